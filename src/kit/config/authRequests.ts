@@ -1,0 +1,50 @@
+// Authorisation requests ready to send: a caller gets a copy of its own, which it may extend, with the
+// callback page that its server region asks for.
+
+import { type ServerRegion, ThirdpartyConfig } from "./cloudConfig";
+import {
+  type AuthRequest,
+  DriveAuthRequest,
+  LoginAuthRequest,
+  type LoginProvider,
+  type OAuthDrive,
+} from "./oauthConfig";
+
+export interface OwnAuthRequest extends AuthRequest {
+  scopes: string[];
+  extraParams: Record<string, string>;
+}
+
+// The China page is registered with these only; the others know the global page alone.
+const loginsWithChinaPage: readonly LoginProvider[] = ["microsoft"];
+const drivesWithChinaPage: readonly OAuthDrive[] = [
+  "microsoft",
+  "microsoft_exp",
+  "dubox",
+  "yiyiwu",
+  "adrive",
+];
+
+export function getLoginCallbackUrl(provider: LoginProvider, region: ServerRegion): string {
+  return callbackUrl(region === "china" && loginsWithChinaPage.includes(provider));
+}
+
+export function getDriveCallbackUrl(drive: OAuthDrive, region: ServerRegion): string {
+  return callbackUrl(region === "china" && drivesWithChinaPage.includes(drive));
+}
+
+export function createLoginAuthRequest(provider: LoginProvider, region: ServerRegion): OwnAuthRequest {
+  return copyRequest(LoginAuthRequest[provider], getLoginCallbackUrl(provider, region));
+}
+
+export function createDriveAuthRequest(drive: OAuthDrive, region: ServerRegion): OwnAuthRequest {
+  return copyRequest(DriveAuthRequest[drive], getDriveCallbackUrl(drive, region));
+}
+
+function callbackUrl(isChinaPage: boolean): string {
+  return isChinaPage ? ThirdpartyConfig.cnCallbackUrl : ThirdpartyConfig.callbackUrl;
+}
+
+function copyRequest(request: AuthRequest, redirectUri: string): OwnAuthRequest {
+  return { ...request, redirectUri, scopes: [...request.scopes], extraParams: { ...request.extraParams } };
+}

@@ -1,0 +1,37 @@
+// Settings of a build: the servers that it talks to and its registrations with sign-in providers
+// and drives. They come from the environment in which the app is built, as EXPO_PUBLIC_ variables.
+// Each one is written out because the bundler replaces only the whole expression.
+//
+// The default hosts end in `.example`, which never resolves: a build that names no server of its own
+// reaches nobody. A provider without a client id cannot be signed in to.
+
+export const buildSettings = {
+  cloudMode: process.env.EXPO_PUBLIC_CLOUD_MODE || "production",
+  cloudUrl: process.env.EXPO_PUBLIC_CLOUD_URL || "https://cloud.veldo-reader.example",
+  cloudCNUrl: process.env.EXPO_PUBLIC_CLOUD_CN_URL || "https://cloud-cn.veldo-reader.example",
+  testUrl: process.env.EXPO_PUBLIC_TEST_URL || "https://test.veldo-reader.example",
+  devUrl: process.env.EXPO_PUBLIC_DEV_URL || "http://localhost:3000",
+
+  publicUrl: process.env.EXPO_PUBLIC_API_URL || "https://api.veldo-reader.example",
+  publicCNUrl: process.env.EXPO_PUBLIC_API_CN_URL || "https://api-cn.veldo-reader.example",
+
+  websiteUrl: process.env.EXPO_PUBLIC_WEBSITE_URL || "https://www.veldo-reader.example/",
+  websiteCNUrl: process.env.EXPO_PUBLIC_WEBSITE_CN_URL || "https://www-cn.veldo-reader.example/",
+
+  callbackUrl: process.env.EXPO_PUBLIC_CALLBACK_URL || "https://www.veldo-reader.example/callback/",
+  cnCallbackUrl: process.env.EXPO_PUBLIC_CN_CALLBACK_URL || "https://www-cn.veldo-reader.example/callback/",
+
+  dropboxClientId: process.env.EXPO_PUBLIC_DROPBOX_CLIENT_ID || "",
+  yandexClientId: process.env.EXPO_PUBLIC_YANDEX_CLIENT_ID || "",
+  pcloudClientId: process.env.EXPO_PUBLIC_PCLOUD_CLIENT_ID || "",
+  boxClientId: process.env.EXPO_PUBLIC_BOX_CLIENT_ID || "",
+  duboxClientId: process.env.EXPO_PUBLIC_DUBOX_CLIENT_ID || "",
+  duboxDeviceId: process.env.EXPO_PUBLIC_DUBOX_DEVICE_ID || "",
+  yiyiwuClientId: process.env.EXPO_PUBLIC_YIYIWU_CLIENT_ID || "",
+  microsoftClientId: process.env.EXPO_PUBLIC_MICROSOFT_CLIENT_ID || "",
+  googleClientId: process.env.EXPO_PUBLIC_GOOGLE_CLIENT_ID || "",
+  appleClientId: process.env.EXPO_PUBLIC_APPLE_CLIENT_ID || "",
+  facebookClientId: process.env.EXPO_PUBLIC_FACEBOOK_CLIENT_ID || "",
+  githubClientId: process.env.EXPO_PUBLIC_GITHUB_CLIENT_ID || "",
+  adriveClientId: process.env.EXPO_PUBLIC_ADRIVE_CLIENT_ID || "",
+} as const;
