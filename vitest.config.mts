@@ -2,8 +2,17 @@ import { fileURLToPath } from "node:url";
 import { defineConfig } from "vitest/config";
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const resolve = { alias: { "@engine": at("./engine"), "@": at("./src") } };
 
 export default defineConfig({
-  resolve: { alias: { "@engine": at("./engine"), "@": at("./src") } },
-  test: { include: ["{src,host,engine,scripts,server}/**/*.test.ts"], testTimeout: 30_000 },
+  test: {
+    projects: [
+      { resolve, test: { name: "app", include: ["src/**/*.test.ts"], setupFiles: ["test/withHost.ts"] } },
+      { resolve, test: { name: "host", include: ["{host,scripts,server}/**/*.test.ts"] } },
+      {
+        resolve,
+        test: { name: "engine", include: ["engine/**/*.test.ts"], exclude: ["**/*.browser.test.ts"] },
+      },
+    ],
+  },
 });

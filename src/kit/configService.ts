@@ -19,6 +19,7 @@ export interface SyncRecord {
 
 export type StoredObject<T = unknown> = Readonly<Record<string, T>>;
 
+const styleKeys: ReadonlySet<string> = new Set(StyleKeys);
 let currentBookKey = "";
 
 export const ConfigService = {
@@ -45,7 +46,12 @@ export const ConfigService = {
   setReaderConfig(key: string, value: string | undefined, journal = true): void {
     if (hasOwnStyle(key)) {
       const style = ConfigService.getObjectConfig<StoredObject>(currentBookKey, "seperateStyleConfig", {});
-      ConfigService.setObjectConfig(currentBookKey, { ...style, [key]: value }, "seperateStyleConfig", journal);
+      ConfigService.setObjectConfig(
+        currentBookKey,
+        { ...style, [key]: value },
+        "seperateStyleConfig",
+        journal,
+      );
       return;
     }
     KeyValueStore.setEntry("readerConfig", key, value);
@@ -162,7 +168,7 @@ export type ConfigStore = typeof ConfigService;
 function hasOwnStyle(key: string): boolean {
   return (
     currentBookKey !== "" &&
-    StyleKeys.includes(key) &&
+    styleKeys.has(key) &&
     ConfigService.getAllListConfig("seperateStyleBooks").includes(currentBookKey)
   );
 }

@@ -3,8 +3,6 @@
 
 import { keyValue } from "@/device/keyValue";
 
-export type Json = string | number | boolean | null | Json[] | { [key: string]: Json | undefined };
-
 interface ParsedObject {
   values: Record<string, unknown>;
   /** What `objectOf` hands out; made anew when somebody asks after a change. */
@@ -31,8 +29,9 @@ export const KeyValueStore = {
 
   objectOf(name: string): Readonly<Record<string, unknown>> {
     const parsed = parsedObject(name);
-    parsed.shown ??= Object.freeze(Object.assign(Object.create(null), parsed.values));
-    return parsed.shown;
+    const shown = parsed.shown ?? Object.freeze(Object.assign(Object.create(null), parsed.values));
+    parsed.shown = shown;
+    return shown;
   },
 
   /** One entry of an object, as a copy of the caller's own. */

@@ -1,0 +1,221 @@
+// Serves the app's page to this computer's browser, and what a phone's platform would give the app. Every request has
+// to come from that page: the right Host and Origin, and the secret that was made at this start.
+
+import { randomBytes, timingSafeEqual } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import { join, resolve, sep } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { WebSocketServer } from "ws";
+import { failureOf } from "./files";
+import { listen, portOf } from "./localServer";
+import type { PageChannel } from "./pageChannel";
+import type { Paths } from "./paths";
+import { answer, serveFile } from "./serveFile";
+
+/** One thing that the page can ask for. It gets the call's JSON and answers with JSON, or writes the reply itself. */
+export type Service = (input: ServiceInput) => unknown;
+
+export interface ServiceInput {
+  // Checked where it is used: paths by `Paths`, addresses by `outside`.
+  data: Record<string, unknown>;
+  request: IncomingMessage;
+  response: ServerResponse;
+  /** Ends when the page no longer waits for the reply. */
+  gone: AbortSignal;
+}
+
+export interface AppServerParts {
+  pageFolder: string;
+  paths: Paths;
+  channel: PageChannel;
+  services: Record<string, Service>;
+  boot: (isTakingOver: boolean) => Promise<unknown>;
+  /** Files that a second start on the same data folder was given. */
+  open: (paths: string[]) => void;
+}
+
+export class AppServer {
+  readonly secret = randomBytes(24).toString("base64url");
+  private readonly server: Server;
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
+
+  constructor(private readonly parts: AppServerParts) {
+    this.server = createServer((request, response) => {
+      this.handle(request, response).catch((error) => this.fail(response, error));
+    });
+    this.server.on("upgrade", (request, socket, head) => {
+      const url = new URL(request.url ?? "/", "http://host");
+      const isAllowed = this.isFromApp(request) && this.knowsSecret(url.searchParams.get("key"));
+      if (!isAllowed || url.pathname !== "/channel") {
+        socket.destroy();
+        return;
+      }
+      this.sockets.handleUpgrade(request, socket, head, (opened) => {
+        parts.channel.connect(url.searchParams.get("page") ?? "", opened);
+      });
+    });
+  }
+
+  get origin(): string {
+    return `http://localhost:${portOf(this.server)}`;
+  }
+
+  async start(port: number): Promise<void> {
+    await listen(this.server, port, "127.0.0.1");
+  }
+
+  async stop(): Promise<void> {
+    for (const socket of this.sockets.clients) socket.terminate();
+    this.server.closeAllConnections();
+    await new Promise((done) => this.server.close(done));
+  }
+
+  private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(request.url ?? "/", "http://host");
+    if (request.headers.host !== new URL(this.origin).host) {
+      // Somebody typed the number instead of the name.
+      if (request.method === "GET" && request.headers.host === `127.0.0.1:${portOf(this.server)}`) {
+        response.writeHead(302, { Location: this.origin + url.pathname }).end();
+        return;
+      }
+      return answer(response, 421, "Unknown host");
+    }
+    if (url.pathname.startsWith("/api/") || url.pathname.startsWith("/files/")) {
+      const key = request.headers["x-veldo-key"] ?? url.searchParams.get("key");
+      if (!this.isFromApp(request) || !this.knowsSecret(key)) return answer(response, 403, "Not for you");
+      if (url.pathname.startsWith("/files/")) {
+        response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
+        const address = `file:///${url.pathname.slice("/files/".length)}`;
+        return serveFile(request, response, this.parts.paths.forRead(address));
+      }
+      return this.serve(url, request, response);
+    }
+    await this.servePage(url, request, response);
+  }
+
+  private async serve(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.method !== "POST") return answer(response, 405, "Post only");
+    const name = url.pathname.slice("/api/".length);
+    if (name === "boot") return reply(response, await this.parts.boot(url.searchParams.has("take")));
+    if (name === "open") {
+      this.parts.open(JSON.parse(await readText(request)));
+      return reply(response, { isWindowOpen: this.parts.channel.isOpen });
+    }
+    const service = Object.hasOwn(this.parts.services, name) ? this.parts.services[name] : undefined;
+    if (!service) return answer(response, 404, "No such service");
+    if (!this.parts.channel.owns(String(request.headers["x-veldo-page"]))) {
+      return answer(response, 409, "The library is open in another window");
+    }
+    const gone = new AbortController();
+    response.on("close", () => gone.abort());
+    const inHead = request.headers["x-veldo-data"];
+    const text = typeof inHead === "string" ? decodeURIComponent(inHead) : await readText(request);
+    const data = text ? JSON.parse(text) : {};
+    const result = await service({ data, request, response, gone: gone.signal });
+    if (!response.headersSent) reply(response, result ?? null);
+    else if (!response.writableEnded) response.end();
+  }
+
+  private async servePage(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.method !== "GET" && request.method !== "HEAD") return answer(response, 405, "Read only");
+    const root = resolve(this.parts.pageFolder);
+    const path = resolve(join(root, decodeURIComponent(url.pathname)));
+    response.setHeader("X-Frame-Options", "DENY");
+    response.setHeader("Referrer-Policy", "no-referrer");
+    if (/^\/(_expo|assets)\//.test(url.pathname) && path.startsWith(root + sep)) {
+      // These names change with their content.
+      response.setHeader("Cache-Control", "public, max-age=31536000, immutable");
+      response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
+      return serveFile(request, response, path);
+    }
+    const page = await readFile(join(root, "index.html"), "utf8");
+    response.setHeader("Content-Type", "text/html; charset=utf-8");
+    response.setHeader("Cache-Control", "no-store");
+    response.end(page.replace("<head>", () => `<head>${startScript(this.secret)}`));
+  }
+
+  /** Browsers say where a request comes from; a page of another site or port has another origin. */
+  private isFromApp(request: IncomingMessage): boolean {
+    const { host, origin } = request.headers;
+    const site = request.headers["sec-fetch-site"];
+    if (host !== new URL(this.origin).host) return false;
+    if (origin !== undefined && origin !== this.origin) return false;
+    return site === undefined || site === "same-origin";
+  }
+
+  private knowsSecret(given: unknown): boolean {
+    const expected = Buffer.from(this.secret);
+    const actual = Buffer.from(typeof given === "string" ? given : "");
+    return actual.length === expected.length && timingSafeEqual(actual, expected);
+  }
+
+  private fail(response: ServerResponse, error: unknown): void {
+    const { code, message } = failureOf(error);
+    if (response.headersSent) {
+      response.destroy();
+      return;
+    }
+    response.statusCode = 500;
+    response.setHeader("Content-Type", "application/json; charset=utf-8");
+    response.end(JSON.stringify({ code, message }));
+  }
+}
+
+/** The settings are there before the app's first line runs: this request holds the page until it is answered. */
+function startScript(secret: string): string {
+  return `<script>(() => {
+    const take = sessionStorage.getItem("veldo-take-over");
+    sessionStorage.removeItem("veldo-take-over");
+    const request = new XMLHttpRequest();
+    request.open("POST", "/api/boot" + (take ? "?take" : ""), false);
+    request.setRequestHeader("x-veldo-key", ${JSON.stringify(secret)});
+    request.send();
+    globalThis.veldoHost = { address: location.origin, key: ${JSON.stringify(secret)}, boot: JSON.parse(request.responseText) };
+  })();</script>`;
+}
+
+function reply(response: ServerResponse, value: unknown): void {
+  response.setHeader("Content-Type", "application/json; charset=utf-8");
+  response.setHeader("Cache-Control", "no-store");
+  response.end(JSON.stringify(value));
+}
+
+async function readText(request: IncomingMessage): Promise<string> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk);
+  return Buffer.concat(chunks).toString("utf8");
+}
+
+/** Sends progress lines while a long service runs, and its result as the last line. */
+export async function withProgress<T>(
+  response: ServerResponse,
+  run: (report: (progress: unknown) => void) => Promise<T>,
+): Promise<void> {
+  response.setHeader("Content-Type", "application/x-ndjson");
+  let last = 0;
+  const report = (progress: unknown) => {
+    if (Date.now() - last < 100) return;
+    last = Date.now();
+    response.write(`${JSON.stringify({ progress })}\n`);
+  };
+  try {
+    const result = await run(report);
+    response.end(`${JSON.stringify({ result })}\n`);
+  } catch (error) {
+    const { code, message } = failureOf(error);
+    response.end(`${JSON.stringify({ failure: { code, message } })}\n`);
+  }
+}
+
+export async function streamReply(
+  response: ServerResponse,
+  head: unknown,
+  body: NodeJS.ReadableStream | null,
+): Promise<void> {
+  response.setHeader("x-veldo-head", encodeURIComponent(JSON.stringify(head)));
+  response.setHeader("Content-Type", "application/octet-stream");
+  response.flushHeaders();
+  if (body) await pipeline(body, response);
+  else response.end();
+}

@@ -1,0 +1,154 @@
+// What the host keeps for the app in `app.db`: the settings store's items, and the statements that changed a
+// record table since its image was last written. A write is on the disk when the call returns, so a host that is
+// killed loses nothing that it has confirmed.
+
+import { join } from "node:path";
+import Database from "libsql";
+import type { Boot, SqlValue, StoreChange } from "../src/device/hostProtocol";
+
+export interface LoggedStatement {
+  number: number;
+  sql: string;
+  values: SqlValue[];
+}
+
+export class DataFolderInUse extends Error {}
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS texts (name TEXT PRIMARY KEY, text TEXT NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS entries (id INTEGER PRIMARY KEY, name TEXT NOT NULL, key TEXT NOT NULL,
+    json TEXT NOT NULL, UNIQUE (name, key));
+  CREATE TABLE IF NOT EXISTS statements (number INTEGER PRIMARY KEY AUTOINCREMENT, tableName TEXT NOT NULL,
+    sql TEXT NOT NULL, valuesJson TEXT NOT NULL);
+  CREATE INDEX IF NOT EXISTS statementsByTable ON statements (tableName, number);`;
+
+export class DataStore {
+  private readonly db: Database.Database;
+  private readonly prepared = new Map<string, Database.Statement>();
+
+  /** Opens the store and holds it: a second host on the same folder gets `DataFolderInUse`. */
+  constructor(folder: string) {
+    this.db = new Database(join(folder, "app.db"));
+    try {
+      // The lock lives as long as this process, however it ends.
+      this.db.exec("PRAGMA locking_mode = EXCLUSIVE");
+      this.db.exec("PRAGMA journal_mode = WAL");
+      this.db.exec("PRAGMA synchronous = NORMAL");
+      this.db.exec("BEGIN EXCLUSIVE; COMMIT;");
+      this.db.exec(SCHEMA);
+    } catch (error) {
+      this.db.close();
+      const isLocked = error instanceof Error && /locked|busy/i.test(error.message);
+      throw isLocked ? new DataFolderInUse(folder) : error;
+    }
+  }
+
+  close(): void {
+    this.db.close();
+  }
+
+  readAll(): Pick<Boot, "texts" | "objects"> {
+    const texts: Boot["texts"] = Object.create(null);
+    for (const [name, text] of this.rows("SELECT name, text FROM texts")) texts[String(name)] = String(text);
+    const objects: Boot["objects"] = Object.create(null);
+    for (const [name, key, json] of this.rows("SELECT name, key, json FROM entries ORDER BY id")) {
+      objects[String(name)] ??= Object.create(null);
+      (objects[String(name)] as Record<string, string>)[String(key)] = String(json);
+    }
+    return { texts, objects };
+  }
+
+  /** Applies one change. A statement's number in its table's log is returned. */
+  apply(change: StoreChange): number | undefined {
+    switch (change.kind) {
+      case "text":
+        this.inOne(() => {
+          this.run("DELETE FROM entries WHERE name = ?", change.name);
+          this.run("INSERT OR REPLACE INTO texts (name, text) VALUES (?, ?)", change.name, change.text);
+        });
+        return;
+      case "remove":
+        this.inOne(() => {
+          this.run("DELETE FROM entries WHERE name = ?", change.name);
+          this.run("DELETE FROM texts WHERE name = ?", change.name);
+        });
+        return;
+      case "entry":
+        this.applyEntry(change.name, change.key, change.json);
+        return;
+      case "statement": {
+        const values = JSON.stringify(change.values);
+        const sql = "INSERT INTO statements (tableName, sql, valuesJson) VALUES (?, ?, ?)";
+        return Number(this.run(sql, change.table, change.sql, values).lastInsertRowid);
+      }
+      case "imaged": {
+        const upTo = change.upTo ?? Number.MAX_SAFE_INTEGER;
+        this.run("DELETE FROM statements WHERE tableName = ? AND number <= ?", change.table, upTo);
+        return;
+      }
+      case "nothing":
+        return;
+    }
+  }
+
+  statements(table: string): LoggedStatement[] {
+    const sql = "SELECT number, sql, valuesJson FROM statements WHERE tableName = ? ORDER BY number";
+    return this.rows(sql, table).map(([number, text, values]) => ({
+      number: Number(number),
+      sql: String(text),
+      values: JSON.parse(String(values)),
+    }));
+  }
+
+  private applyEntry(name: string, key: string, json: string | null): void {
+    const stored = this.rows("SELECT text FROM texts WHERE name = ?", name)[0];
+    this.inOne(() => {
+      // An item that came as one text is taken apart when its first entry changes.
+      if (stored) {
+        for (const [oldKey, value] of Object.entries(JSON.parse(String(stored[0])) ?? {})) {
+          this.setEntry(name, oldKey, JSON.stringify(value));
+        }
+        this.run("DELETE FROM texts WHERE name = ?", name);
+      }
+      if (json === null) this.run("DELETE FROM entries WHERE name = ? AND key = ?", name, key);
+      else this.setEntry(name, key, json);
+    });
+  }
+
+  private setEntry(name: string, key: string, json: string): void {
+    const sql =
+      "INSERT INTO entries (name, key, json) VALUES (?, ?, ?) ON CONFLICT (name, key) DO UPDATE SET json = excluded.json";
+    this.run(sql, name, key, json);
+  }
+
+  private inOne(write: () => void): void {
+    this.db.exec("BEGIN IMMEDIATE");
+    try {
+      write();
+      this.db.exec("COMMIT");
+    } catch (error) {
+      // A full disk may have ended the transaction already.
+      if (this.db.inTransaction) this.db.exec("ROLLBACK");
+      throw error;
+    }
+  }
+
+  private statement(sql: string): Database.Statement {
+    const known = this.prepared.get(sql);
+    if (known) return known;
+    const made = this.db.prepare(sql);
+    this.prepared.set(sql, made);
+    return made;
+  }
+
+  private run(sql: string, ...values: SqlValue[]): Database.RunResult {
+    return this.statement(sql).run(...values);
+  }
+
+  private rows(sql: string, ...values: SqlValue[]): unknown[][] {
+    return this.db
+      .prepare(sql)
+      .raw()
+      .all(...values) as unknown[][];
+  }
+}

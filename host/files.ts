@@ -1,0 +1,176 @@
+// File operations behind the app's file layer. Whatever is written goes to a temporary name beside its place and is
+// renamed at the end, so that no half file ever stands under a real name.
+
+import { createHash, randomBytes } from "node:crypto";
+import { createReadStream, createWriteStream } from "node:fs";
+import { chmod, copyFile, lstat, mkdir, open, readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { unzipSync } from "fflate";
+import type { FileInfo, FolderEntry } from "../src/device/hostProtocol";
+import { HostFailure, type Paths } from "./paths";
+
+const TEMPORARY = /^\.[0-9a-f]{12}\.part$/;
+
+export interface InfoOptions {
+  md5?: boolean;
+  /** Add up everything below a folder. */
+  total?: boolean;
+}
+
+export class HostFiles {
+  constructor(private readonly paths: Paths) {}
+
+  async info(address: string, options: InfoOptions = {}): Promise<FileInfo> {
+    const path = this.paths.forRead(address);
+    const found = await stat(path).catch(nullIfMissing);
+    if (!found) return { exists: false, isFolder: false, size: 0, modified: 0 };
+    const isFolder = found.isDirectory();
+    const size = isFolder ? (options.total ? await folderSize(path) : 0) : found.size;
+    const info: FileInfo = { exists: true, isFolder, size, modified: Math.round(found.mtimeMs) };
+    if (options.md5 && !isFolder) info.md5 = await md5Of(path);
+    return info;
+  }
+
+  async list(address: string): Promise<FolderEntry[]> {
+    const path = this.paths.forRead(address);
+    const entries = await readdir(path, { withFileTypes: true });
+    const listed = await Promise.all(
+      entries
+        .filter((entry) => !TEMPORARY.test(entry.name))
+        .map(async (entry) => {
+          // A file that goes away between the two calls is simply no longer listed.
+          const found = await stat(join(path, entry.name)).catch(nullIfMissing);
+          if (!found) return null;
+          const isFolder = found.isDirectory();
+          return {
+            name: entry.name,
+            isFolder,
+            size: isFolder ? 0 : found.size,
+            modified: Math.round(found.mtimeMs),
+          };
+        }),
+    );
+    return listed.filter((entry) => entry !== null).sort((a, b) => (a.name < b.name ? -1 : 1));
+  }
+
+  async readBytes(address: string, offset: number, length: number): Promise<Buffer> {
+    const file = await open(this.paths.forRead(address), "r");
+    try {
+      const buffer = Buffer.alloc(Math.max(0, Math.min(length, (await file.stat()).size - offset)));
+      const { bytesRead } = await file.read(buffer, 0, buffer.length, offset);
+      return buffer.subarray(0, bytesRead);
+    } finally {
+      await file.close();
+    }
+  }
+
+  async write(address: string, body: Readable): Promise<void> {
+    await writeAside(this.paths.forChange(address), (path) => pipeline(body, createWriteStream(path)));
+  }
+
+  async append(address: string, body: Readable): Promise<void> {
+    const path = this.paths.forChange(address);
+    await mkdir(dirname(path), { recursive: true });
+    await pipeline(body, createWriteStream(path, { flags: "a" }));
+  }
+
+  async makeFolder(address: string): Promise<void> {
+    await mkdir(this.paths.forWrite(address), { recursive: true });
+  }
+
+  /** Removes a file, or a folder with all that it holds. What is not there is no failure. */
+  async remove(address: string): Promise<void> {
+    await rm(this.paths.forChange(address), { recursive: true, force: true });
+  }
+
+  async copy(from: string, to: string): Promise<void> {
+    const source = this.paths.forRead(from);
+    await writeAside(this.paths.forChange(to), async (path) => {
+      await copyFile(source, path);
+      // The copy is the app's own, also when its source is write-protected.
+      await chmod(path, 0o644);
+    });
+  }
+
+  async move(from: string, to: string): Promise<void> {
+    const target = this.paths.forChange(to);
+    await mkdir(dirname(target), { recursive: true });
+    await rename(this.paths.forChange(from), target);
+  }
+
+  /** Unpacks an archive into a folder; files of the same names are replaced, others stay. */
+  async unzip(from: string, to: string): Promise<void> {
+    const entries = unzipSync(await readFile(this.paths.forRead(from)));
+    for (const [name, bytes] of Object.entries(entries)) {
+      if (name.endsWith("/")) continue;
+      const address = `${to.replace(/\/$/, "")}/${name.split("/").map(encodeURIComponent).join("/")}`;
+      await writeAside(this.paths.forChange(address), async (path) => {
+        const file = await open(path, "w");
+        await file.writeFile(bytes).finally(() => file.close());
+      });
+    }
+  }
+}
+
+/** Lets `fill` write a temporary file and gives it its name when it is complete. */
+export async function writeAside(path: string, fill: (temporary: string) => Promise<void>): Promise<void> {
+  const folder = dirname(path);
+  await mkdir(folder, { recursive: true });
+  const temporary = join(folder, `.${randomBytes(6).toString("hex")}.part`);
+  try {
+    await fill(temporary);
+    const file = await open(temporary, "r+");
+    await file.datasync().finally(() => file.close());
+    await rename(temporary, path);
+  } catch (error) {
+    await rm(temporary, { force: true });
+    throw error;
+  }
+}
+
+/** Removes what a killed host left half written. */
+export async function removeTemporaries(folder: string): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  for (const entry of entries) {
+    if (entry.isDirectory()) await removeTemporaries(join(folder, entry.name));
+    else if (TEMPORARY.test(entry.name)) await rm(join(folder, entry.name), { force: true });
+  }
+}
+
+export function failureOf(error: unknown): HostFailure {
+  if (error instanceof HostFailure) return error;
+  const message = error instanceof Error ? error.message : String(error);
+  const code = error instanceof Error && "code" in error ? error.code : "";
+  if (code === "ENOENT" || code === "ENOTDIR") return new HostFailure("missing", "There is no such file");
+  if (code === "EEXIST") return new HostFailure("exists", "It already exists");
+  if (code === "EACCES" || code === "EPERM" || code === "EROFS") {
+    return new HostFailure("denied", "The system does not allow it");
+  }
+  if (code === "ENOSPC" || code === "EDQUOT" || /disk is full/i.test(message)) {
+    return new HostFailure("full", "The disk is full");
+  }
+  return new HostFailure("other", message);
+}
+
+function nullIfMissing(error: NodeJS.ErrnoException): null {
+  if (error.code === "ENOENT" || error.code === "ENOTDIR") return null;
+  throw error;
+}
+
+async function folderSize(path: string): Promise<number> {
+  let size = 0;
+  for (const entry of await readdir(path, { withFileTypes: true })) {
+    const below = join(path, entry.name);
+    if (entry.isDirectory()) size += await folderSize(below);
+    else size += (await lstat(below).catch(nullIfMissing))?.size ?? 0;
+  }
+  return size;
+}
+
+async function md5Of(path: string): Promise<string> {
+  const hash = createHash("md5");
+  await pipeline(createReadStream(path), hash);
+  return hash.digest("hex");
+}

@@ -1,0 +1,132 @@
+import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { request as plainRequest } from "node:http";
+import { join } from "node:path";
+import { afterEach, expect, it } from "vitest";
+import { copyOfData, endTestHost, enterHost, startTestHost, type TestHost } from "../test/testHost";
+import { DataFolderInUse } from "./dataStore";
+
+const hosts: TestHost[] = [];
+
+async function start(folder?: string): Promise<TestHost> {
+  const host = await startTestHost(folder);
+  hosts.push(host);
+  return host;
+}
+
+afterEach(async () => {
+  for (const host of hosts.splice(0)) await endTestHost(host);
+});
+
+it("has what it confirmed after it was killed", async () => {
+  const host = await start();
+  await enterHost(host);
+  const { startHostChannel, saveChange } = await import("../src/device/hostChannel");
+  startHostChannel();
+  await saveChange({ kind: "text", name: "lang", text: "de" });
+  for (let key = 0; key < 50; key++) {
+    await saveChange({ kind: "entry", name: "syncRecord", key: `k${key}`, json: String(key) });
+  }
+  await saveChange({
+    kind: "statement",
+    table: "notes",
+    sql: "DELETE FROM notes WHERE key = ?",
+    values: ["1"],
+  });
+
+  const next = await start(copyOfData(host));
+  await enterHost(next);
+  expect(globalThis.veldoHost.boot.texts).toEqual({ lang: "de" });
+  expect(Object.keys(globalThis.veldoHost.boot.objects.syncRecord ?? {})).toHaveLength(50);
+  const { callHost } = await import("../src/device/host");
+  expect(await callHost("store/statements", { table: "notes" })).toMatchObject([{ values: ["1"] }]);
+});
+
+it("gives a data folder to one host only", async () => {
+  const host = await start();
+  await expect(startTestHost(host.dataFolder)).rejects.toBeInstanceOf(DataFolderInUse);
+});
+
+it("answers nobody but its own page", async () => {
+  const host = await start();
+  await enterHost(host);
+  const good = { "x-veldo-key": host.secret, "x-veldo-page": globalThis.veldoHost.boot.pageId };
+  // `fetch` does not let a caller choose these headers.
+  const ask = (headers: Record<string, string>) =>
+    new Promise<number>((done, fail) => {
+      const options = { method: "POST", headers: { ...good, ...headers } };
+      const sent = plainRequest(`${host.origin}/api/files/list`, options, (reply) => {
+        reply.resume();
+        done(reply.statusCode ?? 0);
+      });
+      sent.on("error", fail);
+      sent.end(JSON.stringify({ path: "file:///documents/" }));
+    });
+  expect(await ask({})).toBe(200);
+  expect(await ask({ "x-veldo-key": "guess" })).toBe(403);
+  expect(await ask({ origin: "http://127.0.0.1:3456" })).toBe(403);
+  expect(await ask({ "sec-fetch-site": "same-site" })).toBe(403);
+  expect(await ask({ host: "rebound.example" })).toBe(421);
+  expect(await ask({ "x-veldo-page": "an older window" })).toBe(409);
+});
+
+it("keeps every address below its folder", async () => {
+  const host = await start();
+  await enterHost(host);
+  const { files } = await import("../src/device/files");
+  writeFileSync(join(host.dataFolder, "private"), "secret");
+  symlinkSync(host.dataFolder, join(host.dataFolder, "documents", "link"));
+  const refused = [
+    "file:///documents/../private",
+    "file:///documents/%2e%2e/private",
+    "file:///documents/a%2f..%2f..%2fprivate",
+    "file:///documents/link/private",
+    "file:///etc/passwd",
+    "/etc/passwd",
+  ];
+  for (const address of refused) {
+    await expect(files.readText(address), address).rejects.toThrow();
+    await expect(files.write(address, "x"), address).rejects.toThrow();
+  }
+  await expect(files.remove("file:///documents/")).rejects.toMatchObject({ code: "denied" });
+  await expect(files.write("file:///assets/x", "x")).rejects.toMatchObject({ code: "denied" });
+});
+
+it("tells a missing file from one that it cannot reach, and leaves no half file", async () => {
+  const host = await start();
+  await enterHost(host);
+  const { files } = await import("../src/device/files");
+  const path = files.join("file:///documents/", "Ein Buch #1.txt");
+  await files.write(path, "Größe");
+  expect(await files.readText(path)).toBe("Größe");
+  expect(await files.info(path, { md5: true })).toMatchObject({
+    size: 7,
+    md5: "d248453369cf82a6a64617f1357089c5",
+  });
+  expect((await files.info("file:///documents/none")).exists).toBe(false);
+  await expect(files.readText("file:///documents/none")).rejects.toMatchObject({ code: "missing" });
+  mkdirSync(join(host.dataFolder, "documents", "folder"));
+  await expect(files.write("file:///documents/folder", "x")).rejects.toThrow();
+  expect(readdirSync(join(host.dataFolder, "documents")).sort()).toEqual(["Ein Buch #1.txt", "folder"]);
+});
+
+it("lets one window own the library, and another take it over", async () => {
+  const host = await start();
+  await enterHost(host);
+  const { WebSocket } = await import("ws");
+  const { boot, key, address } = globalThis.veldoHost;
+  const first = new WebSocket(`${address.replace("http", "ws")}/channel?page=${boot.pageId}&key=${key}`);
+  const heard: string[] = [];
+  first.on("message", (data) => {
+    heard.push(String(data));
+    if (String(data).includes("ask")) first.send(JSON.stringify({ here: true }));
+  });
+  await new Promise((done) => first.once("open", done));
+
+  await enterHost(host);
+  expect(globalThis.veldoHost.boot.owned).toBe(false);
+  const closed = new Promise((done) => first.once("close", done));
+  await enterHost(host, true);
+  expect(globalThis.veldoHost.boot.owned).toBe(true);
+  await closed;
+  expect(heard.at(-1)).toContain("taken");
+});

@@ -1,0 +1,77 @@
+// One device host on one data folder: everything that the app's page needs from this computer.
+
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { AppServer } from "./appServer";
+import { DataStore } from "./dataStore";
+import { HostFiles, removeTemporaries } from "./files";
+import { LocalServer } from "./localServer";
+import { PageChannel } from "./pageChannel";
+import { Paths } from "./paths";
+import { SecureStore } from "./secureStore";
+import { makeServices, systemFacts } from "./services";
+
+export interface HostOptions {
+  dataFolder: string;
+  /** The built app. */
+  pageFolder: string;
+  /** The files that the app ships with. */
+  assetFolder: string;
+  port: number;
+}
+
+export interface Host {
+  origin: string;
+  secret: string;
+  /** Hands files of this computer to the app, now or when its window opens. */
+  open: (files: string[]) => void;
+  stop: () => Promise<void>;
+}
+
+export async function startHost(options: HostOptions): Promise<Host> {
+  mkdirSync(options.dataFolder, { recursive: true });
+  const store = new DataStore(options.dataFolder);
+  const paths = new Paths(options.dataFolder, options.assetFolder);
+  const channel = new PageChannel(store);
+  const localServer = new LocalServer();
+  const open = (files: string[]) => channel.handOverFiles(files.map((file) => paths.addOpenedFile(file)));
+  const server: AppServer = new AppServer({
+    pageFolder: options.pageFolder,
+    paths,
+    channel,
+    services: makeServices({
+      files: new HostFiles(paths),
+      paths,
+      store,
+      secure: new SecureStore(join(options.dataFolder, "secure")),
+      localServer,
+      appOrigin: () => server.origin,
+    }),
+    boot: async (isTakingOver) => {
+      const entered = await channel.enter(isTakingOver);
+      const data = entered.owned ? store.readAll() : { texts: {}, objects: {} };
+      return { ...entered, ...data, system: systemFacts() };
+    },
+    open,
+  });
+  try {
+    await server.start(options.port);
+  } catch (error) {
+    store.close();
+    throw error;
+  }
+  void removeTemporaries(join(options.dataFolder, "documents"));
+  const runningFile = join(options.dataFolder, "running.json");
+  writeFileSync(runningFile, JSON.stringify({ origin: server.origin, key: server.secret }), { mode: 0o600 });
+  return {
+    origin: server.origin,
+    secret: server.secret,
+    open,
+    stop: async () => {
+      await localServer.stop();
+      await server.stop();
+      rmSync(runningFile, { force: true });
+      store.close();
+    },
+  };
+}

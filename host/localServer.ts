@@ -1,0 +1,111 @@
+// The server that the app's web views load their pages, books and fonts from. It answers reads only: the app writes
+// through its file layer, and nobody else has anything to write here. Pages that it serves into the app's frames get
+// the bridge that a phone's web view offers: a message channel to the app, and scripts injected by it.
+
+import { readFile } from "node:fs/promises";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { extname, join, resolve, sep } from "node:path";
+import { HostFailure } from "./paths";
+import { answer, contentType, serveFile } from "./serveFile";
+
+export interface LocalServerOptions {
+  /** The folder that it serves. */
+  root: string;
+  port: number;
+  /** Origin of the app's window, the only one that may show these pages in a frame. */
+  appOrigin: string;
+}
+
+export class LocalServer {
+  private server: Server | null = null;
+
+  /** Starts on the wanted port, or on another when that is taken; answers the origin. */
+  async start(options: LocalServerOptions): Promise<string> {
+    await this.stop();
+    const server = createServer((request, response) => {
+      this.handle(request, response, options).catch(() => response.destroy());
+    });
+    await listen(server, options.port, "127.0.0.1").catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== "EADDRINUSE") throw error;
+      return listen(server, 0, "127.0.0.1");
+    });
+    this.server = server;
+    return `http://127.0.0.1:${portOf(server)}`;
+  }
+
+  async stop(): Promise<void> {
+    const server = this.server;
+    this.server = null;
+    if (!server) return;
+    server.closeAllConnections();
+    await new Promise((done) => server.close(done));
+  }
+
+  private async handle(
+    request: IncomingMessage,
+    response: ServerResponse,
+    options: LocalServerOptions,
+  ): Promise<void> {
+    const origin = `127.0.0.1:${request.socket.localPort}`;
+    if (request.headers.host !== origin) return answer(response, 421, "Unknown host");
+    if (request.method !== "GET" && request.method !== "HEAD") return answer(response, 405, "Read only");
+    const isFrame = request.headers["sec-fetch-dest"] === "iframe";
+    // Another site may not look at a staged book, not even as a picture.
+    if (request.headers["sec-fetch-site"] === "cross-site" && !isFrame)
+      return answer(response, 403, "Not for you");
+    response.setHeader("Cache-Control", "no-store");
+    response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
+    response.setHeader("Content-Security-Policy", `frame-ancestors ${options.appOrigin} http://${origin}`);
+    const path = pathBelow(options.root, new URL(request.url ?? "/", "http://host").pathname);
+    if (isFrame && extname(path) === ".html") {
+      const page = await readFile(path, "utf8").catch(() => null);
+      if (page === null) return answer(response, 404, "Not found");
+      response.setHeader("Content-Type", contentType(path));
+      response.end(addBridge(page, options.appOrigin));
+      return;
+    }
+    await serveFile(request, response, path);
+  }
+}
+
+function pathBelow(root: string, pathname: string): string {
+  const asked = pathname.endsWith("/") ? `${pathname}index.html` : pathname;
+  const path = resolve(join(root, decodeURIComponent(asked)));
+  return path.startsWith(resolve(root) + sep) ? path : join(root, "index.html");
+}
+
+/** What a page finds in the web view of a phone, made of messages between the frame and the app's window. */
+export function addBridge(page: string, appOrigin: string): string {
+  const script = `(() => {
+    const app = ${JSON.stringify(appOrigin)};
+    const send = (message) => parent.postMessage(message, app);
+    window.ReactNativeWebView = { postMessage: (text) => send({ veldoMessage: String(text) }) };
+    addEventListener("message", (event) => {
+      if (event.source !== parent || event.origin !== app) return;
+      if (typeof event.data?.veldoScript === "string") (0, eval)(event.data.veldoScript);
+    });
+    addEventListener("keydown", (event) => {
+      const typing = event.target.closest?.("input, textarea, select, [contenteditable]");
+      if (!typing) send({ veldoKey: event.key, shift: event.shiftKey, handled: event.defaultPrevented });
+    });
+  })();`;
+  const tag = `<script>${script.replaceAll("</", "<\\/")}</script>`;
+  return /<head[^>]*>/i.test(page) ? page.replace(/<head[^>]*>/i, (head) => head + tag) : tag + page;
+}
+
+export function listen(server: Server, port: number, address: string): Promise<void> {
+  return new Promise((done, fail) => {
+    server.once("error", fail);
+    server.listen(port, address, () => {
+      server.off("error", fail);
+      done();
+    });
+  });
+}
+
+export function portOf(server: Server): number {
+  const address: AddressInfo | string | null = server.address();
+  if (!address || typeof address === "string") throw new HostFailure("other", "The server does not listen");
+  return address.port;
+}

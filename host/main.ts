@@ -1,0 +1,111 @@
+// `npm start` ends up here: reads the command line, starts the host and opens the browser.
+
+import { spawn } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { homedir, platform } from "node:os";
+import { join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+import { DataFolderInUse } from "./dataStore";
+import { failureOf } from "./files";
+import { type Host, startHost } from "./host";
+
+const DEFAULT_PORT = 3450;
+
+async function main(): Promise<void> {
+  const { values, positionals } = parseArgs({
+    allowPositionals: true,
+    options: {
+      port: { type: "string" },
+      data: { type: "string" },
+      "no-open": { type: "boolean" },
+    },
+  });
+  const port = values.port === undefined ? DEFAULT_PORT : Number(values.port);
+  if (!Number.isInteger(port) || port < 0 || port > 65535) return stop(`${values.port} is not a port.`);
+  // npm runs scripts in the project's folder; names on the command line count from where the person is.
+  const from = process.env.INIT_CWD ?? process.cwd();
+  const dataFolder = values.data ? resolve(from, values.data) : defaultDataFolder();
+  const files = positionals.map((file) => resolve(from, file));
+  const missing = files.find((file) => !existsSync(file));
+  if (missing) return stop(`There is no file ${missing}.`);
+
+  const project = resolve(__dirname, "..");
+  const options = { dataFolder, pageFolder: join(project, "dist"), assetFolder: join(project, "assets") };
+  const isPortFree = values.port === undefined;
+  let host: Host;
+  try {
+    host = await startHost({ ...options, port }).catch((error) => {
+      // Nobody asked for the usual port, so any other will do.
+      if (isPortFree && error?.code === "EADDRINUSE") return startHost({ ...options, port: 0 });
+      throw error;
+    });
+  } catch (error) {
+    if (error instanceof DataFolderInUse) return handOver(dataFolder, files, !values["no-open"]);
+    return stop(explain(error, port, dataFolder));
+  }
+  host.open(files);
+  console.log(`Veldo Reader runs at ${host.origin}`);
+  if (!values["no-open"]) openBrowser(host.origin);
+
+  let isStopping = false;
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+    process.on(signal, () => {
+      if (isStopping) return;
+      isStopping = true;
+      host.stop().finally(() => process.exit(0));
+    });
+  }
+}
+
+/** The folder belongs to a running app: it gets the files, and its window comes to the front. */
+async function handOver(dataFolder: string, files: string[], isOpening: boolean): Promise<void> {
+  try {
+    const { origin, key } = JSON.parse(readFileSync(join(dataFolder, "running.json"), "utf8"));
+    const headers = { "x-veldo-key": key };
+    const reply = await fetch(`${origin}/api/open`, { method: "POST", headers, body: JSON.stringify(files) });
+    const { isWindowOpen } = await reply.json();
+    console.log(`Veldo Reader runs at ${origin}`);
+    if (isOpening && !isWindowOpen) openBrowser(origin);
+  } catch {
+    stop(`Another program uses the data folder ${dataFolder}.`);
+  }
+}
+
+function explain(error: unknown, port: number, dataFolder: string): string {
+  const code = error instanceof Error && "code" in error ? error.code : "";
+  if (code === "EADDRINUSE") return `Port ${port} is taken. Choose another with --port, or --port 0 for any.`;
+  if (code === "EACCES" && error instanceof Error && "syscall" in error && error.syscall === "listen") {
+    return `This system does not allow port ${port}. Choose another with --port.`;
+  }
+  return `The data folder ${dataFolder} cannot be used: ${failureOf(error).message}`;
+}
+
+function defaultDataFolder(): string {
+  const home = homedir();
+  if (platform() === "darwin") return join(home, "Library", "Application Support", "Veldo Reader");
+  if (platform() === "win32")
+    return join(process.env.APPDATA ?? join(home, "AppData", "Roaming"), "Veldo Reader");
+  return join(process.env.XDG_DATA_HOME || join(home, ".local", "share"), "veldo-reader");
+}
+
+function openBrowser(address: string): void {
+  const isDesktop = platform() !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+  if (!isDesktop || process.env.CI) return;
+  const [command, ...rest] =
+    platform() === "darwin"
+      ? ["open", address]
+      : platform() === "win32"
+        ? ["cmd", "/c", "start", "", address]
+        : ["xdg-open", address];
+  const child = spawn(command, rest, { stdio: "ignore", detached: true });
+  // Without a browser the printed address is enough.
+  child.on("error", () => {});
+  child.unref();
+}
+
+function stop(message: string): void {
+  console.error(message);
+  process.exitCode = 1;
+}
+
+void main();

@@ -1,0 +1,113 @@
+// The services that the app's page can ask the host for, by name.
+
+import { readdir } from "node:fs/promises";
+import { homedir, hostname, platform, release } from "node:os";
+import { dirname, join } from "node:path";
+import type { HttpRequestHead, SystemFacts } from "../src/device/hostProtocol";
+import { type Service, streamReply, withProgress } from "./appServer";
+import type { DataStore } from "./dataStore";
+import type { HostFiles } from "./files";
+import type { LocalServer } from "./localServer";
+import { download, request, upload } from "./outside";
+import { HostFailure, type Paths } from "./paths";
+import type { SecureStore } from "./secureStore";
+
+export interface HostParts {
+  files: HostFiles;
+  paths: Paths;
+  store: DataStore;
+  secure: SecureStore;
+  localServer: LocalServer;
+  appOrigin: () => string;
+}
+
+export function makeServices(parts: HostParts): Record<string, Service> {
+  const { files, paths, store, secure, localServer } = parts;
+  return {
+    "files/info": ({ data }) =>
+      files.info(text(data.path), { md5: data.md5 === true, total: data.total === true }),
+    "files/list": ({ data }) => files.list(text(data.path)),
+    "files/read": async ({ data, response }) => {
+      const length = data.length === undefined ? Number.MAX_SAFE_INTEGER : Number(data.length);
+      const bytes = await files.readBytes(text(data.path), Number(data.offset ?? 0), length);
+      response.setHeader("Content-Type", "application/octet-stream");
+      response.end(bytes);
+    },
+    "files/write": ({ data, request }) => files.write(text(data.path), request),
+    "files/append": ({ data, request }) => files.append(text(data.path), request),
+    "files/makeFolder": ({ data }) => files.makeFolder(text(data.path)),
+    "files/remove": ({ data }) => files.remove(text(data.path)),
+    "files/copy": ({ data }) => files.copy(text(data.from), text(data.to)),
+    "files/move": ({ data }) => files.move(text(data.from), text(data.to)),
+    "files/unzip": ({ data }) => files.unzip(text(data.from), text(data.to)),
+
+    "folders/browse": ({ data }) => browse(data.path === undefined ? homedir() : text(data.path)),
+    "folders/pick": ({ data }) => paths.addPickedFolder(text(data.path)),
+
+    "store/statements": ({ data }) => store.statements(text(data.table)),
+    "secure/get": ({ data }) => secure.get(text(data.name)),
+    "secure/set": ({ data }) => secure.set(text(data.name), data.value === null ? null : text(data.value)),
+
+    "http/request": async ({ data, request: incoming, response, gone }) => {
+      const head = requestHead(data);
+      const body = await readAll(incoming);
+      const answered = await request(head, body.length > 0 ? new Uint8Array(body) : null, gone);
+      await streamReply(response, answered.head, answered.body);
+    },
+    "http/download": ({ data, response, gone }) => {
+      const path = paths.forChange(text(data.to));
+      return withProgress(response, (report) => download(requestHead(data), path, report, gone));
+    },
+    "http/upload": async ({ data, response, gone }) => {
+      const answered = await upload(requestHead(data), paths.forRead(text(data.from)), gone);
+      await streamReply(response, answered.head, answered.body);
+    },
+
+    "server/start": ({ data }) =>
+      localServer.start({
+        root: paths.forRead(text(data.root)),
+        port: Number(data.port),
+        appOrigin: parts.appOrigin(),
+      }),
+    "server/stop": () => localServer.stop(),
+  };
+}
+
+export function systemFacts(): SystemFacts {
+  const names: Partial<Record<NodeJS.Platform, string>> = {
+    darwin: "macOS",
+    win32: "Windows",
+    linux: "Linux",
+  };
+  return { os: names[platform()] ?? platform(), osVersion: release(), deviceName: hostname() };
+}
+
+/** The folders of this computer, for the app's folder picker. */
+async function browse(path: string): Promise<{ path: string; parent: string; folders: string[] }> {
+  const entries = await readdir(path, { withFileTypes: true });
+  const folders = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith("."));
+  return { path, parent: dirname(path), folders: folders.map((entry) => join(path, entry.name)).sort() };
+}
+
+function requestHead(data: Record<string, unknown>): HttpRequestHead {
+  const headers: Record<string, string> = {};
+  for (const [name, value] of Object.entries(data.headers ?? {})) headers[name] = String(value);
+  return {
+    method: text(data.method),
+    url: text(data.url),
+    headers,
+    timeout: Number(data.timeout ?? 0),
+    followRedirects: data.followRedirects !== false,
+  };
+}
+
+async function readAll(stream: NodeJS.ReadableStream): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of stream) chunks.push(Buffer.from(chunk));
+  return Buffer.concat(chunks);
+}
+
+function text(value: unknown): string {
+  if (typeof value !== "string") throw new HostFailure("other", "A text is missing in this request");
+  return value;
+}

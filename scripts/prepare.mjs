@@ -1,0 +1,82 @@
+// Brings a checkout to the state in which it can run: installs what is missing and builds what is older than its
+// sources. With nothing changed it only compares file times.
+
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+const project = dirname(dirname(fileURLToPath(import.meta.url)));
+const stamps = join(project, "build", "stamps");
+
+const steps = [
+  {
+    name: "engine",
+    inputs: ["engine", "src/kit", "package-lock.json"],
+    output: "assets/lib/pavrik.min.txt",
+    command: ["npm", "run", "--silent", "build:engine"],
+  },
+  {
+    name: "host",
+    inputs: ["host", "src/device/hostProtocol.ts", "package-lock.json"],
+    output: "build/host.js",
+    command: ["npm", "run", "--silent", "build:host"],
+  },
+  {
+    name: "app",
+    inputs: ["src", "engine/protocol.ts", "assets", "app.config.ts", "metro.config.js", "package-lock.json"],
+    output: "dist/index.html",
+    command: ["npm", "run", "--silent", "build:app"],
+  },
+];
+
+export function prepare() {
+  // npm writes this file when an installation is complete.
+  const installed = timeOf("node_modules/.package-lock.json");
+  if (installed < timeOf("package-lock.json")) {
+    console.error("Installing packages...");
+    run(["npm", "ci", "--no-audit", "--no-fund"]);
+  }
+  for (const step of steps) {
+    const stampFile = join(stamps, step.name);
+    const before = fingerprint(step.inputs);
+    const isFresh =
+      existsSync(join(project, step.output)) &&
+      existsSync(stampFile) &&
+      readFileSync(stampFile, "utf8") === before;
+    if (isFresh) continue;
+    console.error(`Building the ${step.name}...`);
+    run(step.command);
+    mkdirSync(stamps, { recursive: true });
+    writeFileSync(stampFile, before);
+  }
+}
+
+function run([command, ...rest]) {
+  const options = { cwd: project, encoding: "utf8", shell: process.platform === "win32" };
+  const ended = spawnSync(command, rest, options);
+  if (ended.status === 0) return;
+  console.error(`${ended.stdout ?? ""}${ended.stderr ?? ""}\nThis step failed: ${command} ${rest.join(" ")}`);
+  process.exit(1);
+}
+
+function timeOf(path) {
+  return statSync(join(project, path), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+}
+
+/** Names, sizes and times of all files below the inputs. */
+function fingerprint(inputs) {
+  const hash = createHash("sha256");
+  const add = (path) => {
+    const found = statSync(join(project, path), { throwIfNoEntry: false });
+    if (!found) return;
+    if (found.isDirectory()) {
+      for (const name of readdirSync(join(project, path)).sort()) add(join(path, name));
+    } else if (!/\.test\.tsx?$/.test(path)) {
+      hash.update(`${path} ${found.size} ${Math.round(found.mtimeMs)}\n`);
+    }
+  };
+  for (const input of inputs) add(input);
+  return hash.digest("hex");
+}

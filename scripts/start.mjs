@@ -1,0 +1,12 @@
+// `npm start`: prepares the checkout, then hands over to the device host.
+
+import { createRequire } from "node:module";
+import { prepare } from "./prepare.mjs";
+
+const [major, minor] = process.versions.node.split(".").map(Number);
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(`Veldo Reader needs Node 20.19 or newer; this is ${process.versions.node}.`);
+  process.exit(1);
+}
+prepare();
+createRequire(import.meta.url)("../build/host.js");

@@ -1,0 +1,99 @@
+// The app's files. An address begins with one of the folders below and has percent-encoded segments (`join` makes
+// them). A write is complete or has not happened; a failure is a `DeviceError` whose code tells what went wrong.
+
+import { callHost, callHostRaw, DeviceError, host } from "./host";
+import type {
+  Failure,
+  FileInfo,
+  FolderEntry,
+  HttpReplyHead,
+  HttpRequestHead,
+  TransferProgress,
+} from "./hostProtocol";
+
+export type { FileInfo, FolderEntry, TransferProgress };
+
+export const documentDirectory = "file:///documents/";
+export const cacheDirectory = "file:///cache/";
+/** Read-only: what the app was shipped with. */
+export const assetDirectory = "file:///assets/";
+
+export interface DownloadOptions {
+  headers?: Record<string, string>;
+  method?: string;
+  onProgress?: (progress: TransferProgress) => void;
+  signal?: AbortSignal;
+}
+
+export const files = {
+  /** The address of something below a folder; names may hold any character. */
+  join(folder: string, ...names: string[]): string {
+    const isPlain = (name: string) => name !== "" && name !== "." && name !== ".." && !/[/\\\0]/.test(name);
+    const wrong = names.find((name) => !isPlain(name));
+    if (wrong !== undefined) throw new DeviceError({ code: "denied", message: `Not a file name: ${wrong}` });
+    return folder.replace(/\/$/, "") + names.map((name) => `/${encodeURIComponent(name)}`).join("");
+  },
+
+  info: (path: string, options: { md5?: boolean; total?: boolean } = {}): Promise<FileInfo> =>
+    callHost("files/info", { path, ...options }),
+
+  list: (path: string): Promise<FolderEntry[]> => callHost("files/list", { path }),
+
+  async readBytes(path: string, offset = 0, length?: number): Promise<Uint8Array> {
+    const reply = await callHostRaw("files/read", { path, offset, length });
+    return new Uint8Array(await reply.arrayBuffer());
+  },
+
+  async readText(path: string): Promise<string> {
+    return new TextDecoder().decode(await files.readBytes(path));
+  },
+
+  write: (path: string, content: string | Uint8Array<ArrayBuffer> | Blob): Promise<void> =>
+    callHost("files/write", { path }, { body: content }),
+
+  append: (path: string, content: string | Uint8Array<ArrayBuffer>): Promise<void> =>
+    callHost("files/append", { path }, { body: content }),
+
+  makeFolder: (path: string): Promise<void> => callHost("files/makeFolder", { path }),
+  /** Removes a file or a whole folder; what is not there is no failure. */
+  remove: (path: string): Promise<void> => callHost("files/remove", { path }),
+  copy: (from: string, to: string): Promise<void> => callHost("files/copy", { from, to }),
+  move: (from: string, to: string): Promise<void> => callHost("files/move", { from, to }),
+  unzip: (from: string, to: string): Promise<void> => callHost("files/unzip", { from, to }),
+
+  /** Fetches an address into a file. A status outside 200 to 299 leaves no file. */
+  async download(url: string, to: string, options: DownloadOptions = {}): Promise<HttpReplyHead> {
+    const { headers = {}, method = "GET", onProgress, signal } = options;
+    const head: HttpRequestHead = { url, method, headers, timeout: 0, followRedirects: true };
+    const reply = await callHostRaw("http/download", { ...head, to }, { signal });
+    let result: HttpReplyHead | undefined;
+    for await (const line of linesOf(reply)) {
+      const part: { progress?: TransferProgress; result?: HttpReplyHead; failure?: Failure } =
+        JSON.parse(line);
+      if (part.progress) onProgress?.(part.progress);
+      if (part.failure) throw new DeviceError(part.failure);
+      result = part.result ?? result;
+    }
+    if (!result) throw new DeviceError({ code: "unreachable", message: "The connection ended early" });
+    return result;
+  },
+
+  /** An address that an image, a sound or a font of the app's own page can load. */
+  pageAddress(path: string): string {
+    const { address, key } = host();
+    return `${address}/files/${path.replace(/^file:\/\/\//, "")}?key=${key}`;
+  },
+};
+
+async function* linesOf(reply: Response): AsyncGenerator<string> {
+  const reader = reply.body?.pipeThrough(new TextDecoderStream()).getReader();
+  let rest = "";
+  while (reader) {
+    const { done, value } = await reader.read();
+    if (done) break;
+    const lines = (rest + value).split("\n");
+    rest = lines.pop() ?? "";
+    yield* lines;
+  }
+  if (rest) yield rest;
+}

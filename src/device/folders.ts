@@ -1,0 +1,15 @@
+// Folders of this device that a person picks. The app may read them, now and after a restart, and never writes there.
+
+import { callHost } from "./host";
+
+export interface FolderChoice {
+  path: string;
+  parent: string;
+  folders: string[];
+}
+
+/** The folders inside a folder, for the picker; without a path, those of the user's home. */
+export const browseFolders = (path?: string): Promise<FolderChoice> => callHost("folders/browse", { path });
+
+/** Lets the app read this folder; answers its address for `files`. */
+export const pickFolder = (path: string): Promise<string> => callHost("folders/pick", { path });

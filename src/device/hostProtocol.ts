@@ -1,0 +1,97 @@
+// What the app and its device host say to each other. Types only: both sides import them.
+
+/** One change of what the host keeps for the app. Changes are applied in the order in which they were made. */
+export type StoreChange =
+  | { kind: "text"; name: string; text: string }
+  | { kind: "remove"; name: string }
+  /** One entry of an item that holds a JSON object; `json` null removes it. */
+  | { kind: "entry"; name: string; key: string; json: string | null }
+  /** A statement that changed a record table and is not in the table's image yet. */
+  | { kind: "statement"; table: string; sql: string; values: SqlValue[] }
+  /** The table's image holds every statement up to this number (null: forget them all). */
+  | { kind: "imaged"; table: string; upTo: number | null }
+  /** Takes the place of a change that was given up, so that the numbering has no gap. */
+  | { kind: "nothing" };
+
+export type SqlValue = string | number | null;
+
+/** Everything that the app reads before its first line runs. */
+export interface Boot {
+  /** False when another window holds the library. */
+  owned: boolean;
+  /** Names this page towards the host. */
+  pageId: string;
+  /** Items as their texts. */
+  texts: Record<string, string>;
+  /** Items that are kept entry by entry: name, key, JSON text. */
+  objects: Record<string, Record<string, string>>;
+  system: SystemFacts;
+}
+
+export interface SystemFacts {
+  os: string;
+  osVersion: string;
+  deviceName: string;
+}
+
+/** Page to host. Changes carry numbers that rise by one. */
+export type PageMessage = { change: StoreChange; number: number } | { here: true };
+
+/** Host to page. */
+export type HostMessage =
+  /** Everything up to this number is on the disk. For a statement, `statement` is its number in the table's log. */
+  | { saved: number; statement?: number }
+  /** This change could not be written; the host waits for it to come again. */
+  | { failed: number; message: string }
+  /** Is anybody there? A page that answers keeps the library. */
+  | { ask: "here" }
+  /** Another window has taken the library over. */
+  | { taken: true }
+  /** Files that were named at a later start, as addresses. */
+  | { opened: string[] };
+
+export interface FileInfo {
+  exists: boolean;
+  isFolder: boolean;
+  /** Bytes; of a folder: everything below it, when asked for. */
+  size: number;
+  /** Last change in milliseconds. */
+  modified: number;
+  md5?: string;
+}
+
+export interface FolderEntry {
+  name: string;
+  isFolder: boolean;
+  size: number;
+  modified: number;
+}
+
+export type FailureCode = "missing" | "exists" | "denied" | "full" | "unreachable" | "timeout" | "other";
+
+export interface Failure {
+  code: FailureCode;
+  message: string;
+}
+
+/** A reply of an outside server; the body follows as bytes. */
+export interface HttpReplyHead {
+  status: number;
+  headers: Record<string, string>;
+  url: string;
+}
+
+export interface HttpRequestHead {
+  method: string;
+  url: string;
+  headers: Record<string, string>;
+  /** Milliseconds without an answer after which the request fails; 0: none. */
+  timeout: number;
+  followRedirects: boolean;
+}
+
+export interface TransferProgress {
+  done: number;
+  /** 0 when the other side does not say. */
+  total: number;
+}

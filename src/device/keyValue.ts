@@ -1,0 +1,68 @@
+// The synchronous key-value store. Every item is a text; an item that holds a JSON object can also be read and changed
+// entry by entry, and its text is built only when somebody asks for it. Reads come from memory.
+
+import { host } from "./host";
+import { sendChange } from "./hostChannel";
+
+type Entries = Record<string, string>;
+
+const texts: Record<string, string> = Object.assign(Object.create(null), host().boot.texts);
+const objects: Record<string, Entries> = Object.create(null);
+for (const [name, entries] of Object.entries(host().boot.objects)) objects[name] = withoutPrototype(entries);
+
+export const keyValue = {
+  getText(name: string): string | undefined {
+    const entries = objects[name];
+    if (texts[name] === undefined && entries) return textOf(entries);
+    return texts[name];
+  },
+
+  setText(name: string, text: string): void {
+    delete objects[name];
+    texts[name] = text;
+    sendChange({ kind: "text", name, text });
+  },
+
+  remove(name: string): void {
+    delete objects[name];
+    delete texts[name];
+    sendChange({ kind: "remove", name });
+  },
+
+  names(): string[] {
+    return [...new Set([...Object.keys(texts), ...Object.keys(objects)])];
+  },
+
+  /** The entries' JSON texts by key. Throws when the item's text is no JSON object. */
+  getEntries(name: string): Readonly<Entries> {
+    const text = texts[name];
+    if (text !== undefined) {
+      const value: unknown = text === "" ? {} : (JSON.parse(text) ?? {});
+      if (typeof value !== "object" || Array.isArray(value))
+        throw new SyntaxError(`${name} holds no JSON object`);
+      const entries = withoutPrototype({});
+      for (const [key, entry] of Object.entries(value as object)) entries[key] = JSON.stringify(entry);
+      objects[name] = entries;
+      delete texts[name];
+    }
+    objects[name] ??= withoutPrototype({});
+    return objects[name];
+  },
+
+  /** Sets one entry to a JSON text; null removes it. */
+  setEntry(name: string, key: string, json: string | null): void {
+    const entries: Entries = keyValue.getEntries(name);
+    if (json === null) delete entries[key];
+    else entries[key] = json;
+    sendChange({ kind: "entry", name, key, json });
+  },
+};
+
+function textOf(entries: Entries): string {
+  const members = Object.entries(entries).map(([key, json]) => `${JSON.stringify(key)}:${json}`);
+  return `{${members.join(",")}}`;
+}
+
+function withoutPrototype(entries: Entries): Entries {
+  return Object.assign(Object.create(null), entries);
+}

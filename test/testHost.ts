@@ -1,0 +1,45 @@
+// A real device host on a temporary folder, for tests of everything that stands on the device layer.
+
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { WebSocket } from "ws";
+import { type Host, startHost } from "../host/host";
+import type { Boot } from "../src/device/hostProtocol";
+
+export interface TestHost extends Host {
+  dataFolder: string;
+}
+
+export function temporaryFolder(): string {
+  return mkdtempSync(join(tmpdir(), "veldo-test-"));
+}
+
+export function startTestHost(dataFolder = temporaryFolder()): Promise<TestHost> {
+  const project = join(import.meta.dirname, "..");
+  const folders = { dataFolder, pageFolder: join(project, "dist"), assetFolder: join(project, "assets") };
+  return startHost({ ...folders, port: 0 }).then((host) => ({ ...host, dataFolder }));
+}
+
+/** What the page's head does before the app's script runs. */
+export async function enterHost({ origin, secret }: Host, isTakingOver = false): Promise<void> {
+  const reply = await fetch(`${origin}/api/boot${isTakingOver ? "?take" : ""}`, {
+    method: "POST",
+    headers: { "x-veldo-key": secret },
+  });
+  const boot: Boot = await reply.json();
+  globalThis.veldoHost = { address: origin, key: secret, boot };
+  Object.assign(globalThis, { WebSocket });
+}
+
+/** The folder as a killed host would leave it: a copy, since the running one still holds the original. */
+export function copyOfData(host: TestHost): string {
+  const folder = temporaryFolder();
+  cpSync(host.dataFolder, folder, { recursive: true });
+  return folder;
+}
+
+export async function endTestHost(host: TestHost): Promise<void> {
+  await host.stop();
+  rmSync(host.dataFolder, { recursive: true, force: true });
+}
