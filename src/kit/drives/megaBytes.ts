@@ -1,0 +1,65 @@
+// Bytes, words and large numbers as MEGA writes them: words and numbers with the highest byte first.
+
+import { arrayBufferToBase64, base64ToArrayBuffer } from "../base64";
+
+/** The low 8 bits of each character. */
+export function binaryStringToBytes(text: string): Uint8Array {
+  const bytes = new Uint8Array(text.length);
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
+  return bytes;
+}
+
+/** A text with half a surrogate pair has no UTF-8 form and gives the low 8 bits of each unit. */
+export function utf8Bytes(text: string): Uint8Array {
+  return /\p{Surrogate}/u.test(text) ? binaryStringToBytes(text) : new TextEncoder().encode(text);
+}
+
+export function base64UrlEncode(bytes: Uint8Array): string {
+  return arrayBufferToBase64(bytes).replace(/\+/g, "-").replace(/\//g, "_").replace(/=/g, "");
+}
+
+export function base64UrlDecode(text: string): Uint8Array {
+  return new Uint8Array(base64ToArrayBuffer(text.replace(/-/g, "+").replace(/_/g, "/")));
+}
+
+export function readWordBE(bytes: Uint8Array, offset: number): number {
+  return view(bytes).getUint32(offset);
+}
+
+export function writeWordBE(bytes: Uint8Array, offset: number, word: number): void {
+  view(bytes).setUint32(offset, word);
+}
+
+function view(bytes: Uint8Array): DataView {
+  return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+}
+
+export function bytesToBigInt(bytes: Uint8Array): bigint {
+  let digits = "0x0";
+  for (const byte of bytes) digits += byte.toString(16).padStart(2, "0");
+  return BigInt(digits);
+}
+
+export function modPow(base: bigint, exponent: bigint, modulus: bigint): bigint {
+  let result = 1n;
+  let square = base % modulus;
+  for (let rest = exponent; rest > 0n; rest >>= 1n) {
+    if (rest & 1n) result = (result * square) % modulus;
+    square = (square * square) % modulus;
+  }
+  return result;
+}
+
+/** A node's attributes, marked and padded to whole blocks, ready to be encrypted. */
+export function packMegaAttributes(attributes: object): Uint8Array {
+  const text = utf8Bytes(`MEGA${JSON.stringify(attributes)}`);
+  const block = new Uint8Array(Math.ceil(text.length / 16) * 16);
+  block.set(text);
+  return block;
+}
+
+/** The 16 bytes that encrypt a node: a file's key holds them mixed with the rest of it. */
+export function foldMegaKey(key: Uint8Array): Uint8Array {
+  const folded = key.slice(0, 16);
+  return key.length < 32 ? folded : folded.map((byte, index) => byte ^ (key[16 + index] ?? 0));
+}
