@@ -18,6 +18,8 @@ async function main(): Promise<void> {
       port: { type: "string" },
       data: { type: "string" },
       "no-open": { type: "boolean" },
+      // For work on the app: another build of it than the usual one.
+      page: { type: "string" },
     },
   });
   const port = values.port === undefined ? DEFAULT_PORT : Number(values.port);
@@ -30,7 +32,11 @@ async function main(): Promise<void> {
   if (missing) return stop(`There is no file ${missing}.`);
 
   const project = resolve(__dirname, "..");
-  const options = { dataFolder, pageFolder: join(project, "dist"), assetFolder: join(project, "assets") };
+  const options = {
+    dataFolder,
+    pageFolder: values.page ?? join(project, "dist"),
+    assetFolder: join(project, "assets"),
+  };
   const isPortFree = values.port === undefined;
   let host: Host;
   try {

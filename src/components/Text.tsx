@@ -1,0 +1,31 @@
+// Text in the theme's colour, the app's font and its scale.
+
+import { useTheme } from "expo-router/react-navigation";
+import {
+  Text as PlainText,
+  type TextProps as PlainTextProps,
+  StyleSheet,
+  type TextStyle,
+} from "react-native";
+import { useManagerStore } from "@/stores/managerStore";
+
+export interface TextProps extends PlainTextProps {
+  isBold?: boolean;
+}
+
+export function Text({ style, isBold, ...rest }: TextProps) {
+  const { colors } = useTheme();
+  const systemFont = useManagerStore((state) => state.systemFont);
+  const scale = useManagerStore((state) => state.systemFontSize);
+  const own: TextStyle = StyleSheet.flatten(style) ?? {};
+  const size = own.fontSize ?? 14;
+  const base: TextStyle = {
+    color: colors.text,
+    fontFamily: systemFont || "System",
+    includeFontPadding: false,
+    lineHeight: scale * size * 1.25,
+  };
+  // With an app font the weight is the caller's.
+  const weight: TextStyle | null = systemFont ? null : { fontWeight: isBold ? "bold" : "normal" };
+  return <PlainText {...rest} style={[base, own, weight, { fontSize: size * scale }]} />;
+}

@@ -1,0 +1,81 @@
+// Every text that the app shows: looked up by its English wording in the catalogue of the active language, then in the
+// English one. A key that neither holds is shown as it is.
+
+import { getLocales } from "expo-localization";
+import { useSyncExternalStore } from "react";
+import { ConfigService } from "@/kit/configService";
+import { type Catalogue, catalogueLoaders, englishCatalogue } from "./catalogues";
+import { type LanguageCode, languageOfLocale, languages } from "./languages";
+
+export type TextValues = Record<string, string | number>;
+export type Translate = (key: string, values?: TextValues) => string;
+
+let catalogue: Catalogue = englishCatalogue;
+let language = "";
+/** Made anew with each language, so that what was drawn with the old one is drawn again. */
+let translate: Translate = makeTranslate();
+const listeners = new Set<() => void>();
+
+export const i18n = {
+  t: ((key, values) => translate(key, values)) as Translate,
+
+  get language(): string {
+    return language;
+  },
+
+  /** Makes a language the active one and stores the choice; without a code the device's own is found out. */
+  async changeLanguage(code?: string): Promise<void> {
+    const chosen = code || detectLanguage();
+    if (!chosen) return;
+    language = chosen;
+    if (ConfigService.getReaderConfig("lang") !== chosen) ConfigService.setReaderConfig("lang", chosen);
+    const loaded = isLanguageCode(chosen) ? await catalogueLoaders[chosen]() : englishCatalogue;
+    // A later choice may have come first.
+    if (language !== chosen) return;
+    catalogue = loaded;
+    translate = makeTranslate();
+    for (const listener of listeners) listener();
+  },
+};
+
+/** `t` for a component, which is drawn again when the language changes. */
+export function useT(): Translate {
+  return useSyncExternalStore(subscribe, () => translate);
+}
+
+function makeTranslate(): Translate {
+  return (key, values) => fillIn(textOf(key), values);
+}
+
+function textOf(key: string): string {
+  if (Object.hasOwn(catalogue, key)) return catalogue[key] ?? key;
+  return Object.hasOwn(englishCatalogue, key) ? (englishCatalogue[key] ?? key) : key;
+}
+
+function fillIn(text: string, values?: TextValues): string {
+  if (!values) return text;
+  return text.replace(/\{\{([A-Za-z]+)\}\}/g, (placeholder, name: string) =>
+    String(values[name] ?? placeholder),
+  );
+}
+
+function detectLanguage(): string {
+  const stored = ConfigService.getReaderConfig("lang");
+  if (stored) return stored;
+  try {
+    const first = getLocales()[0];
+    return first ? languageOfLocale(first.languageCode, first.regionCode) : "";
+  } catch (error) {
+    console.error("Error reading language", error);
+    return "";
+  }
+}
+
+function isLanguageCode(code: string): code is LanguageCode {
+  return languages.some((known) => known.code === code);
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}

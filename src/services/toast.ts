@@ -1,0 +1,44 @@
+// Short messages over the screen. Everybody calls these; the root of the app shows them.
+
+export type ToastKind = "success" | "error" | "loading";
+
+export interface Toast {
+  id: string;
+  kind: ToastKind;
+  text: string;
+  /** Milliseconds on the screen; a loading toast stays until another takes its id. */
+  duration: number;
+}
+
+export interface ToastOptions {
+  /** A toast with the same id takes the place of the one that is shown. */
+  id?: string;
+  duration?: number;
+}
+
+type Show = (toast: Toast) => void;
+
+let show: Show = () => {};
+let hide: (id: string) => void = () => {};
+let counter = 0;
+
+export const toast = {
+  success: (text: string, options?: ToastOptions): string => send("success", text, 3_000, options),
+  error: (text: string, options?: ToastOptions): string => send("error", text, 4_000, options),
+  loading: (text: string, options?: ToastOptions): string =>
+    send("loading", text, Number.POSITIVE_INFINITY, options),
+  dismiss: (id: string): void => hide(id),
+};
+
+/** The app's root hands in the display. */
+export function setToastDisplay(display: { show: Show; hide: (id: string) => void }): void {
+  show = display.show;
+  hide = display.hide;
+}
+
+function send(kind: ToastKind, text: string, duration: number, options: ToastOptions = {}): string {
+  counter += 1;
+  const id = options.id ?? `toast-${counter}`;
+  show({ id, kind, text, duration: options.duration ?? duration });
+  return id;
+}

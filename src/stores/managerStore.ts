@@ -1,0 +1,246 @@
+// What screens, sheets and services share while the app runs. Nothing is kept here for good: fetch actions read the
+// settings into the store, and whoever changes a setting calls the matching one.
+
+import { create } from "zustand";
+import { ConfigService, type StoredObject } from "@/kit/configService";
+import { Book } from "@/kit/records";
+
+/** `sort` for books: 1 reading time, 2 name, 3 add time, 4 size, 5 progress; for notes 1 add time. `order`: 1 up, 2 down. */
+export interface SortCode {
+  sort: number;
+  order: number;
+}
+
+export interface SheetEntry {
+  label: string;
+  value: string;
+  [member: string]: unknown;
+}
+
+export interface ListSheetRequest {
+  title: string;
+  list: readonly SheetEntry[];
+  /** The opener's tag for this question. */
+  target: string;
+  defaultValue: string;
+  height: number;
+  isDismiss: boolean;
+}
+
+export interface InputEntry {
+  type: "input";
+  key: string;
+  placeholder: string;
+  defaultValue?: string;
+  required?: boolean;
+  isPassword?: boolean;
+  numberOfLines?: number;
+  example?: string;
+  note?: string;
+}
+
+export type InputValues = Record<string, string>;
+
+export interface InputSheetRequest {
+  title: string;
+  inputs: readonly InputEntry[];
+  height: number;
+  handleConfirm: (values: InputValues) => void | Promise<void>;
+  isShowTest?: boolean;
+  handleTest?: (values: InputValues) => void | Promise<void>;
+  requiresAuth?: boolean;
+}
+
+/** What an import source hands to the add-book sheet. */
+export interface AddBookConfig {
+  bookName: string;
+  extension: string;
+  md5: string;
+  size: number;
+  path: string;
+  parserRegex: string;
+}
+
+export interface CustomFont {
+  label: string;
+  value: string;
+  type: string;
+}
+
+export interface UserInfo {
+  is_enable_veldo_sync?: string;
+  default_sync_option?: string;
+  default_sync_token?: string;
+  time_created?: number;
+  [field: string]: unknown;
+}
+
+/** What the update feed says about the newest version. */
+export interface UpdateRecord {
+  version: string;
+  stable_version?: string;
+  stable?: string;
+  [field: string]: unknown;
+}
+
+export type AppState = "active" | "inactive" | "background" | "unknown" | "extension";
+
+const defaultSortCode: SortCode = { sort: 1, order: 2 };
+
+const initialState = {
+  currentBook: new Book("", "", "", "", "", "", "", "", 0, 0, "", ""),
+  addBookConfigs: null as readonly AddBookConfig[] | null,
+  renderBookKey: 0,
+  renderFlag: 0,
+  unreadNotificationCount: 0,
+  currentSheet: "",
+  serverUrl: "",
+  serverInstance: null as { stop: () => Promise<void> } | null,
+  appState: "active" as AppState,
+  selectBookMode: "shelf",
+  sheetValue: null as SheetEntry | null,
+  sheetValueTarget: "",
+  sheetInputConfig: null as InputSheetRequest | null,
+  sheetListConfig: {
+    title: "",
+    list: [],
+    target: "openLink",
+    defaultValue: "",
+    height: 200,
+    isDismiss: true,
+  } as ListSheetRequest,
+  sortedTabList: [] as readonly string[],
+  sortedFloatingButtonList: [] as readonly string[],
+  hiddenFloatingButtonList: [] as readonly string[],
+  sortedMenuList: [] as readonly string[],
+  hiddenMenuList: [] as readonly string[],
+  autoRefreshing: false,
+  refreshing: false,
+  browserUrl: "",
+  theme: "default",
+  isDarkMode: false,
+  isEinkMode: false,
+  useNativeTabs: false,
+  customFonts: {} as StoredObject<CustomFont>,
+  allowHotUpdate: false,
+  fontList: [] as readonly string[],
+  systemFontSize: readFontScale(),
+  finishSyncCheck: false,
+  isHideShelfBook: false,
+  isAuthed: false,
+  defaultSyncOption: "",
+  bookSortCode: defaultSortCode,
+  noteSortCode: defaultSortCode,
+  bookDisplayMode: ConfigService.getReaderConfig("bookDisplayMode") || "card",
+  noteDisplayMode: "card",
+  systemFont: ConfigService.getReaderConfig("systemFont") || "",
+  currentShelfName: "",
+  shelfList: {} as StoredObject<readonly string[]>,
+  sortedShelfList: [] as readonly string[],
+  txtParserList: [] as readonly string[],
+  kindleDeviceList: [] as readonly string[],
+  changeLog: null as UpdateRecord | null,
+  appSkin: "system",
+  recentBookList: [] as readonly string[],
+  dataSourceList: [] as readonly string[],
+  loginOptionList: [] as readonly unknown[],
+  userInfo: null as UserInfo | null,
+  bookDownloadProgress: {} as Readonly<Record<string, number>>,
+  deviceRemovalConfig: null as { devices: readonly unknown[]; onConfirm: () => void } | null,
+};
+
+type State = typeof initialState;
+
+const set = <Field extends keyof State>(field: Field, value: State[Field]): State[Field] => {
+  useManagerStore.setState({ [field]: value } as Pick<State, Field>);
+  return value;
+};
+const setter =
+  <Field extends keyof State>(field: Field) =>
+  (value: State[Field]): void => {
+    set(field, value);
+  };
+const reader = (key: string) => ConfigService.getReaderConfig(key);
+const list = (name: string) => ConfigService.getAllListConfig(name);
+
+const actions = {
+  setDeviceRemovalConfig: setter("deviceRemovalConfig"),
+  setCurrentBook: setter("currentBook"),
+  setUseNativeTabs: setter("useNativeTabs"),
+  setUnreadNotificationCount: setter("unreadNotificationCount"),
+  setAppState: setter("appState"),
+  setRefreshing: setter("refreshing"),
+  setFinishSyncCheck: setter("finishSyncCheck"),
+  setSelectBookMode: setter("selectBookMode"),
+  setDefaultSyncOption: setter("defaultSyncOption"),
+  setAutoRefreshing: setter("autoRefreshing"),
+  setIsDarkMode: setter("isDarkMode"),
+  setRenderFlag: setter("renderFlag"),
+  setChangelog: setter("changeLog"),
+  setBrowserUrl: setter("browserUrl"),
+  setServerUrl: setter("serverUrl"),
+  setServerInstance: setter("serverInstance"),
+  setUserInfo: setter("userInfo"),
+  setCurrentSheet: setter("currentSheet"),
+  setSheetInputConfig: setter("sheetInputConfig"),
+  setCurrentShelfName: setter("currentShelfName"),
+  setSheetListConfig: setter("sheetListConfig"),
+  setSheetValueTarget: setter("sheetValueTarget"),
+  setSheetValue: setter("sheetValue"),
+  setAddBookConfigs: setter("addBookConfigs"),
+  setRenderBookKey(value: number | ((current: number) => number)): void {
+    set(
+      "renderBookKey",
+      typeof value === "function" ? value(useManagerStore.getState().renderBookKey) : value,
+    );
+  },
+  setBookDownloadProgress(bookKey: string, progress: number | null): void {
+    const { [bookKey]: _, ...others } = useManagerStore.getState().bookDownloadProgress;
+    set("bookDownloadProgress", progress === null ? others : { ...others, [bookKey]: progress });
+  },
+
+  fetchCustomFonts: () => set("customFonts", ConfigService.getAllObjectConfig<CustomFont>("customFonts")),
+  fetchSortedTabList: () => set("sortedTabList", list("sortedTabList")),
+  fetchSortedFloatingButtonList: () => set("sortedFloatingButtonList", list("sortedFloatingButtonList")),
+  fetchHiddenFloatingButtonList: () => set("hiddenFloatingButtonList", list("hiddenFloatingButtonList")),
+  fetchSortedMenuList: () => set("sortedMenuList", list("sortedMenuList")),
+  fetchHiddenMenuList: () => set("hiddenMenuList", list("hiddenMenuList")),
+  fetchSystemFontSize: () => set("systemFontSize", readFontScale()),
+  fetchIsEinkMode: () => set("isEinkMode", reader("isEnableEinkMode") === "yes"),
+  fetchIsHideShelfBook: () => set("isHideShelfBook", reader("isHideShelfBook") === "yes"),
+  fetchKindleDeviceList: () => set("kindleDeviceList", list("kindleDeviceList")),
+  fetchTxtParserList: () => set("txtParserList", list("txtParserList")),
+  fetchSystemFont: () => set("systemFont", reader("systemFont") || ""),
+  fetchFontList: () => set("fontList", list("fontList")),
+  fetchRecentBookList: () => set("recentBookList", list("recentBooks")),
+  fetchDarkMode: () => set("appSkin", reader("appSkin") || "system"),
+  fetchTheme: () => set("theme", reader("theme") || "default"),
+  fetchNoteDisplayMode: () => set("noteDisplayMode", reader("noteDisplayMode") || "card"),
+  fetchDefaultSyncOption: () => set("defaultSyncOption", ConfigService.getItem("defaultSyncOption") || ""),
+  fetchDataSourceList: () => set("dataSourceList", list("dataSourceList")),
+  fetchBookDisplayMode: () => set("bookDisplayMode", reader("bookDisplayMode") || "card"),
+  fetchBookSortCode: () => set("bookSortCode", readSortCode("bookSortCode")),
+  fetchNoteSortCode: () => set("noteSortCode", readSortCode("noteSortCode")),
+  fetchShelfList: () => set("shelfList", ConfigService.getAllMapConfig("shelfList")),
+  fetchSortedShelfList: () => {
+    const shelves = Object.keys(ConfigService.getAllMapConfig("shelfList"));
+    return set("sortedShelfList", [...new Set([...list("sortedShelfList"), ...shelves])]);
+  },
+};
+
+export const useManagerStore = create<State & typeof actions>()(() => ({ ...initialState, ...actions }));
+
+function readFontScale(): number {
+  return Number.parseFloat(ConfigService.getReaderConfig("systemFontSize") || "1") || 1;
+}
+
+/** A damaged sort code gives the default order. */
+function readSortCode(key: string): SortCode {
+  try {
+    const stored: Partial<SortCode> = JSON.parse(ConfigService.getReaderConfig(key) || "{}") ?? {};
+    const isSound = typeof stored.sort === "number" && typeof stored.order === "number";
+    return isSound ? { sort: Number(stored.sort), order: Number(stored.order) } : defaultSortCode;
+  } catch {
+    return defaultSortCode;
+  }
+}

@@ -1,0 +1,30 @@
+// Opens the built app in a browser, on a host with a data folder of its own.
+
+import type { Browser, BrowserContextOptions, Page } from "playwright-core";
+import { launchChromium } from "../chromium";
+import { endTestHost, startTestHost, type TestHost } from "../testHost";
+
+export interface OpenedApp {
+  page: Page;
+  host: TestHost;
+  browser: Browser;
+  /** What the app wrote as errors, without the browser's own noise. */
+  errors: string[];
+  close: () => Promise<void>;
+}
+
+export async function openApp(options: BrowserContextOptions = {}, dataFolder?: string): Promise<OpenedApp> {
+  const host = await startTestHost(dataFolder);
+  const browser = await launchChromium();
+  const context = await browser.newContext({ viewport: { width: 400, height: 800 }, ...options });
+  const page = await context.newPage();
+  const errors: string[] = [];
+  page.on("pageerror", (error) => errors.push(error.message));
+  page.on("console", (message) => message.type() === "error" && errors.push(message.text()));
+  await page.goto(host.origin);
+  const close = async () => {
+    await browser.close();
+    await endTestHost(host);
+  };
+  return { page, host, browser, errors, close };
+}
