@@ -1,0 +1,8 @@
+/** What a user can say against an AI answer. */
+export const REPORT_REASONS = [
+  "Inaccurate or misleading information",
+  "Inappropriate or offensive content",
+  "Irrelevant or off-topic response",
+  "Privacy concern",
+  "Other",
+] as const;
