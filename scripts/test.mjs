@@ -1,0 +1,55 @@
+// `npm test`: everything that has to hold before a change lands, on a fresh clone too. The last line counts the tests.
+
+import { spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { findChromium } from "./findChromium.mjs";
+import { prepare } from "./prepare.mjs";
+
+prepare();
+ensureChromium();
+
+const failed = [];
+step("format and lint", ["npx", "biome", "check", "--error-on-warnings", "."]);
+step("types", ["npx", "tsc"]);
+const counts = { passed: 0, failed: 0 };
+runTests("unit and browser tests", []);
+runTests("engine in the browser", ["--config", "engine/vitest.browser.mts"]);
+
+if (failed.length > 0) console.log(`Not in order: ${failed.join(", ")}`);
+console.log(`${counts.passed} passed, ${counts.failed} failed`);
+process.exit(failed.length > 0 ? 1 : 0);
+
+function step(name, [command, ...rest]) {
+  console.log(`\n— ${name}`);
+  const run = spawnSync(command, rest, { stdio: "inherit", shell: process.platform === "win32" });
+  if (run.status !== 0) failed.push(name);
+}
+
+function runTests(name, options) {
+  const report = "build/test-report.json";
+  mkdirSync("build", { recursive: true });
+  rmSync(report, { force: true });
+  const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
+  step(name, ["npx", "vitest", "run", ...options, ...reporters]);
+  if (!existsSync(report)) return;
+  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
+  counts.passed += numPassedTests;
+  counts.failed += numFailedTests;
+}
+
+/** The browser tests need a Chromium or Chrome. Debian's package is installed where that is possible. */
+function ensureChromium() {
+  if (findChromium()) return;
+  const isRoot = process.getuid?.() === 0;
+  if (isRoot && spawnSync("apt-get", ["--version"]).status === 0) {
+    console.log("Installing Chromium...");
+    const options = { stdio: "inherit", env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
+    spawnSync("apt-get", ["update", "-qq"], options);
+    spawnSync("apt-get", ["install", "-y", "-qq", "chromium", "fonts-noto-core", "fonts-noto-cjk"], options);
+  }
+  if (findChromium()) return;
+  console.error(
+    "The browser tests need Chromium or Chrome: install one, or name it in the setting CHROMIUM.",
+  );
+  process.exit(1);
+}
