@@ -1,0 +1,34 @@
+// Colours that can be read on each other. A colour is "#" and six hex digits; the "#" may be missing.
+
+function channels(color: string): [red: number, green: number, blue: number] {
+  const value = Number.parseInt(color.replace("#", ""), 16) || 0;
+  return [(value >> 16) & 255, (value >> 8) & 255, value & 255];
+}
+
+function linear(channel: number): number {
+  const share = channel / 255;
+  return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+}
+
+function luminance(color: string): number {
+  const [red, green, blue] = channels(color);
+  return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
+}
+
+/** From 1 for equal colours to 21 for black and white. */
+export function getContrastRatio(first: string, second: string): number {
+  const [darker = 0, lighter = 0] = [luminance(first), luminance(second)].sort((a, b) => a - b);
+  return (lighter + 0.05) / (darker + 0.05);
+}
+
+/** Black or white: the plain choice for a background's text, and the one with the better contrast. */
+export function textColorsOn(background: string): { textColor: string; accessibleTextColor: string } {
+  const [red, green, blue] = channels(background);
+  const brightness = (299 * red + 587 * green + 114 * blue) / 1000;
+  const white = getContrastRatio(background, "#FFFFFF");
+  const black = getContrastRatio(background, "#000000");
+  return {
+    textColor: brightness > 128 ? "#000000" : "#FFFFFF",
+    accessibleTextColor: white > black ? "#FFFFFF" : "#000000",
+  };
+}
