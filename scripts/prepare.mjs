@@ -26,6 +26,8 @@ const steps = [
   {
     name: "app",
     inputs: ["src", "engine/protocol.ts", "assets", "app.config.ts", "metro.config.js", "package-lock.json"],
+    // Settings of the build stand in the app's script.
+    settings: /^(EXPO_PUBLIC_|DISTRIBUTION_CHANNEL$)/,
     output: "dist/index.html",
     command: ["npm", "run", "--silent", "build:app"],
   },
@@ -40,7 +42,7 @@ export function prepare() {
   }
   for (const step of steps) {
     const stampFile = join(stamps, step.name);
-    const before = fingerprint(step.inputs);
+    const before = fingerprint(step.inputs, step.settings);
     const isFresh =
       existsSync(join(project, step.output)) &&
       existsSync(stampFile) &&
@@ -65,9 +67,12 @@ function timeOf(path) {
   return statSync(join(project, path), { throwIfNoEntry: false })?.mtimeMs ?? 0;
 }
 
-/** Names, sizes and times of all files below the inputs. */
-function fingerprint(inputs) {
+/** Names, sizes and times of all files below the inputs, and the environment's settings that count. */
+function fingerprint(inputs, settings) {
   const hash = createHash("sha256");
+  for (const name of Object.keys(process.env).sort()) {
+    if (settings?.test(name)) hash.update(`${name}=${process.env[name]}\n`);
+  }
   const add = (path) => {
     const found = statSync(join(project, path), { throwIfNoEntry: false });
     if (!found) return;
