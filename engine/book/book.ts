@@ -1,0 +1,86 @@
+// The shape that every format turns its file into. All that the reader does (layout, positions,
+// notes, search, speech) works on this shape alone.
+
+import type { Archive } from "./zip";
+
+/** One document of the book: a chapter, or a page in a book of fixed pages. */
+export interface Section {
+  /** Address inside the book; links and contents entries lead to it. */
+  href: string;
+  /** Rough length of its text, known without reading it; only ratios between sections count. */
+  size: number;
+  /** The book's own tree, untouched: positions count on it. A missing file gives an empty one. */
+  load(): Promise<Document>;
+  /** Outside the reading order: reached by links only. */
+  isAside?: boolean;
+  /** Step of the section in the book's package, for canonical fragment identifiers. */
+  cfi?: string;
+  /** Where a fixed page stands in a spread. */
+  spread?: "left" | "right" | "center";
+}
+
+export interface ContentsItem {
+  label: string;
+  href: string;
+  subitems: ContentsItem[];
+}
+
+export interface BookMetadata {
+  title: string;
+  author: string;
+  description: string;
+  publisher: string;
+  published: string;
+  modified: string;
+  identifier: string;
+  language: string;
+  subject: string;
+  rights: string;
+  isbn: string;
+}
+
+export interface Book {
+  metadata: BookMetadata;
+  sections: Section[];
+  contents: ContentsItem[];
+  /** "pre-paginated": every section is one page of a fixed size. */
+  layout: "reflowable" | "pre-paginated";
+  /** Side on which the next page lies, when the book says so. */
+  direction?: "ltr" | "rtl";
+  /** Whether sections have canonical fragment identifiers that other programs understand. */
+  hasCfi: boolean;
+  /** Detected encoding, for plain text. */
+  charset?: string;
+  cover(): Promise<Blob | null>;
+  /** A picture, sheet or font by its address inside the book; null when the book lacks it. */
+  resource(path: string): Promise<Blob | null>;
+}
+
+/** What a format module gets. */
+export interface BookFile {
+  bytes: Uint8Array;
+  /** File name without its extension, for formats that know no title of their own. */
+  name: string;
+  /** Extension in upper case. */
+  format: string;
+  charset: string;
+  parserRegex: string;
+  /** The file as an archive, when it is one. */
+  archive?: Archive;
+}
+
+export type OpenBook = (file: BookFile) => Promise<Book>;
+
+export const emptyMetadata: BookMetadata = {
+  title: "",
+  author: "",
+  description: "",
+  publisher: "",
+  published: "",
+  modified: "",
+  identifier: "",
+  language: "",
+  subject: "",
+  rights: "",
+  isbn: "",
+};

@@ -1,0 +1,161 @@
+// EPUB: an archive with a package document that lists its chapters in order.
+
+import { EPUB, type ManifestItem, type TocItem } from "foliate-js/epub.js";
+import { BookError } from "../host";
+import { engineErrorTexts } from "../protocol";
+import type { Book, BookFile, ContentsItem } from "./book";
+import { emptyDocument, mendXml, parseMarkup } from "./markup";
+import { metadataOf } from "./metadata";
+import type { Archive } from "./zip";
+
+const xmlNames = /(\.(opf|ncx|xml)|nav\.xhtml)$/i;
+
+export async function openEpub(file: BookFile): Promise<Book> {
+  const archive = file.archive;
+  if (!archive) throw new BookError(engineErrorTexts.damaged);
+  const fonts = readEncryption(archive);
+  const parsed = new EPUB({
+    loadText: (name) => {
+      const text = archive.readText(name);
+      return text && xmlNames.test(name) ? soundXml(text) : text;
+    },
+    loadBlob: (name) => new Blob([bytesOf(archive, name)]),
+    getSize: (name) => archive.size(name),
+  });
+  await parsed.init();
+
+  const items = new Map(parsed.resources.manifest.map((item) => [item.href, item]));
+  const locked = (href: string) => fonts.get(href) === "locked";
+  if (parsed.sections.length && parsed.sections.every((section) => locked(section.id))) {
+    throw new BookError(engineErrorTexts.protected);
+  }
+  const decode = fontDecoder(fonts, parsed.resources.opf);
+
+  const resource = async (path: string): Promise<Blob | null> => {
+    const bytes = archive.read(path);
+    if (!bytes) return null;
+    return new Blob([await decode(path, bytes)], { type: items.get(path)?.mediaType ?? typeByName(path) });
+  };
+
+  return {
+    metadata: metadataOf(parsed.metadata),
+    sections: parsed.sections.map((section) => ({
+      href: section.id,
+      size: section.size,
+      cfi: section.cfi,
+      isAside: section.linear === "no",
+      spread: section.pageSpread,
+      load: async () => loadDocument(archive, section.id, items.get(section.id)),
+    })),
+    contents: (parsed.toc ?? []).map(contentsItem),
+    layout: parsed.rendition?.layout === "pre-paginated" ? "pre-paginated" : "reflowable",
+    direction: parsed.dir === "rtl" || parsed.dir === "ltr" ? parsed.dir : undefined,
+    hasCfi: true,
+    cover: async () => {
+      const cover = parsed.resources.cover;
+      return cover?.mediaType.startsWith("image/") ? resource(cover.href) : null;
+    },
+    resource,
+  };
+}
+
+function soundXml(text: string): string {
+  const doc = new DOMParser().parseFromString(text, "application/xml");
+  return doc.getElementsByTagName("parsererror").length ? mendXml(text) : text;
+}
+
+function bytesOf(archive: Archive, name: string): Uint8Array<ArrayBuffer> {
+  return new Uint8Array(archive.read(name) ?? []);
+}
+
+function loadDocument(archive: Archive, href: string, item: ManifestItem | undefined): Document {
+  const text = archive.readText(href);
+  if (text === null) return emptyDocument();
+  if (!item?.mediaType.startsWith("image/") || item.mediaType === "image/svg+xml") {
+    return parseMarkup(text, item?.mediaType ?? "application/xhtml+xml");
+  }
+  // A picture can stand in the reading order by itself.
+  const doc = emptyDocument();
+  const picture = doc.createElementNS("http://www.w3.org/1999/xhtml", "img");
+  picture.setAttribute("src", href.slice(href.lastIndexOf("/") + 1));
+  doc.querySelector("body")?.append(picture);
+  return doc;
+}
+
+function contentsItem(item: TocItem): ContentsItem {
+  return {
+    label: item.label ?? "",
+    href: item.href ?? "",
+    subitems: (item.subitems ?? []).map(contentsItem),
+  };
+}
+
+const types: Record<string, string> = {
+  css: "text/css",
+  gif: "image/gif",
+  jpeg: "image/jpeg",
+  jpg: "image/jpeg",
+  otf: "font/otf",
+  png: "image/png",
+  svg: "image/svg+xml",
+  ttf: "font/ttf",
+  webp: "image/webp",
+  woff: "font/woff",
+  woff2: "font/woff2",
+};
+
+export function typeByName(path: string): string {
+  return types[path.slice(path.lastIndexOf(".") + 1).toLowerCase()] ?? "";
+}
+
+type Lock = "idpf" | "adobe" | "locked";
+
+const locks: Record<string, Lock> = {
+  "http://www.idpf.org/2008/embedding": "idpf",
+  "http://ns.adobe.com/pdf/enc#RC": "adobe",
+};
+
+/** Fonts are often scrambled with a key that the book holds; anything else is a copy protection. */
+function readEncryption(archive: Archive): Map<string, Lock> {
+  const found = new Map<string, Lock>();
+  const text = archive.readText("META-INF/encryption.xml");
+  if (!text) return found;
+  const doc = new DOMParser().parseFromString(text, "application/xml");
+  for (const entry of doc.getElementsByTagNameNS("*", "EncryptedData")) {
+    const method = entry.getElementsByTagNameNS("*", "EncryptionMethod")[0]?.getAttribute("Algorithm");
+    const path = entry.getElementsByTagNameNS("*", "CipherReference")[0]?.getAttribute("URI");
+    if (path) found.set(decodeURI(path), locks[method ?? ""] ?? "locked");
+  }
+  return found;
+}
+
+function fontDecoder(fonts: Map<string, Lock>, opf: Document) {
+  const id = opf.documentElement.getAttribute("unique-identifier") ?? "";
+  const identifiers = [...opf.getElementsByTagNameNS("http://purl.org/dc/elements/1.1/", "identifier")];
+  const main = identifiers.find((element) => element.id === id) ?? identifiers[0];
+  const uuid = identifiers
+    .map((el) => el.textContent?.match(/[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}/i)?.[0])
+    .find(Boolean);
+
+  const keyFor = async (lock: Lock): Promise<Uint8Array> => {
+    if (lock === "adobe") {
+      const digits = (uuid ?? "").replace(/-/g, "");
+      return Uint8Array.from(
+        { length: 16 },
+        (_, i) => Number.parseInt(digits.slice(i * 2, i * 2 + 2), 16) || 0,
+      );
+    }
+    const text = new TextEncoder().encode((main?.textContent ?? "").replace(/[ \t\r\n]/g, ""));
+    return new Uint8Array(await crypto.subtle.digest("SHA-1", text));
+  };
+
+  return async (path: string, bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> => {
+    const plain = new Uint8Array(bytes);
+    const lock = fonts.get(path);
+    if (!lock || lock === "locked") return plain;
+    const key = await keyFor(lock);
+    const end = Math.min(lock === "adobe" ? 1024 : 1040, plain.length);
+    for (let i = 0; i < end; i++) plain[i] = (plain[i] ?? 0) ^ (key[i % key.length] ?? 0);
+    return plain;
+  };
+}

@@ -1,0 +1,61 @@
+// Turning markup into the book's own tree. Positions count on this tree, so markup that is XML is
+// parsed as XML, and faults are mended in the text before the forgiving parser gets it.
+
+const XHTML = "http://www.w3.org/1999/xhtml";
+
+export function parseMarkup(text: string, mediaType: string): Document {
+  const parser = new DOMParser();
+  if (mediaType === "text/html") return parser.parseFromString(text, "text/html");
+  const type = mediaType === "image/svg+xml" ? "image/svg+xml" : "application/xhtml+xml";
+  for (const attempt of [text, mendXml(text)]) {
+    const doc = parser.parseFromString(attempt, type);
+    if (isSound(doc)) return doc;
+  }
+  return parser.parseFromString(text, "text/html");
+}
+
+export function isSound(doc: Document): boolean {
+  const root = doc.documentElement;
+  return Boolean(root?.namespaceURI) && !doc.getElementsByTagName("parsererror").length;
+}
+
+/** Repairs the common faults: unknown entities, bare ampersands, a missing namespace, stray bytes. */
+export function mendXml(text: string): string {
+  return (
+    text
+      .replace(/^[^<]+/, "")
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: XML forbids them, books have them
+      .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g, "")
+      .replace(
+        /&(?!#\d+;|#x[\da-f]+;|(?:amp|lt|gt|quot|apos);)([a-z][\da-z]*;)?/gi,
+        (whole, name?: string) => (name ? entity(whole) : "&amp;"),
+      )
+      .replace(/<html(?![^>]*\sxmlns\s*=)/i, `<html xmlns="${XHTML}"`)
+      .replace(/<html(?![^>]*xmlns:epub)(?=[^>]*>)/i, '<html xmlns:epub="http://www.idpf.org/2007/ops"')
+  );
+}
+
+const decoder = { current: undefined as HTMLTextAreaElement | undefined };
+
+function entity(source: string): string {
+  decoder.current ??= new DOMParser()
+    .parseFromString("<textarea></textarea>", "text/html")
+    .querySelector("textarea") as HTMLTextAreaElement;
+  decoder.current.innerHTML = source;
+  const text = decoder.current.value;
+  return text === source ? `&amp;${source.slice(1)}` : text.replace(/&/g, "&amp;").replace(/</g, "&lt;");
+}
+
+/** A document with nothing in it, in place of one that the book lacks. */
+export function emptyDocument(): Document {
+  return new DOMParser().parseFromString(
+    `<html xmlns="${XHTML}"><head><title></title></head><body></body></html>`,
+    "application/xhtml+xml",
+  );
+}
+
+export function htmlDocument(body: string, title = ""): Document {
+  const doc = new DOMParser().parseFromString(body, "text/html");
+  if (title) doc.title = title;
+  return doc;
+}

@@ -1,0 +1,44 @@
+// Which format a file is, by its content first and its name second, and which module reads it.
+
+import { BookError } from "../host";
+import { engineErrorTexts } from "../protocol";
+import type { Book, BookFile, OpenBook } from "./book";
+import { openEpub } from "./epub";
+import { type Archive, isZip, openZip } from "./zip";
+
+export interface FormatModule {
+  /** Whether the file is of this format, whatever it is called. */
+  matches(file: BookFile): boolean;
+  /** Extensions that it opens when no content matched. */
+  extensions: string[];
+  open: OpenBook;
+}
+
+/** A new format is one module and one line here. Those recognised by content come first. */
+const formats: FormatModule[] = [
+  {
+    matches: (file) => Boolean(file.archive?.names.some((name) => /^META-INF\/container\.xml$/i.test(name))),
+    extensions: ["EPUB"],
+    open: openEpub,
+  },
+];
+
+export async function openBook(source: Omit<BookFile, "archive">): Promise<Book> {
+  const file: BookFile = { ...source, archive: archiveIn(source.bytes) };
+  const format =
+    formats.find((candidate) => candidate.matches(file)) ??
+    formats.find((candidate) => candidate.extensions.includes(file.format));
+  if (!format) throw new BookError(engineErrorTexts.unsupported);
+  const book = await format.open(file);
+  if (!book.sections.length) throw new BookError(engineErrorTexts.damaged);
+  return book;
+}
+
+function archiveIn(bytes: Uint8Array): Archive | undefined {
+  if (!isZip(bytes)) return undefined;
+  try {
+    return openZip(bytes);
+  } catch {
+    throw new BookError(engineErrorTexts.damaged);
+  }
+}

@@ -1,0 +1,62 @@
+// Builds the engine into assets/lib: the script as one text, the web root with its pages, and a
+// version that changes with their content. `--watch` is not needed: a build takes well under a second.
+
+import { createHash } from "node:crypto";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+import { build } from "esbuild";
+import { strToU8, zipSync } from "fflate";
+
+const here = dirname(fileURLToPath(import.meta.url));
+const output = join(here, "../assets/lib");
+
+/** Everything that the app ships of the engine, by file name. */
+export async function buildEngine({ minify = true } = {}) {
+  const script = await bundle(join(here, "main.ts"), minify);
+  const pages = await webRoot();
+  const version = createHash("sha256");
+  for (const [name, bytes] of Object.entries(pages)) version.update(name).update(bytes);
+  const files = Object.fromEntries(
+    // A fixed date: the same content gives the same archive.
+    Object.entries(pages).map(([name, bytes]) => [`webroot/${name}`, [bytes, { mtime: "2020-01-01" }]]),
+  );
+  return {
+    script,
+    pages,
+    archive: zipSync(files, { level: 9 }),
+    version: version.digest("hex").slice(0, 12),
+  };
+}
+
+async function bundle(entry, minify) {
+  const result = await build({
+    entryPoints: [entry],
+    bundle: true,
+    format: "iife",
+    target: "chrome92",
+    charset: "utf8",
+    legalComments: "none",
+    minify,
+    write: false,
+    logLevel: "warning",
+  });
+  return result.outputFiles[0].text;
+}
+
+async function webRoot() {
+  const bridge = await readFile(join(here, "pages/bridge.js"), "utf8");
+  const page = (await readFile(join(here, "pages/reader.html"), "utf8")).replace("/*bridge*/", () => bridge);
+  return { "nodep.html": strToU8(page), "withdep.html": strToU8(page) };
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
+  const { script, archive, version } = await buildEngine();
+  await mkdir(output, { recursive: true });
+  await writeFile(join(output, "pavrik.min.txt"), script);
+  await writeFile(join(output, "webroot.zip"), archive);
+  await writeFile(join(output, "version.txt"), version);
+  console.log(
+    `Engine ${version}: script ${Math.round(script.length / 1024)} KB, web root ${Math.round(archive.length / 1024)} KB`,
+  );
+}

@@ -1,0 +1,18 @@
+import type { Rendition } from "./protocol";
+import type { PageView } from "./view/pageView";
+
+/**
+ * A part of the reader that works on the shown text: notes, search, speech and the like. It brings
+ * its operations to the page object and is asked for its drawings whenever text is laid out anew.
+ */
+export interface Feature {
+  operations?: Partial<Rendition>;
+  /** Once a content frame: listeners on its document, which stays while chapters come and go. */
+  attach?(view: PageView): void;
+  /** A piece was put into the frame and is not yet measured: draw into its text here. */
+  dress?(view: PageView): void;
+  /** The page on show has changed in any way. */
+  moved?(view: PageView): void;
+  /** The book is closed: timers, listeners outside the frames. */
+  close?(): void;
+}

@@ -1,0 +1,6 @@
+// What works on the shown text, in the order in which it draws: a later one sees what earlier ones made.
+
+import type { Feature } from "./feature";
+import type { Reader } from "./reader";
+
+export const makeFeatures: ((reader: Reader) => Feature)[] = [];

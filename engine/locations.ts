@@ -1,0 +1,158 @@
+// Between places (a document and an offset in its text) and the positions that the app keeps.
+
+import type { Book, ContentsItem } from "./book/book";
+import { resolveLink } from "./book/links";
+import type { BookLocation, ChapterItem, LocationLike } from "./protocol";
+import { readable } from "./text/blocks";
+import { TightText, tighten } from "./text/find";
+import type { SectionText } from "./text/sectionText";
+import { parseXpath, xpathAt } from "./text/xpath";
+
+export interface Place {
+  section: number;
+  offset: number;
+}
+
+interface ContentsEntry {
+  label: string;
+  href: string;
+  section: number;
+  id: string;
+}
+
+export class Locations {
+  readonly chapterList: ChapterItem[];
+  readonly #entries: ContentsEntry[] = [];
+  readonly #before: number[] = [];
+  readonly #total: number;
+  /** Section index by its step in the package. */
+  readonly #steps = new Map<string, number>();
+
+  constructor(readonly book: Book) {
+    this.chapterList = book.contents.map((item) => this.#chapterItem(item));
+    let total = 0;
+    for (const [index, section] of book.sections.entries()) {
+      this.#steps.set(stepOf(cfiStep(section.cfi, index)), index);
+      this.#before.push(total);
+      total += sizeOf(section);
+    }
+    this.#total = Math.max(total, 1);
+  }
+
+  #chapterItem(item: ContentsItem): ChapterItem {
+    const target = item.href ? resolveLink(this.book, "", item.href) : null;
+    const section = target?.kind === "inside" ? target.section : -1;
+    if (target?.kind === "inside") {
+      this.#entries.push({ label: item.label, href: item.href, section, id: target.id });
+    }
+    const subitems = item.subitems.map((child) => this.#chapterItem(child));
+    const index = section >= 0 ? section : (subitems[0]?.index ?? 0);
+    return { label: item.label, index, href: item.href, subitems };
+  }
+
+  /** Share of the book before a place, from 0 to 1. */
+  fractionAt(text: SectionText, offset: number): number {
+    const section = this.book.sections[text.index];
+    const inside = text.length ? Math.min(1, offset / text.length) : 0;
+    return ((this.#before[text.index] ?? 0) + inside * (section ? sizeOf(section) : 0)) / this.#total;
+  }
+
+  /** The document in which a share of the book ends, and the share of it. */
+  atFraction(fraction: number): { section: number; inside: number } {
+    const wanted = Math.max(0, Math.min(1, fraction || 0)) * this.#total;
+    let section = this.book.sections.length - 1;
+    while (section > 0 && (this.#before[section] ?? 0) > wanted) section--;
+    const own = this.book.sections[section];
+    return { section, inside: own ? Math.min(1, (wanted - (this.#before[section] ?? 0)) / sizeOf(own)) : 0 };
+  }
+
+  sizeBefore(section: number): number {
+    return this.#before[section] ?? this.#total;
+  }
+
+  /** The contents entry that a place belongs to: the last one at or before it. */
+  chapterAt(text: SectionText, offset: number): { label: string; href: string } {
+    let best: ContentsEntry | undefined;
+    let bestOffset = -1;
+    for (const entry of this.#entries) {
+      if (entry.section > text.index) continue;
+      if (entry.section < text.index) {
+        if (!best || (best.section < text.index && entry.section >= best.section)) best = entry;
+        continue;
+      }
+      const at = entry.id ? (text.offsetOfId(entry.id) ?? 0) : 0;
+      // Blanks before a heading still belong to it.
+      const isHere = at <= offset || !text.text.slice(offset, at).trim();
+      if (isHere && at >= bestOffset) {
+        best = entry;
+        bestOffset = at;
+      }
+    }
+    return { label: best?.label ?? "", href: best?.href ?? this.book.sections[text.index]?.href ?? "" };
+  }
+
+  describe(text: SectionText, offset: number, isLast: boolean): BookLocation {
+    const chapter = this.chapterAt(text, offset);
+    const share = Math.min(0.9999, Math.round(this.fractionAt(text, offset) * 1e6) / 1e6);
+    const xpath = this.book.hasCfi ? xpathAt(text, offset) : undefined;
+    return {
+      text: readable(text, offset, 80),
+      chapterTitle: chapter.label,
+      chapterDocIndex: String(text.index),
+      chapterHref: chapter.href,
+      count: String(offset),
+      percentage: isLast ? "1" : String(share),
+      cfi: this.book.hasCfi ? text.cfiAt(offset) : "",
+      page: "",
+      ...(xpath && { xpath }),
+      timestamp: Math.floor(Date.now() / 1000),
+    };
+  }
+
+  /** The document that a position from anywhere names, by what can be trusted most. */
+  sectionOf(location: LocationLike): number {
+    const cfi = typeof location.cfi === "string" ? location.cfi : "";
+    const known = this.#steps.get(stepOf(cfi));
+    if (known !== undefined) return known;
+    const index = Number(location.chapterDocIndex || Number.NaN);
+    if (Number.isInteger(index) && index >= 0 && index < this.book.sections.length) return index;
+    if (typeof location.xpath === "string") {
+      const parsed = parseXpath(location.xpath);
+      if (parsed && parsed.section < this.book.sections.length) return parsed.section;
+    }
+    return this.atFraction(Number(location.percentage)).section;
+  }
+}
+
+/** The offset that a position names in its document; never fails. */
+export function offsetIn(text: SectionText, location: LocationLike, inside = 0): number {
+  const cfi = typeof location.cfi === "string" ? location.cfi : "";
+  const named = cfi ? text.offsetOfCfi(cfi) : null;
+  if (named !== null) return named;
+  const count = location.count === "" || location.count === undefined ? Number.NaN : Number(location.count);
+  const words = typeof location.text === "string" ? location.text : "";
+  if (Number.isFinite(count) && count <= text.length) {
+    if (
+      !words ||
+      tighten(text.text.slice(count, count + words.length * 2)).startsWith(tighten(words).slice(0, 20))
+    ) {
+      return count;
+    }
+    // The text before the place has changed: another edition, or other rules for its chapters.
+    return new TightText(text.text).findNearest(words, count)?.start ?? count;
+  }
+  const found = words ? new TightText(text.text).find(words) : null;
+  return found?.start ?? Math.round(inside * text.length);
+}
+
+function stepOf(cfi: string): string {
+  return cfi.match(/^epubcfi\((\/\d+(?:\[[^\]]*\])?\/\d+)/)?.[1]?.replace(/\[[^\]]*\]/g, "") ?? "";
+}
+
+export function cfiStep(own: string | undefined, index: number): string {
+  return own ?? `epubcfi(/6/${(index + 1) * 2})`;
+}
+
+function sizeOf(section: { size: number }): number {
+  return Math.max(1, section.size);
+}

@@ -1,0 +1,71 @@
+// The engine script. It is one classic script: when it has loaded, everything below is there.
+
+import "./polyfills";
+import type { Book } from "./book/book";
+import { openBook } from "./book/open";
+import { BookError, post, postError } from "./host";
+import { type BookOpenOptions, engineErrorTexts, type PavrikGlobal, type Rendition } from "./protocol";
+import { Reader } from "./reader";
+import { createRendition } from "./rendition";
+
+declare global {
+  interface Window {
+    Pavrik: PavrikGlobal;
+    rendition: Partial<Rendition> | undefined;
+  }
+}
+
+let reader: Reader | undefined;
+let opening = 0;
+let parsed: { key: string; book: Promise<Book> } | undefined;
+
+/** Most settings open the book again; the parsed file is kept while it would be read the same way. */
+function parse(url: string, options: BookOpenOptions): Promise<Book> {
+  const key = JSON.stringify([url, options.format, options.charset, options.parserRegex]);
+  if (parsed?.key !== key) parsed = { key, book: load(url, options) };
+  const { book } = parsed;
+  book.catch(() => {
+    parsed = undefined;
+  });
+  return book;
+}
+
+async function load(url: string, options: BookOpenOptions): Promise<Book> {
+  const response = await fetch(url);
+  if (!response.ok) throw new BookError(engineErrorTexts.notFound);
+  return openBook({
+    bytes: new Uint8Array(await response.arrayBuffer()),
+    name: "",
+    format: options.format.toUpperCase(),
+    charset: options.charset,
+    parserRegex: options.parserRegex,
+  });
+}
+
+async function initMobileBook(url: string, options: BookOpenOptions): Promise<void> {
+  const turn = ++opening;
+  reader?.close();
+  reader = undefined;
+  window.rendition = undefined;
+  const book = await parse(url, options);
+  if (turn !== opening) return;
+  reader = new Reader(book, options);
+  window.rendition = createRendition(reader);
+  post({
+    event: "book-inited",
+    chapterList: reader.locations.chapterList,
+    documentCount: book.sections.length,
+    direction: reader.isReversed ? "rtl" : "ltr",
+  });
+}
+
+window.Pavrik = {
+  BookHelper: {
+    initMobileBook: (url, options) => void initMobileBook(url, options).catch(postError),
+    addMobileBook: async () => {
+      throw new BookError(engineErrorTexts.unsupported);
+    },
+  },
+};
+
+post({ event: "user-agent", userAgent: navigator.userAgent });

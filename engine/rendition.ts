@@ -1,0 +1,52 @@
+// The page object `rendition`: every operation that the app's scripts call, put together from the
+// reader's own moves and from the features.
+
+import { makeFeatures } from "./features";
+import type { LocationLike, Rendition } from "./protocol";
+import type { Reader } from "./reader";
+
+export function createRendition(reader: Reader): Partial<Rendition> {
+  const operations = makeFeatures.map((make) => {
+    const feature = make(reader);
+    reader.features.push(feature);
+    return feature.operations;
+  });
+  return Object.assign({}, moves(reader), appearance(reader), ...operations);
+}
+
+function moves(reader: Reader) {
+  const { locations } = reader;
+  return {
+    goToPosition: (location: string) => {
+      const parsed: LocationLike = JSON.parse(location) ?? {};
+      reader.do(() => reader.goToLocation(parsed));
+    },
+    goToXpath: (xpath: string) => reader.do(() => reader.goToXpath(xpath)),
+    goToChapter: (index: number, href: string, _label: string) =>
+      reader.run(() => {
+        const id = href.includes("#") ? href.slice(href.indexOf("#") + 1) : "";
+        return reader.goToAnchor(index, id);
+      }),
+    goToChapterDocIndex: (index: number) => reader.do(() => reader.goToAnchor(index, "")),
+    goToPercentage: (fraction: number) => reader.run(() => reader.goToFraction(fraction)),
+    next: () => reader.do(() => reader.turn(1)),
+    prev: () => reader.do(() => reader.turn(-1)),
+    slideTo: (direction: "left" | "right") => reader.do(() => reader.turn(direction === "right" ? 1 : -1)),
+    nextChapter: () => reader.do(() => reader.turnChapter(1)),
+    prevChapter: () => reader.do(() => reader.turnChapter(-1)),
+    getProgress: () =>
+      reader.run(() => (reader.view ? reader.progress(reader.view) : { currentPage: 0, totalPage: 0 })),
+    refreshContent: () => reader.run(() => locations.chapterList),
+  } satisfies Partial<Rendition>;
+}
+
+function appearance(reader: Reader) {
+  return {
+    setStyle: (css: string) => reader.do(() => reader.setStyle(css)),
+    displayFontUrl: (family: string, url: string) => reader.run(() => reader.addFont(family, url)),
+    displayFontBase64: (family: string, data: string) =>
+      reader.run(() =>
+        reader.addFont(family, data.startsWith("data:") ? data : `data:font/ttf;base64,${data}`),
+      ),
+  } satisfies Partial<Rendition>;
+}

@@ -1,0 +1,255 @@
+// Drives the real pages in Chromium the way the app does: the page loads, the script is added to the
+// head, and every command is one injected function that posts its reply or its error.
+
+import { existsSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { delimiter, join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { buildEngine } from "../build.mjs";
+import type { BookOpenOptions, EngineMessage, LocationLike, Rendition } from "../protocol";
+
+export type Message = EngineMessage | { event: string; [field: string]: unknown };
+
+export function findChromium(): string {
+  const names = ["chromium", "chromium-browser", "google-chrome"];
+  const folders = (process.env.PATH ?? "").split(delimiter);
+  const paths = [
+    process.env.CHROMIUM ?? "",
+    ...names.flatMap((name) => folders.map((folder) => join(folder, name))),
+  ];
+  const found = paths.find((path) => path && existsSync(path));
+  if (!found) throw new Error("No Chromium found: name it in CHROMIUM");
+  return found;
+}
+
+export const defaultOptions: BookOpenOptions = {
+  format: "EPUB",
+  isFixedLayout: "no",
+  readerMode: "single",
+  charset: "",
+  animation: "none",
+  convertChinese: "Default",
+  revertDirection: "no",
+  bookLayout: "",
+  codeHighlight: "",
+  fullTranslationMode: "no",
+  isBionic: "no",
+  isShowTotalPage: "no",
+  isParagraphMode: "no",
+  isReadingRuler: "no",
+  readingRulerLineHeight: 3,
+  readingRulerBackgroundOpacity: 0.6,
+  isSpeedReading: "no",
+  speedReadingSpeed: 300,
+  isKeepPDFBackground: "no",
+  enablePDFSelectionOptimization: "no",
+  textOrientation: "default",
+  parserRegex: "",
+  textRules: [],
+  isIndent: "no",
+  bookLocation: {},
+  isDarkMode: "no",
+  password: "",
+  platform: "android",
+  backgroundColor: "rgba(255,255,255,1)",
+  isScannedPDF: "no",
+  isConvertPDF: "no",
+  paraSpacingValue: "1.5",
+  titleSizeValue: "1.2",
+  ocrEngine: "system-ocr",
+  pdfPageCount: 0,
+};
+
+export const startLocation: LocationLike = {
+  text: "",
+  chapterTitle: "",
+  chapterDocIndex: 0,
+  chapterHref: "",
+  count: 0,
+  percentage: "0",
+  cfi: "",
+  page: "",
+  isFirst: true,
+};
+
+/** One Chromium and one server for a test file. */
+export class Lab {
+  private constructor(
+    readonly browser: Browser,
+    readonly server: Server,
+    readonly url: string,
+    readonly files: Map<string, Uint8Array | string>,
+  ) {}
+
+  static async start(): Promise<Lab> {
+    const engine = await buildEngine({ minify: false });
+    const files = new Map<string, Uint8Array | string>(
+      Object.entries(engine.pages).map(([name, bytes]) => [`/${name}`, bytes]),
+    );
+    files.set("/dav/lib/pavrik/pavrik-test.min.js", engine.script);
+    const server = createServer((request, response) => {
+      const path = decodeURIComponent((request.url ?? "").split("?")[0] ?? "");
+      const content = files.get(path);
+      const type = path.endsWith(".html") ? "text/html" : path.endsWith(".js") ? "text/javascript" : "";
+      response.writeHead(content !== undefined ? 200 : path === "/favicon.ico" ? 204 : 404, {
+        "Cache-Control": "no-store",
+        ...(type && { "Content-Type": `${type}; charset=utf-8` }),
+      });
+      response.end(content);
+    });
+    await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+    const port = (server.address() as AddressInfo).port;
+    const browser = await chromium.launch({ executablePath: findChromium(), args: ["--no-sandbox"] });
+    return new Lab(browser, server, `http://127.0.0.1:${port}`, files);
+  }
+
+  /** Stages a book as the app does and returns its address. */
+  stage(name: string, bytes: Uint8Array): string {
+    this.files.set(`/dav/${name}`, bytes);
+    return `${this.url}/dav/${encodeURIComponent(name)}`;
+  }
+
+  async openPage({ width = 400, height = 800, query = "", page = "nodep.html" } = {}): Promise<Reading> {
+    const tab = await this.browser.newPage({ viewport: { width, height } });
+    return Reading.load(tab, `${this.url}/${page}${query}`, this.url);
+  }
+
+  async stop(): Promise<void> {
+    await this.browser.close();
+    this.server.close();
+  }
+}
+
+type Operation = keyof Rendition;
+
+/** One page with the engine in it, seen from the app's side. */
+export class Reading {
+  readonly messages: Message[] = [];
+  #waiting: (() => void)[] = [];
+  #read = 0;
+
+  private constructor(readonly page: Page) {}
+
+  static async load(page: Page, address: string, server: string): Promise<Reading> {
+    const reading = new Reading(page);
+    page.on("console", (line) => {
+      if (line.type() === "error" || process.env.ENGINE_LOG) console.log("[page]", line.text());
+    });
+    page.on("pageerror", (error) => console.log("[page error]", error.message));
+    await page.exposeFunction("postToApp", (text: string) => {
+      reading.messages.push(JSON.parse(text));
+      for (const wake of reading.#waiting.splice(0)) wake();
+    });
+    await page.addInitScript(
+      "window.ReactNativeWebView = { postMessage: (text) => window.postToApp(text) };",
+    );
+    await page.goto(address);
+    await page.evaluate(`new Promise((resolve, reject) => {
+      const script = document.createElement("script");
+      script.src = "${server}/dav/lib/pavrik/pavrik-test.min.js?t=" + Date.now();
+      script.onload = () => { ReactNativeWebView.postMessage('{"event":"script-loaded"}'); resolve(); };
+      script.onerror = reject;
+      document.head.append(script);
+    })`);
+    await reading.next("script-loaded");
+    return reading;
+  }
+
+  /** The next message of this name that no earlier call has passed. */
+  async next<E extends Message["event"]>(
+    event: E,
+    time = 10_000,
+  ): Promise<Extract<EngineMessage, { event: E }>> {
+    const end = Date.now() + time;
+    for (;;) {
+      while (this.#read < this.messages.length) {
+        const message = this.messages[this.#read++];
+        if (message?.event === event) return message as Extract<EngineMessage, { event: E }>;
+        if (message?.event === "error") throw new Error(JSON.stringify(message));
+      }
+      const left = end - Date.now();
+      if (left <= 0)
+        throw new Error(`No "${event}" among ${this.messages.map((message) => message.event).join(", ")}`);
+      await new Promise<void>((resolve) => {
+        const timer = setTimeout(resolve, left);
+        this.#waiting.push(() => {
+          clearTimeout(timer);
+          resolve();
+        });
+      });
+    }
+  }
+
+  /** Everything posted until the page has had time to say more. */
+  async settled(time = 150): Promise<Message[]> {
+    await this.page.waitForTimeout(time);
+    const rest = this.messages.slice(this.#read);
+    this.#read = this.messages.length;
+    return rest;
+  }
+
+  /** Calls an operation of the page object and returns what it answers. */
+  call<O extends Operation>(
+    operation: O,
+    ...args: Parameters<Rendition[O]>
+  ): Promise<Awaited<ReturnType<Rendition[O]>>> {
+    const list = args.map((argument) => JSON.stringify(argument) ?? "undefined").join(",");
+    return this.page.evaluate(`(async () => rendition.${operation}(${list}))()`);
+  }
+
+  /** The app's way to open a book, up to the first page. */
+  async open(
+    url: string,
+    options: Partial<BookOpenOptions> = {},
+    location: LocationLike = startLocation,
+    css = "",
+  ) {
+    const all = { ...defaultOptions, ...options };
+    await this.page.evaluate(
+      `void Pavrik.BookHelper.initMobileBook(${JSON.stringify(url)}, ${JSON.stringify(all)})`,
+    );
+    const book = await this.next("book-inited");
+    await this.call("setStyle", css);
+    await this.call("goToPosition", JSON.stringify(location));
+    const content = await this.next("content-loaded");
+    const place = await this.next("page-changed");
+    return { book, content, place };
+  }
+
+  async turn(operation: "next" | "prev") {
+    await this.call(operation);
+    return this.next("page-changed");
+  }
+
+  /** Text as a person sees it on the page: what lies inside the shown frame's window. */
+  visibleText(): Promise<string> {
+    return this.page.evaluate(() => {
+      const frame = [...document.querySelectorAll("iframe")].find(
+        (each) => each.style.visibility === "visible",
+      );
+      const doc = frame?.contentDocument;
+      if (!doc || !frame) return "";
+      const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT);
+      const range = doc.createRange();
+      let text = "";
+      for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+        for (const word of (node.nodeValue ?? "").matchAll(/\S+/g)) {
+          range.setStart(node, word.index);
+          range.setEnd(node, word.index + 1);
+          const rect = range.getClientRects()[0];
+          if (
+            rect?.width &&
+            rect.left >= -1 &&
+            rect.right <= frame.clientWidth + 1 &&
+            rect.top >= -1 &&
+            rect.bottom <= frame.clientHeight + 1
+          ) {
+            text += `${word[0]} `;
+          }
+        }
+      }
+      return text.trim();
+    });
+  }
+}

@@ -1,0 +1,169 @@
+// Turning, going to places and what the app is told, against the real pages.
+
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { Lab, type Reading } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+
+let lab: Lab;
+let book: string;
+let longBook: string;
+
+beforeAll(async () => {
+  lab = await Lab.start();
+  book = lab.stage(
+    "small.epub",
+    makeEpub({
+      chapters: [
+        { name: "one.xhtml", title: "One", body: `<h1>One</h1>${numberedText(12, "a")}` },
+        { name: "notes.xhtml", body: "<p>aside</p>", isAside: true },
+        {
+          name: "two.xhtml",
+          title: "Two",
+          body: `<h1 id="top">Two</h1>${numberedText(12, "b")}<h2 id="late">Late</h2><p>End.</p>`,
+        },
+      ],
+    }),
+  );
+  longBook = lab.stage(
+    "long.epub",
+    makeEpub({
+      chapters: [{ name: "all.xhtml", title: "All", body: `<section>${numberedText(500)}</section>` }],
+    }),
+  );
+});
+
+afterAll(() => lab.stop());
+
+const firstNumber = (text: string) => Number(text.match(/\d+/)?.[0]);
+
+async function pagesTo(reading: Reading, end: (text: string) => boolean): Promise<string[]> {
+  const pages = [await reading.visibleText()];
+  while (!end(pages.at(-1) ?? "") && pages.length < 200) {
+    await reading.turn("next");
+    pages.push(await reading.visibleText());
+  }
+  return pages;
+}
+
+describe.each([
+  { name: "single page", options: { readerMode: "single" }, width: 400 },
+  { name: "double page", options: { readerMode: "double" }, width: 1000 },
+  { name: "vertical", options: { textOrientation: "vertical" }, width: 400 },
+] as const)("$name", ({ options, width }) => {
+  it("shows every word once, in order, through both chapters and back", async () => {
+    const reading = await lab.openPage({ width });
+    await reading.open(book, options);
+    const pages = await pagesTo(reading, (text) => text.includes("End."));
+    const words = pages.join(" ").split(/\s+/);
+    const expected = ["a", "b"].flatMap((letter) => Array.from({ length: 720 }, (_, i) => `${letter}${i}`));
+    expect(words.filter((word) => /^[ab]\d+$/.test(word))).toEqual(expected);
+    expect(words).not.toContain("aside");
+
+    const back = [pages.at(-1)];
+    for (let i = 1; i < pages.length; i++) {
+      await reading.turn("prev");
+      back.unshift(await reading.visibleText());
+    }
+    expect(back).toEqual(pages);
+  });
+});
+
+it("posts nothing before the first position, then one message of each kind a move", async () => {
+  const reading = await lab.openPage();
+  await reading.open(book);
+  const events = () => reading.messages.map((message) => message.event);
+  expect(events()).toEqual(["user-agent", "script-loaded", "book-inited", "content-loaded", "page-changed"]);
+
+  await reading.call("next");
+  expect((await reading.settled()).map((message) => message.event)).toEqual(["page-changed"]);
+  await reading.call("nextChapter");
+  expect((await reading.settled()).map((message) => message.event)).toEqual([
+    "content-loaded",
+    "page-changed",
+  ]);
+  await reading.call("setStyle", "p{font-size:30px}");
+  expect(await reading.settled()).toEqual([]);
+});
+
+it("keeps the chosen place through changes of size and gives the old page back", async () => {
+  const reading = await lab.openPage();
+  await reading.open(book);
+  for (let i = 0; i < 3; i++) await reading.turn("next");
+  const { bookLocation } = await reading.turn("next");
+  const before = await reading.visibleText();
+  const word = before.split(" ")[0] ?? "";
+
+  for (const size of [31, 13, 24]) {
+    await reading.call("setStyle", `p{font-size:${size}px}`);
+    await reading.call("goToPosition", JSON.stringify(bookLocation));
+    expect((await reading.next("page-changed")).bookLocation).toEqual(bookLocation);
+    expect((await reading.visibleText()).split(" ")).toContain(word);
+  }
+  await reading.call("setStyle", "");
+  expect(await reading.visibleText()).toBe(before);
+});
+
+it("finds a saved place by its identifier, its text or its share of the book", async () => {
+  const reading = await lab.openPage();
+  await reading.open(book);
+  await reading.call("goToPercentage", 0.7);
+  const { bookLocation } = await reading.next("page-changed");
+  const page = await reading.visibleText();
+  const { cfi, xpath = "", chapterDocIndex, count, text, percentage } = bookLocation;
+  expect(Number(percentage)).toBeCloseTo(0.7, 2);
+  for (const named of [
+    { cfi },
+    { chapterDocIndex, count, text },
+    { chapterDocIndex: Number(chapterDocIndex), text },
+    { percentage },
+  ]) {
+    await reading.call("prevChapter");
+    await reading.call("goToPosition", JSON.stringify(named));
+    await reading.settled();
+    expect(await reading.visibleText()).toBe(page);
+  }
+  await reading.call("goToChapterDocIndex", 0);
+  await reading.call("goToXpath", xpath);
+  await reading.settled();
+  expect(await reading.visibleText()).toBe(page);
+});
+
+it("goes to contents entries with their anchors and ignores documents that are not there", async () => {
+  const reading = await lab.openPage();
+  await reading.open(book);
+  await reading.call("goToChapter", 2, "OPS/two.xhtml#late", "Late");
+  const { bookLocation } = await reading.next("page-changed");
+  expect(bookLocation).toMatchObject({
+    chapterDocIndex: "2",
+    chapterTitle: "Two",
+    percentage: "1",
+    text: "Late End.",
+  });
+  await reading.call("goToChapterDocIndex", 99);
+  await reading.call("next");
+  expect(await reading.settled()).toEqual([]);
+});
+
+it("lays a long chapter out in pieces without losing words or pages", async () => {
+  const reading = await lab.openPage({ width: 600, height: 900 });
+  const { place } = await reading.open(longBook);
+  expect(place.progress.currentPage).toBe(1);
+  let last = -1;
+  let page = 0;
+  for (let message = place; ; message = await reading.turn("next")) {
+    const numbers = [...(await reading.visibleText()).matchAll(/w(\d+)/g)].map((match) => Number(match[1]));
+    expect(numbers[0]).toBe(last + 1);
+    last = numbers.at(-1) ?? 0;
+    expect(message.progress.currentPage).toBe(++page);
+    if (message.bookLocation.percentage === "1") {
+      expect(message.progress.totalPage).toBe(page);
+      break;
+    }
+  }
+  expect(last).toBe(500 * 60 - 1);
+
+  await reading.call("goToPercentage", 0.5);
+  const middle = await reading.next("page-changed");
+  expect(firstNumber(middle.bookLocation.text) / 30_000).toBeCloseTo(0.5, 1);
+  expect(middle.progress.currentPage / middle.progress.totalPage).toBeCloseTo(0.5, 1);
+});

@@ -1,0 +1,66 @@
+// Finding text whatever its white space: sentences come back from the app with blanks lost or
+// changed, and notes were stored without their line breaks.
+
+export interface Found {
+  start: number;
+  end: number;
+}
+
+/** A text without white space and pictures, with the way back to its own offsets. */
+export class TightText {
+  readonly tight: string;
+  readonly #offsets: Uint32Array;
+
+  constructor(readonly text: string) {
+    const offsets = new Uint32Array(text.length + 1);
+    let count = 0;
+    const pattern = /[^\s\ufffc\u00ad\u200b]+/g;
+    const parts: string[] = [];
+    for (const match of text.matchAll(pattern)) {
+      parts.push(match[0]);
+      for (let i = 0; i < match[0].length; i++) offsets[count++] = match.index + i;
+    }
+    this.tight = parts.join("");
+    this.#offsets = offsets;
+  }
+
+  /** The first place of `needle` from `from` on, else the first one of all. */
+  find(needle: string, from = 0): Found | null {
+    const wanted = tighten(needle);
+    if (!wanted) return null;
+    let at = this.tight.indexOf(wanted, this.#tightOffset(from));
+    if (at < 0) at = this.tight.indexOf(wanted);
+    return at < 0 ? null : this.#found(at, wanted.length);
+  }
+
+  /** The place of `needle` nearest to `near`: a note belongs to the words that it was made on. */
+  findNearest(needle: string, near: number): Found | null {
+    const wanted = tighten(needle);
+    if (!wanted) return null;
+    const target = this.#tightOffset(near);
+    const after = this.tight.indexOf(wanted, target);
+    const before = this.tight.lastIndexOf(wanted, target);
+    if (after < 0 && before < 0) return null;
+    const isBefore = after < 0 || (before >= 0 && target - before <= after - target);
+    return this.#found(isBefore ? before : after, wanted.length);
+  }
+
+  #found(at: number, length: number): Found {
+    return { start: this.#offsets[at] ?? 0, end: (this.#offsets[at + length - 1] ?? 0) + 1 };
+  }
+
+  #tightOffset(offset: number): number {
+    let low = 0;
+    let high = this.tight.length;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((this.#offsets[middle] ?? 0) < offset) low = middle + 1;
+      else high = middle;
+    }
+    return low;
+  }
+}
+
+export function tighten(text: string): string {
+  return text.replace(/[\s\ufffc\u00ad\u200b]+/g, "");
+}

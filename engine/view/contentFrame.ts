@@ -1,0 +1,90 @@
+// The frame that book content stands in, and everything that keeps it harmless. Book pages are
+// foreign: no script, address, form or frame of theirs may act or load. Three walls do it, all here:
+// the sandbox, the content policy, and the cleaning of the tree before it is shown.
+
+const policy = [
+  "default-src 'none'",
+  "img-src blob: data:",
+  "font-src blob: data:",
+  "style-src 'unsafe-inline'",
+].join("; ");
+
+// Phones whose web view delivers no taps from such a frame need "allow-scripts" as well; the policy
+// still forbids scripts there, and `cleanTree` takes refreshes away.
+const sandbox = "allow-same-origin";
+
+const shell = `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}"></head><body></body></html>`;
+
+export async function createContentFrame(parent: HTMLElement): Promise<HTMLIFrameElement> {
+  const frame = document.createElement("iframe");
+  frame.setAttribute("sandbox", sandbox);
+  frame.srcdoc = shell;
+  frame.style.cssText =
+    "position:absolute;border:0;margin:0;padding:0;background:transparent;visibility:hidden";
+  const loaded = new Promise((resolve) => frame.addEventListener("load", resolve, { once: true }));
+  parent.append(frame);
+  await loaded;
+  // Links and buttons lead nowhere by themselves: what a tap means is decided by the engine.
+  for (const event of ["click", "auxclick", "submit", "dragstart", "drop"]) {
+    frame.contentDocument?.addEventListener(event, (happened) => happened.preventDefault(), true);
+  }
+  return frame;
+}
+
+const ops = "http://www.idpf.org/2007/ops";
+const banned =
+  "script, iframe, frame, frameset, embed, applet, base, meta, link, template, noscript, audio, video, object, dialog, portal, fencedframe";
+const movers = "animate, set, animateTransform, animateMotion";
+const addresses = new Set([
+  "href",
+  "xlink:href",
+  "src",
+  "action",
+  "formaction",
+  "data",
+  "poster",
+  "background",
+]);
+/** Links, whose taps the engine handles, and pictures, which get a local address afterwards. */
+const pointing = new Set(["a", "area", "img", "image", "input"]);
+const harmful = new Set([
+  "target",
+  "ping",
+  "download",
+  "srcdoc",
+  "srcset",
+  "autofocus",
+  "contenteditable",
+  "popover",
+]);
+
+/** Takes out of a tree, not yet shown, what could act. Text that counts for positions stays. */
+export function cleanTree(root: DocumentFragment | Element): void {
+  for (const element of root.querySelectorAll(banned)) element.remove();
+  for (const element of root.querySelectorAll(movers)) {
+    if (/href/i.test(element.getAttribute("attributeName") ?? "")) element.remove();
+  }
+  for (const element of root.querySelectorAll("*")) cleanAttributes(element);
+}
+
+export function cleanAttributes(element: Element): void {
+  const type = element.getAttributeNS(ops, "type");
+  if (type) {
+    // The sheets match this attribute as HTML knows it, without a namespace.
+    element.removeAttributeNS(ops, "type");
+    element.setAttribute("epub:type", type);
+  }
+  const mayPoint = pointing.has(element.localName);
+  for (const { name, value } of [...element.attributes]) {
+    const lower = name.toLowerCase();
+    const isAddress = addresses.has(lower) && !value.startsWith("#");
+    const acts = lower.startsWith("on") || harmful.has(lower);
+    if (acts || (isAddress && (!mayPoint || isScriptAddress(value)))) element.removeAttribute(name);
+  }
+}
+
+export function isScriptAddress(address: string): boolean {
+  // Browsers ignore white space and control characters inside the scheme.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: those are what has to be ignored
+  return /^(javascript|vbscript|data:text)/i.test(address.replace(/[\u0000-\u0020]/g, ""));
+}

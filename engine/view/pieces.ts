@@ -1,0 +1,100 @@
+// Long chapters are laid out in pieces of some 60,000 characters. Where a piece ends depends on the
+// text alone, never on fonts or windows, so that places stay on their pages.
+
+import { blockOf } from "../text/blocks";
+import { isText, type SectionText } from "../text/sectionText";
+
+export interface Piece {
+  from: number;
+  to: number;
+}
+
+const pieceLength = 60_000;
+const reach = 15_000;
+export function cutPieces(text: SectionText): Piece[] {
+  const cuts = [0];
+  for (;;) {
+    const last = cuts[cuts.length - 1] ?? 0;
+    if (text.length - last < pieceLength + reach) break;
+    cuts.push(bestCut(text, last + pieceLength));
+  }
+  return cuts.map((from, i) => ({ from, to: cuts[i + 1] ?? text.length }));
+}
+
+function bestCut(text: SectionText, target: number): number {
+  let best = -1;
+  let bestCost = Number.POSITIVE_INFINITY;
+  const first = Math.max(1, text.indexAt(target - reach));
+  for (let i = first; i < text.units.length; i++) {
+    const at = text.starts[i] ?? 0;
+    if (at > target + reach) break;
+    const unit = text.units[i];
+    const before = text.units[i - 1];
+    if (!unit || !before || at < target - reach || (isText(unit) && !unit.data.trim())) continue;
+    const block = blockOf(unit);
+    // Rows of one table stay together where they can.
+    if (block === blockOf(before) || block.closest("table, li, figure, pre, dl")) continue;
+    const heading = /^h[1-6]$/.test(block.localName) && !/^h[1-6]$/.test(blockOf(before).localName);
+    const cost = Math.abs(at - target) + (heading ? 0 : reach);
+    if (cost < bestCost) {
+      bestCost = cost;
+      best = startWithSpace(text, i);
+    }
+  }
+  return best > 0 ? best : textCut(text, target);
+}
+
+/** White space before a block belongs to it: the piece then starts with the block's own element. */
+function startWithSpace(text: SectionText, index: number): number {
+  let i = index;
+  for (; i > 1; i--) {
+    const before = text.units[i - 1];
+    if (!before || !isText(before) || before.data.trim()) break;
+  }
+  return text.starts[i] ?? 0;
+}
+
+/** One endless paragraph: cut at the end of a line, a sentence or a word, in this order. */
+function textCut(text: SectionText, target: number): number {
+  const near = text.text.slice(target, target + reach);
+  for (const end of [/\n\s*/, /[.!?。！？]["'”’]?\s*/, /\s+/]) {
+    const found = near.match(end);
+    if (found?.index !== undefined) return target + found.index + found[0].length;
+  }
+  const low = near.charCodeAt(0);
+  return low >= 0xdc00 && low < 0xe000 ? target + 1 : target;
+}
+
+/** A copy of the part of the book's tree that holds this text, in its own parents. */
+export function copyPiece(text: SectionText, piece: Piece): DocumentFragment {
+  const doc = text.document;
+  const range = doc.createRange();
+  range.selectNodeContents(text.root);
+  if (piece.from > 0) setBoundary(text, piece.from, (node, offset) => range.setStart(node, offset));
+  if (piece.to < text.length) setBoundary(text, piece.to, (node, offset) => range.setEnd(node, offset));
+  let content: Node = range.cloneContents();
+  let parent: Node | null = range.commonAncestorContainer;
+  if (isText(parent)) parent = parent.parentNode;
+  for (; parent && parent !== text.root; parent = parent.parentNode) {
+    const shallow = parent.cloneNode(false);
+    shallow.appendChild(content);
+    content = shallow;
+  }
+  if (content.nodeType === 11) return content as DocumentFragment;
+  const fragment = doc.createDocumentFragment();
+  fragment.append(content);
+  return fragment;
+}
+
+/** Moves a boundary out of all elements that start with it, so that no empty copies remain. */
+function setBoundary(text: SectionText, offset: number, set: (node: Node, offset: number) => void): void {
+  const point = text.pointAt(offset);
+  if (isText(point.node) && point.offset > 0) {
+    set(point.node, point.offset);
+    return;
+  }
+  let node = isText(point.node) ? point.node : (point.node.childNodes[point.offset] ?? point.node);
+  while (node.parentNode && node.parentNode !== text.root && !node.previousSibling) node = node.parentNode;
+  const parent = node.parentNode ?? text.root;
+  set(parent, Array.prototype.indexOf.call(parent.childNodes, node));
+}

@@ -1,0 +1,86 @@
+// The two content frames. A piece is laid out in the hidden one and then takes the place of the other,
+// so that nothing half-built is seen and both can slide past each other.
+
+import type { TurnAnimation } from "../protocol";
+import { createContentFrame } from "./contentFrame";
+import { type Geometry, pageStep } from "./geometry";
+import { PageView } from "./pageView";
+
+const slideTime = 250;
+
+export class Stage {
+  readonly element = document.createElement("div");
+  #views: PageView[] = [];
+  current: PageView | undefined;
+  #running: Animation[] = [];
+
+  constructor(private geometry: Geometry) {
+    this.element.style.cssText = "position:fixed;inset:0;overflow:hidden";
+    document.body.append(this.element);
+  }
+
+  close(): void {
+    this.element.remove();
+  }
+
+  /** The frame that is not on show, made when it is first needed. */
+  async spare(attach: (view: PageView) => void): Promise<PageView> {
+    this.#finish();
+    const free = this.#views.find((view) => view !== this.current);
+    if (free) return free;
+    const view = new PageView(await createContentFrame(this.element));
+    this.#views.push(view);
+    this.#place(view);
+    attach(view);
+    return view;
+  }
+
+  setGeometry(geometry: Geometry): void {
+    this.geometry = geometry;
+    for (const view of this.#views) this.#place(view);
+  }
+
+  #place({ frame }: PageView): void {
+    const { inset, width, height } = this.geometry;
+    frame.style.left = frame.style.top = `${inset}px`;
+    frame.style.width = `${width}px`;
+    frame.style.height = `${height}px`;
+  }
+
+  reveal(view: PageView): void {
+    this.current = view;
+    for (const other of this.#views) other.frame.style.visibility = other === view ? "visible" : "hidden";
+  }
+
+  /**
+   * Shows the turn that has just been made. Purely for the eye: the page already stands, and off-screen,
+   * where animations do not run, nothing waits for this one.
+   */
+  slide(from: PageView, to: PageView, pages: number, animation: TurnAnimation): void {
+    this.#finish();
+    if (animation !== "sliding" || !pages || to.isScrolled || document.visibilityState === "hidden") return;
+    const distance = pageStep(this.geometry, to.flow) * pages;
+    const move = (offset: number) =>
+      to.flow === "vertical"
+        ? `translateX(${-offset}px)`
+        : `translateX(${to.flow === "rtl" ? -offset : offset}px)`;
+    const timing = { duration: slideTime, easing: "cubic-bezier(0.2, 0.7, 0.3, 1)" };
+    if (from === to) {
+      const frames = [{ transform: move(distance) }, { transform: "none" }];
+      this.#running = [to.document.body.animate(frames, timing)];
+      return;
+    }
+    from.frame.style.visibility = "visible";
+    const out = from.frame.animate([{ transform: "none" }, { transform: move(-distance) }], timing);
+    const into = to.frame.animate([{ transform: move(distance) }, { transform: "none" }], timing);
+    out.onfinish = out.oncancel = () => {
+      if (this.current !== from) from.frame.style.visibility = "hidden";
+    };
+    this.#running = [out, into];
+  }
+
+  #finish(): void {
+    for (const animation of this.#running) animation.finish();
+    this.#running = [];
+  }
+}
