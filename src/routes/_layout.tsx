@@ -1,5 +1,4 @@
-import { Stack } from "expo-router";
+export { RootLayout as default } from "@/shell/RootLayout";
 
-export default function RootLayout() {
-  return <Stack screenOptions={{ headerShown: false }} />;
-}
+// The tabs lie at the bottom of the stack, also when the app is opened at another address.
+export const unstable_settings = { initialRouteName: "(tabs)" };

@@ -6,6 +6,6 @@ afterEach(() => app.close());
 
 it("shows the app without an error", async () => {
   app = await openApp();
-  await app.page.getByText("Veldo Reader").waitFor();
+  await app.page.getByRole("tab", { name: "Home" }).waitFor();
   expect(app.errors).toEqual([]);
 });

@@ -1,5 +1,7 @@
-import { Text } from "react-native";
+import { EmptyPage } from "@/components/EmptyPage";
+import { useT } from "@/locales/i18n";
 
 export default function HomeScreen() {
-  return <Text>Veldo Reader</Text>;
+  const t = useT();
+  return <EmptyPage title={t("Empty book list")} />;
 }

@@ -1,0 +1,45 @@
+// The top line of a screen: a way back, its title, and room for one control at the right.
+
+import Feather from "@expo/vector-icons/Feather";
+import { useRouter } from "expo-router";
+import { useTheme } from "expo-router/react-navigation";
+import type { ReactNode } from "react";
+import { Pressable, StyleSheet, View } from "react-native";
+import { useT } from "@/locales/i18n";
+import { Text } from "./Text";
+
+interface ScreenHeaderProps {
+  /** As it is shown, in the user's language. */
+  title: string;
+  /** At the right end. */
+  children?: ReactNode;
+  /** Instead of returning to the screen before. */
+  onBack?: () => void;
+}
+
+export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
+  const t = useT();
+  const router = useRouter();
+  const { colors } = useTheme();
+  // A screen that was opened by its address has nothing before it.
+  const goBack = () => (router.canGoBack() ? router.back() : router.replace("/"));
+
+  return (
+    <View style={styles.header}>
+      <Pressable role="button" aria-label={t("Back")} onPress={onBack ?? goBack} style={styles.back}>
+        <Feather name="chevron-left" size={25} color={colors.text} />
+      </Pressable>
+      <Text isBold role="heading" numberOfLines={1} style={styles.title}>
+        {title}
+      </Text>
+      <View style={styles.end}>{children}</View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: { flexDirection: "row", alignItems: "center", minHeight: 55, paddingHorizontal: 10 },
+  back: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
+  title: { flex: 1, fontSize: 17, textAlign: "center" },
+  end: { minWidth: 44, alignItems: "flex-end" },
+});

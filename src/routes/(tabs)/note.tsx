@@ -1,0 +1,7 @@
+import { EmptyPage } from "@/components/EmptyPage";
+import { useT } from "@/locales/i18n";
+
+export default function NoteScreen() {
+  const t = useT();
+  return <EmptyPage title={t("Empty note list")} />;
+}

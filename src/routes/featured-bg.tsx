@@ -1,0 +1,5 @@
+import { BareScreen } from "@/components/BareScreen";
+
+export default function FeaturedBGScreen() {
+  return <BareScreen title="Featured backgrounds" />;
+}

@@ -1,0 +1,5 @@
+import { BareScreen } from "@/components/BareScreen";
+
+export default function FontListScreen() {
+  return <BareScreen title="Font management" />;
+}

@@ -1,0 +1,5 @@
+import { BareScreen } from "@/components/BareScreen";
+
+export default function LoginScreen() {
+  return <BareScreen title="Login options" />;
+}

@@ -1,0 +1,5 @@
+import { BareScreen } from "@/components/BareScreen";
+
+export default function PickColorScreen() {
+  return <BareScreen title="Pick color" />;
+}

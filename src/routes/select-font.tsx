@@ -1,0 +1,5 @@
+import { BareScreen } from "@/components/BareScreen";
+
+export default function SelectFontScreen() {
+  return <BareScreen title="Add font" />;
+}

@@ -1,0 +1,5 @@
+import { BareScreen } from "@/components/BareScreen";
+
+export default function AIServiceScreen() {
+  return <BareScreen title="AI service" />;
+}

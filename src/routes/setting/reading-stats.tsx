@@ -1,0 +1,5 @@
+import { BareScreen } from "@/components/BareScreen";
+
+export default function ReadingStatsScreen() {
+  return <BareScreen title="Reading Stats" />;
+}

@@ -1,0 +1,120 @@
+// The four tabs: a bar at the bottom of a phone, a rail at the left of a tablet.
+
+import { usePathname, useRouter } from "expo-router";
+import { Tabs } from "expo-router/js-tabs";
+import { PlatformPressable, useTheme } from "expo-router/react-navigation";
+import { useEffect, useRef } from "react";
+import { StyleSheet, useWindowDimensions } from "react-native";
+import * as icons from "@/components/TabIcons";
+import { Text } from "@/components/Text";
+import { type Tab, TabConfig } from "@/components/tabConfig";
+import { useT } from "@/locales/i18n";
+import { useManagerStore } from "@/stores/managerStore";
+
+const iconPairs: Record<Tab["name"], { idle: typeof icons.HomeIcon; focused: typeof icons.HomeIcon }> = {
+  index: { idle: icons.HomeIcon, focused: icons.HomeSelectedIcon },
+  shelf: { idle: icons.ShelfIcon, focused: icons.ShelfSelectedIcon },
+  note: { idle: icons.BookmarkIcon, focused: icons.BookmarkSelectedIcon },
+  setting: { idle: icons.SettingIcon, focused: icons.SettingSelectedIcon },
+};
+
+export function TabLayout() {
+  const t = useT();
+  const { colors } = useTheme();
+  const { width, height } = useWindowDimensions();
+  const order = useManagerStore((state) => state.sortedTabList);
+  const unread = useManagerStore((state) => state.unreadNotificationCount);
+  const isDark = useManagerStore((state) => state.isDarkMode);
+  const systemFont = useManagerStore((state) => state.systemFont);
+  useLandingTab(order);
+  useEffect(() => useManagerStore.getState().setUseNativeTabs(false), []);
+
+  const isTablet = Math.min(width, height) >= 600;
+  const isWide = isTablet && width > height;
+  const tabs =
+    order.length === 0 ? TabConfig : TabConfig.toSorted((a, b) => place(order, a) - place(order, b));
+
+  return (
+    <Tabs
+      screenOptions={{
+        tabBarPosition: isTablet ? "left" : "bottom",
+        tabBarVariant: isTablet ? "material" : "uikit",
+        tabBarLabelPosition: isWide ? "beside-icon" : "below-icon",
+        tabBarStyle: [
+          { backgroundColor: colors.card, borderColor: colors.border },
+          styles.bar,
+          isTablet ? { minWidth: isWide ? 170 : 70 } : { height: 70 },
+        ],
+        tabBarInactiveTintColor: colors.notification,
+        tabBarActiveBackgroundColor: isWide ? selectedBackground(isDark) : "transparent",
+        tabBarBadgeStyle: styles.badge,
+        headerTitleAlign: "left",
+        headerTitleStyle: { color: colors.text, ...(systemFont ? { fontFamily: systemFont } : styles.bold) },
+        headerStyle: { backgroundColor: colors.background },
+        headerShadowVisible: false,
+        headerStatusBarHeight: 0,
+      }}
+    >
+      {tabs.map((tab) => {
+        const Icon = iconPairs[tab.name];
+        const isHidden = order.length > 0 && !order.includes(tab.title);
+        return (
+          <Tabs.Screen
+            key={tab.name}
+            name={tab.name}
+            options={{
+              title: t(tab.title),
+              tabBarLabel: ({ color }) => (
+                <Text
+                  numberOfLines={1}
+                  style={[{ color, fontSize: isTablet ? 14 : 12 }, isWide && styles.labelBeside]}
+                >
+                  {t(tab.title)}
+                </Text>
+              ),
+              tabBarIcon: ({ focused, color }) =>
+                focused ? (
+                  <Icon.focused color={color} width={25} height={20} />
+                ) : (
+                  <Icon.idle color={color} width={25} height={20} />
+                ),
+              tabBarBadge: tab.name === "setting" && unread > 0 ? unread : undefined,
+              // A hidden tab keeps its address and has no button.
+              ...(isHidden
+                ? { href: null }
+                : { tabBarButton: (props) => <PlatformPressable {...props} pressColor="transparent" /> }),
+            }}
+          />
+        );
+      })}
+    </Tabs>
+  );
+}
+
+const place = (order: readonly string[], tab: Tab) => order.indexOf(tab.title);
+
+const selectedBackground = (isDark: boolean) => (isDark ? "rgba(255,255,255,0.07)" : "rgba(75,75,75,0.07)");
+
+/** The first tab of the user's order is where the app starts, and where a new order leads. */
+function useLandingTab(order: readonly string[]): void {
+  const router = useRouter();
+  const path = usePathname();
+  const isFirst = useRef(true);
+  const isElsewhere = useRef(path !== "/");
+  useEffect(() => {
+    // Who opened the app at another address wants to be there.
+    const stays = isFirst.current && isElsewhere.current;
+    isFirst.current = false;
+    const first = order[0];
+    if (stays || !first || first === "Home") return;
+    const timer = setTimeout(() => router.dismissTo(`/${first.toLowerCase()}`), 100);
+    return () => clearTimeout(timer);
+  }, [order, router]);
+}
+
+const styles = StyleSheet.create({
+  bar: { elevation: 0, shadowOpacity: 0 },
+  badge: { backgroundColor: "#FF3B30", fontSize: 10 },
+  bold: { fontWeight: "bold" },
+  labelBeside: { marginStart: 10 },
+});
