@@ -1,8 +1,12 @@
 // Runs before each test file of the app: gives its modules a device.
 
 import { afterAll } from "vitest";
+import appConfig from "../app.config";
 import { startHostChannel } from "../src/device/hostChannel";
 import { endTestHost, enterHost, startTestHost } from "./testHost";
+
+// The build puts the configuration record there.
+process.env.APP_MANIFEST = JSON.stringify(appConfig);
 
 const host = await startTestHost();
 await enterHost(host);
