@@ -1,0 +1,157 @@
+// The app-wide sheet with a short form. What was entered goes to the request's `handleConfirm`, which closes the sheet
+// when it has succeeded.
+
+import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
+import { useState } from "react";
+import { Linking, Pressable, StyleSheet, View } from "react-native";
+import { ConfigService } from "@/kit/configService";
+import { getWebsiteLang, getWebsiteUrl } from "@/kit/website";
+import { useT } from "@/locales/i18n";
+import {
+  type InputEntry,
+  type InputSheetRequest,
+  type InputValues,
+  useManagerStore,
+} from "@/stores/managerStore";
+import { AppSheet } from "./AppSheet";
+import { checkParams } from "./checkParams";
+import { SheetTextField } from "./SheetTextField";
+import { inputSheetName } from "./sheetRequests";
+import { Text } from "./Text";
+import { useAccent } from "./themes";
+import { useRequestKey } from "./useRequestKey";
+
+export function GeneralInputSheet() {
+  const isShown = useManagerStore((state) => state.currentSheet === inputSheetName);
+  const request = useManagerStore((state) => state.sheetInputConfig);
+  const key = useRequestKey(request ?? noRequest);
+  return isShown && request ? <InputSheet key={key} request={request} /> : null;
+}
+const noRequest = {};
+
+function InputSheet({ request }: { request: InputSheetRequest }) {
+  const [values, setValues] = useState(() => defaultValues(request.inputs));
+  const [isBusy, setBusy] = useState(false);
+
+  const close = () => {
+    const { currentSheet, sheetInputConfig, setCurrentSheet } = useManagerStore.getState();
+    // Another sheet may have opened while this one moved away.
+    if (currentSheet === inputSheetName && sheetInputConfig === request) setCurrentSheet("");
+  };
+  const run = async (handle: InputSheetRequest["handleTest"]) => {
+    if (isBusy || !checkParams(values, request.inputs)) return;
+    setBusy(true);
+    try {
+      await handle?.(values);
+    } finally {
+      setBusy(false);
+    }
+  };
+  const cancel = () => {
+    useManagerStore.getState().setSheetValueTarget("");
+    close();
+  };
+
+  return (
+    <AppSheet title={request.title} height={request.height} closesOnPressOutside={false} onDismiss={close}>
+      <BottomSheetScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
+        {request.inputs.map((input) => (
+          <FormField
+            key={input.key}
+            input={input}
+            hasExamples={!!request.isShowTest}
+            onChange={(text) => setValues((current) => ({ ...current, [input.key]: text.trim() }))}
+            onSubmit={() => run(request.handleConfirm)}
+          />
+        ))}
+      </BottomSheetScrollView>
+      <View style={styles.buttons}>
+        {request.isShowTest && ConfigService.getReaderConfig("lang")?.startsWith("zh") && (
+          <LinkButton label="Need help" onPress={() => openHelp("/add-source")} />
+        )}
+        {request.requiresAuth && <LinkButton label="Tutorial" onPress={() => openHelp("/add-thirdparty")} />}
+        {request.isShowTest && <LinkButton label="Test" onPress={() => run(request.handleTest)} />}
+        <LinkButton label="Cancel" onPress={cancel} />
+        <ConfirmButton onPress={() => run(request.handleConfirm)} />
+      </View>
+    </AppSheet>
+  );
+}
+
+function defaultValues(inputs: readonly InputEntry[]): InputValues {
+  const given = inputs.flatMap(({ key, defaultValue }) =>
+    defaultValue === undefined ? [] : [[key, defaultValue]],
+  );
+  return Object.fromEntries(given);
+}
+
+function openHelp(path: string): void {
+  const region = ConfigService.getItem("serverRegion") === "china" ? "china" : "global";
+  void Linking.openURL(`${getWebsiteUrl(region)}${getWebsiteLang()}${path}?referer=app`);
+}
+
+interface FormFieldProps {
+  input: InputEntry;
+  hasExamples: boolean;
+  onChange: (text: string) => void;
+  onSubmit: () => void;
+}
+
+function FormField({ input, hasExamples, onChange, onSubmit }: FormFieldProps) {
+  const t = useT();
+  const lines = input.numberOfLines ?? 1;
+  const isMultiline = lines > 1;
+  return (
+    <View style={styles.entry}>
+      <SheetTextField
+        defaultValue={input.defaultValue}
+        placeholder={t(input.placeholder)}
+        onChangeText={onChange}
+        onSubmitEditing={isMultiline ? undefined : onSubmit}
+        secureTextEntry={input.isPassword}
+        multiline={isMultiline}
+        numberOfLines={lines}
+        style={isMultiline && styles.multiline}
+      />
+      {hasExamples && input.example && <Text style={styles.hint}>{`${t("Example")}: ${input.example}`}</Text>}
+      {input.note && <Text style={styles.hint}>{`${t("Tips")}: ${t(input.note)}`}</Text>}
+    </View>
+  );
+}
+
+function LinkButton({ label, onPress }: { label: string; onPress: () => void }) {
+  const t = useT();
+  const accent = useAccent();
+  return (
+    <Pressable role="button" onPress={onPress} style={styles.button}>
+      <Text style={{ color: accent.text }}>{t(label)}</Text>
+    </Pressable>
+  );
+}
+
+function ConfirmButton({ onPress }: { onPress: () => void }) {
+  const t = useT();
+  return (
+    <Pressable role="button" onPress={onPress} style={[styles.button, styles.confirm]}>
+      <Text style={styles.confirmLabel}>{t("Confirm")}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { paddingHorizontal: 20, paddingBottom: 8, gap: 12 },
+  entry: { gap: 4 },
+  multiline: { textAlignVertical: "top" },
+  hint: { fontSize: 12, opacity: 0.7 },
+  buttons: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    justifyContent: "flex-end",
+    gap: 8,
+    paddingHorizontal: 20,
+    paddingVertical: 10,
+  },
+  button: { minHeight: 40, justifyContent: "center", paddingHorizontal: 14, borderRadius: 8 },
+  confirm: { backgroundColor: "#363636" },
+  confirmLabel: { color: "#ffffff" },
+});

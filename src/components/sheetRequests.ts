@@ -1,0 +1,55 @@
+// Opens the app-wide sheets. A request, the emptied answer and the sheet's name go into the store in one update, so that
+// nobody sees a new question with an old answer.
+
+import {
+  type InputSheetRequest,
+  type ListSheetRequest,
+  type SheetEntry,
+  useManagerStore,
+} from "@/stores/managerStore";
+
+export const listSheetName = "generalListSheet";
+export const inputSheetName = "generalInputSheet";
+
+/** Lets the user choose from a list. Gives the chosen entry, or null when the sheet was left without a choice. */
+export function openListSheet(
+  request: Omit<ListSheetRequest, "defaultValue" | "isDismiss"> & Partial<ListSheetRequest>,
+): Promise<SheetEntry | null> {
+  const asked: ListSheetRequest = { defaultValue: "", isDismiss: true, ...request };
+  useManagerStore.setState({
+    sheetValue: null,
+    sheetListConfig: asked,
+    sheetValueTarget: asked.target,
+    currentSheet: listSheetName,
+  });
+  return new Promise((resolve) => {
+    const stop = useManagerStore.subscribe((state) => {
+      const answer = state.sheetValueTarget === asked.target ? state.sheetValue : null;
+      const isOpen = state.currentSheet === listSheetName && state.sheetListConfig === asked;
+      if (!answer && isOpen) return;
+      stop();
+      // One answer counts once.
+      if (answer) useManagerStore.setState({ sheetValue: null, sheetValueTarget: "" });
+      resolve(answer);
+    });
+  });
+}
+
+/** Asks "Confirm" or "Cancel". `title` is the question in the user's language, `target` the name of this question. */
+export async function openConfirmSheet(title: string, target: string): Promise<boolean> {
+  const list = [
+    { label: "Confirm", value: "yes" },
+    { label: "Cancel", value: "no" },
+  ];
+  const answer = await openListSheet({ title, list, target, height: 200 });
+  return answer?.value === "yes";
+}
+
+/** Shows a form. Its `handleConfirm` gets what was entered, and calls `closeSheet` when that was good. */
+export function openInputSheet(request: InputSheetRequest): void {
+  useManagerStore.setState({ sheetInputConfig: request, currentSheet: inputSheetName });
+}
+
+export function closeSheet(): void {
+  useManagerStore.setState({ currentSheet: "" });
+}

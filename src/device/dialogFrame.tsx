@@ -1,0 +1,66 @@
+// Keeps the keyboard inside a sheet or dialog while it is open: Tab goes round in it, the arrow keys go from row to row,
+// and the focus returns to where it was.
+
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from "react";
+
+export type DialogRef = RefObject<HTMLDivElement | null>;
+
+/** For the component that opens the dialog; the frame may stay a moment longer, while it moves away. */
+export function useDialogFocus(): DialogRef {
+  const frame = useRef<HTMLDivElement | null>(null);
+  useEffect(() => {
+    const before = document.activeElement;
+    return () => {
+      const now = document.activeElement;
+      const isLost = !now || now === document.body || frame.current?.contains(now);
+      if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
+    };
+  }, []);
+  return frame;
+}
+
+export function DialogFrame({
+  frame,
+  title,
+  children,
+}: {
+  frame: DialogRef;
+  title: string;
+  children: ReactNode;
+}) {
+  useEffect(() => frame.current?.focus({ preventScroll: true }), [frame]);
+  return (
+    <div
+      ref={frame}
+      role="dialog"
+      aria-modal
+      aria-label={title}
+      tabIndex={-1}
+      onKeyDown={moveFocus}
+      style={{ display: "flex", flexDirection: "column", flex: 1, minHeight: 0, outline: "none" }}
+    >
+      {children}
+    </div>
+  );
+}
+
+const focusable = "a[href], button, input, textarea, select, [tabindex]:not([tabindex='-1'])";
+const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, Tab: 1 };
+
+function moveFocus(event: KeyboardEvent<HTMLDivElement>): void {
+  const step = event.key === "Tab" && event.shiftKey ? -1 : steps[event.key];
+  const { activeElement } = document;
+  if (!step || event.defaultPrevented || (event.key !== "Tab" && needsArrows(activeElement))) return;
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(focusable)].filter(
+    (stop) => !stop.hasAttribute("disabled") && stop.getClientRects().length > 0,
+  );
+  const at = stops.findIndex((stop) => stop.matches(":focus"));
+  const next = at < 0 ? (step > 0 ? 0 : stops.length - 1) : (at + step + stops.length) % stops.length;
+  event.preventDefault();
+  stops[next]?.focus();
+}
+
+/** Where the arrow keys move something else. */
+function needsArrows(element: Element | null): boolean {
+  return !!element?.matches("textarea, select, input[type=range], [role=slider], [role=adjustable]");
+}
