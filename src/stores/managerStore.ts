@@ -4,6 +4,7 @@
 import { create } from "zustand";
 import { ConfigService, type StoredObject } from "@/kit/configService";
 import { Book } from "@/kit/records";
+import type { CustomFont } from "@/services/customFont";
 
 /** `sort` for books: 1 reading time, 2 name, 3 add time, 4 size, 5 progress; for notes 1 add time. `order`: 1 up, 2 down. */
 export interface SortCode {
@@ -59,12 +60,6 @@ export interface AddBookConfig {
   size: number;
   path: string;
   parserRegex: string;
-}
-
-export interface CustomFont {
-  label: string;
-  value: string;
-  type: string;
 }
 
 export interface UserInfo {

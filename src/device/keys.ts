@@ -1,0 +1,17 @@
+// Keys that a control takes while it has the focus, as properties for its view: `<View {...keys({ ArrowUp: raise })}>`.
+
+import type { KeyboardEvent } from "react";
+
+export function keys(actions: Readonly<Record<string, () => void>>): {
+  onKeyDown: (event: KeyboardEvent) => void;
+} {
+  return {
+    onKeyDown(event) {
+      const action = Object.hasOwn(actions, event.key) ? actions[event.key] : undefined;
+      if (!action || event.ctrlKey || event.altKey || event.metaKey) return;
+      event.preventDefault();
+      event.stopPropagation();
+      action();
+    },
+  };
+}
