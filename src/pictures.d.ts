@@ -1,0 +1,6 @@
+// Pictures that the bundler puts into the app.
+
+declare module "*.jpg" {
+  const picture: import("react-native").ImageSourcePropType;
+  export default picture;
+}
