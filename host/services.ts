@@ -5,6 +5,7 @@ import { homedir, hostname, platform, release } from "node:os";
 import { dirname, join } from "node:path";
 import type { HttpRequestHead, SystemFacts } from "../src/device/hostProtocol";
 import { type Service, streamReply, withProgress } from "./appServer";
+import { Archives } from "./archives";
 import type { DataStore } from "./dataStore";
 import type { HostFiles } from "./files";
 import type { LocalServer } from "./localServer";
@@ -23,6 +24,7 @@ export interface HostParts {
 
 export function makeServices(parts: HostParts): Record<string, Service> {
   const { files, paths, store, secure, localServer } = parts;
+  const archives = new Archives(paths);
   return {
     "files/info": ({ data }) =>
       files.info(text(data.path), { md5: data.md5 === true, total: data.total === true }),
@@ -40,6 +42,9 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "files/copy": ({ data }) => files.copy(text(data.from), text(data.to)),
     "files/move": ({ data }) => files.move(text(data.from), text(data.to)),
     "files/unzip": ({ data }) => files.unzip(text(data.from), text(data.to)),
+
+    "archives/list": ({ data }) => archives.list(text(data.path)),
+    "archives/extract": ({ data }) => archives.extract(text(data.path), text(data.name), text(data.to)),
 
     "folders/browse": ({ data }) => browse(data.path === undefined ? homedir() : text(data.path)),
     "folders/pick": ({ data }) => paths.addPickedFolder(text(data.path)),

@@ -67,6 +67,12 @@ export interface FolderEntry {
   modified: number;
 }
 
+export interface ArchiveEntry {
+  /** With its folders inside the archive. */
+  name: string;
+  size: number;
+}
+
 export type FailureCode = "missing" | "exists" | "denied" | "full" | "unreachable" | "timeout" | "other";
 
 export interface Failure {
