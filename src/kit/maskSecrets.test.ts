@@ -1,0 +1,23 @@
+import { expect, it } from "vitest";
+import { maskMember, maskSecrets } from "./maskSecrets";
+
+it.each([
+  ["GET https://me:hidden@drive.test/a/b?key=hidden&x=1 failed", "GET https://drive.test/a/b?*** failed"],
+  [
+    "Cannot load (http://localhost:1/files/a.png?key=hidden)",
+    "Cannot load (http://localhost:1/files/a.png?***)",
+  ],
+  ['Refused: {"refresh_token":"hid\\"den","code":401}', 'Refused: {"refresh_token":"***","code":401}'],
+  ["authorization: Bearer hid.den-1", "authorization: Bearer ***"],
+  ["Is it there? See https://site.test/page", "Is it there? See https://site.test/page"],
+])("masks what is secret in %s", (text, expected) => {
+  expect(maskSecrets(text)).toBe(expected);
+});
+
+it("blanks secret fields at any depth and keeps the others", () => {
+  const record = { key: "1", config: { apiKey: "hidden", passwordHash: "hidden", token: "", user: "me" } };
+  expect(JSON.parse(JSON.stringify(record, maskMember))).toEqual({
+    key: "1",
+    config: { apiKey: "***", passwordHash: "***", token: "", user: "me" },
+  });
+});
