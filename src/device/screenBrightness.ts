@@ -1,0 +1,24 @@
+// The screen's brightness, from 0 to 1. A page cannot turn the display down, so it darkens itself: a sheet of black
+// that lets everything through lies over the window. The darkest setting still shows where things are.
+
+const darkest = 0.85;
+let brightness = 1;
+let shade: HTMLElement | null = null;
+
+export async function getScreenBrightness(): Promise<number> {
+  return brightness;
+}
+
+export async function setScreenBrightness(value: number): Promise<void> {
+  brightness = Math.min(1, Math.max(0, value));
+  shade ??= hangShade();
+  shade.style.opacity = String((1 - brightness) * darkest);
+}
+
+function hangShade(): HTMLElement {
+  const element = document.createElement("div");
+  element.style.cssText = "position:fixed;inset:0;background:black;pointer-events:none;z-index:2147483647";
+  element.setAttribute("aria-hidden", "true");
+  document.body.append(element);
+  return element;
+}
