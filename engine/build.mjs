@@ -6,7 +6,7 @@ import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { build } from "esbuild";
-import { strToU8, zipSync } from "fflate";
+import { zipSync } from "fflate";
 
 const here = dirname(fileURLToPath(import.meta.url));
 const output = join(here, "../assets/lib");
@@ -45,9 +45,8 @@ async function bundle(entry, minify) {
 }
 
 async function webRoot() {
-  const bridge = await readFile(join(here, "pages/bridge.js"), "utf8");
-  const page = (await readFile(join(here, "pages/reader.html"), "utf8")).replace("/*bridge*/", () => bridge);
-  return { "nodep.html": strToU8(page), "withdep.html": strToU8(page) };
+  const page = await readFile(join(here, "pages/reader.html"));
+  return { "nodep.html": page, "withdep.html": page };
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {

@@ -1,4 +1,5 @@
 import type { Rendition } from "./protocol";
+import type { Span } from "./text/blocks";
 import type { PageView } from "./view/pageView";
 
 /**
@@ -9,8 +10,11 @@ export interface Feature {
   operations?: Partial<Rendition>;
   /** Once a content frame: listeners on its document, which stays while chapters come and go. */
   attach?(view: PageView): void;
-  /** A piece was put into the frame and is not yet measured: draw into its text here. */
-  dress?(view: PageView): void;
+  /**
+   * Text was put into the frame and is not yet measured: draw into it here. `part` is what is new: a
+   * page turned or a chapter opened brings a whole view, scrolling on adds to one that stands.
+   */
+  dress?(view: PageView, part: Span): void;
   /** The page on show has changed in any way. */
   moved?(view: PageView): void;
   /** The book is closed: timers, listeners outside the frames. */

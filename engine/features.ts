@@ -1,6 +1,7 @@
 // What works on the shown text, in the order in which it draws: a later one sees what earlier ones made.
 
 import type { Feature } from "./feature";
+import { scrolling } from "./features/scrolling";
 import type { Reader } from "./reader";
 
-export const makeFeatures: ((reader: Reader) => Feature)[] = [];
+export const makeFeatures: ((reader: Reader) => Feature)[] = [scrolling];

@@ -8,13 +8,14 @@ import type { Feature } from "./feature";
 import { post, postError } from "./host";
 import { cfiStep, Locations, offsetIn, type Place } from "./locations";
 import type { BookLocation, BookOpenOptions, LocationLike, Progress } from "./protocol";
+import type { Span } from "./text/blocks";
 import { SectionText } from "./text/sectionText";
 import { offsetOfXpath, parseXpath } from "./text/xpath";
 import { cleanTree } from "./view/contentFrame";
 import { Fonts } from "./view/fonts";
 import { type Geometry, measureWindow } from "./view/geometry";
-import type { PageView } from "./view/pageView";
-import { copyPiece, cutPieces, type Piece } from "./view/pieces";
+import type { PageView, PieceContent } from "./view/pageView";
+import { copyPiece, cutPieces } from "./view/pieces";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
 
@@ -36,7 +37,7 @@ export class Reader {
   #shownSection = -1;
   #queue: Promise<unknown> = Promise.resolve();
   readonly #texts = new Map<number, Promise<SectionText>>();
-  readonly #pieces = new WeakMap<SectionText, Piece[]>();
+  readonly #pieces = new WeakMap<SectionText, Span[]>();
   #pageCounts = new Map<number, number>();
   readonly #onResize = () => this.run(() => this.#resize());
 
@@ -101,7 +102,7 @@ export class Reader {
     return new SectionText(await section.load(), index, cfiStep(section.cfi, index));
   }
 
-  #piecesOf(text: SectionText): Piece[] {
+  #piecesOf(text: SectionText): Span[] {
     let pieces = this.#pieces.get(text);
     if (!pieces) {
       pieces = cutPieces(text);
@@ -147,7 +148,7 @@ export class Reader {
   async goTo(place: Place, kept?: BookLocation): Promise<void> {
     this.#isStarted = true;
     const view = await this.#show(place);
-    view.turnTo(view.pageOf(place.offset));
+    view.showOffset(place.offset);
     this.place = place;
     this.#location = kept ?? (await this.#describe(view, place.offset));
     this.stage.reveal(view);
@@ -158,11 +159,9 @@ export class Reader {
   async turn(step: 1 | -1): Promise<void> {
     const view = this.view;
     if (!view || !this.#isStarted) return;
-    const page = view.page + step;
-    if (page >= 0 && page < view.pageCount) {
-      const from = view.page;
-      view.turnTo(page);
-      this.stage.slide(view, view, view.page - from, this.options.animation);
+    if (view.isScrolled) await this.#unroll(view, step);
+    if (view.step(step)) {
+      this.stage.slide(view, view, step, this.options.animation);
       this.#arrive(view);
       return;
     }
@@ -187,8 +186,9 @@ export class Reader {
     const wanted = pieces.at(piece) ?? pieces[0];
     if (!wanted) return;
     const before = this.view;
-    const view = await this.#show({ section, offset: wanted.from }, wanted);
-    view.turnTo(end === "first" ? 0 : view.pageCount - 1);
+    const view = await this.#show({ section, offset: wanted.start }, wanted);
+    if (end === "first") view.showOffset(wanted.start);
+    else view.showEnd();
     this.stage.reveal(view);
     if (before && step) this.stage.slide(before, view, step, this.options.animation);
     this.#arrive(view);
@@ -196,11 +196,34 @@ export class Reader {
 
   /** The piece that follows or precedes the shown one, in this chapter or the next. */
   async #beyond(view: PageView, step: 1 | -1): Promise<{ section: number; piece: number } | null> {
-    const pieces = this.#piecesOf(view.text);
-    const index = pieces.findIndex((piece) => piece.from === view.piece.from) + step;
-    if (pieces[index] && index >= 0) return { section: view.text.index, piece: index };
+    const index = this.#nextPiece(view, step);
+    if (index !== null) return { section: view.text.index, piece: index };
     const section = this.#neighbour(view.text.index, step);
     return section === null ? null : { section, piece: step > 0 ? 0 : -1 };
+  }
+
+  #nextPiece(view: PageView, step: 1 | -1): number | null {
+    const index = this.#piecesOf(view.text).findIndex((piece) =>
+      step > 0 ? piece.start === view.piece.end : piece.end === view.piece.start,
+    );
+    return index < 0 ? null : index;
+  }
+
+  /** Scroll mode shows a chapter as one: a screen that is not yet laid out is added to those that stand. */
+  async #unroll(view: PageView, step: 1 | -1): Promise<void> {
+    const { before, after, screen } = view.room();
+    if ((step > 0 ? after : before) < screen * 1.5) await this.extend(step);
+  }
+
+  async extend(step: 1 | -1): Promise<boolean> {
+    const view = this.view;
+    const index = view?.isScrolled ? this.#nextPiece(view, step) : null;
+    const piece = view && index !== null ? this.#piecesOf(view.text)[index] : undefined;
+    if (!view || !piece) return false;
+    view.extend(await this.#prepare(view.text, piece));
+    for (const feature of this.features) feature.dress?.(view, piece);
+    await view.settle();
+    return true;
   }
 
   #neighbour(section: number, step: 1 | -1): number | null {
@@ -213,31 +236,38 @@ export class Reader {
   // Showing
 
   /** Lays out the piece that holds a place, unless it stands already. */
-  async #show(place: Place, wanted?: Piece): Promise<PageView> {
+  async #show(place: Place, wanted?: Span): Promise<PageView> {
     const text = await this.textOf(place.section);
     const pieces = this.#piecesOf(text);
-    const piece = wanted ??
-      pieces.findLast((candidate) => candidate.from <= place.offset) ?? { from: 0, to: text.length };
+    const piece =
+      wanted ??
+      pieces.findLast((candidate) => candidate.start <= place.offset) ??
+      ({ start: 0, end: text.length } satisfies Span);
     const current = this.view;
-    if (current?.isShowing(text, piece)) return current;
+    if (current?.holds(text, piece)) return current;
 
-    const href = this.book.sections[place.section]?.href ?? "";
+    const content = await this.#prepare(text, piece);
+    const view = await this.stage.spare((fresh) => {
+      this.fonts.addTo(fresh.document);
+      for (const feature of this.features) feature.attach?.(fresh);
+    });
+    const setting = { orientation: this.options.textOrientation, direction: this.#textDirection() };
+    view.fill(content, this.geometry, setting, this.#appSheet);
+    for (const feature of this.features) feature.dress?.(view, piece);
+    await view.settle();
+    this.#countPages(view);
+    return view;
+  }
+
+  async #prepare(text: SectionText, piece: Span): Promise<PieceContent> {
+    const href = this.book.sections[text.index]?.href ?? "";
     const tree = copyPiece(text, piece);
     cleanTree(tree);
     const [sheets] = await Promise.all([
       this.resources.sheets(text.document, href),
       this.resources.fillPictures(tree, href),
     ]);
-    const view = await this.stage.spare((fresh) => {
-      this.fonts.addTo(fresh.document);
-      for (const feature of this.features) feature.attach?.(fresh);
-    });
-    const setting = { orientation: this.options.textOrientation, direction: this.#textDirection() };
-    view.fill({ text, piece, tree, sheets }, this.geometry, setting, this.#appSheet);
-    for (const feature of this.features) feature.dress?.(view);
-    await view.fontsReady();
-    this.#countPages(view);
-    return view;
+    return { text, piece, tree, sheets };
   }
 
   #textDirection(): "ltr" | "rtl" {
@@ -246,15 +276,28 @@ export class Reader {
 
   #countPages(view: PageView): void {
     if (view.text.index !== this.#shownSection) this.#pageCounts = new Map();
-    this.#pageCounts.set(view.piece.from, view.pageCount);
+    this.#pageCounts.set(view.piece.start, view.pageCount);
   }
 
   /** The reader has moved to the page on show: its first word is the new place. */
   #arrive(view: PageView): void {
-    const offset = view.startOf(view.page);
+    this.follow();
+    this.#postMove(view);
+  }
+
+  /** Takes the place on show for the reader's, and answers its position. */
+  follow(): BookLocation | undefined {
+    const view = this.view;
+    if (!view || !this.#isStarted) return undefined;
+    const offset = view.shownRange().start;
     this.place = { section: view.text.index, offset };
     this.#location = this.locations.describe(view.text, offset, this.#isLastPage(view));
-    this.#postMove(view);
+    return this.#location;
+  }
+
+  /** Tells the app of the place on show, wherever the reader has scrolled to. */
+  report(): void {
+    if (this.view && this.follow()) this.#postMove(this.view);
   }
 
   async #describe(view: PageView, offset: number): Promise<BookLocation> {
@@ -262,11 +305,7 @@ export class Reader {
   }
 
   #isLastPage(view: PageView): boolean {
-    return (
-      view.page === view.pageCount - 1 &&
-      view.piece.to >= view.text.length &&
-      this.#neighbour(view.text.index, 1) === null
-    );
+    return view.isAtEnd && view.piece.end >= view.text.length && this.#neighbour(view.text.index, 1) === null;
   }
 
   #postMove(view: PageView): void {
@@ -284,25 +323,22 @@ export class Reader {
 
   /** Pages of the chapter. Pieces that were never laid out count by the length of their text. */
   progress(view: PageView): Progress {
-    const pieces = this.#piecesOf(view.text);
     let known = 0;
     let characters = 0;
-    for (const piece of pieces) {
-      const count = this.#pageCounts.get(piece.from);
+    const pieces = this.#piecesOf(view.text);
+    for (const { start, end } of pieces) {
+      const count = this.#pageCounts.get(start);
       if (count === undefined) continue;
       known += count;
-      characters += piece.to - piece.from;
+      characters += end - start;
     }
-    const pagesOf = (piece: Piece) =>
-      this.#pageCounts.get(piece.from) ??
-      Math.max(1, Math.round(((piece.to - piece.from) * known) / Math.max(1, characters)));
-    let before = 0;
-    let total = 0;
-    for (const piece of pieces) {
-      if (piece.from < view.piece.from) before += pagesOf(piece);
-      total += pagesOf(piece);
-    }
-    return { currentPage: before + view.page + 1, totalPage: total };
+    const pagesOf = ({ start, end }: Span) =>
+      this.#pageCounts.get(start) ??
+      Math.max(1, Math.round(((end - start) * known) / Math.max(1, characters)));
+    const sum = (some: Span[]) => some.reduce((total, piece) => total + pagesOf(piece), 0);
+    const before = sum(pieces.filter((piece) => piece.end <= view.piece.start));
+    const after = sum(pieces.filter((piece) => piece.start >= view.piece.end));
+    return { currentPage: before + view.page + 1, totalPage: before + view.pageCount + after };
   }
 
   // Changes of layout: the place stays, and nothing is posted until the app comes back to it.
@@ -324,9 +360,9 @@ export class Reader {
     const view = this.view;
     if (!view) return;
     await change(view);
-    await view.fontsReady();
+    await view.settle();
     this.#countPages(view);
-    view.turnTo(view.pageOf(this.place.offset));
+    view.showOffset(this.place.offset);
     for (const feature of this.features) feature.moved?.(view);
   }
 

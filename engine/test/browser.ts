@@ -234,6 +234,15 @@ export class Reading {
       const range = doc.createRange();
       let text = "";
       for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+        range.selectNodeContents(node);
+        const whole = range.getBoundingClientRect();
+        if (
+          whole.right < 0 ||
+          whole.left > frame.clientWidth ||
+          whole.bottom < 0 ||
+          whole.top > frame.clientHeight
+        )
+          continue;
         for (const word of (node.nodeValue ?? "").matchAll(/\S+/g)) {
           range.setStart(node, word.index);
           range.setEnd(node, word.index + 1);

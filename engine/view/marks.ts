@@ -21,8 +21,8 @@ export function addMarks<S extends Span>(
   const units = view.units;
   // From the end on: splitting a node leaves everything before it where the list says it is.
   for (const span of [...spans].sort((a, b) => b.start - a.start)) {
-    const start = Math.max(span.start, view.piece.from);
-    const end = Math.min(span.end, view.piece.to);
+    const start = Math.max(span.start, view.piece.start);
+    const end = Math.min(span.end, view.piece.end);
     if (end <= start) continue;
     for (let i = units.indexAt(end - 1); i >= 0; i--) {
       const unit = units.units[i];

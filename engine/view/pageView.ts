@@ -1,14 +1,15 @@
-// One laid-out piece of a chapter in a content frame: which place is on which page, and the reverse.
+// A laid-out part of a chapter in a content frame: which place is where on the pages, and the reverse.
 
 import type { BookOpenOptions } from "../protocol";
+import type { Span } from "../text/blocks";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { type Flow, type Geometry, pageStep } from "./geometry";
-import type { Piece } from "./pieces";
-import { correctingSheet, fitAppSheet, pageSheet } from "./sheet";
+import { correctingSheet, fitAppSheet, pageSheet, scrollTail } from "./sheet";
 
 export interface PieceContent {
   text: SectionText;
-  piece: Piece;
+  /** The part of the document's text that is in the tree. */
+  piece: Span;
   /** Clean copy of the piece, pictures in place. */
   tree: DocumentFragment;
   sheets: string[];
@@ -23,14 +24,14 @@ export interface TextSetting {
 
 export class PageView {
   readonly document: Document;
-  #content: PieceContent | undefined;
+  readonly #range: Range;
+  #content: Omit<PieceContent, "tree"> | undefined;
   #geometry: Geometry | undefined;
   #flow: Flow = "ltr";
   #units: UnitList | undefined;
-  #range: Range;
   #sheetTexts: string[] = [];
   #pages: number | undefined;
-  page = 0;
+  #page = 0;
 
   constructor(readonly frame: HTMLIFrameElement) {
     const doc = frame.contentDocument;
@@ -44,8 +45,9 @@ export class PageView {
     return this.#content.text;
   }
 
-  get piece(): Piece {
-    return this.#content?.piece ?? { from: 0, to: 0 };
+  /** The part of the document's own text that is laid out here. */
+  get piece(): Span {
+    return this.#content?.piece ?? { start: 0, end: 0 };
   }
 
   get isEmpty(): boolean {
@@ -61,23 +63,49 @@ export class PageView {
     return this.#geometry;
   }
 
-  isShowing(text: SectionText, piece: Piece): boolean {
-    return this.#content?.text === text && this.#content.piece.from === piece.from;
+  get isScrolled(): boolean {
+    return this.geometry.mode === "scroll";
   }
+
+  get window(): Window {
+    const view = this.frame.contentWindow;
+    if (!view) throw new Error("The content frame is gone");
+    return view;
+  }
+
+  holds(text: SectionText, piece: Span): boolean {
+    const own = this.#content;
+    return own?.text === text && own.piece.start <= piece.start && own.piece.end >= piece.end;
+  }
+
+  // Content
 
   /** Puts a piece into the frame. Nothing is laid out before the first question about places. */
   fill(content: PieceContent, geometry: Geometry, setting: TextSetting, appSheet: string): void {
-    this.#content = content;
+    const { text, piece, sheets, tree } = content;
+    this.#content = { text, piece, sheets };
     this.#geometry = geometry;
-    const source = content.text.document;
+    this.#page = 0;
     const root = this.document.documentElement;
     const body = this.document.body;
     body.replaceChildren();
-    takeAttributes(root, source.documentElement);
-    takeAttributes(body, content.text.root === source.documentElement ? null : content.text.root);
-    this.#flow = this.#findFlow(content.sheets, setting);
+    takeAttributes(root, text.document.documentElement);
+    takeAttributes(body, text.root === text.document.documentElement ? null : text.root);
+    this.#flow = this.#findFlow(sheets, setting);
     this.setSheets(appSheet);
-    body.append(this.document.adoptNode(content.tree));
+    body.append(this.document.adoptNode(tree));
+  }
+
+  /** Adds the piece before or after to a scrolled chapter. The browser keeps the text on show in place. */
+  extend({ piece, tree }: PieceContent): void {
+    if (!this.#content) return;
+    const { body } = this.document;
+    const own = this.piece;
+    if (piece.start >= own.end) body.append(this.document.adoptNode(tree));
+    else body.prepend(this.document.adoptNode(tree));
+    const whole = { start: Math.min(own.start, piece.start), end: Math.max(own.end, piece.end) };
+    this.#content = { ...this.#content, piece: whole };
+    this.changed();
   }
 
   /** How the book itself sets its text, asked of its own sheets while the page is still empty. */
@@ -101,7 +129,7 @@ export class PageView {
 
   #putSheets(sheets: string[]): void {
     const head = this.document.head;
-    const elements = [...head.querySelectorAll("style")].filter((style) => !style.dataset.font);
+    const elements = [...head.querySelectorAll("style")].filter((style) => !("font" in style.dataset));
     for (const [i, css] of sheets.entries()) {
       let element = elements[i];
       if (!element) {
@@ -127,169 +155,247 @@ export class PageView {
 
   /** The shown copy's text nodes and pictures; offsets are those of the whole document's own text. */
   get units(): UnitList {
-    this.#units ??= new UnitList(this.document.body, this.piece.from);
+    this.#units ??= new UnitList(this.document.body, this.piece.start);
     return this.#units;
   }
 
-  /** Fonts that the laid-out text waits for. */
-  async fontsReady(): Promise<void> {
+  /** Waits for the fonts that the text needs, then makes what is too wide fit its column. */
+  async settle(): Promise<void> {
     this.document.body.getBoundingClientRect();
     const loading = [...this.document.fonts].filter((font) => font.status === "loading");
     await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
     if (loading.length) this.#pages = undefined;
+    this.#fitFormulas();
+  }
+
+  /** Formulas do not wrap: those wider than their column get smaller letters. */
+  #fitFormulas(): void {
+    const formulas = [...this.document.querySelectorAll<HTMLElement>("math")];
+    if (!formulas.length || this.#flow === "vertical") return;
+    for (const formula of formulas) formula.style.fontSize = "";
+    const shares = formulas.map((formula) => {
+      const room = formula.parentElement?.closest("p,div,li,td,section,body,dd,figure")?.clientWidth ?? 0;
+      return room / formula.getBoundingClientRect().width;
+    });
+    for (const [i, share] of shares.entries()) {
+      const formula = formulas[i];
+      if (formula && share > 0 && share < 1) formula.style.fontSize = `${Math.floor(share * 98)}%`;
+    }
+    this.#pages = undefined;
   }
 
   /** The DOM range of [start, end) of the document's own text, as far as it is on show here. */
   rangeOf(start: number, end: number): Range {
     const range = this.document.createRange();
-    const from = this.units.pointAt(Math.max(start, this.piece.from));
+    const from = this.units.pointAt(Math.max(start, this.piece.start));
     range.setStart(from.node, from.offset);
-    const to = this.units.pointAt(Math.min(end, this.piece.to) - 1);
+    const to = this.units.pointAt(Math.min(end, this.piece.end) - 1);
     range.setEnd(to.node, to.offset + 1);
     return range;
   }
 
-  get isScrolled(): boolean {
-    return this.geometry.mode === "scroll";
-  }
+  // Pages. Everything lies on one long band: pages side by side, or one scrolled column.
 
   get pageCount(): number {
-    this.#pages ??= this.#countPages();
+    this.#pages ??= this.isScrolled
+      ? Math.max(1, Math.ceil(this.#bandLength / this.#screen - 0.02))
+      : this.#countPages();
     return this.#pages;
   }
 
+  get page(): number {
+    if (!this.isScrolled) return this.#page;
+    return this.isAtEnd
+      ? this.pageCount - 1
+      : Math.min(Math.floor(this.#scrolled / this.#screen + 0.02), this.pageCount - 1);
+  }
+
+  get isAtEnd(): boolean {
+    if (!this.isScrolled) return this.#page >= this.pageCount - 1;
+    return this.#scrolled + this.#screen >= this.#bandLength - scrollTail;
+  }
+
+  get isAtStart(): boolean {
+    return this.isScrolled ? this.#scrolled <= 1 : this.#page === 0;
+  }
+
   #countPages(): number {
-    if (this.isScrolled) {
-      const root = this.document.documentElement;
-      const [full, seen] =
-        this.#flow === "vertical"
-          ? [root.scrollWidth, root.clientWidth]
-          : [root.scrollHeight, root.clientHeight];
-      return Math.max(1, Math.ceil((full - 1) / Math.max(seen, 1)));
+    const last = this.#lastShown();
+    const isHalf = this.geometry.mode === "double" && this.#flow !== "vertical";
+    // An odd number of columns leaves half a screen, which has to be there to scroll to.
+    this.document.documentElement.toggleAttribute("data-pavrik-odd", isHalf);
+    return last === null ? 1 : this.#pageAt(last) + 1;
+  }
+
+  #lastShown(): number | null {
+    for (let i = this.units.units.length - 1; i >= 0; i--) {
+      const distance = this.#unitDistance(i, true);
+      if (distance !== null) return distance;
     }
-    const { units, starts } = this.units;
-    for (let i = units.length - 1; i >= 0; i--) {
-      const page = this.#pageOfUnit(i, true);
-      if (page === null) continue;
-      // An odd number of columns leaves half a screen, which has to be there to scroll to.
-      const isHalf = this.geometry.mode === "double" && starts[i] !== undefined;
-      this.document.documentElement.toggleAttribute("data-pavrik-odd", isHalf);
-      return page + 1;
-    }
-    return 1;
+    return null;
   }
 
   /** Page on which the place is; places that are not shown count with the next one that is. */
   pageOf(offset: number): number {
+    const distance = this.#distanceOf(offset);
+    return distance === null ? this.pageCount - 1 : Math.min(this.#pageAt(distance), this.pageCount - 1);
+  }
+
+  #pageAt(distance: number): number {
+    // Hanging marks and indents reach into the gap before their page.
+    const reach = this.isScrolled ? 1 : this.geometry.gap / 2 + 1;
+    return Math.max(0, Math.floor((distance + reach) / this.#step));
+  }
+
+  #distanceOf(offset: number): number | null {
     const units = this.units;
-    const inner = Math.max(this.piece.from, Math.min(offset, this.piece.to));
+    const inner = Math.max(this.piece.start, Math.min(offset, this.piece.end));
     for (let i = units.indexAt(inner); i < units.units.length; i++) {
-      const page = this.#pageOfUnit(i, false, inner - (units.starts[i] ?? 0));
-      if (page !== null) return Math.min(page, this.pageCount - 1);
+      const distance = this.#unitDistance(i, false, Math.max(0, inner - (units.starts[i] ?? 0)));
+      if (distance !== null) return distance;
     }
-    return this.pageCount - 1;
+    return null;
   }
 
   /** Offset of the first thing on a page. */
   startOf(page: number): number {
-    if (page <= 0) return this.#firstShown();
-    if (page >= this.pageCount) return this.piece.to;
-    const units = this.units;
-    let low = 0;
-    let high = units.units.length;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      let at = middle;
-      let found: number | null = null;
-      for (; at < high && found === null; at++) found = this.#pageOfUnit(at, true);
-      if (found === null) high = middle;
-      else if (found < page) low = at;
-      else high = middle;
-    }
-    const unit = units.units[low];
-    const start = units.starts[low] ?? this.piece.to;
-    if (!unit || !isText(unit)) return start;
-    let from = 0;
-    let to = unit.length;
-    while (from < to) {
-      const middle = (from + to) >> 1;
-      let at = middle;
-      let found: number | null = null;
-      for (; at < to && found === null; at++) found = this.#pageOfRect(this.#charRect(unit, at));
-      if (found === null) to = middle;
-      else if (found < page) from = at;
-      else to = middle;
-    }
-    while (from < unit.length - 1 && /\s/.test(unit.data[from] ?? "")) from++;
-    return start + from;
-  }
-
-  #firstShown(): number {
-    const { units, starts } = this.units;
-    for (let i = 0; i < units.length; i++) {
-      const unit = units[i];
-      if (!unit || this.#pageOfUnit(i, false) === null) continue;
-      return (starts[i] ?? 0) + (isText(unit) ? Math.max(0, unit.data.search(/\S/)) : 0);
-    }
-    return this.piece.from;
-  }
-
-  /** Page of a unit's first or last shown character, or of the one at `inner`. */
-  #pageOfUnit(index: number, isLast: boolean, inner = 0): number | null {
-    const unit = this.units.units[index];
-    if (!unit) return null;
-    if (!isText(unit)) return this.#pageOfRect(unit.getBoundingClientRect());
-    const data = unit.data;
-    if (isLast) {
-      const end = data.trimEnd().length;
-      return end ? this.#pageOfRect(this.#charRect(unit, end - 1)) : null;
-    }
-    let at = Math.max(0, Math.min(inner, data.length - 1));
-    while (at < data.length && /\s/.test(data[at] ?? "")) at++;
-    return at < data.length ? this.#pageOfRect(this.#charRect(unit, at)) : null;
-  }
-
-  #charRect(unit: Text, at: number): DOMRect | undefined {
-    this.#range.setStart(unit, at);
-    this.#range.setEnd(unit, Math.min(at + 1, unit.length));
-    return this.#range.getClientRects()[0];
-  }
-
-  #pageOfRect(rect: DOMRect | undefined): number | null {
-    if (!rect || (!rect.width && !rect.height)) return null;
-    const { width, height, gap } = this.geometry;
-    const view = this.#window;
-    if (this.isScrolled) {
-      const distance =
-        this.#flow === "vertical" ? width - rect.right - view.scrollX : rect.top + view.scrollY;
-      return Math.max(0, Math.floor((distance + 1) / (this.#flow === "vertical" ? width : height)));
-    }
-    const distance = {
-      ltr: rect.left + view.scrollX,
-      rtl: width - rect.right - view.scrollX,
-      vertical: rect.top + view.scrollY,
-    }[this.#flow];
-    // Hanging marks and indents reach into the gap before their page.
-    return Math.max(0, Math.floor((distance + gap / 2 + 1) / pageStep(this.geometry, this.#flow)));
-  }
-
-  get #window(): Window {
-    const view = this.frame.contentWindow;
-    if (!view) throw new Error("The content frame is gone");
-    return view;
-  }
-
-  turnTo(page: number): void {
-    this.page = Math.max(0, Math.min(page, this.pageCount - 1));
-    const distance = this.page * pageStep(this.geometry, this.#flow);
-    if (this.#flow === "vertical") this.#window.scrollTo(0, distance);
-    else this.#window.scrollTo(this.#flow === "rtl" ? -distance : distance, 0);
+    if (page <= 0) return this.#firstFrom(Number.NEGATIVE_INFINITY);
+    if (page >= this.pageCount) return this.piece.end;
+    return this.#firstFrom(page * this.#step - this.geometry.gap / 2 - 1);
   }
 
   /** Text on show: [start, end) offsets. */
-  shownRange(): { start: number; end: number } {
-    return { start: this.startOf(this.page), end: this.startOf(this.page + 1) };
+  shownRange(): Span {
+    if (!this.isScrolled) return { start: this.startOf(this.page), end: this.startOf(this.page + 1) };
+    const top = this.#scrolled;
+    const start = top < 2 ? this.startOf(0) : this.#firstFrom(top - 2);
+    return { start, end: this.isAtEnd ? this.piece.end : this.#firstFrom(top + this.#screen - 8) };
   }
+
+  /** Offset of the first character that lies at or after a distance along the band. */
+  #firstFrom(distance: number): number {
+    const { units, starts } = this.units;
+    const index = firstIndex(units.length, distance, (i) => this.#unitDistance(i, true));
+    const unit = units[index];
+    const start = starts[index] ?? this.piece.end;
+    if (!unit || !isText(unit)) return start;
+    const data = unit.data;
+    let at = firstIndex(data.length, distance, (i) =>
+      /\s/.test(data[i] ?? "") ? null : this.#charDistance(unit, i),
+    );
+    while (at < data.length - 1 && /\s/.test(data[at] ?? "")) at++;
+    return start + at;
+  }
+
+  /** Where a unit's first or last shown character lies, or the one from `inner` on. */
+  #unitDistance(index: number, isLast: boolean, inner = 0): number | null {
+    const unit = this.units.units[index];
+    if (!unit) return null;
+    if (!isText(unit)) return this.#rectDistance(unit.getBoundingClientRect());
+    const data = unit.data;
+    if (isLast) {
+      const end = data.trimEnd().length;
+      return end ? this.#charDistance(unit, end - 1) : null;
+    }
+    let at = Math.min(inner, data.length);
+    while (at < data.length && /\s/.test(data[at] ?? "")) at++;
+    return at < data.length ? this.#charDistance(unit, at) : null;
+  }
+
+  #charDistance(unit: Text, at: number): number | null {
+    this.#range.setStart(unit, at);
+    this.#range.setEnd(unit, Math.min(at + 1, unit.length));
+    return this.#rectDistance(this.#range.getClientRects()[0]);
+  }
+
+  #rectDistance(rect: DOMRect | undefined): number | null {
+    if (!rect || (!rect.width && !rect.height)) return null;
+    const { scrollX, scrollY } = this.window;
+    const { width } = this.geometry;
+    const isSideways = this.isScrolled ? this.#flow === "vertical" : this.#flow !== "vertical";
+    if (!isSideways) return rect.top + scrollY;
+    return this.#flow === "ltr" ? rect.left + scrollX : width - rect.right - scrollX;
+  }
+
+  get #step(): number {
+    return this.isScrolled ? this.#screen : pageStep(this.geometry, this.#flow);
+  }
+
+  /** Length of what is seen of a scrolled chapter. */
+  get #screen(): number {
+    return this.#flow === "vertical" ? this.geometry.width : this.geometry.height;
+  }
+
+  get #bandLength(): number {
+    const root = this.document.documentElement;
+    return this.#flow === "vertical" ? root.scrollWidth : root.scrollHeight;
+  }
+
+  get #scrolled(): number {
+    return this.#flow === "vertical" ? -this.window.scrollX : this.window.scrollY;
+  }
+
+  // Moves
+
+  turnTo(page: number): void {
+    this.#page = Math.max(0, Math.min(page, this.pageCount - 1));
+    const distance = this.#page * pageStep(this.geometry, this.#flow);
+    if (this.#flow === "vertical") this.window.scrollTo(0, distance);
+    else this.window.scrollTo(this.#flow === "rtl" ? -distance : distance, 0);
+  }
+
+  /** Shows the page that holds a place; when scrolling, the place stands at the top. */
+  showOffset(offset: number): void {
+    if (!this.isScrolled) this.turnTo(this.pageOf(offset));
+    else this.#scrollTo(offset <= this.startOf(0) ? 0 : (this.#distanceOf(offset) ?? 0) - 4);
+  }
+
+  showEnd(): void {
+    if (this.isScrolled) this.#scrollTo(this.#bandLength);
+    else this.turnTo(this.pageCount - 1);
+  }
+
+  /** One page on or back; false when there is none. */
+  step(direction: 1 | -1): boolean {
+    if (direction > 0 ? this.isAtEnd : this.isAtStart) return false;
+    // A scrolled page keeps its last line in sight, where the eye goes on.
+    if (this.isScrolled) this.#scrollTo(this.#scrolled + direction * (this.#screen - 30));
+    else this.turnTo(this.#page + direction);
+    return true;
+  }
+
+  /** What is laid out before and after the screen, in pixels. */
+  room(): { before: number; after: number; screen: number } {
+    const before = this.#scrolled;
+    return { before, after: this.#bandLength - before - this.#screen, screen: this.#screen };
+  }
+
+  scrollBy(distance: number): void {
+    this.#scrollTo(this.#scrolled + distance);
+  }
+
+  #scrollTo(distance: number): void {
+    if (this.#flow === "vertical") this.window.scrollTo(-distance, 0);
+    else this.window.scrollTo(0, distance);
+  }
+}
+
+/** First of `count` indices that lies at or after `wanted`; those that are not shown have no place. */
+function firstIndex(count: number, wanted: number, distanceOf: (index: number) => number | null): number {
+  let low = 0;
+  let high = count;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    let at = middle;
+    let found: number | null = null;
+    for (; at < high && found === null; at++) found = distanceOf(at);
+    if (found === null) high = middle;
+    else if (found < wanted) low = at;
+    else high = middle;
+  }
+  // What is not shown before the found one does not count as the start.
+  while (low < count && distanceOf(low) === null) low++;
+  return low;
 }
 
 const kept = /^(class|id|lang|xml:lang|dir|style|epub:type)$/;

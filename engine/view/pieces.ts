@@ -1,24 +1,19 @@
 // Long chapters are laid out in pieces of some 60,000 characters. Where a piece ends depends on the
 // text alone, never on fonts or windows, so that places stay on their pages.
 
-import { blockOf } from "../text/blocks";
+import { blockOf, type Span } from "../text/blocks";
 import { isText, type SectionText } from "../text/sectionText";
-
-export interface Piece {
-  from: number;
-  to: number;
-}
 
 const pieceLength = 60_000;
 const reach = 15_000;
-export function cutPieces(text: SectionText): Piece[] {
+export function cutPieces(text: SectionText): Span[] {
   const cuts = [0];
   for (;;) {
     const last = cuts[cuts.length - 1] ?? 0;
     if (text.length - last < pieceLength + reach) break;
     cuts.push(bestCut(text, last + pieceLength));
   }
-  return cuts.map((from, i) => ({ from, to: cuts[i + 1] ?? text.length }));
+  return cuts.map((start, i) => ({ start, end: cuts[i + 1] ?? text.length }));
 }
 
 function bestCut(text: SectionText, target: number): number {
@@ -66,12 +61,12 @@ function textCut(text: SectionText, target: number): number {
 }
 
 /** A copy of the part of the book's tree that holds this text, in its own parents. */
-export function copyPiece(text: SectionText, piece: Piece): DocumentFragment {
+export function copyPiece(text: SectionText, piece: Span): DocumentFragment {
   const doc = text.document;
   const range = doc.createRange();
   range.selectNodeContents(text.root);
-  if (piece.from > 0) setBoundary(text, piece.from, (node, offset) => range.setStart(node, offset));
-  if (piece.to < text.length) setBoundary(text, piece.to, (node, offset) => range.setEnd(node, offset));
+  if (piece.start > 0) setBoundary(text, piece.start, (node, offset) => range.setStart(node, offset));
+  if (piece.end < text.length) setBoundary(text, piece.end, (node, offset) => range.setEnd(node, offset));
   let content: Node = range.cloneContents();
   let parent: Node | null = range.commonAncestorContainer;
   if (isText(parent)) parent = parent.parentNode;

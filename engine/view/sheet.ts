@@ -2,6 +2,9 @@
 
 import type { Flow, Geometry } from "./geometry";
 
+/** Blank end of a chapter in scroll mode, so that its last lines can be read in comfort. */
+export const scrollTail = 60;
+
 // Outranks any selector that the app's sheet or a book uses.
 const strong = "html:not(#a#b#c)";
 
@@ -12,7 +15,8 @@ export function pageSheet(geometry: Geometry, flow: Flow): string {
   const column = isVertical ? height : (width - gap * (columns - 1)) / columns;
   const frame =
     mode === "scroll"
-      ? `${strong}{overflow:auto !important;height:auto !important;scrollbar-width:none}html::-webkit-scrollbar{display:none}`
+      ? `${strong}{overflow:auto !important;height:auto !important;scrollbar-width:none}html::-webkit-scrollbar{display:none}
+${strong} body{padding-block-end:${scrollTail}px !important}`
       : `${strong}{${isVertical ? `width:${width}px` : `height:${height}px`} !important;
 column-width:${column}px !important;column-gap:${gap}px !important;column-fill:auto !important;column-rule:none !important;
 overflow:hidden !important}

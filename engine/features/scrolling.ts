@@ -1,0 +1,177 @@
+// Scroll mode: the reader scrolls one chapter by finger, wheel or keys, or lets it scroll by itself.
+
+import type { Feature } from "../feature";
+import { post } from "../host";
+import type { YesNo } from "../protocol";
+import type { Reader } from "../reader";
+import type { PageView } from "../view/pageView";
+
+/** Time without movement after which a scroll has come to rest. */
+const restTime = 150;
+/** How far past the end of a chapter one has to pull for the next one. */
+const pull = 70;
+/** Text that is laid out ahead of a scrolling reader, in screens. */
+const ahead = 3;
+
+export function scrolling(reader: Reader): Feature {
+  let isByReader = false;
+  let isTouched = false;
+  let rest: ReturnType<typeof setTimeout> | undefined;
+  let auto: AutoScroll | undefined;
+
+  const attach = (view: PageView) => {
+    const doc = view.document;
+    const isOn = () => reader.view === view && view.isScrolled;
+    const begin = () => {
+      isByReader = true;
+    };
+    const pulled = pullWatcher(view);
+
+    doc.addEventListener("scroll", () => {
+      if (!isOn() || !isByReader) return;
+      unrollAhead(reader, view);
+      clearTimeout(rest);
+      rest = setTimeout(() => !isTouched && settle(), restTime);
+    });
+    const turnWheel = (event: WheelEvent) => {
+      if (!isOn()) return;
+      begin();
+      pulled(event.deltaY || event.deltaX);
+    };
+    doc.addEventListener("wheel", turnWheel, { passive: true });
+    doc.addEventListener("keydown", begin);
+    let last = 0;
+    const along = (touch: Touch | undefined) =>
+      view.flow === "vertical" ? -(touch?.clientX ?? 0) : (touch?.clientY ?? 0);
+    doc.addEventListener(
+      "touchstart",
+      (event) => {
+        isTouched = true;
+        begin();
+        last = along(event.touches[0]);
+      },
+      { passive: true },
+    );
+    doc.addEventListener(
+      "touchmove",
+      (event) => {
+        const at = along(event.touches[0]);
+        if (isOn() && event.touches.length === 1) pulled(last - at);
+        last = at;
+      },
+      { passive: true },
+    );
+    const lift = () => {
+      isTouched = false;
+      clearTimeout(rest);
+      rest = setTimeout(() => isByReader && isOn() && settle(), restTime);
+    };
+    doc.addEventListener("touchend", lift, { passive: true });
+    doc.addEventListener("touchcancel", lift, { passive: true });
+  };
+
+  /** The reader has come to rest somewhere else: the app saves the place, then asks for a record of it. */
+  const settle = () => {
+    isByReader = false;
+    reader.do(() => {
+      const location = reader.follow();
+      if (!location) return;
+      post({ event: "scroll-text", bookLocation: location });
+      post({ event: "swipe" });
+    });
+  };
+
+  return {
+    attach,
+    moved: () => {
+      isByReader = false;
+    },
+    close: () => {
+      clearTimeout(rest);
+      auto?.stop();
+    },
+    operations: {
+      record: () => reader.do(() => reader.report()),
+      autoScroll: (rate: number, flag: YesNo) => {
+        auto?.stop();
+        auto = undefined;
+        if (flag === "yes" && reader.options.readerMode === "scroll") auto = new AutoScroll(reader, rate);
+      },
+    },
+  };
+}
+
+/** Keeps the text below and above the screen laid out before the reader gets there. */
+function unrollAhead(reader: Reader, view: PageView): void {
+  const { before, after, screen } = view.room();
+  if (after < ahead * screen)
+    reader.do(() => reader.view === view && view.room().after < ahead * screen && reader.extend(1));
+  if (before < ahead * screen)
+    reader.do(() => reader.view === view && view.room().before < ahead * screen && reader.extend(-1));
+}
+
+/** Tells the app when the reader pulls on past the chapter's end or start, once a pull. */
+function pullWatcher(view: PageView): (distance: number) => void {
+  let sum = 0;
+  let lastTime = 0;
+  return (distance) => {
+    const now = Date.now();
+    const isOver = distance > 0 ? view.isAtEnd : view.isAtStart;
+    // What still moves from the scroll that reached the end is no pull.
+    if (!isOver || now - lastTime > 1000 || Math.sign(distance) !== Math.sign(sum)) sum = 0;
+    if (isOver) sum += distance;
+    lastTime = now;
+    if (Math.abs(sum) < pull) return;
+    post({ event: sum > 0 ? "scroll-bottom" : "scroll-top" });
+    sum = 0;
+  };
+}
+
+class AutoScroll {
+  #frame = 0;
+  #last = 0;
+  #saved = 0;
+  #rest = 0;
+
+  constructor(
+    readonly reader: Reader,
+    readonly rate: number,
+  ) {
+    this.#frame = requestAnimationFrame((time) => this.#run(time));
+  }
+
+  stop(): void {
+    cancelAnimationFrame(this.#frame);
+    this.reader.do(() => this.reader.report());
+  }
+
+  #run(time: number): void {
+    this.#frame = requestAnimationFrame((next) => this.#run(next));
+    const view = this.reader.view;
+    const passed = this.#last ? Math.min(time - this.#last, 100) : 0;
+    this.#last = time;
+    if (!view?.isScrolled) return;
+    // From a line in ten seconds to four lines in one.
+    const speed = 3 + 110 * Math.max(0, Math.min(1, this.rate || 0)) ** 2;
+    this.#rest += (speed * passed) / 1000;
+    if (view.isAtEnd) {
+      // The last screen gets its time too before the next chapter comes.
+      if (this.#rest > view.room().screen * 0.8) {
+        this.#rest = 0;
+        this.reader.do(() => this.reader.turn(1));
+      }
+      return;
+    }
+    unrollAhead(this.reader, view);
+    const whole = Math.floor(this.#rest * devicePixelRatio) / devicePixelRatio;
+    if (whole > 0) {
+      view.scrollBy(whole);
+      this.#rest -= whole;
+    }
+    if (time - this.#saved > 5000) {
+      this.#saved = time;
+      const bookLocation = this.reader.follow();
+      if (bookLocation) post({ event: "scroll-text", bookLocation });
+    }
+  }
+}

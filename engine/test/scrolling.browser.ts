@@ -1,0 +1,81 @@
+// Scroll mode: a chapter as one column, by finger, wheel and command.
+
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { Lab, type Reading } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+
+let lab: Lab;
+let book: string;
+
+beforeAll(async () => {
+  lab = await Lab.start();
+  book = lab.stage(
+    "scroll.epub",
+    makeEpub({
+      chapters: [
+        { name: "one.xhtml", title: "One", body: numberedText(500, "a") },
+        { name: "two.xhtml", title: "Two", body: numberedText(12, "b") },
+      ],
+    }),
+  );
+});
+afterAll(() => lab.stop());
+
+const numbers = async (reading: Reading) =>
+  [...(await reading.visibleText()).matchAll(/[ab](\d+)/g)].map((match) => Number(match[1]));
+
+it("goes through a long chapter screen by screen, keeping a line in sight, and on to the next", async () => {
+  const reading = await lab.openPage({ width: 700, height: 900 });
+  await reading.open(book, { readerMode: "scroll" });
+  let shown = await numbers(reading);
+  expect(shown[0]).toBe(0);
+  let message = await reading.turn("next");
+  let page = 1;
+  while (message.bookLocation.chapterDocIndex === "0") {
+    const next = await numbers(reading);
+    expect(next[0]).toBeLessThanOrEqual((shown.at(-1) ?? 0) + 1);
+    expect(next.at(-1)).toBeGreaterThan(shown.at(-1) ?? 0);
+    expect(message.progress.currentPage).toBeGreaterThanOrEqual(page);
+    page = message.progress.currentPage;
+    shown = next;
+    message = await reading.turn("next");
+  }
+  expect(shown.at(-1)).toBe(29_999);
+  expect((await numbers(reading))[0]).toBe(0);
+  await reading.turn("prev");
+  expect((await numbers(reading)).at(-1)).toBe(29_999);
+});
+
+it("reports a scroll by the reader when it rests, and a pull past the end", async () => {
+  const reading = await lab.openPage({ width: 700, height: 900 });
+  await reading.open(book, { readerMode: "scroll" });
+  await reading.settled();
+  await reading.page.mouse.move(300, 300);
+  await reading.page.mouse.wheel(0, 700);
+  const { bookLocation } = await reading.next("scroll-text");
+  await reading.next("swipe");
+  expect(Number(bookLocation.count)).toBeGreaterThan(500);
+  expect(await reading.settled()).toEqual([]);
+  await reading.call("record");
+  expect((await reading.next("page-changed")).bookLocation.count).toBe(bookLocation.count);
+
+  await reading.call("goToPercentage", 1);
+  await reading.settled(300);
+  await reading.page.mouse.wheel(0, 2000);
+  await reading.settled(300);
+  await reading.page.mouse.wheel(0, 200);
+  await reading.next("scroll-bottom");
+});
+
+it("scrolls by itself until it is told to stop", async () => {
+  const reading = await lab.openPage({ width: 700, height: 900 });
+  await reading.open(book, { readerMode: "scroll" });
+  await reading.call("autoScroll", 1, "yes");
+  await reading.settled(700);
+  await reading.call("autoScroll", 1, "no");
+  const { bookLocation } = await reading.next("page-changed");
+  expect(Number(bookLocation.count)).toBeGreaterThan(0);
+  const shown = await reading.visibleText();
+  await reading.settled(300);
+  expect(await reading.visibleText()).toBe(shown);
+});
