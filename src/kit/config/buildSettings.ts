@@ -18,6 +18,11 @@ export const buildSettings = {
   websiteUrl: process.env.EXPO_PUBLIC_WEBSITE_URL || "https://www.veldo-reader.example/",
   websiteCNUrl: process.env.EXPO_PUBLIC_WEBSITE_CN_URL || "https://www-cn.veldo-reader.example/",
 
+  /** Where crash reports go; empty: nowhere. */
+  crashReportUrl: process.env.EXPO_PUBLIC_CRASH_REPORT_URL || "",
+
+  feedbackEmail: process.env.EXPO_PUBLIC_FEEDBACK_EMAIL || "feedback@veldo-reader.example",
+
   callbackUrl: process.env.EXPO_PUBLIC_CALLBACK_URL || "https://www.veldo-reader.example/callback/",
   cnCallbackUrl: process.env.EXPO_PUBLIC_CN_CALLBACK_URL || "https://www-cn.veldo-reader.example/callback/",
 

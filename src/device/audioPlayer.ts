@@ -1,0 +1,187 @@
+// Plays a queue of sounds, one after the other, and takes the commands of the device's media keys and of the panel in
+// which the system shows what is playing.
+
+import { files } from "./files";
+
+export interface MediaItem {
+  mediaId: string;
+  /** A file of the app or a web address. */
+  url: string;
+  title?: string;
+  artist?: string;
+  artworkUrl?: string;
+  extras?: Readonly<Record<string, string>>;
+}
+
+/** "ended": the last item has been played to its end. */
+export type PlaybackState = "idle" | "buffering" | "ready" | "ended" | "error";
+
+declare global {
+  interface Navigator {
+    readonly audioSession?: { type: string };
+  }
+}
+
+interface PlayerEvents {
+  RemotePlay: undefined;
+  RemotePause: undefined;
+  RemoteStop: undefined;
+  RemoteNext: undefined;
+  RemotePrevious: undefined;
+  MediaItemTransition: { index: number; reason: "auto" | "seek" | "playlistChanged" };
+  PlaybackStateChanged: { state: PlaybackState };
+}
+type Listeners = { [Name in keyof PlayerEvents]: Set<(event: PlayerEvents[Name]) => void> };
+
+const listeners: Listeners = {
+  RemotePlay: new Set(),
+  RemotePause: new Set(),
+  RemoteStop: new Set(),
+  RemoteNext: new Set(),
+  RemotePrevious: new Set(),
+  MediaItemTransition: new Set(),
+  PlaybackStateChanged: new Set(),
+};
+
+let queue: readonly MediaItem[] = [];
+let active = -1;
+let state: PlaybackState = "idle";
+let sound: HTMLAudioElement | null = null;
+let startService: (() => Promise<void>) | null = null;
+
+export const audioPlayer = {
+  /** Runs once, before the first sound, and answers the remote commands from then on. */
+  registerPlaybackService(service: () => Promise<void>): void {
+    startService = service;
+  },
+
+  addEventListener<Name extends keyof PlayerEvents>(
+    name: Name,
+    listener: (event: PlayerEvents[Name]) => void,
+  ): { remove: () => void } {
+    listeners[name].add(listener);
+    return { remove: () => listeners[name].delete(listener) };
+  },
+
+  getQueue: (): readonly MediaItem[] => queue,
+  getActiveMediaItemIndex: (): number | undefined => (active < 0 ? undefined : active),
+  getPlaybackState: (): PlaybackState => state,
+  isPlaying: (): boolean => sound !== null && !sound.paused,
+
+  /** Where the system asks what a sound is for, it hears that this one goes on in the background. */
+  async prepareOutput(): Promise<void> {
+    if (navigator.audioSession) navigator.audioSession.type = "playback";
+  },
+
+  /** Puts an item at the end of the queue. The first one becomes the active one. */
+  addMediaItem(item: MediaItem): void {
+    queue = [...queue, item];
+    if (active < 0) activate(0, "playlistChanged");
+  },
+
+  async play(): Promise<void> {
+    if (active < 0) return;
+    const service = startService;
+    startService = null;
+    await service?.();
+    if (state === "ended") player().currentTime = 0;
+    await start();
+  },
+
+  pause(): void {
+    sound?.pause();
+  },
+
+  /** Ends the playing; the queue stays, and playing starts at the active item's beginning. */
+  stop(): void {
+    if (!sound) return;
+    sound.pause();
+    sound.currentTime = 0;
+    setState("idle");
+  },
+
+  clear(): void {
+    queue = [];
+    active = -1;
+    if (sound) {
+      sound.pause();
+      sound.removeAttribute("src");
+    }
+    setState("idle");
+  },
+
+  skipToIndex(position: number): void {
+    if (!queue[position]) return;
+    const wasPlaying = audioPlayer.isPlaying();
+    activate(position, "seek");
+    if (wasPlaying) void start();
+  },
+  skipToNext: (): void => audioPlayer.skipToIndex(active + 1),
+  skipToPrevious: (): void => audioPlayer.skipToIndex(active - 1),
+};
+
+function tell<Name extends keyof PlayerEvents>(name: Name, event: PlayerEvents[Name]): void {
+  for (const listener of listeners[name]) listener(event);
+}
+
+function setState(next: PlaybackState): void {
+  if (next === state) return;
+  state = next;
+  tell("PlaybackStateChanged", { state });
+}
+
+function player(): HTMLAudioElement {
+  if (sound) return sound;
+  sound = new Audio();
+  sound.addEventListener("canplay", () => setState("ready"));
+  sound.addEventListener("waiting", () => setState("buffering"));
+  sound.addEventListener("playing", () => setState("ready"));
+  sound.addEventListener("error", () => sound?.hasAttribute("src") && setState("error"));
+  sound.addEventListener("ended", () => {
+    if (active + 1 >= queue.length) return setState("ended");
+    activate(active + 1, "auto");
+    void start();
+  });
+  listenToSystem();
+  return sound;
+}
+
+function listenToSystem(): void {
+  const commands = {
+    play: "RemotePlay",
+    pause: "RemotePause",
+    stop: "RemoteStop",
+    nexttrack: "RemoteNext",
+    previoustrack: "RemotePrevious",
+  } as const;
+  for (const action of Object.keys(commands) as (keyof typeof commands)[]) {
+    navigator.mediaSession?.setActionHandler(action, () => tell(commands[action], undefined));
+  }
+}
+
+function activate(position: number, reason: PlayerEvents["MediaItemTransition"]["reason"]): void {
+  const item = queue[position];
+  if (!item) return;
+  active = position;
+  player().src = addressOf(item.url);
+  setState("buffering");
+  showToSystem(item);
+  tell("MediaItemTransition", { index: position, reason });
+}
+
+/** A start that is overtaken by a pause or another item is no failure. */
+async function start(): Promise<void> {
+  await player()
+    .play()
+    .catch((error: Error) => {
+      if (error.name !== "AbortError") throw error;
+    });
+}
+
+function showToSystem({ title, artist, artworkUrl }: MediaItem): void {
+  if (!navigator.mediaSession) return;
+  const artwork = artworkUrl ? [{ src: addressOf(artworkUrl) }] : [];
+  navigator.mediaSession.metadata = new MediaMetadata({ title, artist, artwork });
+}
+
+const addressOf = (url: string): string => (url.startsWith("file:///") ? files.pageAddress(url) : url);
