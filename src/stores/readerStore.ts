@@ -1,43 +1,188 @@
 // What the readers, their panels and sheets share while a book is open. Nothing is kept here for good: fetch actions
 // read the settings into the store, and whoever changes a setting calls the matching one.
 
+import type { BookLocation, ChapterItem, LocationLike, SearchHit, SelectionPosition } from "@engine/protocol";
+import { getLocales } from "expo-localization";
+import type { RefObject } from "react";
 import { create } from "zustand";
-import { ConfigService } from "@/kit/configService";
+import { getScreenBrightness } from "@/device/screenBrightness";
+import { getMediaVolume } from "@/device/volume";
+import type { WebViewHandle } from "@/device/webView";
+import { ConfigService, type StoredObject } from "@/kit/configService";
+import type { Bookmark, Note } from "@/kit/records";
 
-const reader = (key: string) => ConfigService.getReaderConfig(key) || "";
+/** Holds the reader's web view while it is on the screen. */
+export type WebViewRef = RefObject<WebViewHandle | null> | null;
+
+/** A chapter's texts for reading aloud, whole and cut into sentences. */
+export interface AudioChapter {
+  audioText: string[];
+  rawAudioText: string[][];
+}
+
+const setting = (key: string) => ConfigService.getReaderConfig(key) || "";
+const list = (name: string) => ConfigService.getAllListConfig(name);
 const wholeNumber = (key: string, standard: number) => {
-  const value = Number.parseInt(reader(key), 10);
+  const value = Number.parseInt(setting(key), 10);
   return Number.isNaN(value) ? standard : value;
 };
 
-const readers = {
-  textColor: () => reader("textColor"),
-  backgroundColor: () => reader("backgroundColor"),
-  backgroundImage: () => reader("backgroundImage"),
+/** Fields that mirror a setting, and how each is read. */
+const mirrors = {
+  textColor: () => setting("textColor"),
+  backgroundColor: () => setting("backgroundColor"),
+  backgroundImage: () => setting("backgroundImage"),
+  textColorList: () => list("textColorList"),
+  backgroundColorList: () => list("backgroundColorList"),
+  fontFamily: () => setting("fontFamily"),
+  subFontFamily: () => setting("subFontFamily"),
   mobileMargin: () => wholeNumber("mobileMargin", 0),
   footerMargin: () => wholeNumber("footerMargin", 20),
+  speechLanguage: () => setting("speechLanguage") || getLocales()[0]?.languageTag || "zh-CN",
+  speechVoice: () => setting("speechVoice"),
+  speechEngine: () => setting("speechEngine") || "system",
 };
 
-type Mirrored = { [Field in keyof typeof readers]: ReturnType<(typeof readers)[Field]> };
+type Mirrored = { [Field in keyof typeof mirrors]: ReturnType<(typeof mirrors)[Field]> };
 
-const fetcher =
-  <Field extends keyof Mirrored>(field: Field) =>
-  (): void =>
-    useReaderStore.setState({ [field]: readers[field]() } as Pick<Mirrored, Field>);
+const readMirrors = () =>
+  Object.fromEntries(Object.entries(mirrors).map(([field, read]) => [field, read()])) as Mirrored;
+
+/** Fields with a plain setter. */
+const settable = {
+  /** Empty until a book stands in the reader engine: panels then skip their commands. */
+  webviewRef: null as WebViewRef,
+  /** The open page of the reader menu: "theme", "setting", "content", "note" or "bookmark". */
+  actionMode: "",
+  selectedText: "",
+  selectedSentence: "",
+  /** The engine's own record; a note gives it back to the engine. */
+  selectedRange: null as unknown,
+  selectedChapterDocIndex: 0,
+  /** The place of the selection itself, for the note that may be made of it. */
+  selectedLocation: null as BookLocation | null,
+  menuPosition: null as SelectionPosition | null,
+  isShowSelectionMenu: false,
+  aiToolDraft: "",
+  aiToolMode: "ask" as "ask" | "chat",
+  /** A message in the reader's header, as a translation key. */
+  readerHeaderTitle: "",
+  /** Where the next book opens instead of its saved position. */
+  jumpPosition: null as LocationLike | null,
+  /** Where the reader was before a jump. */
+  returnPosition: null as LocationLike | null,
+  isShowReturnButton: false,
+  /** The next page change is the jump's own. */
+  isJumping: false,
+  /** 0 to 100, with two decimals. */
+  percentage: 0,
+  currentChapter: "",
+  currentChapterDocIndex: 0,
+  currentChapterList: [] as readonly ChapterItem[],
+  chapterPages: [] as readonly number[],
+  isShowBookmark: false,
+  currentBookmark: null as Bookmark | null,
+  isHideFloatingButton: true,
+  searchResult: null as readonly SearchHit[] | null,
+  isAudioPlaying: false,
+  audioStartSentence: "",
+  visibleNodeList: [] as readonly string[],
+  audioNodeList: null as readonly string[] | null,
+  rawNodeList: [] as readonly (readonly string[])[],
+  backgroundAudioNodeList: null as readonly AudioChapter[] | null,
+  backgroundChapterDocIndex: 0,
+  speechSpeed: Number.parseFloat(setting("speechSpeed") || "1.0"),
+  /** Seconds until read-aloud stops by itself. */
+  timerValue: 0,
+};
+
+const others = {
+  currentSelectedNote: null as Note | null,
+  /** The user's pictures by name. */
+  customBackgrounds: null as StoredObject | null,
+  backgroundList: [] as readonly string[],
+  /** What the brightness slider shows, in per cent. */
+  systemBrightness: 20,
+  /** The device's media volume, 0 to 1. */
+  currentVolume: 0.1,
+  defaultTranslator: "" as string | undefined,
+  defaultDictionary: "" as string | undefined,
+};
+
+type Settable = typeof settable;
+type State = Mirrored & Settable & typeof others;
+
+const set = <Field extends keyof State>(field: Field, value: State[Field]): State[Field] => {
+  useReaderStore.setState({ [field]: value } as Pick<State, Field>);
+  return value;
+};
+
+const capital = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
+
+type Setters = {
+  [Field in keyof Settable as `set${Capitalize<Field>}`]: (value: Settable[Field]) => void;
+};
+const setters = Object.fromEntries(
+  Object.keys(settable).map((field) => [
+    `set${capital(field)}`,
+    (value: unknown) => useReaderStore.setState({ [field]: value }),
+  ]),
+) as unknown as Setters;
+
+type Fetchers = { [Field in keyof Mirrored as `fetch${Capitalize<Field>}`]: () => void };
+const fetchers = Object.fromEntries(
+  Object.entries(mirrors).map(([field, read]) => [
+    `fetch${capital(field)}`,
+    () => useReaderStore.setState({ [field]: read() }),
+  ]),
+) as unknown as Fetchers;
 
 const actions = {
-  fetchTextColor: fetcher("textColor"),
-  fetchBackgroundColor: fetcher("backgroundColor"),
-  fetchBackgroundImage: fetcher("backgroundImage"),
-  fetchMobileMargin: fetcher("mobileMargin"),
-  fetchFooterMargin: fetcher("footerMargin"),
+  fetchBackgroundList: () => set("backgroundList", list("backgroundList")),
+  fetchCustomBackgrounds: () =>
+    set("customBackgrounds", ConfigService.getAllObjectConfig("customBackgrounds")),
+  fetchDefaultTranslator: () => set("defaultTranslator", ConfigService.getReaderConfig("defaultTranslator")),
+  fetchDefaultDictionary: () => set("defaultDictionary", ConfigService.getReaderConfig("defaultDictionary")),
+  // Spelled like this by its callers.
+  fetchCurerntVolume: async () => set("currentVolume", await getMediaVolume()),
+
+  async fetchSystemBrightness(): Promise<void> {
+    try {
+      const shown = Math.round((await getScreenBrightness()) * 100) || 20;
+      set("systemBrightness", wholeNumber("systemBrightness", shown));
+    } catch (error) {
+      console.error("Failed to get system brightness:", error);
+      set("systemBrightness", 20);
+    }
+  },
+
+  /** Read-aloud ends by itself after so many seconds. A later call takes the place of an earlier one. */
+  startTimer(seconds: number): void {
+    clearTimeout(tick);
+    set("timerValue", seconds);
+    const start = Date.now();
+    const count = () => {
+      // By the clock: ticks come late while the app is in the background.
+      const left = seconds - Math.floor((Date.now() - start) / 1_000);
+      if (left < 0) {
+        useReaderStore.setState({ isAudioPlaying: false, timerValue: 0 });
+        return;
+      }
+      set("timerValue", left);
+      tick = setTimeout(count, 1_000);
+    };
+    tick = setTimeout(count, 1_000);
+  },
+  stopTimer: (): void => clearTimeout(tick),
 };
 
-export const useReaderStore = create<Mirrored & typeof actions>()(() => ({
-  textColor: readers.textColor(),
-  backgroundColor: readers.backgroundColor(),
-  backgroundImage: readers.backgroundImage(),
-  mobileMargin: readers.mobileMargin(),
-  footerMargin: readers.footerMargin(),
+let tick: ReturnType<typeof setTimeout> | undefined;
+
+export const useReaderStore = create<State & Setters & Fetchers & typeof actions>()(() => ({
+  ...readMirrors(),
+  ...settable,
+  ...others,
+  ...setters,
+  ...fetchers,
   ...actions,
 }));
