@@ -5,3 +5,6 @@ import { host } from "./host";
 export function systemFacts(): { os: string; osVersion: string; deviceName: string } {
   return host().boot.system;
 }
+
+/** Make and model. A computer has none to tell; its own name is its owner's business. */
+export const deviceModel = { brand: "PC", name: "PC" } as const;

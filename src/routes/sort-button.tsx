@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/BareScreen";
-
-export default function SortButtonScreen() {
-  return <BareScreen title="Floating button layout" />;
-}
+export { FloatingButtonEditor as default } from "@/components/sorting/FloatingButtonEditor";

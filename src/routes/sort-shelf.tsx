@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/BareScreen";
-
-export default function SortShelfScreen() {
-  return <BareScreen title="Shelf sorting" />;
-}
+export { ShelfEditor as default } from "@/components/sorting/ShelfEditor";

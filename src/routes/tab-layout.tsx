@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/BareScreen";
-
-export default function TabLayoutScreen() {
-  return <BareScreen title="Tab layout" />;
-}
+export { TabEditor as default } from "@/components/sorting/TabEditor";

@@ -1,5 +1,34 @@
-import { BareScreen } from "@/components/BareScreen";
+import { useEffect, useState } from "react";
+import { selectAppearance } from "@/components/settings/appearance";
+import { SettingsPage } from "@/components/settings/SettingsPage";
+import { SettingsRows } from "@/components/settings/SettingsRows";
+import { SystemFontSheet } from "@/components/settings/SystemFontSheet";
+import { AppearanceMenuConfig } from "@/components/settings/settingTables";
+import { useT } from "@/locales/i18n";
+import { useManagerStore } from "@/stores/managerStore";
 
 export default function AppearanceScreen() {
-  return <BareScreen title="Appearance" />;
+  const t = useT();
+  const font = useManagerStore((state) => state.systemFont);
+  const fontName = useManagerStore((state) => state.customFonts[font]?.label);
+  const [isPickingFont, setPickingFont] = useState(false);
+  useEffect(() => {
+    const { fetchCustomFonts, fetchFontList } = useManagerStore.getState();
+    fetchCustomFonts();
+    fetchFontList();
+  }, []);
+
+  const rows = [
+    ...AppearanceMenuConfig,
+    { title: "System font", value: fontName || font || t("Default"), onPress: () => setPickingFont(true) },
+    { title: "Font management", href: "/font-list" },
+  ];
+  return (
+    <>
+      <SettingsPage title="Appearance">
+        <SettingsRows rows={rows} onSelect={selectAppearance} />
+      </SettingsPage>
+      {isPickingFont && <SystemFontSheet onClose={() => setPickingFont(false)} />}
+    </>
+  );
 }

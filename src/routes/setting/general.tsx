@@ -1,5 +1,48 @@
-import { BareScreen } from "@/components/BareScreen";
+import { useState } from "react";
+import { PickerSheet } from "@/components/PickerSheet";
+import { selectGeneral, selectLanguage } from "@/components/settings/general";
+import { SettingsPage } from "@/components/settings/SettingsPage";
+import { SettingsRows } from "@/components/settings/SettingsRows";
+import { GeneralMenuConfig, GeneralSwitchConfig } from "@/components/settings/settingTables";
+import { i18n, useT } from "@/locales/i18n";
+import { languages } from "@/locales/languages";
+import { AppConfig } from "@/services/appConfig";
+import { useManagerStore } from "@/stores/managerStore";
+
+const menus = GeneralMenuConfig.filter(
+  ({ mode }) =>
+    mode !== "lang" && (mode !== "updateChannel" || AppConfig.distributionChannel !== "play-store"),
+);
+const onlySignedIn = ["isAIAnalyzeTitle", "isDisableAI"];
 
 export default function GeneralScreen() {
-  return <BareScreen title="General settings" />;
+  const t = useT();
+  const isAuthed = useManagerStore((state) => state.isAuthed);
+  const [isPickingLanguage, setPickingLanguage] = useState(false);
+  const language = languages.find(({ code }) => code === i18n.language)?.label ?? "English";
+
+  const rows = [
+    ...menus,
+    { title: "Language", value: t(language), onPress: () => setPickingLanguage(true) },
+    { title: "Customize tab layout", href: "/tab-layout" },
+    { title: "Customize floating button layout", href: "/sort-button" },
+    { title: "Customize text menu", href: "/menu-layout" },
+    ...GeneralSwitchConfig.filter(({ mode }) => isAuthed || !onlySignedIn.includes(mode)),
+  ];
+  return (
+    <>
+      <SettingsPage title="General settings">
+        <SettingsRows rows={rows} onSelect={selectGeneral} />
+      </SettingsPage>
+      {isPickingLanguage && (
+        <PickerSheet
+          title={t("Language")}
+          rows={languages.map(({ code, label }) => ({ value: code, label: t(label) }))}
+          current={i18n.language}
+          onPick={selectLanguage}
+          onClose={() => setPickingLanguage(false)}
+        />
+      )}
+    </>
+  );
 }

@@ -1,0 +1,130 @@
+// A list that drops down from the control that opened it, over everything else.
+
+import { useEffect, useRef } from "react";
+import {
+  type ColorValue,
+  Modal,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+} from "react-native";
+import { listenToBackButton } from "@/device/backButton";
+import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
+import { useManagerStore } from "@/stores/managerStore";
+import { Text } from "./Text";
+
+export interface Place {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface PopupEntry {
+  key: string;
+  /** As it is shown. */
+  label: string;
+  icon?: React.ReactNode;
+  isCurrent?: boolean;
+  onPress: () => void;
+}
+
+interface PopupMenuProps {
+  /** The name of what is chosen, as it is shown. */
+  title: string;
+  /** Where in the window the control stands. */
+  anchor: Place;
+  entries: readonly PopupEntry[];
+  colors: { text: ColorValue; background: ColorValue };
+  onClose: () => void;
+}
+
+const edge = 10;
+const rowHeight = 44;
+
+export function PopupMenu(props: PopupMenuProps) {
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  return (
+    <Modal transparent animationType={isEinkMode ? "none" : "fade"} onRequestClose={props.onClose}>
+      <Menu {...props} isPlain={isEinkMode} />
+    </Modal>
+  );
+}
+
+function Menu({ title, anchor, entries, colors, onClose, isPlain }: PopupMenuProps & { isPlain: boolean }) {
+  const window = useWindowDimensions();
+  const frame = useDialogFocus();
+  const current = useRef<View>(null);
+  const close = useRef(onClose);
+  close.current = onClose;
+  useEffect(() => listenToBackButton(() => close.current()), []);
+  // After the frame, which takes the focus first.
+  useEffect(() => {
+    const timer = setTimeout(() => current.current?.focus());
+    return () => clearTimeout(timer);
+  }, []);
+
+  const below = window.height - anchor.y - anchor.height - edge;
+  const opensUp = below < Math.min(entries.length * rowHeight, 200) && anchor.y > below;
+  const place = {
+    ...(opensUp ? { bottom: window.height - anchor.y } : { top: anchor.y + anchor.height }),
+    ...(anchor.x + anchor.width / 2 > window.width / 2
+      ? { right: Math.max(edge, window.width - anchor.x - anchor.width) }
+      : { left: Math.max(edge, anchor.x) }),
+    minWidth: Math.min(Math.max(anchor.width, 140), window.width - 2 * edge),
+    maxWidth: window.width - 2 * edge,
+    maxHeight: Math.min(opensUp ? anchor.y - edge : below, 8.5 * rowHeight),
+  };
+
+  return (
+    <>
+      <Pressable aria-hidden focusable={false} onPress={onClose} style={StyleSheet.absoluteFill} />
+      <View
+        style={[
+          styles.menu,
+          place,
+          { backgroundColor: colors.background },
+          isPlain ? { borderWidth: 1, borderColor: colors.text } : styles.shadow,
+        ]}
+      >
+        <DialogFrame frame={frame} title={title}>
+          <ScrollView contentContainerStyle={styles.list}>
+            {entries.map(({ key, label, icon, isCurrent = false, onPress }) => (
+              <Pressable
+                key={key}
+                ref={isCurrent ? current : undefined}
+                role="button"
+                aria-current={isCurrent}
+                onPress={onPress}
+                style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+              >
+                {icon}
+                <Text isBold={isCurrent} style={[styles.label, { color: colors.text }]}>
+                  {label}
+                </Text>
+              </Pressable>
+            ))}
+          </ScrollView>
+        </DialogFrame>
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  menu: { position: "absolute", borderRadius: 12 },
+  shadow: { boxShadow: "0 4px 20px rgba(0,0,0,0.25)" },
+  list: { paddingVertical: 6 },
+  row: {
+    minHeight: rowHeight,
+    flexDirection: "row",
+    alignItems: "center",
+    gap: 10,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+  },
+  pressed: { opacity: 0.5 },
+  label: { fontSize: 15, flexShrink: 1 },
+});

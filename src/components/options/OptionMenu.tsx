@@ -1,0 +1,93 @@
+// Shows one of several choices and drops down the others. Saving is the caller's.
+
+import Feather from "@expo/vector-icons/Feather";
+import { useRef, useState } from "react";
+import { Pressable, StyleSheet, useWindowDimensions, type View } from "react-native";
+import { useT } from "@/locales/i18n";
+import { type Place, type PopupEntry, PopupMenu } from "../PopupMenu";
+import type { Choice } from "../settings/rows";
+import { Text } from "../Text";
+import { addKindleDevice } from "./addKindleDevice";
+import { useControlColors } from "./useControlColors";
+
+interface OptionMenuProps {
+  /** What is chosen here, as a text key: the control's name. */
+  title: string;
+  valueList?: readonly (Choice | null | undefined)[];
+  /** The label that is shown, until a choice is made and whenever it changes. */
+  defaultValue: string;
+  mode: string;
+  handleSelect: (mode: string, value: string) => void;
+  isReaderSheet?: boolean;
+  /** Offers to add a Kindle device, too. */
+  isAddKindle?: boolean;
+}
+
+export function OptionMenu(props: OptionMenuProps) {
+  const { title, valueList = [], defaultValue, mode, handleSelect, isReaderSheet, isAddKindle } = props;
+  const t = useT();
+  const window = useWindowDimensions();
+  const colors = useControlColors(isReaderSheet);
+  const anchor = useRef<View>(null);
+  const [place, setPlace] = useState<Place | null>(null);
+  const [shown, setShown] = useState({ label: defaultValue, defaultValue });
+  if (shown.defaultValue !== defaultValue) setShown({ label: defaultValue, defaultValue });
+
+  const open = () =>
+    anchor.current?.measureInWindow((x, y, width, height) => setPlace({ x, y, width, height }));
+  const close = () => setPlace(null);
+  const choose = ({ label, value }: Choice) => {
+    handleSelect(mode, value);
+    setShown({ label, defaultValue });
+    close();
+  };
+
+  const entries: PopupEntry[] = valueList
+    .filter((choice) => !!choice)
+    .map((choice) => ({
+      key: choice.value,
+      label: t(choice.label),
+      isCurrent: choice.label === shown.label,
+      onPress: () => choose(choice),
+    }));
+  if (isAddKindle) {
+    entries.push({
+      key: "add device",
+      label: t("Add device"),
+      icon: <Feather name="plus" size={18} color={colors.text} />,
+      onPress: () => {
+        addKindleDevice();
+        close();
+      },
+    });
+  }
+
+  return (
+    <>
+      <Pressable
+        ref={anchor}
+        role="button"
+        aria-label={`${t(title)}: ${t(shown.label)}`}
+        aria-expanded={place !== null}
+        onPress={open}
+        style={styles.anchor}
+      >
+        <Text
+          numberOfLines={1}
+          style={[styles.label, { color: colors.text, maxWidth: window.width * 0.4 - 40 }]}
+        >
+          {t(shown.label)}
+        </Text>
+        <Feather name="chevron-down" size={18} color={colors.text} />
+      </Pressable>
+      {place && (
+        <PopupMenu title={t(title)} anchor={place} entries={entries} colors={colors} onClose={close} />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  anchor: { flexDirection: "row", alignItems: "center", minHeight: 44, gap: 6 },
+  label: { fontSize: 15, flexShrink: 1 },
+});

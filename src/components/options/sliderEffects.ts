@@ -1,0 +1,41 @@
+// What a slider's value sets off besides being stored.
+
+import { navigation } from "@/services/navigation";
+import { openReader } from "@/services/openReader";
+import { useReaderStore } from "@/stores/readerStore";
+import { closeSheet } from "../sheetRequests";
+
+const render = () => openReader()?.engine?.render();
+
+/** The reader takes up the setting only when its screen opens again. */
+function reopen(): void {
+  const reader = openReader();
+  if (reader) navigation.replace(reader.route);
+}
+
+function renderAndReopen(): void {
+  render();
+  closeSheet();
+  reopen();
+}
+
+const effects = new Map([
+  [
+    "mobileMargin",
+    () => {
+      useReaderStore.getState().fetchMobileMargin();
+      renderAndReopen();
+    },
+  ],
+  ["pageGap", renderAndReopen],
+  ["footerMargin", () => useReaderStore.getState().fetchFooterMargin()],
+  ["pdfPageSpacing", reopen],
+  ["readingRulerLineHeight", render],
+  ["readingRulerBackgroundOpacity", render],
+  ["speedReadingSpeed", render],
+]);
+
+export function afterSlide(mode: string): void {
+  const effect = effects.get(mode) ?? (() => openReader()?.engine?.setStyle());
+  effect();
+}

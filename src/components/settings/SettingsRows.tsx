@@ -1,0 +1,104 @@
+// Draws the rows of a settings page from their tables: menus, switches, and links to other screens.
+
+import Feather from "@expo/vector-icons/Feather";
+import { useRouter } from "expo-router";
+import { useTheme } from "expo-router/react-navigation";
+import type { ReactNode } from "react";
+import { Pressable, StyleSheet, View } from "react-native";
+import { useT } from "@/locales/i18n";
+import { OptionMenu } from "../options/OptionMenu";
+import { SwitchWrapper } from "../options/SwitchWrapper";
+import { Text } from "../Text";
+import type { LinkRow, MenuRow, SwitchRow } from "./rows";
+import { shownLabel } from "./shownLabel";
+
+interface SettingsRowsProps {
+  rows: readonly (MenuRow | SwitchRow | LinkRow)[];
+  /** Stores what is chosen in a menu row. */
+  onSelect?: (mode: string, value: string) => void;
+  onSwitch?: (mode: string, value: "yes" | "no") => void;
+}
+
+export function SettingsRows({ rows, onSelect = () => {}, onSwitch }: SettingsRowsProps) {
+  return rows.map((row) => {
+    if ("optionTitle" in row) {
+      const { optionTitle, subtitle, ...control } = row;
+      return (
+        <SettingRow key={row.mode} title={optionTitle} subtitle={subtitle}>
+          <SwitchWrapper
+            {...control}
+            title={optionTitle}
+            handleSwitch={(value) => onSwitch?.(row.mode, value)}
+          />
+        </SettingRow>
+      );
+    }
+    if ("valueList" in row) {
+      const { title, subtitle, mode, valueList } = row;
+      return (
+        <SettingRow key={mode} title={title} subtitle={subtitle}>
+          <OptionMenu
+            {...{ title, mode, valueList }}
+            defaultValue={shownLabel(row)}
+            handleSelect={onSelect}
+          />
+        </SettingRow>
+      );
+    }
+    return <LinkSetting key={row.title} row={row} />;
+  });
+}
+
+function LinkSetting({ row }: { row: LinkRow }) {
+  const t = useT();
+  const router = useRouter();
+  const { colors } = useTheme();
+  const { title, subtitle, value, href, onPress } = row;
+  const open = () => (href ? router.push(href) : onPress?.());
+  return (
+    <Pressable
+      role={href ? "link" : "button"}
+      aria-label={value ? `${t(title)}: ${value}` : t(title)}
+      onPress={open}
+    >
+      <SettingRow title={title} subtitle={subtitle}>
+        {value ? (
+          <Text numberOfLines={1} style={styles.value}>
+            {value}
+          </Text>
+        ) : null}
+        <Feather name="chevron-right" size={18} color={colors.text} />
+      </SettingRow>
+    </Pressable>
+  );
+}
+
+interface SettingRowProps {
+  title: string;
+  subtitle?: string;
+  /** The control at the end of the row. */
+  children: ReactNode;
+}
+
+/** For a row whose control is none of the three. */
+export function SettingRow({ title, subtitle, children }: SettingRowProps) {
+  const t = useT();
+  return (
+    <View style={styles.row}>
+      <View style={styles.line}>
+        <Text style={styles.title}>{t(title)}</Text>
+        <View style={styles.control}>{children}</View>
+      </View>
+      {subtitle ? <Text style={styles.subtitle}>{t(subtitle)}</Text> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { minHeight: 55, justifyContent: "center" },
+  line: { flexDirection: "row", alignItems: "center", gap: 16, minHeight: 55 },
+  title: { flex: 1, fontSize: 16 },
+  control: { flexDirection: "row", alignItems: "center", gap: 6, maxWidth: "55%" },
+  value: { fontSize: 15, flexShrink: 1 },
+  subtitle: { fontSize: 13, opacity: 0.6, paddingBottom: 12, marginTop: -4 },
+});

@@ -1,0 +1,22 @@
+// What choices on the general page do, besides being stored.
+
+import { ConfigService } from "@/kit/configService";
+import { i18n } from "@/locales/i18n";
+import { holdOrientation } from "@/services/orientation";
+import { toast } from "@/services/toast";
+
+export function selectGeneral(mode: string, value: string): void {
+  if (mode === "lockOrientation") void holdOrientation(value);
+  ConfigService.setReaderConfig(mode, value);
+  toast.success(i18n.t("Modification successful"));
+}
+
+export async function selectLanguage(code: string): Promise<void> {
+  try {
+    await i18n.changeLanguage(code);
+    toast.success(i18n.t("Modification successful"));
+  } catch (error) {
+    console.error("The texts could not be loaded", error);
+    toast.error(i18n.t("Operation failed"));
+  }
+}

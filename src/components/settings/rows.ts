@@ -1,0 +1,55 @@
+// What the rows of a settings page are made of. Every text is a key of the text catalogues; every `mode` is the reader
+// setting that the row reads and writes.
+
+export interface Choice {
+  label: string;
+  value: string;
+}
+
+export interface MenuRow {
+  title: string;
+  subtitle?: string;
+  mode: string;
+  /** A label, not a value. */
+  defaultValue: string;
+  valueList: readonly Choice[];
+}
+
+export interface SwitchRow {
+  optionTitle: string;
+  subtitle?: string;
+  mode: string;
+  defaultValue: "yes" | "no";
+  /** Whether a change lays the open book out anew. */
+  isReading: boolean;
+}
+
+/** A switch that first asks for the credentials of an outside service. */
+export interface CredentialSwitchRow extends SwitchRow {
+  requiresAuth: true;
+  /** The service's record in the object config `thirdpartyToken`. */
+  authConfigKey: string;
+  authFields: readonly { key: string; label: string; placeholder: string }[];
+}
+
+/** Leads on: to another screen, or to what `onPress` opens. */
+export interface LinkRow {
+  title: string;
+  subtitle?: string;
+  /** The present choice, as it is shown. */
+  value?: string;
+  href?: string;
+  onPress?: () => void;
+}
+
+export const switchRow = (mode: string, optionTitle: string, subtitle?: string): SwitchRow => ({
+  mode,
+  optionTitle,
+  subtitle,
+  defaultValue: "no",
+  isReading: false,
+});
+
+/** Choices whose label is also their value. */
+export const plainChoices = (...labels: string[]): Choice[] =>
+  labels.map((label) => ({ label, value: label }));

@@ -1,0 +1,24 @@
+// Arranges the shelves.
+
+import { useState } from "react";
+import { ConfigService } from "@/kit/configService";
+import { useManagerStore } from "@/stores/managerStore";
+import { OrderEditor } from "./OrderEditor";
+
+export function ShelfEditor() {
+  const stored = useManagerStore((state) => state.sortedShelfList);
+  const [sorted, setSorted] = useState<readonly string[]>();
+  const order = sorted ?? stored;
+  return (
+    <OrderEditor
+      title="Shelf sorting"
+      rows={order}
+      labelOf={(shelf) => shelf}
+      onSort={setSorted}
+      onConfirm={() => {
+        ConfigService.setAllListConfig(order, "sortedShelfList");
+        useManagerStore.getState().fetchSortedShelfList();
+      }}
+    />
+  );
+}
