@@ -22,11 +22,21 @@ export function openListSheet(
     sheetValueTarget: asked.target,
     currentSheet: listSheetName,
   });
+  return answerOfSheet(
+    asked.target,
+    (state) => state.currentSheet === listSheetName && state.sheetListConfig === asked,
+  );
+}
+
+/** Waits for the entry that an open sheet puts into `sheetValue`; null when it was left without a choice. */
+export function answerOfSheet(
+  target: string,
+  isOpen: (state: ReturnType<typeof useManagerStore.getState>) => boolean,
+): Promise<SheetEntry | null> {
   return new Promise((resolve) => {
     const stop = useManagerStore.subscribe((state) => {
-      const answer = state.sheetValueTarget === asked.target ? state.sheetValue : null;
-      const isOpen = state.currentSheet === listSheetName && state.sheetListConfig === asked;
-      if (!answer && isOpen) return;
+      const answer = state.sheetValueTarget === target ? state.sheetValue : null;
+      if (!answer && isOpen(state)) return;
       stop();
       // One answer counts once.
       if (answer) useManagerStore.setState({ sheetValue: null, sheetValueTarget: "" });

@@ -1,0 +1,88 @@
+// Files that a person hands to the app: chosen in the system's dialog, or dropped on the window. The app reads a file
+// by taking a copy of it.
+
+import { files } from "./files";
+
+export interface GivenFile {
+  name: string;
+  /** As the system knows it; may be empty. */
+  mimeType: string;
+  /** Copies it into a folder of the app, under its own name, and answers the copy's address. */
+  copyInto: (folder: string) => Promise<string>;
+}
+
+/** Lets the person choose files; none when the dialog is left without a choice. */
+export function pickFiles(): Promise<GivenFile[]> {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.multiple = true;
+  return new Promise((resolve) => {
+    input.addEventListener("change", () => resolve([...(input.files ?? [])].map(givenFile)));
+    input.addEventListener("cancel", () => resolve([]));
+    input.click();
+  });
+}
+
+interface DropListener {
+  /** Files are held over the window, or no longer. */
+  onOver: (isOver: boolean) => void;
+  onDrop: (files: Promise<GivenFile[]>) => void;
+}
+
+/** Hears files that are dropped anywhere on the window; of a folder, all that lie in it. Returns the way to stop. */
+export function listenToDrops({ onOver, onDrop }: DropListener): () => void {
+  const stop = new AbortController();
+  const listen = (type: "dragenter" | "dragover" | "dragleave" | "drop", hear: (event: DragEvent) => void) =>
+    window.addEventListener(
+      type,
+      (event) => {
+        if (event.dataTransfer?.types.includes("Files")) hear(event);
+      },
+      { signal: stop.signal },
+    );
+  listen("dragenter", () => onOver(true));
+  // Otherwise the browser would leave the app and show the file.
+  listen("dragover", (event) => event.preventDefault());
+  listen("dragleave", (event) => event.relatedTarget === null && onOver(false));
+  listen("drop", (event) => {
+    event.preventDefault();
+    onOver(false);
+    // The entries have to be taken before the event ends.
+    const entries = [...(event.dataTransfer?.items ?? [])].map((item) => item.webkitGetAsEntry());
+    onDrop(filesBelow(entries.filter((entry) => entry !== null)));
+  });
+  return () => stop.abort();
+}
+
+function givenFile(file: File): GivenFile {
+  return {
+    name: file.name,
+    mimeType: file.type,
+    copyInto: async (folder) => {
+      const path = files.join(folder, file.name);
+      await files.write(path, file);
+      return path;
+    },
+  };
+}
+
+async function filesBelow(entries: FileSystemEntry[]): Promise<GivenFile[]> {
+  const found: GivenFile[] = [];
+  for (const entry of entries) {
+    if (isFile(entry)) {
+      found.push(givenFile(await new Promise<File>((done, fail) => entry.file(done, fail))));
+    } else if (isFolder(entry)) {
+      const reader = entry.createReader();
+      // A folder is read in portions; an empty one ends it.
+      for (;;) {
+        const part = await new Promise<FileSystemEntry[]>((done, fail) => reader.readEntries(done, fail));
+        if (part.length === 0) break;
+        found.push(...(await filesBelow(part)));
+      }
+    }
+  }
+  return found;
+}
+
+const isFile = (entry: FileSystemEntry): entry is FileSystemFileEntry => entry.isFile;
+const isFolder = (entry: FileSystemEntry): entry is FileSystemDirectoryEntry => entry.isDirectory;
