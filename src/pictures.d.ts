@@ -4,3 +4,8 @@ declare module "*.jpg" {
   const picture: import("react-native").ImageSourcePropType;
   export default picture;
 }
+
+declare module "*.png" {
+  const picture: import("react-native").ImageSourcePropType;
+  export default picture;
+}
