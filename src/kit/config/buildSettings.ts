@@ -23,6 +23,9 @@ export const buildSettings = {
 
   feedbackEmail: process.env.EXPO_PUBLIC_FEEDBACK_EMAIL || "feedback@veldo-reader.example",
 
+  /** The app's page in the platform's store, with its reviews. */
+  storeListingUrl: process.env.EXPO_PUBLIC_STORE_LISTING_URL || "https://www.veldo-reader.example/store",
+
   callbackUrl: process.env.EXPO_PUBLIC_CALLBACK_URL || "https://www.veldo-reader.example/callback/",
   cnCallbackUrl: process.env.EXPO_PUBLIC_CN_CALLBACK_URL || "https://www-cn.veldo-reader.example/callback/",
 

@@ -1,0 +1,41 @@
+// The orders and views that the tabs offer. A row's label is its text key, and also its value in the list sheet.
+
+import type { SortCode } from "@/stores/managerStore";
+
+export interface SortRow {
+  label: string;
+  sortCode: SortCode;
+}
+
+export interface DisplayRow {
+  label: string;
+  displayMode: string;
+}
+
+const bothWays = (ascending: string, descending: string, sort: number): SortRow[] => [
+  { label: ascending, sortCode: { sort, order: 1 } },
+  { label: descending, sortCode: { sort, order: 2 } },
+];
+
+export const SortBookConfig: readonly SortRow[] = [
+  ...bothWays("Sort by ascending reading time", "Sort by descending reading time", 1),
+  ...bothWays("Sort by ascending book name", "Sort by descending book name", 2),
+  ...bothWays("Sort by ascending add time", "Sort by descending add time", 3),
+  ...bothWays("Sort by ascending file size", "Sort by descending file size", 4),
+  ...bothWays("Sort by ascending reading progress", "Sort by descending reading progress", 5),
+];
+
+export const DisplayBookConfig: readonly DisplayRow[] = [
+  { label: "Card view", displayMode: "card" },
+  { label: "List view", displayMode: "list" },
+  { label: "Cover view", displayMode: "cover" },
+];
+
+export const SortNoteConfig: readonly SortRow[] = [
+  ...bothWays("Sort by ascending add time", "Sort by descending add time", 1),
+];
+
+export const DisplayNoteConfig: readonly DisplayRow[] = [
+  { label: "Card view", displayMode: "card" },
+  { label: "List view", displayMode: "list" },
+];
