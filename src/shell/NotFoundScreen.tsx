@@ -1,18 +1,30 @@
-// Shown for an address that no route matches; it leads home.
+// Shown for an address that no route matches, such as that of a file which was opened with the app. It leads home.
 
 import { useRouter } from "expo-router";
 import { useEffect } from "react";
-import { StyleSheet } from "react-native";
+import { Linking, StyleSheet } from "react-native";
 import { Text } from "@/components/Text";
 import { View } from "@/components/View";
 import { useT } from "@/locales/i18n";
+import { isFileAddress } from "./importFiles";
+import { importOnce } from "./incomingLinks";
 
 export function NotFoundScreen() {
   const t = useT();
   const router = useRouter();
   useEffect(() => {
-    const timer = setTimeout(() => router.dismissTo("/"), 200);
-    return () => clearTimeout(timer);
+    let isHere = true;
+    const leave = async () => {
+      const launchAddress = await Linking.getInitialURL();
+      if (!isHere) return;
+      router.dismissTo("/");
+      if (launchAddress && isFileAddress(launchAddress)) importOnce(launchAddress);
+    };
+    const timer = setTimeout(leave, 200);
+    return () => {
+      isHere = false;
+      clearTimeout(timer);
+    };
   }, [router]);
 
   return (

@@ -1,49 +1,56 @@
-// The app's root: language and looks are settled before the first screen shows.
+// The app's root. The first screen shows when its texts, its font and its colours are there.
 
-import { Stack, ThemeProvider } from "expo-router";
+import Feather from "@expo/vector-icons/Feather";
+import FontAwesome from "@expo/vector-icons/FontAwesome";
+import Ionicons from "@expo/vector-icons/Ionicons";
+import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
+import Octicons from "@expo/vector-icons/Octicons";
+import { loadAsync } from "expo-font";
+import { ThemeProvider } from "expo-router";
 import * as SplashScreen from "expo-splash-screen";
-import { StatusBar } from "expo-status-bar";
 import { useEffect, useState } from "react";
-import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { AppDarkTheme, AppLightTheme } from "@/components/themes";
-import { View } from "@/components/View";
+import { ConfigService } from "@/kit/configService";
 import { i18n } from "@/locales/i18n";
+import { registerFont } from "@/services/customFont";
+import { holdOrientation } from "@/services/orientation";
 import { useManagerStore } from "@/stores/managerStore";
+import { HostGate } from "./HostGate";
+import { RootNavigator } from "./RootNavigator";
+import { followDarkMode, loadSettings } from "./startUp";
 
 void SplashScreen.preventAutoHideAsync();
 
+const iconFonts = [FontAwesome, Feather, MaterialCommunityIcons, Ionicons, Octicons];
+
 export function RootLayout() {
   const [isReady, setReady] = useState(false);
-  useEffect(() => {
-    i18n
-      .changeLanguage()
-      .catch((error) => console.error("The texts could not be loaded", error))
-      .finally(() => {
-        setReady(true);
-        void SplashScreen.hideAsync();
-      });
-  }, []);
-  return isReady ? <RootNavigator /> : null;
-}
-
-function RootNavigator() {
   const isDark = useManagerStore((state) => state.isDarkMode);
-  const isEink = useManagerStore((state) => state.isEinkMode);
-  const theme = isDark ? AppDarkTheme : AppLightTheme;
+  useEffect(() => {
+    loadSettings();
+    void holdOrientation(ConfigService.getReaderConfig("lockOrientation"));
+    void prepareLooks().then(() => setReady(true));
+    return followDarkMode();
+  }, []);
+
+  if (!isReady) return null;
   return (
-    <ThemeProvider value={theme}>
-      <StatusBar style={isDark ? "light" : "dark"} />
-      <GestureHandlerRootView style={{ flex: 1 }}>
-        <View style={{ flex: 1 }}>
-          <Stack
-            screenOptions={{
-              headerShown: false,
-              animation: isEink ? "none" : "fade_from_bottom",
-              contentStyle: { backgroundColor: theme.colors.background },
-            }}
-          />
-        </View>
-      </GestureHandlerRootView>
+    <ThemeProvider value={isDark ? AppDarkTheme : AppLightTheme}>
+      <HostGate>
+        <RootNavigator />
+      </HostGate>
     </ThemeProvider>
   );
+}
+
+/** Nothing in here keeps the app from starting: what fails is logged, and the usual texts and fonts serve. */
+async function prepareLooks(): Promise<void> {
+  const log = (error: unknown) => console.error("error", error);
+  const icons = Promise.all(iconFonts.map((icon) => loadAsync(icon.font))).catch(log);
+  const texts = i18n.changeLanguage().catch(log);
+  const systemFont = ConfigService.getReaderConfig("systemFont");
+  if (systemFont) await registerFont(systemFont).catch(log);
+  await texts;
+  // The app's own font is drawn with the icons or not at all; without one, icons may come later.
+  void (systemFont ? icons : texts).then(() => SplashScreen.hideAsync());
 }

@@ -4,7 +4,12 @@
 import { create } from "zustand";
 import { ConfigService, type StoredObject } from "@/kit/configService";
 import { Book } from "@/kit/records";
+import { AppConfig } from "@/services/appConfig";
 import type { CustomFont } from "@/services/customFont";
+import { getStableUpdateInfo, getUpdateInfo } from "@/services/publicServer";
+import { TokenService } from "@/services/tokenService";
+import { loadLoginOptions, loadUserInfo, type UserInfo } from "@/services/userInfo";
+import { decideUpdate, readUpdateFeed, type UpdateRecord } from "./updateDecision";
 
 /** `sort` for books: 1 reading time, 2 name, 3 add time, 4 size, 5 progress; for notes 1 add time. `order`: 1 up, 2 down. */
 export interface SortCode {
@@ -62,21 +67,7 @@ export interface AddBookConfig {
   parserRegex: string;
 }
 
-export interface UserInfo {
-  is_enable_veldo_sync?: string;
-  default_sync_option?: string;
-  default_sync_token?: string;
-  time_created?: number;
-  [field: string]: unknown;
-}
-
-/** What the update feed says about the newest version. */
-export interface UpdateRecord {
-  version: string;
-  stable_version?: string;
-  stable?: string;
-  [field: string]: unknown;
-}
+export type { UpdateRecord, UserInfo };
 
 export type AppState = "active" | "inactive" | "background" | "unknown" | "extension";
 
@@ -220,6 +211,38 @@ const actions = {
   fetchSortedShelfList: () => {
     const shelves = Object.keys(ConfigService.getAllMapConfig("shelfList"));
     return set("sortedShelfList", [...new Set([...list("sortedShelfList"), ...shelves])]);
+  },
+
+  async fetchIsAuthed(): Promise<boolean> {
+    try {
+      const isAuthed = (await TokenService.getToken("is_authed")) === "yes";
+      if (isAuthed && !ConfigService.getItem("serverRegion")) ConfigService.setItem("serverRegion", "global");
+      return set("isAuthed", isAuthed);
+    } catch (error) {
+      console.error("fetchIsAuthed error:", error);
+      return false;
+    }
+  },
+  fetchUserInfo: async (): Promise<UserInfo> => set("userInfo", await loadUserInfo()) ?? {},
+  fetchLoginOptionList: async () => set("loginOptionList", await loadLoginOptions()),
+
+  /** Rejects when the update feed does not answer; nothing has changed then. */
+  async fetchChangeLog(): Promise<void> {
+    const isStable = reader("updateChannel") === "stable";
+    const feed = readUpdateFeed(await (isStable ? getStableUpdateInfo() : getUpdateInfo()));
+    ConfigService.setReaderConfig("latestVersion", feed.version);
+    // There the store brings new versions itself.
+    if (AppConfig.distributionChannel === "play-store") {
+      useManagerStore.setState({ changeLog: null, allowHotUpdate: false });
+      return;
+    }
+    const updateChannel = reader("updateChannel") || "";
+    const choices = { running: AppConfig.version, updateChannel, skipVersion: reader("skipVersion") || "" };
+    const decision = decideUpdate(feed, choices);
+    if (decision.updateChannel !== updateChannel) {
+      ConfigService.setReaderConfig("updateChannel", decision.updateChannel);
+    }
+    useManagerStore.setState({ changeLog: decision.changeLog, allowHotUpdate: decision.allowHotUpdate });
   },
 };
 

@@ -1,0 +1,104 @@
+// Stands in front of the app while it cannot keep anything: another window has the library, or the device host is gone.
+
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import { Pressable, StyleSheet, View } from "react-native";
+import { Text } from "@/components/Text";
+import { useAccent } from "@/components/themes";
+import { View as ThemedView } from "@/components/View";
+import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
+import { hostState, onHostState, takeOver } from "@/device/hostChannel";
+import { useT } from "@/locales/i18n";
+
+/** A connection that comes back sooner was not worth a word. */
+const PATIENCE = 1_500;
+
+export function HostGate({ children }: { children: ReactNode }) {
+  const t = useT();
+  const state = useSyncExternalStore(onHostState, hostState);
+  const isGone = useHolds(state === "lost", PATIENCE);
+
+  if (state === "taken") {
+    return (
+      <Notice
+        title={t("The library is open in another window")}
+        text={t("Only one window can use it at a time.")}
+        button={{ label: t("Use it here"), onPress: takeOver }}
+      />
+    );
+  }
+  return (
+    <>
+      {children}
+      {/* Over the app, which keeps what was typed until the host is back. */}
+      {isGone && (
+        <View style={[StyleSheet.absoluteFill, styles.cover]}>
+          <Notice
+            title={t("Veldo Reader has been stopped")}
+            text={t("Start it again, and this page goes on by itself.")}
+          />
+        </View>
+      )}
+    </>
+  );
+}
+
+interface NoticeProps {
+  title: string;
+  text: string;
+  button?: { label: string; onPress: () => void };
+}
+
+function Notice({ title, text, button }: NoticeProps) {
+  const accent = useAccent();
+  const frame = useDialogFocus();
+  return (
+    <DialogFrame frame={frame} title={title}>
+      <ThemedView style={styles.notice}>
+        <Text isBold role="heading" style={styles.title}>
+          {title}
+        </Text>
+        <Text style={styles.text}>{text}</Text>
+        {button && (
+          <Pressable
+            role="button"
+            onPress={button.onPress}
+            style={[styles.button, { borderColor: accent.text }]}
+          >
+            <Text isBold style={[styles.text, { color: accent.text }]}>
+              {button.label}
+            </Text>
+          </Pressable>
+        )}
+      </ThemedView>
+    </DialogFrame>
+  );
+}
+
+/** True once the condition has held for some time. */
+function useHolds(condition: boolean, time: number): boolean {
+  const [holds, setHolds] = useState(false);
+  useEffect(() => {
+    if (!condition) return;
+    const timer = setTimeout(() => setHolds(true), time);
+    return () => {
+      clearTimeout(timer);
+      setHolds(false);
+    };
+  }, [condition, time]);
+  return holds;
+}
+
+const styles = StyleSheet.create({
+  cover: { zIndex: 2_000 },
+  notice: { flex: 1, alignItems: "center", justifyContent: "center", padding: 30, gap: 12 },
+  title: { fontSize: 20, textAlign: "center" },
+  text: { fontSize: 16, textAlign: "center" },
+  button: {
+    marginTop: 12,
+    minHeight: 44,
+    justifyContent: "center",
+    paddingHorizontal: 24,
+    borderRadius: 22,
+    borderWidth: 1,
+  },
+});

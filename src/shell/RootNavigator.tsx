@@ -1,0 +1,74 @@
+// Everything that is there whichever screen is open: the stack of screens, the sheets over them and the toasts.
+
+import { BottomSheetModalProvider } from "@gorhom/bottom-sheet";
+import { Stack, usePathname } from "expo-router";
+import { StatusBar } from "expo-status-bar";
+import { StyleSheet, View } from "react-native";
+import { GestureHandlerRootView } from "react-native-gesture-handler";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { ToastHost } from "@/components/ToastHost";
+import { ConfigService } from "@/kit/configService";
+import { useManagerStore } from "@/stores/managerStore";
+import { ReaderBackground, useScreenBackground } from "./ReaderBackground";
+import { SheetHost } from "./SheetHost";
+import { useAppState } from "./useAppState";
+import { useFirstSteps } from "./useFirstSteps";
+import { useSession } from "./useSession";
+import { useSyncSchedule } from "./useSyncSchedule";
+
+const reader = { autoHideHomeIndicator: true };
+
+export function RootNavigator() {
+  useFirstSteps();
+  useSyncSchedule();
+  useSession();
+  useAppState();
+
+  const { top, ...edges } = useSafeAreaInsets();
+  const background = useScreenBackground();
+  const isDark = useManagerStore((state) => state.isDarkMode);
+  const isEink = useManagerStore((state) => state.isEinkMode);
+  const insets = {
+    marginTop: top,
+    marginLeft: edges.left,
+    marginRight: edges.right,
+    marginBottom: edges.bottom,
+  };
+
+  return (
+    <View style={[styles.fill, { backgroundColor: background }]}>
+      <StatusBar style={isDark ? "light" : "dark"} />
+      <ReaderBackground />
+      <GestureHandlerRootView style={styles.fill}>
+        <View style={[styles.fill, insets]}>
+          <BottomSheetModalProvider>
+            <Stack
+              screenOptions={{
+                headerShown: false,
+                animation: isEink ? "none" : "fade_from_bottom",
+                contentStyle: { backgroundColor: background },
+              }}
+            >
+              <Stack.Screen name="(tabs)" />
+              <Stack.Screen name="reader" options={reader} />
+              <Stack.Screen name="pdf-reader" options={reader} />
+              <Stack.Screen name="comic-reader" options={reader} />
+            </Stack>
+            <SheetHost />
+          </BottomSheetModalProvider>
+        </View>
+      </GestureHandlerRootView>
+      <Toasts />
+    </View>
+  );
+}
+
+/** While a sync runs, its messages stay away from the page that is being read, or from everywhere if so wished. */
+function Toasts() {
+  const path = usePathname();
+  const isSyncing = useManagerStore((state) => state.refreshing);
+  const isQuiet = path === "/reader" || ConfigService.getReaderConfig("hideSyncProgress") === "yes";
+  return isSyncing && isQuiet ? null : <ToastHost />;
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,0 +1,13 @@
+// The app-wide sheets. Each one shows itself while the store's `currentSheet` has its name.
+
+import { GeneralInputSheet } from "@/components/GeneralInputSheet";
+import { GeneralListSheet } from "@/components/GeneralListSheet";
+
+export function SheetHost() {
+  return (
+    <>
+      <GeneralInputSheet />
+      <GeneralListSheet />
+    </>
+  );
+}

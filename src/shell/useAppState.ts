@@ -1,0 +1,18 @@
+// Follows the app into the background and back.
+
+import { useEffect } from "react";
+import { AppState } from "react-native";
+import { useManagerStore } from "@/stores/managerStore";
+import { prefetchTokenStorage } from "./startUp";
+
+export function useAppState(): void {
+  useEffect(() => {
+    const subscription = AppState.addEventListener("change", (next) => {
+      const { appState: previous, setAppState } = useManagerStore.getState();
+      const wasInFront = previous === "active" || previous === "inactive";
+      if (next === "active" && !wasInFront) prefetchTokenStorage();
+      setAppState(next);
+    });
+    return () => subscription.remove();
+  }, []);
+}
