@@ -1,7 +1,1 @@
-import { EmptyPage } from "@/components/EmptyPage";
-import { useT } from "@/locales/i18n";
-
-export default function SettingScreen() {
-  const t = useT();
-  return <EmptyPage title={t("Setting")} />;
-}
+export { SettingsTab as default } from "@/components/settings/SettingsTab";
