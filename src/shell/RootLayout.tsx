@@ -9,21 +9,29 @@ import { loadAsync } from "expo-font";
 import { ThemeProvider } from "expo-router";
 import * as SplashScreen from "expo-splash-screen";
 import { useEffect, useState } from "react";
+import { withCrashReport } from "@/components/CrashReportRoot";
 import { AppDarkTheme, AppLightTheme } from "@/components/themes";
+import { audioPlayer } from "@/device/audioPlayer";
 import { ConfigService } from "@/kit/configService";
 import { i18n } from "@/locales/i18n";
+import { startCrashReport } from "@/services/crashReport";
 import { registerFont } from "@/services/customFont";
+import { installErrorLog } from "@/services/errorLog";
 import { holdOrientation } from "@/services/orientation";
+import { PlaybackService } from "@/services/playbackService";
 import { useManagerStore } from "@/stores/managerStore";
 import { HostGate } from "./HostGate";
 import { RootNavigator } from "./RootNavigator";
 import { followDarkMode, loadSettings } from "./startUp";
 
+installErrorLog();
+audioPlayer.registerPlaybackService(PlaybackService);
+const isReportingCrashes = startCrashReport();
 void SplashScreen.preventAutoHideAsync();
 
 const iconFonts = [FontAwesome, Feather, MaterialCommunityIcons, Ionicons, Octicons];
 
-export function RootLayout() {
+function Root() {
   const [isReady, setReady] = useState(false);
   const isDark = useManagerStore((state) => state.isDarkMode);
   useEffect(() => {
@@ -42,6 +50,8 @@ export function RootLayout() {
     </ThemeProvider>
   );
 }
+
+export const RootLayout = isReportingCrashes ? withCrashReport(Root) : Root;
 
 /** Nothing in here keeps the app from starting: what fails is logged, and the usual texts and fonts serve. */
 async function prepareLooks(): Promise<void> {

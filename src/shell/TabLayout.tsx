@@ -25,7 +25,6 @@ export function TabLayout() {
   const order = useManagerStore((state) => state.sortedTabList);
   const unread = useManagerStore((state) => state.unreadNotificationCount);
   const isDark = useManagerStore((state) => state.isDarkMode);
-  const systemFont = useManagerStore((state) => state.systemFont);
   useLandingTab(order);
   useEffect(() => useManagerStore.getState().setUseNativeTabs(false), []);
 
@@ -49,7 +48,11 @@ export function TabLayout() {
         tabBarActiveBackgroundColor: isWide ? selectedBackground(isDark) : "transparent",
         tabBarBadgeStyle: styles.badge,
         headerTitleAlign: "left",
-        headerTitleStyle: { color: colors.text, ...(systemFont ? { fontFamily: systemFont } : styles.bold) },
+        headerTitle: ({ children }) => (
+          <Text isBold role="heading" style={styles.title}>
+            {children}
+          </Text>
+        ),
         headerStyle: { backgroundColor: colors.background },
         headerShadowVisible: false,
         headerStatusBarHeight: 0,
@@ -115,6 +118,6 @@ function useLandingTab(order: readonly string[]): void {
 const styles = StyleSheet.create({
   bar: { elevation: 0, shadowOpacity: 0 },
   badge: { backgroundColor: "#FF3B30", fontSize: 10 },
-  bold: { fontWeight: "bold" },
+  title: { fontSize: 18 },
   labelBeside: { marginStart: 10 },
 });

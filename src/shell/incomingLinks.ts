@@ -3,6 +3,7 @@
 import { router } from "expo-router";
 import { Linking } from "react-native";
 import { importFiles, isFileAddress } from "./importFiles";
+import { pathOfLink } from "./pathOfLink";
 
 let lastImport = "";
 
@@ -20,16 +21,4 @@ export function importOnce(address: string): void {
   if (address === lastImport) return;
   lastImport = address;
   void importFiles([address]);
-}
-
-/** The screen that a link leads to; null when it is none of ours. */
-export function pathOfLink(link: string): string | null {
-  const rest = /^veldo-reader:\/\/\/*([^?#]*)\??([^#]*)/.exec(link);
-  if (!rest) return null;
-  const parameters = new URLSearchParams(rest[2]);
-  // With these, screens ask one another to do something; a link only opens a screen.
-  parameters.delete("operation");
-  parameters.delete("url");
-  const text = parameters.toString();
-  return `/${rest[1]}${text && `?${text}`}`;
 }

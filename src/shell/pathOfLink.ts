@@ -1,0 +1,11 @@
+/** The screen that a link leads to; null when it is none of ours. */
+export function pathOfLink(link: string): string | null {
+  const rest = /^veldo-reader:\/\/\/*([^?#]*)\??([^#]*)/.exec(link);
+  if (!rest) return null;
+  const parameters = new URLSearchParams(rest[2]);
+  // With these, screens ask one another to do something; a link only opens a screen.
+  parameters.delete("operation");
+  parameters.delete("url");
+  const text = parameters.toString();
+  return `/${rest[1]}${text && `?${text}`}`;
+}
