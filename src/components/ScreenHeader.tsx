@@ -1,11 +1,11 @@
 // The top line of a screen: a way back, its title, and room for one control at the right.
 
-import Feather from "@expo/vector-icons/Feather";
 import { useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import { Chevron } from "./Chevron";
 import { Text } from "./Text";
 
 interface ScreenHeaderProps {
@@ -27,7 +27,7 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
   return (
     <View style={styles.header}>
       <Pressable role="button" aria-label={t("Back")} onPress={onBack ?? goBack} style={styles.back}>
-        <Feather name="chevron-left" size={25} color={colors.text} />
+        <Chevron pointsBack size={25} color={colors.text} />
       </Pressable>
       <Text isBold role="heading" numberOfLines={1} style={styles.title}>
         {title}

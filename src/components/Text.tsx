@@ -7,6 +7,7 @@ import {
   StyleSheet,
   type TextStyle,
 } from "react-native";
+import { textStart } from "@/device/textStart";
 import { useManagerStore } from "@/stores/managerStore";
 
 export interface TextProps extends PlainTextProps {
@@ -27,5 +28,5 @@ export function Text({ style, isBold, ...rest }: TextProps) {
   };
   // With an app font the weight is the caller's.
   const weight: TextStyle | null = systemFont ? null : { fontWeight: isBold ? "bold" : "normal" };
-  return <PlainText {...rest} style={[base, own, weight, { fontSize: size * scale }]} />;
+  return <PlainText {...rest} style={[textStart, base, own, weight, { fontSize: size * scale }]} />;
 }

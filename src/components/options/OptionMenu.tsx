@@ -72,10 +72,7 @@ export function OptionMenu(props: OptionMenuProps) {
         onPress={open}
         style={styles.anchor}
       >
-        <Text
-          numberOfLines={1}
-          style={[styles.label, { color: colors.text, maxWidth: window.width * 0.4 - 40 }]}
-        >
+        <Text numberOfLines={1} style={[styles.label, { color: colors.text, maxWidth: window.width * 0.45 }]}>
           {t(shown.label)}
         </Text>
         <Feather name="chevron-down" size={18} color={colors.text} />

@@ -8,6 +8,7 @@ import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import { keys } from "@/device/keys";
 import { ConfigService } from "@/kit/configService";
 import { useT } from "@/locales/i18n";
+import { useLanguage } from "@/locales/useLanguage";
 import { Text } from "../Text";
 import { useAccent } from "../themes";
 import { afterSlide } from "./sliderEffects";
@@ -27,6 +28,7 @@ const thumbSize = 22;
 export function SliderWrapper({ title, mode, defaultValue, isReaderSheet, ...range }: SliderWrapperProps) {
   const { minValue, maxValue, step } = range;
   const t = useT();
+  const { isFromRight } = useLanguage();
   const accent = useAccent();
   const colors = useControlColors(isReaderSheet);
   const trackWidth = useRef(1);
@@ -59,7 +61,8 @@ export function SliderWrapper({ title, mode, defaultValue, isReaderSheet, ...ran
       setDragged(true);
     })
     .onUpdate(({ translationX }) => {
-      show(valueAt(start.current + translationX / trackWidth.current, range));
+      const moved = isFromRight ? -translationX : translationX;
+      show(valueAt(start.current + moved / trackWidth.current, range));
     })
     .onEnd(() => {
       setDragged(false);
@@ -88,7 +91,12 @@ export function SliderWrapper({ title, mode, defaultValue, isReaderSheet, ...ran
             aria-valuenow={value}
             focusable
             tabIndex={0}
-            {...keys({ ArrowLeft: lower, ArrowDown: lower, ArrowRight: raise, ArrowUp: raise })}
+            {...keys({
+              ArrowDown: lower,
+              ArrowUp: raise,
+              ArrowLeft: isFromRight ? raise : lower,
+              ArrowRight: isFromRight ? lower : raise,
+            })}
             style={[styles.thumb, { start: percent, backgroundColor: accent.text }]}
           >
             {isDragged && (

@@ -1,12 +1,12 @@
 // One entry of the settings tab.
 
-import Feather from "@expo/vector-icons/Feather";
 import FontAwesome from "@expo/vector-icons/FontAwesome";
 import Ionicons from "@expo/vector-icons/Ionicons";
 import { useTheme } from "expo-router/react-navigation";
 import { Pressable, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
+import { Chevron } from "../Chevron";
 import { Text } from "../Text";
 import { themes } from "../themes";
 import { openEntry } from "./entryActions";
@@ -39,7 +39,7 @@ export function SettingItem({ id }: { id: SettingId }) {
         {t(title)}
       </Text>
       {badge > 0 && <Text style={styles.badge}>{badge}</Text>}
-      <Feather name="chevron-right" size={18} color={colors.notification} />
+      <Chevron color={colors.notification} />
     </Pressable>
   );
 }

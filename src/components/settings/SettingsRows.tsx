@@ -1,11 +1,11 @@
 // Draws the rows of a settings page from their tables: menus, switches, and links to other screens.
 
-import Feather from "@expo/vector-icons/Feather";
 import { useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import { Chevron } from "../Chevron";
 import { OptionMenu } from "../options/OptionMenu";
 import { SwitchWrapper } from "../options/SwitchWrapper";
 import { Text } from "../Text";
@@ -67,7 +67,7 @@ function LinkSetting({ row }: { row: LinkRow }) {
             {value}
           </Text>
         ) : null}
-        <Feather name="chevron-right" size={18} color={colors.text} />
+        <Chevron color={colors.text} />
       </SettingRow>
     </Pressable>
   );

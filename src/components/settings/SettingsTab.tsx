@@ -8,6 +8,7 @@ import { Pressable, RefreshControl, ScrollView, StyleSheet, View } from "react-n
 import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { useManagerStore } from "@/stores/managerStore";
+import { Chevron } from "../Chevron";
 import { Text } from "../Text";
 import { useAccent } from "../themes";
 import { logOut } from "./entryActions";
@@ -89,7 +90,7 @@ function AccountCard() {
       <Text isBold numberOfLines={1} style={styles.accountTitle}>
         {t("Account")}
       </Text>
-      <Feather name="chevron-right" size={20} color={colors.text} />
+      <Chevron color={colors.text} />
     </Pressable>
   );
 }
