@@ -74,12 +74,17 @@ export class DataStore {
         });
         return;
       case "entry":
-        this.applyEntry(change.name, change.key, change.json);
+        this.inOne(() => this.applyEntry(change.name, change.key, change.json));
         return;
       case "statement": {
         const values = JSON.stringify(change.values);
         const sql = "INSERT INTO statements (tableName, sql, valuesJson) VALUES (?, ?, ?)";
-        return Number(this.run(sql, change.table, change.sql, values).lastInsertRowid);
+        let number = 0;
+        this.inOne(() => {
+          number = Number(this.run(sql, change.table, change.sql, values).lastInsertRowid);
+          for (const { name, key, json } of change.entries ?? []) this.applyEntry(name, key, json);
+        });
+        return number;
       }
       case "imaged": {
         const upTo = change.upTo ?? Number.MAX_SAFE_INTEGER;
@@ -102,17 +107,15 @@ export class DataStore {
 
   private applyEntry(name: string, key: string, json: string | null): void {
     const stored = this.rows("SELECT text FROM texts WHERE name = ?", name)[0];
-    this.inOne(() => {
-      // An item that came as one text is taken apart when its first entry changes.
-      if (stored) {
-        for (const [oldKey, value] of Object.entries(JSON.parse(String(stored[0])) ?? {})) {
-          this.setEntry(name, oldKey, JSON.stringify(value));
-        }
-        this.run("DELETE FROM texts WHERE name = ?", name);
+    // An item that came as one text is taken apart when its first entry changes.
+    if (stored) {
+      for (const [oldKey, value] of Object.entries(JSON.parse(String(stored[0])) ?? {})) {
+        this.setEntry(name, oldKey, JSON.stringify(value));
       }
-      if (json === null) this.run("DELETE FROM entries WHERE name = ? AND key = ?", name, key);
-      else this.setEntry(name, key, json);
-    });
+      this.run("DELETE FROM texts WHERE name = ?", name);
+    }
+    if (json === null) this.run("DELETE FROM entries WHERE name = ? AND key = ?", name, key);
+    else this.setEntry(name, key, json);
   }
 
   private setEntry(name: string, key: string, json: string): void {

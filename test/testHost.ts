@@ -15,9 +15,13 @@ export function temporaryFolder(): string {
   return mkdtempSync(join(tmpdir(), "veldo-test-"));
 }
 
-export function startTestHost(dataFolder = temporaryFolder()): Promise<TestHost> {
-  const project = join(import.meta.dirname, "..");
-  const folders = { dataFolder, pageFolder: join(project, "dist"), assetFolder: join(project, "assets") };
+const project = join(import.meta.dirname, "..");
+
+export function startTestHost(
+  dataFolder = temporaryFolder(),
+  assetFolder = join(project, "assets"),
+): Promise<TestHost> {
+  const folders = { dataFolder, pageFolder: join(project, "dist"), assetFolder };
   return startHost({ ...folders, port: 0 }).then((host) => ({ ...host, dataFolder }));
 }
 
@@ -29,7 +33,15 @@ export async function enterHost({ origin, secret }: Host, isTakingOver = false):
   });
   const boot: Boot = await reply.json();
   globalThis.veldoHost = { address: origin, key: secret, boot };
-  Object.assign(globalThis, { WebSocket });
+  Object.assign(globalThis, { WebSocket: BrowserSocket });
+}
+
+/** A connection that fails is no exception in a browser. */
+class BrowserSocket extends WebSocket {
+  constructor(address: string) {
+    super(address);
+    this.on("error", () => {});
+  }
 }
 
 /** The folder as a killed host would leave it: a copy, since the running one still holds the original. */

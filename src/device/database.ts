@@ -5,7 +5,7 @@ import type { Database as SqlDatabase, SqlJsStatic } from "sql.js";
 import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
 import { callHost } from "./host";
 import { saveChange } from "./hostChannel";
-import type { SqlValue } from "./hostProtocol";
+import type { SqlValue, StoredEntry } from "./hostProtocol";
 
 export type { SqlValue };
 export type Row = Record<string, SqlValue | Uint8Array>;
@@ -22,23 +22,32 @@ export class Database {
     private readonly db: SqlDatabase,
   ) {}
 
-  /** Opens an image (none: an empty database) and repeats the statements that it lacks. */
+  /** Opens an image (none: an empty database). Rejects when its bytes are not a sound database. */
   static async open(name: string, image?: Uint8Array): Promise<Database> {
     library ??= initSqlJs();
     const sql = await library;
     const database = new Database(name, new sql.Database(image && withoutWal(image)));
-    // Reads the file's head: a foreign file fails here and not at the first query.
-    database.all("SELECT count(*) FROM sqlite_master");
-    return database;
+    try {
+      // Reads every page: a damaged one must not be found when a later image has replaced the file.
+      const [found] = database.all("PRAGMA quick_check(1)");
+      if (found?.quick_check !== "ok") throw new Error(`The database is damaged: ${found?.quick_check}`);
+      return database;
+    } catch (error) {
+      database.close();
+      throw error;
+    }
+  }
+
+  /** Drops the changes of this name that no image holds. */
+  static async forgetChanges(name: string): Promise<void> {
+    await saveChange({ kind: "imaged", table: name, upTo: null });
   }
 
   /** Repeats what was confirmed after the image was written. */
   async catchUp(): Promise<void> {
     const missing: { number: number; sql: string; values: SqlValue[] }[] = await callHost(
       "store/statements",
-      {
-        table: this.name,
-      },
+      { table: this.name },
     );
     for (const { number, sql, values } of missing) {
       this.lastStatement = number;
@@ -55,12 +64,20 @@ export class Database {
     this.db.run(sql, values);
   }
 
-  /** Runs a changing statement once the host has it. Rejects, and changes nothing, when it cannot be kept. */
-  async runSafely(sql: string, values: Parameters = []): Promise<void> {
+  /**
+   * Runs a changing statement once the host has it, together with entries of the settings store. Rejects, and changes
+   * nothing, when SQLite refuses it or the host cannot keep it.
+   */
+  async runSafely(sql: string, values: Parameters = [], entries: StoredEntry[] = []): Promise<void> {
     const [plainSql, list] = inOrder(sql, values);
-    // A statement that SQLite refuses must not reach the log.
-    this.db.prepare(plainSql).free();
-    const number = await saveChange({ kind: "statement", table: this.name, sql: plainSql, values: list });
+    this.tryOut(plainSql, list);
+    const number = await saveChange({
+      kind: "statement",
+      table: this.name,
+      sql: plainSql,
+      values: list,
+      entries,
+    });
     this.lastStatement = number ?? this.lastStatement;
     this.db.run(plainSql, list);
   }
@@ -69,8 +86,13 @@ export class Database {
     const statement = this.db.prepare(sql);
     try {
       statement.bind(values);
+      const names = statement.getColumnNames();
       const rows: Row[] = [];
-      while (statement.step()) rows.push(statement.getAsObject() as Row);
+      while (statement.step()) {
+        const row: Row = {};
+        for (const [at, value] of statement.get().entries()) row[names[at] ?? ""] = value;
+        rows.push(row);
+      }
       return rows;
     } finally {
       statement.free();
@@ -87,10 +109,19 @@ export class Database {
     await saveChange({ kind: "imaged", table: this.name, upTo });
   }
 
-  /** Closes it on purpose: changes that no image holds are dropped. */
-  async close(): Promise<void> {
+  close(): void {
     this.db.close();
-    await saveChange({ kind: "imaged", table: this.name, upTo: null });
+  }
+
+  /** What SQLite refuses must not reach the host: it would be refused again at each start. */
+  private tryOut(sql: string, values: SqlValue[]): void {
+    this.db.run("SAVEPOINT trial");
+    try {
+      this.db.run(sql, values);
+    } finally {
+      this.db.run("ROLLBACK TO trial");
+      this.db.run("RELEASE trial");
+    }
   }
 }
 

@@ -2,7 +2,7 @@
 
 import type { Boot, Failure } from "./hostProtocol";
 
-interface HostAccess {
+export interface HostAccess {
   address: string;
   key: string;
   boot: Boot;

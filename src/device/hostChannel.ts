@@ -1,7 +1,7 @@
 // Sends every change of the app's data to the host, at once and in order, and knows which ones are on the disk.
 // After a lost connection or a failed write everything that is not confirmed goes again, in the same order.
 
-import { host } from "./host";
+import { type HostAccess, host } from "./host";
 import type { HostMessage, PageMessage, StoreChange } from "./hostProtocol";
 
 const RETRY_TIME = 1_000;
@@ -30,7 +30,7 @@ export function startHostChannel(): void {
     setState("taken");
     return;
   }
-  connect();
+  connect(host());
   // A closing page may not get its last messages through the socket.
   globalThis.addEventListener?.("pagehide", () => socket?.close());
 }
@@ -87,8 +87,8 @@ function post(message: PageMessage): void {
   if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
 }
 
-function connect(): void {
-  const { address, key, boot } = host();
+function connect(access: HostAccess): void {
+  const { address, key, boot } = access;
   const opening = new WebSocket(`${address.replace("http", "ws")}/channel?page=${boot.pageId}&key=${key}`);
   socket = opening;
   opening.onopen = () => {
@@ -99,7 +99,7 @@ function connect(): void {
   opening.onclose = () => {
     if (socket !== opening || state === "taken") return;
     setState("lost");
-    setTimeout(connect, RETRY_TIME);
+    setTimeout(() => connect(access), RETRY_TIME);
   };
 }
 
@@ -133,14 +133,22 @@ function retryLater(number: number, reason: string): void {
   if (!waiting || isRetrying) return;
   isRetrying = true;
   if (waiting.fail) {
-    // Somebody waits for the answer: it is "no", and the change is not tried again.
-    unconfirmed.set(number, { change: { kind: "nothing" } });
-    waiting.fail(new Error(reason));
+    giveUp(number, reason);
     sendAgain();
     return;
   }
+  // Nothing that comes after this change can be written before it.
+  for (const later of unconfirmed.keys()) giveUp(later, reason);
   for (const listener of troubleListeners) listener(reason);
   setTimeout(sendAgain, RETRY_TIME);
+}
+
+/** Where somebody waits for the answer, it is "no", and the change is not tried again. */
+function giveUp(number: number, reason: string): void {
+  const fail = unconfirmed.get(number)?.fail;
+  if (!fail) return;
+  unconfirmed.set(number, { change: { kind: "nothing" } });
+  fail(new Error(reason));
 }
 
 function setState(next: HostState): void {

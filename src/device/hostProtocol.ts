@@ -6,12 +6,19 @@ export type StoreChange =
   | { kind: "remove"; name: string }
   /** One entry of an item that holds a JSON object; `json` null removes it. */
   | { kind: "entry"; name: string; key: string; json: string | null }
-  /** A statement that changed a record table and is not in the table's image yet. */
-  | { kind: "statement"; table: string; sql: string; values: SqlValue[] }
+  /** A statement that changed a record table and is not in the table's image yet, and what is written with it. */
+  | { kind: "statement"; table: string; sql: string; values: SqlValue[]; entries?: StoredEntry[] }
   /** The table's image holds every statement up to this number (null: forget them all). */
   | { kind: "imaged"; table: string; upTo: number | null }
   /** Takes the place of a change that was given up, so that the numbering has no gap. */
   | { kind: "nothing" };
+
+/** One entry of an item that holds a JSON object. */
+export interface StoredEntry {
+  name: string;
+  key: string;
+  json: string;
+}
 
 export type SqlValue = string | number | null;
 

@@ -1,6 +1,7 @@
 // The one store for the user's settings and the small state of the app, and the sync journal: what changed, how and
 // when, so that the sync can carry it to the user's other devices.
 
+import type { StoredEntry } from "@/device/hostProtocol";
 import { StyleKeys } from "./config/styleKeys";
 import { KeyValueStore } from "./keyValueStore";
 
@@ -155,6 +156,13 @@ export const ConfigService = {
 
   setSyncRecord(key: SyncRecordKey, value: SyncRecord): void {
     KeyValueStore.setEntry("syncRecord", addressOf(key), value);
+  },
+
+  /** What `setSyncRecord` stores, for a writer that has to keep it together with the change itself. */
+  storedSyncRecord(key: SyncRecordKey, value: SyncRecord): StoredEntry {
+    // Reading sets a damaged journal aside, which could take no entry.
+    KeyValueStore.entryOf("syncRecord", addressOf(key));
+    return { name: "syncRecord", key: addressOf(key), json: JSON.stringify(value) };
   },
 
   setAllSyncRecord(journal: object): void {
