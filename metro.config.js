@@ -1,6 +1,11 @@
+const { getConfig } = require("expo/config");
 const { getDefaultConfig } = require("expo/metro-config");
 
 const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push("wasm");
+
+// Both are written into the transformed files, which Metro would take from its cache when only they have changed.
+const settings = Object.entries(process.env).filter(([name]) => name.startsWith("EXPO_PUBLIC_"));
+config.cacheVersion = JSON.stringify([getConfig(__dirname).exp, settings.sort()]);
 
 module.exports = config;
