@@ -99,8 +99,17 @@ function connect(access: HostAccess): void {
   opening.onclose = () => {
     if (socket !== opening || state === "taken") return;
     setState("lost");
-    setTimeout(() => connect(access), RETRY_TIME);
+    setTimeout(() => connectAgain(access), RETRY_TIME);
   };
+}
+
+/** A host that was started anew does not know this page, which then has to start anew too. */
+async function connectAgain(access: HostAccess): Promise<void> {
+  const page = await fetch(access.address, { cache: "no-store" })
+    .then((reply) => reply.text())
+    .catch(() => "");
+  if (page.includes("veldoHost") && !page.includes(access.key)) location.reload();
+  else connect(access);
 }
 
 function sendAgain(): void {

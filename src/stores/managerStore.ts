@@ -253,7 +253,7 @@ function readFontScale(): number {
 }
 
 /** A damaged sort code gives the default order. */
-function readSortCode(key: string): SortCode {
+export function readSortCode(key: string): SortCode {
   try {
     const stored: Partial<SortCode> = JSON.parse(ConfigService.getReaderConfig(key) || "{}") ?? {};
     const isSound = typeof stored.sort === "number" && typeof stored.order === "number";
