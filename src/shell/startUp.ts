@@ -5,6 +5,7 @@ import { Appearance } from "react-native";
 import { systemFacts } from "@/device/system";
 import { ConfigService } from "@/kit/configService";
 import { AppConfig } from "@/services/appConfig";
+import { FolderUtil } from "@/services/folderUtil";
 import { TokenService } from "@/services/tokenService";
 import { startWebsiteServer } from "@/services/websiteServer";
 import { useManagerStore } from "@/stores/managerStore";
@@ -70,6 +71,9 @@ let storage: Promise<void> | undefined;
 
 /** Done when the cache has been trimmed and every folder and table has its place. Nobody copies into them before. */
 export function prepareStorage(): Promise<void> {
-  storage ??= startWebsiteServer(useManagerStore.getState()).then(() => {});
+  storage ??= startWebsiteServer(useManagerStore.getState())
+    .then(() => FolderUtil.initLocalFolder())
+    .then(() => FolderUtil.initLocalDatabase())
+    .catch((error) => console.error("The app's folders could not be made", error));
   return storage;
 }

@@ -1,8 +1,11 @@
 // What follows from being signed in: the user's record, the count of unread notices, updates of the app's script.
 
+import Constants, { ExecutionEnvironment } from "expo-constants";
 import { useEffect } from "react";
 import { ConfigService } from "@/kit/configService";
+import { AppConfig } from "@/services/appConfig";
 import { getNotification } from "@/services/publicServer";
+import { UpdateService } from "@/services/updateService";
 import { useManagerStore } from "@/stores/managerStore";
 
 export function useSession(): void {
@@ -17,10 +20,25 @@ export function useSession(): void {
     if (ConfigService.getReaderConfig("isAllowNotification") === "yes") fetchUnreadCount().catch(() => {});
   }, [isAuthed]);
 
+  useScriptUpdates();
+
   const changeLog = useManagerStore((state) => state.changeLog);
   useEffect(() => {
     if (changeLog) useManagerStore.getState().setCurrentSheet("updateAppSheet");
   }, [changeLog]);
+}
+
+/** Asked again after each sync, and only in builds that take updates of their script. */
+function useScriptUpdates(): void {
+  const isDue = useManagerStore(
+    (state) => state.allowHotUpdate && state.finishSyncCheck && !state.refreshing && state.isAuthed,
+  );
+  useEffect(() => {
+    const isBare = Constants.executionEnvironment === ExecutionEnvironment.Bare;
+    if (!isDue || isBare || AppConfig.distributionChannel !== "android-signed") return;
+    const timer = setTimeout(() => void UpdateService.checkAndHandleUpdate(), 1_000);
+    return () => clearTimeout(timer);
+  }, [isDue]);
 }
 
 async function fetchUnreadCount(): Promise<void> {
