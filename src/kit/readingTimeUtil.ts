@@ -1,0 +1,90 @@
+// How long the user reads: in all for each book, and for each day.
+
+import type { ConfigStore } from "./configService";
+
+export interface DayReadingStat {
+  bookKey: string;
+  seconds: number;
+}
+
+export interface ReadingPlatform {
+  /** Has the callback called when the reader goes away without notice; answers how to undo that. */
+  registerUnloadHandler: (callback: () => void) => () => void;
+  onBeforeClose?: () => void;
+}
+
+export class ReadingTimeUtil {
+  private bookKey = "";
+  /** 0 while nothing is measured. */
+  private sessionStart = 0;
+  private unregisterUnload: (() => void) | null = null;
+
+  constructor(
+    private readonly configService: ConfigStore,
+    private readonly platform: ReadingPlatform,
+  ) {}
+
+  /** Measures from now on. What was measured before and not committed is dropped. */
+  start(bookKey: string): void {
+    this.bookKey = bookKey;
+    this.sessionStart = Date.now();
+    this.unregisterUnload = this.platform.registerUnloadHandler(() => {
+      this.commit();
+      this.platform.onBeforeClose?.();
+    });
+  }
+
+  /** Ends the measuring and adds it up, on the day that it is now. */
+  commit(): void {
+    if (!this.bookKey || !this.sessionStart) return;
+    const elapsed = Date.now() - this.sessionStart;
+    this.sessionStart = 0;
+    // Also less than nothing, when the clock was set back.
+    if (elapsed < 1000) return;
+    const seconds = Math.round(elapsed / 1000);
+    const total = this.getTotalSeconds(this.bookKey) + seconds;
+    this.configService.setObjectConfig(this.bookKey, total, "readingTime");
+    const day = dayKey(new Date());
+    this.setDailySeconds(this.bookKey, day, this.getDailySecondsForBook(this.bookKey, day) + seconds);
+  }
+
+  stop(): void {
+    this.commit();
+    this.unregisterUnload?.();
+    this.unregisterUnload = null;
+    this.bookKey = "";
+    this.sessionStart = 0;
+  }
+
+  getTotalSeconds(bookKey: string): number {
+    return this.configService.getObjectConfig(bookKey, "readingTime", 0);
+  }
+
+  getDailySecondsForBook(bookKey: string, day: string): number {
+    return this.getDayStats(day).find((stat) => stat.bookKey === bookKey)?.seconds ?? 0;
+  }
+
+  getDayStats(day: string): DayReadingStat[] {
+    return this.configService.getMapConfig(day, "readingStats").map((entry) => {
+      const hyphen = entry.lastIndexOf("-");
+      const seconds = Number.parseInt(entry.slice(hyphen + 1), 10) || 0;
+      return { bookKey: entry.slice(0, Math.max(hyphen, 0)), seconds };
+    });
+  }
+
+  getAllDates(): string[] {
+    return Object.keys(this.configService.getAllMapConfig("readingStats"));
+  }
+
+  private setDailySeconds(bookKey: string, day: string, seconds: number): void {
+    const entries = this.configService.getMapConfig(day, "readingStats");
+    const others = entries.filter((entry) => !entry.startsWith(`${bookKey}-`));
+    this.configService.setOneMapConfig(day, [...others, `${bookKey}-${seconds}`], "readingStats");
+  }
+}
+
+/** The date here and now, as in 2024-05-01. */
+function dayKey(date: Date): string {
+  const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
+  return parts.map((part) => String(part).padStart(2, "0")).join("-");
+}
