@@ -8,7 +8,7 @@ import {
   useBottomSheetTimingConfigs,
 } from "@gorhom/bottom-sheet";
 import { useTheme } from "expo-router/react-navigation";
-import { type ReactNode, useCallback, useEffect, useRef } from "react";
+import { type ReactNode, type RefObject, useCallback, useEffect, useRef } from "react";
 import { Keyboard, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
@@ -27,13 +27,15 @@ interface AppSheetProps {
   onOpen?: () => void;
   canDrag?: boolean;
   closesOnPressOutside?: boolean;
+  /** Presses outside reach the screen beneath. */
+  isScreenUsable?: boolean;
   children: ReactNode;
 }
 
 const widest = 640;
 
 export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSheetProps) {
-  const { canDrag = true, closesOnPressOutside = true, children } = options;
+  const { canDrag = true, closesOnPressOutside = true, isScreenUsable = false, children } = options;
   const { colors } = useTheme();
   const insets = useSafeAreaInsets();
   const window = useWindowDimensions();
@@ -41,9 +43,14 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
   const animation = useBottomSheetTimingConfigs({ duration: isEinkMode ? 1 : 400 });
   const sheet = useRef<BottomSheetModal>(null);
   const frame = useDialogFocus();
-  const { handleSheetPositionChange } = useBottomSheetModalBackHandler(sheet);
+  const closer = useSheetCloser(sheet);
+  const { handleSheetPositionChange } = useBottomSheetModalBackHandler(closer);
 
-  useEffect(() => sheet.current?.present(), []);
+  useEffect(() => {
+    sheet.current?.present();
+    // Back counts from the first moment.
+    handleSheetPositionChange(0);
+  }, [handleSheetPositionChange]);
 
   const backdrop = useCallback(
     (props: BottomSheetBackdropProps) => (
@@ -71,7 +78,7 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       enableContentPanningGesture={canDrag}
       stackBehavior="push"
       animationConfigs={animation}
-      backdropComponent={backdrop}
+      backdropComponent={isScreenUsable ? Shade : backdrop}
       backgroundStyle={[
         { backgroundColor: colors.card },
         isEinkMode && [styles.eink, { borderColor: colors.text }],
@@ -79,7 +86,10 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       handleIndicatorStyle={{ backgroundColor: colors.notification }}
       style={{ marginHorizontal: Math.max(0, (window.width - widest) / 2) }}
       accessible={false}
-      onAnimate={(_from, to) => handleSheetPositionChange(to)}
+      onAnimate={(_from, to) => {
+        handleSheetPositionChange(to);
+        closer.current.startMoving();
+      }}
       onChange={(index) => {
         handleSheetPositionChange(index);
         if (index >= 0) onOpen?.();
@@ -99,7 +109,29 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
   );
 }
 
+function Shade() {
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  return isEinkMode ? null : <View style={[StyleSheet.absoluteFill, styles.shade]} />;
+}
+
+/** The sheet cannot be closed before it moves; it then closes as soon as it does. */
+function useSheetCloser(sheet: RefObject<BottomSheetModal | null>) {
+  const state = useRef({ isMoving: false, isUnwanted: false });
+  return useRef({
+    dismiss() {
+      if (state.current.isMoving) sheet.current?.dismiss();
+      else state.current.isUnwanted = true;
+    },
+    startMoving() {
+      state.current.isMoving = true;
+      if (state.current.isUnwanted) sheet.current?.dismiss();
+      state.current.isUnwanted = false;
+    },
+  });
+}
+
 const styles = StyleSheet.create({
+  shade: { backgroundColor: "black", opacity: 0.48, pointerEvents: "none" },
   eink: { borderWidth: 2, borderBottomWidth: 0 },
   title: { fontSize: 18, textAlign: "center", paddingHorizontal: 20, paddingBottom: 10 },
   content: { flex: 1, minHeight: 0 },

@@ -2,15 +2,19 @@
 // listener gets the press and the screen stays.
 //
 // The browser only tells about Back when it has somewhere to go, so each listener stands on an entry of its own in the
-// history: a copy of the screen's entry, marked with the number of listeners it stands for.
+// history: a copy of the screen's entry, marked with the number of listeners it stands for. The router must not notice
+// these entries, so what it does with the history goes through here.
 
 const listeners: (() => void)[] = [];
-/** Steps that the history is making for us, and not for the reader. */
-let travel = 0;
+/** Steps on their way that only take off the entries of listeners that are gone. */
+let journey: { steps: number; arrive: () => void } | null = null;
+/** Steps of the router are on their way. */
+let isRouterMoving = false;
+let isStarted = false;
 
 /** Returns the way to stop listening. */
 export function listenToBackButton(press: () => void): () => void {
-  if (listeners.length === 0) startListening();
+  if (!isStarted) start();
   // A listener of its own for each call, also when the same function comes twice.
   const listener = () => press();
   listeners.push(listener);
@@ -19,54 +23,95 @@ export function listenToBackButton(press: () => void): () => void {
     const at = listeners.indexOf(listener);
     if (at < 0) return;
     listeners.splice(at, 1);
-    // What closed may be followed by another screen at once: its entry then takes the place that is left here.
+    // What closed may be followed by a screen at once, which then takes over the entry.
     setTimeout(settle);
   };
 }
 
-let isStarted = false;
-function startListening(): void {
-  if (isStarted) return;
+function start(): void {
   isStarted = true;
+  const { pushState, replaceState, go } = browserHistory;
+  history.pushState = (state, unused, url) => {
+    if (surplus() <= 0) return pushState(state, unused, url);
+    // The journey ends before the new screen, which is then one journey ahead.
+    const steps = journey?.steps;
+    if (journey && steps) journey.arrive = () => travel(-steps, () => {});
+    replaceState(state, unused, url);
+  };
+  history.replaceState = (state, unused, url) => replaceState({ ...state, backLevel: level() }, unused, url);
+  history.go = (steps = 0) => {
+    const move = () => {
+      isRouterMoving = true;
+      go(steps - Math.max(0, surplus()));
+    };
+    if (!journey) return move();
+    const { arrive } = journey;
+    journey.arrive = () => {
+      arrive();
+      move();
+    };
+  };
   // Before the router, which must not hear of steps that are not its own.
   window.addEventListener("popstate", hearStep, { capture: true });
   window.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
-    if (listeners.length === 0) return;
+    const press = listeners.at(-1);
+    if (!press || event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
     event.preventDefault();
-    listeners.at(-1)?.();
+    press();
   });
 }
 
-function levelOfEntry(): number {
+const browserHistory = {
+  pushState: (...entry: Parameters<History["pushState"]>) =>
+    History.prototype.pushState.apply(history, entry),
+  replaceState: (...entry: Parameters<History["replaceState"]>) =>
+    History.prototype.replaceState.apply(history, entry),
+  go: (steps: number) => History.prototype.go.call(history, steps),
+};
+
+function level(): number {
   return Number(history.state?.backLevel) || 0;
 }
 
+/** How many entries the history has for listeners that are gone. */
+function surplus(): number {
+  return level() - listeners.length;
+}
+
 function hearStep(event: PopStateEvent): void {
-  if (travel !== 0) {
+  if (journey) {
     event.stopImmediatePropagation();
-    const steps = travel;
-    travel = 0;
-    // A screen that opened while we were on the way stands in front of where we meant to go.
-    if (levelOfEntry() > listeners.length) history.go(-steps);
-    return;
-  }
-  if (levelOfEntry() < listeners.length) {
+    const { arrive } = journey;
+    journey = null;
+    arrive();
+  } else if (isRouterMoving) {
+    isRouterMoving = false;
+    setTimeout(settle);
+  } else if (surplus() < 0) {
     event.stopImmediatePropagation();
     listeners.at(-1)?.();
+    setTimeout(settle);
+  } else if (surplus() > 0) {
+    // Nobody stands here any more: the user means the entry behind it.
+    event.stopImmediatePropagation();
+    browserHistory.go(-1);
   }
-  setTimeout(settle);
 }
 
 /** Brings the history's place in line with the listeners. */
 function settle(): void {
-  if (travel !== 0) return;
-  const surplus = levelOfEntry() - listeners.length;
-  if (surplus > 0) {
-    travel = -surplus;
-    history.go(travel);
+  if (journey || isRouterMoving) return;
+  const { href } = location;
+  if (surplus() > 0) {
+    travel(-surplus(), () => {
+      // The screen may have changed its address meanwhile.
+      if (location.href !== href) browserHistory.replaceState(history.state, "", href);
+    });
   }
-  for (let level = levelOfEntry() + 1; level <= listeners.length; level++) {
-    history.pushState({ ...history.state, backLevel: level }, "");
-  }
+  while (surplus() < 0) browserHistory.pushState({ ...history.state, backLevel: level() + 1 }, "");
+}
+
+function travel(steps: number, arrive: () => void): void {
+  journey = { steps, arrive };
+  browserHistory.go(steps);
 }

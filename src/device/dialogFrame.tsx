@@ -1,7 +1,7 @@
 // Keeps the keyboard inside a sheet or dialog while it is open: Tab goes round in it, the arrow keys go from row to row,
 // and the focus returns to where it was.
 
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, type RefObject, useCallback, useEffect, useRef } from "react";
 
 export type DialogRef = RefObject<HTMLDivElement | null>;
 
@@ -28,7 +28,10 @@ export function DialogFrame({
   title: string;
   children: ReactNode;
 }) {
-  useEffect(() => frame.current?.focus({ preventScroll: true }), [frame]);
+  const takeFocus = useCallback(() => frame.current?.focus({ preventScroll: true }), [frame]);
+  useEffect(takeFocus, [takeFocus]);
+  // A press beside the controls takes the focus from them.
+  const keepFocus = () => document.activeElement === document.body && takeFocus();
   return (
     <div
       ref={frame}
@@ -37,6 +40,7 @@ export function DialogFrame({
       aria-label={title}
       tabIndex={-1}
       onKeyDown={moveFocus}
+      onBlur={() => setTimeout(keepFocus)}
       style={{ display: "flex", flexDirection: "column", flex: 1, minHeight: 0, outline: "none" }}
     >
       {children}
