@@ -1,7 +1,8 @@
-// A web view: a page of the local server inside the app, with a message channel and scripts injected by the app. Only
+// A web view: a page inside the app, mostly one of the local server, with a message channel and scripts injected by the app. Only
 // what the page itself says counts; a frame that wandered to another address is not heard.
 
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef } from "react";
+import { request } from "./http";
 
 export interface WebViewHandle {
   injectJavaScript: (script: string) => void;
@@ -17,13 +18,15 @@ export interface WebViewKey {
 
 interface WebViewProps {
   ref?: Ref<WebViewHandle>;
-  /** An address of the local server. Another one gets a fresh frame, so that Back does not lead through old pages. */
+  /** Another address gets a fresh frame, so that Back does not lead through old pages. */
   uri: string;
   /** Names the frame for people who cannot see it. */
   title: string;
   onMessage: (text: string) => void;
   onLoadStart?: () => void;
   onLoadEnd?: () => void;
+  /** The page cannot be had, or its server answers with an error. */
+  onError?: () => void;
   /** Keys that were pressed inside the page. */
   onKey?: (key: WebViewKey) => void;
   /** Outside the visible area, for pages that only work. */
@@ -57,11 +60,30 @@ function Frame({ ref, uri, title, isHidden, ...handlers }: WebViewProps) {
     return () => window.removeEventListener("message", hear);
   }, [origin]);
 
+  const isWatched = handlers.onError !== undefined;
+  useEffect(() => {
+    if (!isWatched) return;
+    const stop = new AbortController();
+    // A frame does not tell how its page was answered.
+    request({ url: uri, timeout: 30_000, signal: stop.signal })
+      .then(({ status, stream }) => {
+        void stream?.cancel();
+        return status < 400;
+      })
+      .catch(() => false)
+      .then((isThere) => {
+        if (!isThere && !stop.signal.aborted) latest.current.onError?.();
+      });
+    return () => stop.abort();
+  }, [isWatched, uri]);
+
   return (
     <iframe
       ref={frame}
       src={uri}
       title={title}
+      // Everything but leading the app's own window elsewhere.
+      sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox"
       onLoad={() => latest.current.onLoadEnd?.()}
       style={isHidden ? hidden : shown}
       aria-hidden={isHidden}

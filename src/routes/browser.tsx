@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/BareScreen";
-
-export default function Browser() {
-  return <BareScreen title="Open" />;
-}
+export { Browser as default } from "@/components/Browser";

@@ -4,6 +4,7 @@ import { getCalendars, getLocales } from "expo-localization";
 import { buildSettings } from "@/kit/config/buildSettings";
 import type { ServerRegion } from "@/kit/config/cloudConfig";
 import { ConfigService } from "@/kit/configService";
+import { getWebsiteLang, getWebsiteUrl } from "@/kit/website";
 
 const chineseTimeZones: readonly string[] = ["Asia/Shanghai", "Asia/Urumqi"];
 
@@ -29,3 +30,7 @@ export function regionOfPlace({ timeZone, regionCode, languageTag }: Place): Ser
 export function getPublicUrl(): string {
   return getServerRegion() === "china" ? buildSettings.publicCNUrl : buildSettings.publicUrl;
 }
+
+/** A page of the product's website, such as "/download", for this user. */
+export const websitePage = (path: string): string =>
+  getWebsiteUrl(getServerRegion()) + getWebsiteLang() + path;

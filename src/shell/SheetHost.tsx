@@ -2,11 +2,13 @@
 
 import { GeneralInputSheet } from "@/components/GeneralInputSheet";
 import { GeneralListSheet } from "@/components/GeneralListSheet";
+import { UpdateAppSheet } from "@/components/UpdateAppSheet";
 
 export function SheetHost() {
   return (
     <>
       <GeneralInputSheet />
+      <UpdateAppSheet />
       <GeneralListSheet />
     </>
   );
