@@ -45,6 +45,21 @@ async function pagesTo(reading: Reading, end: (text: string) => boolean): Promis
   return pages;
 }
 
+it.each(["horizontal", "vertical"] as const)(
+  "names the page that it turned to while the turn still slides (%s)",
+  async (textOrientation) => {
+    const reading = await lab.openPage();
+    await reading.open(book, { textOrientation, animation: "sliding" });
+    await reading.call("next");
+    await reading.call("next");
+    await reading.next("page-changed");
+    const { bookLocation } = await reading.next("page-changed");
+    await reading.settled(400);
+    const [first] = (await reading.visibleText()).split(" ");
+    expect(bookLocation.text.split(" ")[0]).toBe(first);
+  },
+);
+
 describe.each([
   { name: "single page", options: { readerMode: "single" }, width: 400 },
   { name: "double page", options: { readerMode: "double" }, width: 1000 },

@@ -32,6 +32,8 @@ export class PageView {
   #sheetTexts: string[] = [];
   #pages: number | undefined;
   #page = 0;
+  /** Shows the latest turn within the page, for the eye only. */
+  sliding: Animation | undefined;
 
   constructor(readonly frame: HTMLIFrameElement) {
     const doc = frame.contentDocument;
@@ -310,11 +312,20 @@ export class PageView {
 
   #rectDistance(rect: DOMRect | undefined): number | null {
     if (!rect || (!rect.width && !rect.height)) return null;
-    const { scrollX, scrollY } = this.window;
+    const slid = this.#slid();
+    const scrollX = this.window.scrollX - slid.x;
+    const scrollY = this.window.scrollY - slid.y;
     const { width } = this.geometry;
     const isSideways = this.isScrolled ? this.#flow === "vertical" : this.#flow !== "vertical";
     if (!isSideways) return rect.top + scrollY;
     return this.#flow === "ltr" ? rect.left + scrollX : width - rect.right - scrollX;
+  }
+
+  /** How far the text is from its place while a turn is being shown: the page counts as turned all the same. */
+  #slid(): { x: number; y: number } {
+    if (this.sliding?.playState !== "running") return { x: 0, y: 0 };
+    const { e: x, f: y } = new DOMMatrix(getComputedStyle(this.document.body).transform);
+    return { x, y };
   }
 
   get #step(): number {

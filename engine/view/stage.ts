@@ -67,7 +67,8 @@ export class Stage {
     const timing = { duration: slideTime, easing: "cubic-bezier(0.2, 0.7, 0.3, 1)" };
     if (from === to) {
       const frames = [{ transform: move(distance) }, { transform: "none" }];
-      this.#running = [to.document.body.animate(frames, timing)];
+      to.sliding = to.document.body.animate(frames, timing);
+      this.#running = [to.sliding];
       return;
     }
     from.frame.style.visibility = "visible";
