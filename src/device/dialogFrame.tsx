@@ -1,21 +1,34 @@
 // Keeps the keyboard inside a sheet or dialog while it is open: Tab goes round in it, the arrow keys go from row to row,
 // and the focus returns to where it was.
 
-import { type KeyboardEvent, type ReactNode, type RefObject, useCallback, useEffect, useRef } from "react";
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from "react";
 
 export type DialogRef = RefObject<HTMLDivElement | null>;
 
 /** For the component that opens the dialog; the frame may stay a moment longer, while it moves away. */
 export function useDialogFocus(): DialogRef {
   const frame = useRef<HTMLDivElement | null>(null);
-  useEffect(() => {
-    const before = document.activeElement;
-    return () => {
+  const before = useRef<Element | null>(null);
+  // Before the frame takes the focus.
+  useLayoutEffect(() => {
+    before.current = document.activeElement;
+  }, []);
+  useEffect(
+    () => () => {
       const now = document.activeElement;
       const isLost = !now || now === document.body || frame.current?.contains(now);
-      if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
-    };
-  }, []);
+      if (isLost && before.current instanceof HTMLElement) before.current.focus({ preventScroll: true });
+    },
+    [],
+  );
   return frame;
 }
 
