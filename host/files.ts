@@ -44,6 +44,8 @@ export class HostFiles {
           const found = await stat(join(path, entry.name)).catch(nullIfMissing);
           if (!found) return null;
           const isFolder = found.isDirectory();
+          // Whoever walks through all folders would never come to an end where a link leads back.
+          if (isFolder && entry.isSymbolicLink()) return null;
           return {
             name: entry.name,
             isFolder,

@@ -101,12 +101,12 @@ export const DatabaseService = {
   },
 
   async getAllRecordKeys(table: TableName): Promise<string[]> {
-    const rows = await read(table, sqlStatement.getKeysStatement[table]);
+    const rows = await readRows(table, sqlStatement.getKeysStatement[table]);
     return rows.map((row) => String(row.key));
   },
 
   async getRecordCount(table: TableName): Promise<number> {
-    const [row] = await read(table, sqlStatement.getCountStatement[table]);
+    const [row] = await readRows(table, sqlStatement.getCountStatement[table]);
     return Number(row?.count ?? 0);
   },
 
@@ -230,7 +230,8 @@ async function write(
   return true;
 }
 
-async function read(table: TableName, sql: string, values?: SqlValue[]): Promise<Row[]> {
+/** Bare rows, for questions that need a few columns only. None when the table cannot be opened or read. */
+export async function readRows(table: TableName, sql: string, values?: SqlValue[]): Promise<Row[]> {
   const database = await DatabaseService.getConnection(table);
   try {
     return database?.all(sql, values) ?? [];
@@ -245,7 +246,7 @@ async function readRecords<Name extends TableName>(
   sql: string,
   values?: SqlValue[],
 ): Promise<TableRecords[Name][]> {
-  const rows = await read(table, sql, values);
+  const rows = await readRows(table, sql, values);
   return rows.map((row) => sqliteToJson[table](row));
 }
 

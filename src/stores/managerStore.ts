@@ -2,6 +2,7 @@
 // settings into the store, and whoever changes a setting calls the matching one.
 
 import { create } from "zustand";
+import type { AddBookConfig } from "@/kit/addBookConfig";
 import { ConfigService, type StoredObject } from "@/kit/configService";
 import { Book } from "@/kit/records";
 import { AppConfig } from "@/services/appConfig";
@@ -57,17 +58,7 @@ export interface InputSheetRequest {
   requiresAuth?: boolean;
 }
 
-/** What an import source hands to the add-book sheet. */
-export interface AddBookConfig {
-  bookName: string;
-  extension: string;
-  md5: string;
-  size: number;
-  path: string;
-  parserRegex: string;
-}
-
-export type { UpdateRecord, UserInfo };
+export type { AddBookConfig, UpdateRecord, UserInfo };
 
 export type AppState = "active" | "inactive" | "background" | "unknown" | "extension";
 

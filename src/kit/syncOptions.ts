@@ -1,0 +1,31 @@
+// The kinds of drives that the library can sync with, in the order of the menus. The labels are text keys.
+
+export interface SyncOption {
+  label: string;
+  value: string;
+  /** The app sees only a folder of its own there, where no books can be looked for. */
+  scoped: boolean;
+}
+
+const option = (label: string, value: string, scoped = false): SyncOption => ({ label, value, scoped });
+
+export const SyncOptions: readonly SyncOption[] = [
+  option("WebDAV", "webdav"),
+  option("S3 Compatible", "s3compatible"),
+  option("Docker", "docker", true),
+  option("Google Drive", "google", true),
+  option("Dropbox", "dropbox", true),
+  option("iCloud", "icloud", true),
+  option("Dubox", "dubox"),
+  option("OneDrive", "microsoft", true),
+  option("Box", "boxnet"),
+  option("MEGA", "mega"),
+  option("Aliyun Drive", "adrive"),
+  option("115 Yun", "yiyiwu"),
+  option("Yandex Disk", "yandex"),
+  option("FTP", "ftp"),
+  option("SFTP", "sftp"),
+  option("SMB", "smb"),
+  option("pCloud", "pcloud", true),
+  option("OneDrive (full access)", "microsoft_exp"),
+];
