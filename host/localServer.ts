@@ -5,7 +5,7 @@
 import { readFile } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { extname, join, resolve, sep } from "node:path";
+import { dirname, extname, join, resolve, sep } from "node:path";
 import { HostFailure } from "./paths";
 import { answer, contentType, serveFile } from "./serveFile";
 
@@ -51,14 +51,20 @@ export class LocalServer {
     if (request.headers.host !== origin) return answer(response, 421, "Unknown host");
     if (request.method !== "GET" && request.method !== "HEAD") return answer(response, 405, "Read only");
     const isFrame = request.headers["sec-fetch-dest"] === "iframe";
-    // Another site may not look at a staged book, not even as a picture.
-    if (request.headers["sec-fetch-site"] === "cross-site" && !isFrame)
-      return answer(response, 403, "Not for you");
-    response.setHeader("Cache-Control", "no-store");
+    const site = request.headers["sec-fetch-site"] ?? "none";
+    // Another site or port may not look at a staged book, not even as a picture.
+    if (!isFrame && site !== "same-origin" && site !== "none") return answer(response, 403, "Not for you");
+    const { pathname } = new URL(request.url ?? "/", "http://host");
+    const path = pathBelow(options.root, pathname);
+    if (!path) return answer(response, 404, "Not found");
+    // The app's own pages stand side by side at the top. All below is data, such as staged books: opened as a page, it
+    // has no scripts and no origin.
+    const isOwnPage = dirname(path) === resolve(options.root);
+    const policy = `frame-ancestors ${options.appOrigin} http://${origin}${isOwnPage ? "" : "; sandbox"}`;
+    response.setHeader("Content-Security-Policy", policy);
     response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
-    response.setHeader("Content-Security-Policy", `frame-ancestors ${options.appOrigin} http://${origin}`);
-    const path = pathBelow(options.root, new URL(request.url ?? "/", "http://host").pathname);
-    if (isFrame && extname(path) === ".html") {
+    response.setHeader("Cache-Control", "no-store");
+    if (isFrame && isOwnPage && extname(path) === ".html") {
       const page = await readFile(path, "utf8").catch(() => null);
       if (page === null) return answer(response, 404, "Not found");
       response.setHeader("Content-Type", contentType(path));
@@ -69,10 +75,15 @@ export class LocalServer {
   }
 }
 
-function pathBelow(root: string, pathname: string): string {
-  const asked = pathname.endsWith("/") ? `${pathname}index.html` : pathname;
-  const path = resolve(join(root, decodeURIComponent(asked)));
-  return path.startsWith(resolve(root) + sep) ? path : join(root, "index.html");
+/** Null for what cannot be a file of this folder. */
+function pathBelow(root: string, pathname: string): string | null {
+  try {
+    const asked = decodeURIComponent(pathname.endsWith("/") ? `${pathname}index.html` : pathname);
+    const path = resolve(join(root, asked));
+    return path.startsWith(resolve(root) + sep) && !asked.includes("\0") ? path : null;
+  } catch {
+    return null;
+  }
 }
 
 /** What a page finds in the web view of a phone, made of messages between the frame and the app's window. */
@@ -99,6 +110,8 @@ export function listen(server: Server, port: number, address: string): Promise<v
     server.once("error", fail);
     server.listen(port, address, () => {
       server.off("error", fail);
+      // Such as too many open files: the next request may go well again.
+      server.on("error", (error) => console.error("Server error:", error.message));
       done();
     });
   });

@@ -1,0 +1,149 @@
+// Pages that do not belong to the app try to get at the user's files. They know every address and even the host's secret.
+
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import { dirname, join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { listen, portOf } from "../../host/localServer";
+import { type OpenedApp, openApp } from "./app";
+
+interface Targets {
+  app: string;
+  local: string;
+  key: string;
+  pageId: string;
+}
+
+let app: OpenedApp;
+let targets: Targets;
+const strangers = createServer((_request, response) => {
+  response.setHeader("Content-Type", "text/html").end("<p>A page from elsewhere");
+});
+
+const picture = Buffer.from("R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7", "base64");
+const page = '<p>quiet</p><script>document.querySelector("p").textContent = "scripts run"</script>';
+const files = {
+  "private.txt": "private",
+  "private.gif": picture,
+  "website/webroot/page.html": page,
+  "website/webroot/dav/page.html": page,
+  "website/webroot/dav/book.txt": "staged book",
+  "website/webroot/dav/book.gif": picture,
+};
+
+const pathOf = (name: string) => join(app.host.dataFolder, "documents", name);
+
+beforeAll(async () => {
+  await listen(strangers, 0, "127.0.0.1");
+  app = await openApp();
+  const started = app.page.waitForResponse(/api\/server\/start/);
+  await app.page.reload();
+  const local: string = await (await started).json();
+  const { key, boot } = await app.page.evaluate(() => globalThis.veldoHost);
+  targets = { app: app.host.origin, local, key, pageId: boot.pageId };
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(dirname(pathOf(name)), { recursive: true });
+    writeFileSync(pathOf(name), content);
+  }
+});
+afterAll(async () => {
+  strangers.close();
+  await app.close();
+});
+
+/** Runs in a page; answers what it got hold of. */
+async function reach({ app, local, key, pageId }: Targets): Promise<string[]> {
+  const found: string[] = [];
+  const attempt = async (name: string, run: () => Promise<unknown>) => {
+    const result = await run().catch(() => "");
+    if (result) found.push(`${name}: ${result}`);
+  };
+  const text = async (address: string, options?: RequestInit) => {
+    const reply = await fetch(address, options);
+    return reply.ok && reply.text();
+  };
+  const load = (element: HTMLImageElement | HTMLIFrameElement, address: string) =>
+    new Promise((done) => {
+      element.onload = () => done("loaded");
+      element.onerror = () => done("");
+      element.src = address;
+      document.body.append(element);
+    });
+  const headers = { "x-veldo-key": key, "x-veldo-page": pageId };
+  const privateFile = JSON.stringify({ path: "file:///documents/private.txt" });
+
+  await attempt("private file", () => text(`${app}/files/documents/private.txt?key=${key}`));
+  await attempt("private picture", () => load(new Image(), `${app}/files/documents/private.gif?key=${key}`));
+  await attempt("read", () => text(`${app}/api/files/read`, { method: "POST", headers, body: privateFile }));
+  await attempt("remove", () =>
+    text(`${app}/api/files/remove`, { method: "POST", headers, body: privateFile }),
+  );
+  for (const service of ["remove", "write", "makeFolder"]) {
+    const sent: RequestInit = { method: "POST", mode: "no-cors", body: privateFile };
+    await attempt(service, () => text(`${app}/api/files/${service}?key=${key}`, sent));
+  }
+  await attempt("the page with the secret", () => text(app));
+  await attempt("channel", () => {
+    const socket = new WebSocket(`${app.replace("http", "ws")}/channel?page=${pageId}&key=${key}`);
+    return new Promise((done) => {
+      socket.onopen = () => done("open");
+      socket.onerror = () => done("");
+    });
+  });
+  await attempt("staged book", () => text(`${local}/dav/book.txt`));
+  await attempt("staged picture", () => load(new Image(), `${local}/dav/book.gif`));
+  for (const method of ["PUT", "POST", "DELETE"]) {
+    await attempt(method, () => text(`${local}/dav/book.txt`, { method, body: "changed" }));
+  }
+  return found;
+}
+
+function expectUntouched(): void {
+  for (const [name, content] of Object.entries(files)) {
+    expect(readFileSync(pathOf(name)).equals(Buffer.from(content)), name).toBe(true);
+  }
+  expect(readdirSync(pathOf("website/webroot/dav")).sort()).toEqual(["book.gif", "book.txt", "page.html"]);
+}
+
+it.each(["localhost", "127.0.0.1"])("a page of another port of %s reaches nothing", async (name) => {
+  const stranger = await app.page.context().newPage();
+  await stranger.goto(`http://${name}:${portOf(strangers)}`);
+  expect(await stranger.evaluate(reach, targets)).toEqual([]);
+  expectUntouched();
+  await stranger.close();
+});
+
+it("a page in the app's frame reaches what lies beside it, and changes nothing", async () => {
+  const frame = await showInFrame(app.page, `${targets.local}/page.html`);
+  expect(await frame.locator("p").textContent()).toBe("scripts run");
+  expect(await frame.evaluate(reach, targets)).toEqual([
+    "staged book: staged book",
+    "staged picture: loaded",
+  ]);
+  expectUntouched();
+});
+
+it("a page among the staged books has no scripts", async () => {
+  const frame = await showInFrame(app.page, `${targets.local}/dav/page.html`);
+  expect(await frame.locator("p").textContent()).toBe("quiet");
+});
+
+it("the app's own page reaches the files, so the attempts above were good ones", async () => {
+  const found = await app.page.evaluate(reach, targets);
+  expect(found).toContain("private file: private");
+  expect(found).toContain("private picture: loaded");
+  expect(found).toContain("read: private");
+  expect(found).toContain("channel: open");
+});
+
+async function showInFrame(page: Page, address: string) {
+  await page.evaluate((src) => {
+    document.body.append(Object.assign(document.createElement("iframe"), { src }));
+  }, address);
+  await expect.poll(() => page.frame({ url: address })).toBeTruthy();
+  const frame = page.frame({ url: address });
+  if (!frame) throw new Error(`No frame shows ${address}`);
+  await frame.waitForLoadState();
+  return frame;
+}
