@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/BareScreen";
-
-export default function ReaderScreen() {
-  return <BareScreen title="Reading mode" />;
-}
+export { Reader as default } from "@/reader/Reader";

@@ -10,6 +10,7 @@ import { getMediaVolume } from "@/device/volume";
 import type { WebViewHandle } from "@/device/webView";
 import { ConfigService, type StoredObject } from "@/kit/configService";
 import type { Bookmark, Note } from "@/kit/records";
+import { DatabaseService } from "@/services/databaseService";
 
 /** Holds the reader's web view while it is on the screen. */
 export type WebViewRef = RefObject<WebViewHandle | null> | null;
@@ -137,7 +138,17 @@ const fetchers = Object.fromEntries(
   ]),
 ) as unknown as Fetchers;
 
+let askedNote = "";
+
 const actions = {
+  /** The empty key closes the note. */
+  async setCurrentSelectedNote(key: string): Promise<void> {
+    askedNote = key;
+    const note = key ? await DatabaseService.getRecord(key, "notes") : null;
+    // Another one may have been asked for meanwhile.
+    if (askedNote === key) set("currentSelectedNote", note);
+  },
+
   fetchBackgroundList: () => set("backgroundList", list("backgroundList")),
   fetchCustomBackgrounds: () =>
     set("customBackgrounds", ConfigService.getAllObjectConfig("customBackgrounds")),

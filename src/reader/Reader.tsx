@@ -1,0 +1,124 @@
+// The reader screen: a book in the reader engine's page, with a line above and below it, and the controls that a tap
+// brings up.
+
+import { useLocalSearchParams } from "expo-router";
+import { StatusBar } from "expo-status-bar";
+import { useState } from "react";
+import { StyleSheet, useWindowDimensions, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { useStore } from "zustand";
+import { CircleAnimation } from "@/components/CircleAnimation";
+import { BookmarkSelectedIcon } from "@/components/TabIcons";
+import { useAccent } from "@/components/themes";
+import { WebView } from "@/device/webView";
+import { passKeyOn } from "@/device/windowKeys";
+import { ConfigService } from "@/kit/configService";
+import type { Book } from "@/kit/records";
+import { useT } from "@/locales/i18n";
+import { fetchScript } from "@/services/fetchScript";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { receiveMessage } from "./messages/receive";
+import { OpeningFailure, WayBack } from "./OpeningFailure";
+import { PageFooter, PageHeader } from "./PageLines";
+import { ReaderFloatingButton } from "./ReaderFloatingButton";
+import { ReturnButton } from "./ReturnButton";
+import { ReadingSession } from "./readingSession";
+import { useCurrentBook } from "./useCurrentBook";
+import { useHeld } from "./useHeld";
+import { useReaderKeys } from "./useReaderKeys";
+import { useReaderScreen } from "./useReaderScreen";
+import { useReadingTime } from "./useReadingTime";
+
+export function Reader() {
+  const book = useCurrentBook();
+  const { operation } = useLocalSearchParams<{ operation?: string }>();
+  if (!book) return null;
+  const isAutoReading = operation === "enableAutoReading";
+  return <OpenBook key={book.key} book={book} isAutoReading={isAutoReading} />;
+}
+
+function OpenBook({ book, isAutoReading }: { book: Book; isAutoReading: boolean }) {
+  // Before any setting is read: the book may have a style of its own.
+  ConfigService.currentBookKey = book.key;
+  const t = useT();
+  const [session] = useState(() => new ReadingSession(book, isAutoReading));
+  const { isLoaded, failure } = useStore(session.screen);
+  const serverUrl = useManagerStore((state) => state.serverUrl);
+  const uri = usePageAddress(session, serverUrl);
+  useReaderScreen(session);
+  useReaderKeys(session);
+  useReadingTime(book.key);
+
+  return (
+    <View style={styles.screen}>
+      <ReaderStatusBar />
+      <PageHeader />
+      <PageFooter session={session} />
+      {serverUrl !== "" && (
+        <View style={styles.page}>
+          <WebView
+            ref={session.webView}
+            uri={uri}
+            title={book.name}
+            onLoadStart={() => session.startPage()}
+            onLoadEnd={() => void fetchScript(session.webView, serverUrl)}
+            onMessage={(text) => void receiveMessage(text, session)}
+            onKey={passKeyOn}
+          />
+        </View>
+      )}
+      {!isLoaded && !failure && (
+        <View style={styles.cover}>
+          <CircleAnimation title={t("Book loading, please wait...")} isReaderSheet />
+          <WayBack />
+        </View>
+      )}
+      {failure && <OpeningFailure book={book} reason={failure} />}
+      <BookmarkMarker />
+      <ReaderFloatingButton />
+      <ReturnButton webView={session.webView} />
+    </View>
+  );
+}
+
+/** Another address loads the page anew, so a window that is being resized is left to come to rest. */
+function usePageAddress(session: ReadingSession, serverUrl: string): string {
+  const { book } = session;
+  const insets = useSafeAreaInsets();
+  const window = useWindowDimensions();
+  useManagerStore((state) => state.isEinkMode);
+  const mobileMargin = useReaderStore((state) => state.mobileMargin);
+  const width = useHeld(window.width - insets.left - insets.right, 300);
+  session.isWide = useHeld(window.width > window.height, 300);
+
+  const query = `mobileMargin=${mobileMargin}&width=${width}&readerMode=${session.reading.mode}`;
+  if (!["PDF", "CBR", "CB7"].includes(book.format)) return `${serverUrl}/nodep.html?${query}`;
+  const isConverted = ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
+  return `${serverUrl}/withdep.html?${query}&isConvertPDF=${isConverted ? "yes" : "no"}`;
+}
+
+function ReaderStatusBar() {
+  const isHidden = useReaderStore((state) => state.isHideFloatingButton);
+  const isDark = useManagerStore((state) => state.isDarkMode);
+  const isAlwaysShown = ConfigService.getReaderConfig("isShowStatusBar") === "yes";
+  return <StatusBar hidden={isHidden && !isAlwaysShown} style={isDark ? "light" : "dark"} />;
+}
+
+function BookmarkMarker() {
+  const t = useT();
+  const { text } = useAccent();
+  const isShown = useReaderStore((state) => state.isShowBookmark);
+  return isShown ? (
+    <View role="img" aria-label={t("Bookmark")} style={styles.marker}>
+      <BookmarkSelectedIcon color={text} />
+    </View>
+  ) : null;
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, overflow: "hidden" },
+  page: StyleSheet.absoluteFill,
+  cover: { ...StyleSheet.absoluteFill, alignItems: "center", justifyContent: "center" },
+  marker: { position: "absolute", top: 0, right: 20, pointerEvents: "none" },
+});

@@ -1,0 +1,128 @@
+// The round buttons over the readers' pages. They slide in and out together with the bars.
+
+import Feather from "@expo/vector-icons/Feather";
+import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
+import { useTheme } from "expo-router/react-navigation";
+import { type ComponentType, useEffect } from "react";
+import { type ColorValue, Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
+import Animated, {
+  Easing,
+  useAnimatedStyle,
+  useSharedValue,
+  withDelay,
+  withTiming,
+} from "react-native-reanimated";
+import { themes } from "@/components/themes";
+import { orderFloatingButtons } from "@/kit/floatingButtons";
+import { useT } from "@/locales/i18n";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { leaveReader } from "./leaveReader";
+import { darker } from "./readerColors";
+import { toggleBookmark } from "./toggleBookmark";
+
+interface ButtonConfig {
+  /** A translation key. */
+  title: string;
+  theme: keyof typeof themes;
+  Icon: ComponentType<{ color: ColorValue }>;
+  press: () => void;
+}
+
+const buttons = new Map<string, ButtonConfig>([
+  [
+    "bookmark",
+    {
+      title: "Bookmark",
+      theme: "blue",
+      Icon: BookmarkIcon,
+      press: () => void toggleBookmark(useManagerStore.getState().currentBook),
+    },
+  ],
+  ["exit", { title: "Exit", theme: "yellow", Icon: ExitIcon, press: leaveReader }],
+]);
+
+export function ReaderFloatingButton() {
+  const stored = useManagerStore((state) => state.sortedFloatingButtonList);
+  const hidden = useManagerStore((state) => state.hiddenFloatingButtonList);
+  const shown = orderFloatingButtons(stored).filter((id) => buttons.has(id) && !hidden.includes(id));
+  return (
+    <View style={styles.layer}>
+      {shown.map((id, index) => {
+        const button = buttons.get(id);
+        return button && <RoundButton key={id} button={button} index={index} />;
+      })}
+    </View>
+  );
+}
+
+function RoundButton({ button, index }: { button: ButtonConfig; index: number }) {
+  const t = useT();
+  const { background, icon } = useButtonColors(button.theme);
+  const isHidden = useReaderStore((state) => state.isHideFloatingButton);
+  const { width, height } = useWindowDimensions();
+  // A phone that lies on its side has no room for a column.
+  const isRow = width > height && height < 600;
+  const movement = useSlide(isHidden, isRow, index);
+  const place = isRow ? { bottom: 150, right: 40 + 80 * index } : { bottom: 160 + 80 * index, right: 40 };
+
+  return (
+    <Animated.View style={[styles.place, place, movement]} pointerEvents={isHidden ? "none" : "auto"}>
+      <Pressable
+        role="button"
+        aria-label={t(button.title)}
+        aria-hidden={isHidden}
+        tabIndex={isHidden ? -1 : 0}
+        onPress={button.press}
+        style={[styles.button, { backgroundColor: background }]}
+      >
+        <button.Icon color={icon} />
+      </Pressable>
+    </Animated.View>
+  );
+}
+
+const curve = Easing.bezier(0.25, 0.1, 0.25, 1);
+
+/** Away to the side, or from a row down. The buttons follow each other. */
+function useSlide(isHidden: boolean, isRow: boolean, index: number) {
+  const isEink = useManagerStore((state) => state.isEinkMode);
+  const shift = useSharedValue(isHidden ? 1 : 0);
+  useEffect(() => {
+    const target = isHidden ? 1 : 0;
+    shift.value = isEink
+      ? target
+      : withDelay(50 * index, withTiming(target, { duration: 500, easing: curve }));
+  }, [isHidden, isEink, index, shift]);
+  return useAnimatedStyle(() => ({
+    // What is left of it at the window's edge fades.
+    opacity: Math.min(1, 2 - 2 * shift.value),
+    transform: isRow ? [{ translateY: 280 * shift.value }] : [{ translateX: 80 * shift.value }],
+  }));
+}
+
+function useButtonColors(theme: keyof typeof themes): { background: ColorValue; icon: ColorValue } {
+  const { colors } = useTheme();
+  const isDark = useManagerStore((state) => state.isDarkMode);
+  const page = useReaderStore((state) => state.backgroundColor);
+  const text = useReaderStore((state) => state.textColor);
+  if (!page) return { background: themes[theme][isDark ? "darkCard" : "card"], icon: colors.text };
+  const isNight = page === "rgba(44,47,49,1)";
+  return { background: darker(page), icon: isNight ? "rgba(255,255,255,1)" : text || colors.text };
+}
+
+function BookmarkIcon({ color }: { color: ColorValue }) {
+  const isMarked = useReaderStore((state) => state.isShowBookmark);
+  const name = isMarked ? "bookmark-off-outline" : "bookmark-outline";
+  return <MaterialCommunityIcons name={name} size={26} color={color} />;
+}
+
+function ExitIcon({ color }: { color: ColorValue }) {
+  return <Feather name="log-out" size={23} color={color} />;
+}
+
+const styles = StyleSheet.create({
+  layer: { ...StyleSheet.absoluteFill, overflow: "hidden", pointerEvents: "box-none", zIndex: 50 },
+  place: { position: "absolute" },
+  button: { width: 60, height: 60, borderRadius: 30, alignItems: "center", justifyContent: "center" },
+});

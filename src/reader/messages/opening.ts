@@ -1,0 +1,165 @@
+// How a book comes into the reader engine and to its place: the page and the engine's script load, the book is parsed,
+// then style, fonts and position follow, each step set off by the answer to the one before. A changed setting enters the
+// same road at "script-loaded" or "style-loaded".
+
+import { engineErrorTexts, type LocationLike } from "@engine/protocol";
+import { AppDarkTheme, AppLightTheme } from "@/components/themes";
+import { ConfigService } from "@/kit/configService";
+import { DatabaseService } from "@/services/databaseService";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { FontUtil } from "../fontUtil";
+import { getOpenOptions } from "../openOptions";
+import { getTapZones } from "../readingMode";
+import type { MessageHandlers, ReadingSession } from "../readingSession";
+import { stageBook } from "../stageBook";
+import { type TtsLocation, WebViewUtil } from "../webViewUtil";
+import { savedLocation, updatePosition } from "./position";
+
+const startPosition: LocationLike = {
+  text: "",
+  chapterTitle: "",
+  page: "",
+  chapterHref: "",
+  cfi: "",
+  chapterDocIndex: 0,
+  count: 0,
+  percentage: "0",
+  isFirst: true,
+};
+
+/** Their part of the engine's page loads by itself and reports when it is ready. */
+const slowFormats = ["PDF", "CBR", "CB7"];
+
+export const openingMessages: MessageHandlers = {
+  "script-loaded": (_, session) => {
+    session.isScriptLoaded = true;
+    return openWhenReady(session);
+  },
+
+  "pdf-js-ready": (_, session) => {
+    session.isPdfReady = true;
+    return openWhenReady(session);
+  },
+
+  "book-inited": ({ chapterList, direction }, session) => {
+    const { book, webView, isPaginated } = session;
+    session.stage = "parsed";
+    session.isRightToLeft = direction === "rtl";
+    WebViewUtil.setStyle(webView, true, book.key, isPaginated);
+    useReaderStore.getState().setCurrentChapterList(chapterList);
+    // Its chapters are still being found.
+    if (book.format === "TXT" && chapterList[0]?.label !== "Chapter 0") {
+      session.later(1_500, () => WebViewUtil.refreshContent(webView));
+    }
+  },
+
+  "refresh-content": ({ chapterList }) => useReaderStore.getState().setCurrentChapterList(chapterList),
+
+  "style-loaded": async (_, { webView }) => {
+    const main = ConfigService.getReaderConfig("fontFamily") || "";
+    const second = ConfigService.getReaderConfig("subFontFamily") || "";
+    WebViewUtil.displayFontUrl(webView, main, await fontAddress(main));
+    if (second && second !== main) WebViewUtil.displaySubFontUrl(webView, second, await fontAddress(second));
+  },
+
+  "font-loaded": (_, { book, webView, isPaginated, screen }) => {
+    const { jumpPosition, setJumpPosition } = useReaderStore.getState();
+    const position = jumpPosition ?? savedLocation(book.key) ?? startPosition;
+    const isSynced = ConfigService.getReaderConfig("isEnableKoReaderSync") === "yes";
+    if (isSynced && position.xpath) WebViewUtil.goToXpath(webView, String(position.xpath));
+    else WebViewUtil.goToPosition(webView, position);
+    if (isPaginated) WebViewUtil.addPageAnimation(webView, pageColor());
+    else WebViewUtil.addTouchEvent(webView, getTapZones());
+    setJumpPosition(null);
+    screen.setState({ isLoaded: true, failure: null });
+    useReaderStore.getState().setWebviewRef(webView);
+  },
+
+  "content-loaded": async ({ bookLocation, progress }, session) => {
+    const { book, webView, isPaginated, isRawPDF, isAutoReading, screen } = session;
+    const { isAudioPlaying } = useReaderStore.getState();
+    if (isAudioPlaying && useManagerStore.getState().appState !== "active") return;
+    session.stage = "shown";
+    // First of all: whatever happens next, the place is safe.
+    if (!isRawPDF) {
+      updatePosition(book.key, bookLocation);
+      if (progress) screen.setState({ progress });
+    }
+    if (isAutoReading) {
+      WebViewUtil.autoScroll(webView, "yes");
+      WebViewUtil.autoScrollPDF(webView, "yes");
+    }
+    if (isPaginated) WebViewUtil.addTouchEvent(webView, getTapZones());
+    if (isAudioPlaying) WebViewUtil.visibleText(webView);
+    const hasWordMeanings = ConfigService.getAllListConfig("wordDefinitionBooks").includes(book.key);
+    if ((isAudioPlaying || hasWordMeanings) && !isRawPDF) WebViewUtil.audioText(webView);
+    if (isAudioPlaying && !isRawPDF) WebViewUtil.getRestAudioText(webView, session.isConvertedScan);
+    session.later(500, () => settle(session));
+    await showNotes(session, Number.parseInt(String(bookLocation?.chapterDocIndex), 10));
+  },
+};
+
+async function openWhenReady(session: ReadingSession): Promise<void> {
+  const { book, webView, isScriptLoaded, isPdfReady } = session;
+  if (!isScriptLoaded || (slowFormats.includes(book.format) && !isPdfReady)) return;
+  session.isScriptLoaded = false;
+  const isLatest = session.beginOpening();
+  const reader = useReaderStore.getState();
+  reader.fetchTextColor();
+  reader.fetchBackgroundColor();
+  try {
+    const { serverUrl, isAuthed } = useManagerStore.getState();
+    const url = await stageBook(book, serverUrl);
+    if (!isLatest()) return;
+    const bookLocation = useReaderStore.getState().jumpPosition ?? savedLocation(book.key) ?? {};
+    const options = getOpenOptions(book, {
+      reading: session.reading,
+      isAuthed,
+      backgroundColor: pageColor(),
+      bookLocation,
+      pdfPageCount: 0,
+    });
+    WebViewUtil.initBook(webView, url, options);
+  } catch (error) {
+    console.error("The book could not be handed to the reader", error);
+    if (isLatest()) session.fail(engineErrorTexts.notFound);
+  }
+}
+
+async function fontAddress(name: string): Promise<string> {
+  if (!name) return "";
+  const { customFonts, serverUrl } = useManagerStore.getState();
+  const type = customFonts[name]?.type || "ttf";
+  try {
+    return await FontUtil.getLocalFontUrl(serverUrl, `${name}.${type}`);
+  } catch (error) {
+    // The book opens in another font.
+    console.error("The font could not be handed to the reader", error);
+    return "";
+  }
+}
+
+/** The chapter's highlights; on a double page of fixed pages those of the next page, too. */
+async function showNotes({ book, webView, isPaginated, reading }: ReadingSession, chapter: number) {
+  const notes = await DatabaseService.getRecordsByBookKey(book.key, "notes");
+  const shown = notes.filter((note) => note.notes !== "annotation");
+  const chapters = isPaginated && reading.mode === "double" ? [chapter, chapter + 1] : [chapter];
+  for (const index of chapters) {
+    WebViewUtil.renderHighlighters(
+      webView,
+      shown.filter((note) => note.chapterIndex === index),
+    );
+  }
+}
+
+function settle({ book, webView, isPaginated }: ReadingSession): void {
+  if (!isPaginated) WebViewUtil.addPageAnimation(webView, pageColor());
+  const location = ConfigService.getObjectConfig<TtsLocation | null>(book.key, "ttsLocation", null);
+  if (location) WebViewUtil.goToTtsLocation(webView, location, book.key);
+}
+
+function pageColor(): string {
+  const { colors } = useManagerStore.getState().isDarkMode ? AppDarkTheme : AppLightTheme;
+  return useReaderStore.getState().backgroundColor || String(colors.background);
+}

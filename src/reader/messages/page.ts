@@ -1,0 +1,73 @@
+// Taps, links and pictures on the page, and what the engine has to say about itself.
+
+import { Linking } from "react-native";
+import { openConfirmSheet } from "@/components/sheetRequests";
+import { i18n } from "@/locales/i18n";
+import { CoverUtil } from "@/services/coverUtil";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { toggleMenu } from "../menu";
+import type { MessageHandlers, ReadingSession } from "../readingSession";
+import { turnPage } from "../turnPage";
+import { WebViewUtil } from "../webViewUtil";
+import { savedLocation } from "./position";
+
+export const pageMessages: MessageHandlers = {
+  left: (_, session) => tapToTurn(session, -1),
+  right: (_, session) => tapToTurn(session, 1),
+  center: (_, session) => toggleMenu(session),
+
+  swipe: (_, { reading, webView }) => {
+    if (reading.mode === "scroll") WebViewUtil.generalAction(webView, "record", "record");
+  },
+  "scroll-bottom": (_, { webView }) => WebViewUtil.nextPage(webView),
+  "scroll-top": (_, { webView }) => WebViewUtil.prevPage(webView),
+
+  "search-result": ({ searchResult }) => useReaderStore.getState().setSearchResult(searchResult),
+  "chapter-text": ({ text }, { screen }) => screen.setState({ chapterText: text }),
+  "chapter-pages": ({ pages }) => useReaderStore.getState().setChapterPages(pages),
+
+  "link-clicked": async (message, { book, screen }) => {
+    const { external, href, isJump, redirectChapter, bookLocation, isShowMenu, footnote } = message;
+    const before = savedLocation(book.key) ?? {};
+    if (isJump) useReaderStore.getState().setReturnPosition(before);
+    if (redirectChapter) {
+      const returnPosition = bookLocation ?? before;
+      useReaderStore.setState({ returnPosition, isShowReturnButton: true, isJumping: true });
+    }
+    if (isShowMenu) {
+      screen.setState({ footnote: footnote ?? "" });
+      useManagerStore.getState().setCurrentSheet("footnoteSheet");
+    } else if (external && href) {
+      await openLink(href);
+    }
+  },
+
+  "view-image": async ({ imgSrc }, { screen }) => {
+    if (!imgSrc) return;
+    const imageFile = await CoverUtil.getImageUriFromBase64(imgSrc);
+    screen.setState({ imageSource: imgSrc, imageFile, chapterImageList: [] });
+    useManagerStore.getState().setCurrentSheet("imageViewerSheet");
+  },
+  "image-list": ({ imageList }, { screen }) => screen.setState({ chapterImageList: imageList ?? [] }),
+
+  error: ({ error, message }, session) => {
+    console.error(error);
+    // A book that has not come on show leaves nothing to read: the screen says so and leads back.
+    if (session.stage !== "shown") session.fail(message);
+    else toast.error(i18n.t(message));
+  },
+};
+
+function tapToTurn(session: ReadingSession, step: 1 | -1): void {
+  useReaderStore.getState().setIsShowBookmark(false);
+  turnPage(session, step, "tap");
+}
+
+/** A book's links lead out of the app only where people expect it. */
+async function openLink(href: string): Promise<void> {
+  if (!/^(https?|mailto|tel):/i.test(href)) return;
+  if (!(await openConfirmSheet(`${i18n.t("Open")} ${href}`, "openLink"))) return;
+  await Linking.openURL(href).catch((error) => console.error("The link could not be opened", error));
+}

@@ -1,0 +1,88 @@
+// Where the reader is: every place that the engine reports is saved at once, so that it outlives any end of the app.
+
+import type { BookLocation, LocationLike } from "@engine/protocol";
+import { ConfigService } from "@/kit/configService";
+import type { Bookmark } from "@/kit/records";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import type { MessageHandlers, ReadingSession, ShownPage } from "../readingSession";
+import { WebViewUtil } from "../webViewUtil";
+
+export const positionMessages: MessageHandlers = {
+  "page-changed": ({ bookLocation, progress, pageRange }, session) => {
+    const { book, webView, isPaginated, screen } = session;
+    const reader = useReaderStore.getState();
+    if (reader.isAudioPlaying && useManagerStore.getState().appState !== "active") return;
+    session.stage = "shown";
+    updatePosition(book.key, bookLocation);
+    endJump();
+    screen.setState({ progress });
+    if (reader.isAudioPlaying) {
+      WebViewUtil.visibleText(webView);
+      if (isPaginated) {
+        WebViewUtil.audioText(webView);
+        WebViewUtil.getRestAudioText(webView, session.isConvertedScan);
+      }
+    }
+    session.page = { location: bookLocation, range: pageRange };
+    showBookmark(session);
+    if (!useReaderStore.getState().isShowBookmark) reader.setReaderHeaderTitle("");
+  },
+
+  "scroll-text": ({ bookLocation }, { book }) => {
+    endJump();
+    saveLocation(book.key, bookLocation);
+  },
+};
+
+export function savedLocation(bookKey: string): LocationLike | null {
+  return ConfigService.getObjectConfig<LocationLike | null>(bookKey, "recordLocation", null);
+}
+
+function saveLocation(bookKey: string, location: BookLocation | undefined): void {
+  if (location) ConfigService.setObjectConfig(bookKey, location, "recordLocation");
+}
+
+export function updatePosition(bookKey: string, location: BookLocation | undefined): void {
+  if (!location) return;
+  saveLocation(bookKey, location);
+  const chapter = Number.parseInt(String(location.chapterDocIndex), 10);
+  useReaderStore.setState({
+    ...(chapter >= 0 && { currentChapterDocIndex: chapter }),
+    percentage: Math.round((Number(location.percentage) || 0) * 10_000) / 100,
+    currentChapter: location.chapterTitle,
+  });
+}
+
+/** The first move after a jump is the jump's own. The next one is the reader's, who has settled there. */
+function endJump(): void {
+  const { isJumping, setIsJumping } = useReaderStore.getState();
+  if (isJumping) setIsJumping(false);
+  else useReaderStore.setState({ isShowReturnButton: false, returnPosition: null });
+}
+
+/** Lights the marker when the page on show has a bookmark. */
+export function showBookmark({ book, page }: ReadingSession): void {
+  if (!page) return;
+  const { bookmarks } = useBookmarkStore.getState();
+  const currentBookmark = bookmarks.find((mark) => mark.bookKey === book.key && isOnPage(mark, page)) ?? null;
+  useReaderStore.setState({ currentBookmark, isShowBookmark: currentBookmark !== null });
+}
+
+/** Running text is cut anew with each font size: there a bookmark lies between the page's first word and its last. */
+function isOnPage(bookmark: Bookmark, { location, range }: ShownPage): boolean {
+  const marked = readLocation(bookmark.cfi);
+  if (marked.chapterDocIndex !== location.chapterDocIndex || marked.page !== location.page) return false;
+  if (marked.count === location.count) return true;
+  const offset = typeof marked.count === "string" && marked.count ? Number(marked.count) : Number.NaN;
+  return !!range && offset >= range.start && offset < range.end;
+}
+
+function readLocation(text: string): LocationLike {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,47 @@
+// Every message of the reader's web view comes in here.
+
+import type { MessageHandlers, ReaderMessage, ReadingSession } from "../readingSession";
+import { openingMessages } from "./opening";
+import { pageMessages } from "./page";
+import { positionMessages } from "./position";
+import { selectionMessages } from "./selection";
+import { speechMessages } from "./speech";
+
+const handlers: MessageHandlers = {
+  ...openingMessages,
+  ...positionMessages,
+  ...pageMessages,
+  ...selectionMessages,
+  ...speechMessages,
+};
+
+/** Texts that are no message, and messages that nobody knows, have no effect. */
+export async function receiveMessage(text: string, session: ReadingSession): Promise<void> {
+  const message = parse(text);
+  if (!message) return;
+  // A script failed. Before the first book is there, it was the engine's own.
+  const isStarting = session.stage === "loading" && !session.screen.getState().isLoaded;
+  if (!message.event && isStarting) session.fail("The reader could not be started");
+  if (!isKnown(message)) return;
+  const handle = handlers[message.event] as Handler | undefined;
+  try {
+    await handle?.(message, session);
+  } catch (error) {
+    console.error(`The message "${message.event}" failed`, error);
+  }
+}
+
+type Handler = (message: ReaderMessage, session: ReadingSession) => void | Promise<void>;
+
+function parse(text: string): { event?: unknown } | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === "object" ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+function isKnown(message: { event?: unknown }): message is ReaderMessage {
+  return typeof message.event === "string" && Object.hasOwn(handlers, message.event);
+}

@@ -1,0 +1,28 @@
+// Texts for reading aloud, cut into sentences.
+
+import { splitSentences } from "@/kit/sentences";
+import { useReaderStore } from "@/stores/readerStore";
+import type { MessageHandlers } from "../readingSession";
+
+const cut = (texts: readonly string[]) => texts.map((text) => splitSentences(text));
+
+export const speechMessages: MessageHandlers = {
+  "visible-text": ({ nodeList }) => useReaderStore.getState().setVisibleNodeList(cut(nodeList).flat()),
+
+  "audio-text": ({ nodeList }) => {
+    const rawNodeList = cut(nodeList);
+    useReaderStore.setState({ rawNodeList, audioNodeList: rawNodeList.flat() });
+  },
+
+  "rest-audio-text": ({ nodeList }) => {
+    const { currentChapterDocIndex } = useReaderStore.getState();
+    const chapters = nodeList.map((chapter) => {
+      const rawAudioText = cut(chapter.audioText);
+      return { ...chapter, rawAudioText, audioText: rawAudioText.flat() };
+    });
+    useReaderStore.setState({
+      backgroundAudioNodeList: chapters,
+      backgroundChapterDocIndex: currentChapterDocIndex,
+    });
+  },
+};

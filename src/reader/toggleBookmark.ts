@@ -1,0 +1,44 @@
+// Sets a bookmark on the page on show, or takes away the one that it has.
+
+import type { LocationLike } from "@engine/protocol";
+import { isPaginatedBook } from "@/kit/bookKind";
+import { ConfigService } from "@/kit/configService";
+import { type Book, Bookmark } from "@/kit/records";
+import { formatTextAsPlainText } from "@/kit/textConversion";
+import { DatabaseService } from "@/services/databaseService";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useReaderStore } from "@/stores/readerStore";
+
+export async function toggleBookmark(book: Book): Promise<void> {
+  const { isShowBookmark, currentBookmark } = useReaderStore.getState();
+  if (isShowBookmark && currentBookmark) {
+    if (await DatabaseService.deleteRecord(currentBookmark.key, "bookmarks")) await show(null);
+    return;
+  }
+  const bookmark = bookmarkAt(
+    book,
+    ConfigService.getObjectConfig<LocationLike>(book.key, "recordLocation", {}),
+  );
+  if (await DatabaseService.saveRecord(bookmark, "bookmarks")) await show(bookmark);
+}
+
+async function show(currentBookmark: Bookmark | null): Promise<void> {
+  await useBookmarkStore.getState().fetchBookmarks();
+  useReaderStore.setState({
+    currentBookmark,
+    isShowBookmark: currentBookmark !== null,
+    readerHeaderTitle: currentBookmark ? "Bookmark added" : "Bookmark deleted",
+  });
+}
+
+function bookmarkAt(book: Book, location: LocationLike): Bookmark {
+  const page = Number.parseInt(String(location.chapterDocIndex), 10) || 0;
+  const words = String(location.text || location.chapterTitle || location.chapterDocIndex || "");
+  return new Bookmark(
+    book.key,
+    JSON.stringify(location),
+    isPaginatedBook(book) ? `p. ${page + 1}` : formatTextAsPlainText(words),
+    String(location.percentage || "0"),
+    String(location.chapterTitle || ""),
+  );
+}

@@ -1,0 +1,108 @@
+// What a reader screen does when it shows and when it is left.
+
+import { engineErrorTexts } from "@engine/protocol";
+import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
+import { useNavigation } from "expo-router";
+import { useEffect } from "react";
+import { ConfigService } from "@/kit/configService";
+import { handleNavBar } from "@/services/handleNavBar";
+import { type OpenReader, openReader, setOpenReader } from "@/services/openReader";
+import { applyReaderBrightness, restoreOriginalBrightness } from "@/services/readerBrightness";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { syncAfterReading } from "./leaveReader";
+import { showBookmark } from "./messages/position";
+import type { ReadingSession } from "./readingSession";
+import { WebViewUtil } from "./webViewUtil";
+
+/** A book that is not there by then will not come by itself. */
+const PATIENCE = 60_000;
+
+export function useReaderScreen(session: ReadingSession): void {
+  const navigation = useNavigation();
+  useEffect(() => {
+    const reader = show(session);
+    let isReplaced = false;
+    const stop = navigation.addListener("beforeRemove", ({ data }) => {
+      isReplaced = data.action.type === "REPLACE";
+    });
+    return () => {
+      stop();
+      session.close();
+      leave(session, reader);
+      if (!isReplaced) syncAfterReading();
+    };
+  }, [session, navigation]);
+}
+
+function show(session: ReadingSession): OpenReader {
+  const { book, webView, isPaginated } = session;
+  const reader: OpenReader = {
+    route: "/reader",
+    engine: {
+      render: () => WebViewUtil.render(webView),
+      setStyle: () => WebViewUtil.setStyle(webView, true, book.key, isPaginated),
+    },
+  };
+  setOpenReader(reader);
+  if (ConfigService.getReaderConfig("isDisableLock") === "yes") {
+    activateKeepAwakeAsync(book.key).catch((error) => console.warn("The screen may go dark", error));
+  }
+  const store = useReaderStore.getState();
+  useReaderStore.setState(newBook);
+  store.fetchFontFamily();
+  store.fetchBackgroundColor();
+  store.fetchBackgroundImage();
+  store.fetchMobileMargin();
+  store.fetchFooterMargin();
+  void store.fetchCurerntVolume();
+  void store.fetchSystemBrightness();
+  useManagerStore.getState().fetchCustomFonts();
+  // The first page may be there before them.
+  void useBookmarkStore
+    .getState()
+    .fetchBookmarks()
+    .then(() => showBookmark(session));
+  void applyReaderBrightness();
+  void handleNavBar();
+  session.later(PATIENCE, () => {
+    if (!session.screen.getState().isLoaded) session.fail(engineErrorTexts.timeout);
+  });
+  return reader;
+}
+
+/** What the store may still hold of the book before. */
+const newBook = {
+  currentChapter: "",
+  currentChapterDocIndex: 0,
+  currentChapterList: [],
+  chapterPages: [],
+  percentage: 0,
+  isShowBookmark: false,
+  currentBookmark: null,
+  readerHeaderTitle: "",
+  returnPosition: null,
+  isShowReturnButton: false,
+  isJumping: false,
+  searchResult: null,
+};
+
+function leave({ book }: ReadingSession, reader: OpenReader): void {
+  if (ConfigService.getReaderConfig("isDisableLock") === "yes") deactivateKeepAwake(book.key).catch(() => {});
+  // When the reader was opened anew, the screen belongs to the new one already.
+  if (openReader() !== reader) return;
+  setOpenReader(null);
+  ConfigService.currentBookKey = "";
+  void restoreOriginalBrightness();
+  useManagerStore.getState().setCurrentSheet("");
+  useReaderStore.setState({
+    isHideFloatingButton: true,
+    isShowSelectionMenu: false,
+    menuPosition: null,
+    isAudioPlaying: false,
+    audioNodeList: [],
+    rawNodeList: [],
+    audioStartSentence: "",
+  });
+}

@@ -1,0 +1,22 @@
+// The bookmarks of all books, for the readers and their panels.
+
+import { create } from "zustand";
+import type { Bookmark } from "@/kit/records";
+import { DatabaseService } from "@/services/databaseService";
+
+interface BookmarkStore {
+  bookmarks: readonly Bookmark[];
+  /** Reads them again. Nobody is drawn anew when the list is as it was. */
+  fetchBookmarks: () => Promise<readonly Bookmark[]>;
+}
+
+export const useBookmarkStore = create<BookmarkStore>()((set, get) => ({
+  bookmarks: [],
+  async fetchBookmarks() {
+    const read = await DatabaseService.getAllRecords("bookmarks");
+    const { bookmarks: held } = get();
+    const isSame = read.length === held.length && read.every(({ key }, at) => key === held[at]?.key);
+    if (!isSame) set({ bookmarks: read });
+    return read;
+  },
+}));
