@@ -1,0 +1,88 @@
+// The audio player, in a page of the app: short sounds stand for spoken sentences.
+
+import { join } from "node:path";
+import { build } from "esbuild";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { type OpenedApp, openApp } from "./app";
+
+type Player = typeof import("../../src/device/audioPlayer");
+declare global {
+  var player: Player;
+}
+
+let app: OpenedApp;
+
+beforeAll(async () => {
+  app = await openApp();
+  const { outputFiles } = await build({
+    entryPoints: [join(import.meta.dirname, "../../src/device/audioPlayer.ts")],
+    bundle: true,
+    write: false,
+    format: "iife",
+    globalName: "player",
+  });
+  await app.page.addScriptTag({ content: outputFiles[0]?.text });
+});
+afterAll(() => app.close());
+
+it("plays one sound after the other, and follows what the listener asks for", async () => {
+  const { page } = app;
+  // A press lets the page make sounds.
+  await page.mouse.click(200, 300);
+  const heard = await page.evaluate(async (sounds) => {
+    const { audioPlayer } = globalThis.player;
+    const events: string[] = [];
+    const until = (event: string) =>
+      new Promise<void>((done) => {
+        const timer = setInterval(() => {
+          if (events.at(-1) !== event) return;
+          clearInterval(timer);
+          done();
+        }, 10);
+      });
+    audioPlayer.registerPlaybackService(async () => {
+      events.push("service");
+    });
+    audioPlayer.addEventListener("MediaItemTransition", ({ index, reason }) =>
+      events.push(`${index} ${reason}`),
+    );
+    audioPlayer.addEventListener("PlaybackStateChanged", ({ state }) => {
+      if (state === "ended") events.push(state);
+    });
+    for (const url of sounds) audioPlayer.addMediaItem({ mediaId: url, url });
+    await audioPlayer.play();
+    await until("2 auto");
+    audioPlayer.pause();
+    const wasPlaying = audioPlayer.isPlaying();
+    await audioPlayer.play();
+    audioPlayer.skipToNext();
+    await until("ended");
+    audioPlayer.skipToNext();
+    return { events, wasPlaying, active: audioPlayer.getActiveMediaItemIndex() };
+  }, [0.2, 0.2, 30, 0.2].map(silence));
+  expect(heard).toEqual({
+    events: ["0 playlistChanged", "service", "1 auto", "2 auto", "3 seek", "ended"],
+    wasPlaying: false,
+    active: 3,
+  });
+});
+
+/** A sound of this many seconds, as an address. */
+function silence(seconds: number): string {
+  const rate = 8_000;
+  const size = rate * seconds;
+  const wave = Buffer.alloc(44 + size, 128);
+  wave.write("RIFF    WAVEfmt ", 0, "latin1");
+  wave.writeUInt32LE(36 + size, 4);
+  // One channel of bytes.
+  wave.writeUInt32LE(16, 16);
+  wave.writeUInt16LE(1, 20);
+  wave.writeUInt16LE(1, 22);
+  wave.writeUInt32LE(rate, 24);
+  wave.writeUInt32LE(rate, 28);
+  wave.writeUInt16LE(1, 32);
+  wave.writeUInt16LE(8, 34);
+  wave.write("data", 36, "latin1");
+  wave.writeUInt32LE(size, 40);
+  return `data:audio/wav;base64,${wave.toString("base64")}`;
+}
