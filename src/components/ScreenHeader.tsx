@@ -29,7 +29,7 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
       <Pressable role="button" aria-label={t("Back")} onPress={onBack ?? goBack} style={styles.back}>
         <Chevron pointsBack size={25} color={colors.text} />
       </Pressable>
-      <Text isBold role="heading" numberOfLines={1} style={styles.title}>
+      <Text isBold role="heading" numberOfLines={2} style={styles.title}>
         {title}
       </Text>
       <View style={styles.end}>{children}</View>

@@ -96,10 +96,14 @@ export const coverColors = {
   magenta: { backgroundColor: "#F7E0E8", color: "#A3164D" },
 };
 
+// In black and white, dark mode turns the shades round: the dark ones cannot be read on a dark page.
+const darkInk = { text: "#e8e8e8", background: "#363636", card: "#363636" };
+
 /** The chosen accent colours for the light or dark look that is on: text, tile background and card. */
 export function useAccent(): { text: string; background: string; card: string } {
   const name = useManagerStore((state) => state.theme);
   const isDark = useManagerStore((state) => state.isDarkMode);
+  if (isDark && name === "eink") return darkInk;
   const accent = Object.hasOwn(themes, name) ? themes[name as ThemeName] : themes.default;
   return isDark
     ? { text: accent.darkText, background: accent.darkBackground, card: accent.darkCard }

@@ -35,7 +35,7 @@ export function SettingItem({ id }: { id: SettingId }) {
           <FontAwesome name={icon} size={size} color={tint} />
         )}
       </View>
-      <Text numberOfLines={1} style={styles.title}>
+      <Text numberOfLines={2} style={styles.title}>
         {t(title)}
       </Text>
       {badge > 0 && <Text style={styles.badge}>{badge}</Text>}
@@ -48,7 +48,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: "row", alignItems: "center", minHeight: 52, gap: 12, paddingHorizontal: 16 },
   pressed: { opacity: 0.5 },
   icon: { width: 28, alignItems: "center" },
-  title: { flex: 1, fontSize: 16 },
+  title: { flex: 1, minWidth: 0, fontSize: 16 },
   badge: {
     minWidth: 20,
     borderRadius: 10,

@@ -96,9 +96,9 @@ export function SettingRow({ title, subtitle, children }: SettingRowProps) {
 
 const styles = StyleSheet.create({
   row: { minHeight: 55, justifyContent: "center" },
-  line: { flexDirection: "row", alignItems: "center", gap: 16, minHeight: 55 },
-  title: { flex: 1, fontSize: 16 },
-  control: { flexDirection: "row", alignItems: "center", gap: 6, maxWidth: "55%" },
+  line: { flexDirection: "row", alignItems: "center", gap: 16, minHeight: 55, paddingVertical: 6 },
+  title: { flex: 1, minWidth: 0, fontSize: 16 },
+  control: { flexDirection: "row", alignItems: "center", gap: 6, flexShrink: 0, maxWidth: "55%" },
   value: { fontSize: 15, flexShrink: 1 },
   subtitle: { fontSize: 13, opacity: 0.6, paddingBottom: 12, marginTop: -4 },
 });

@@ -1,8 +1,9 @@
 // Arranges the floating buttons of the readers and hides some of them. The reader stacks them upwards, so the list shows
 // the last one first: as they stand on the screen.
 
+import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
-import { StyleSheet } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { ConfigService } from "@/kit/configService";
 import { FloatingButtonList, orderFloatingButtons, sortVisibleButtons } from "@/kit/floatingButtons";
 import { useT } from "@/locales/i18n";
@@ -16,6 +17,7 @@ const titleOf = (id: string) => FloatingButtonList.find((button) => button.id ==
 
 export function FloatingButtonEditor() {
   const t = useT();
+  const { colors } = useTheme();
   const storedOrder = useManagerStore((state) => state.sortedFloatingButtonList);
   const storedHidden = useManagerStore((state) => state.hiddenFloatingButtonList);
   const [order, setOrder] = useState(() => orderFloatingButtons(storedOrder));
@@ -52,16 +54,18 @@ export function FloatingButtonEditor() {
       footer={
         <>
           <SectionTitle title="Show / Hide" />
-          {FloatingButtonList.map(({ id, title, label }) => (
-            <SettingRow key={id} title={title}>
-              <SwitchWrapper
-                title={title}
-                mode={`isShowFloatingButton${label}`}
-                defaultValue={hidden.has(id) ? "no" : "yes"}
-                handleSwitch={(value) => toggle(id, value === "yes")}
-              />
-            </SettingRow>
-          ))}
+          <View style={[styles.card, { backgroundColor: colors.card, borderColor: colors.border }]}>
+            {FloatingButtonList.map(({ id, title, label }) => (
+              <SettingRow key={id} title={title}>
+                <SwitchWrapper
+                  title={title}
+                  mode={`isShowFloatingButton${label}`}
+                  defaultValue={hidden.has(id) ? "no" : "yes"}
+                  handleSwitch={(value) => toggle(id, value === "yes")}
+                />
+              </SettingRow>
+            ))}
+          </View>
         </>
       }
     />
@@ -79,5 +83,6 @@ function SectionTitle({ title }: { title: string }) {
 
 const styles = StyleSheet.create({
   section: { fontSize: 15, marginTop: 10, marginBottom: 12 },
+  card: { borderWidth: 1, borderRadius: 12, paddingHorizontal: 16 },
   hint: { opacity: 0.6, marginBottom: 12 },
 });
