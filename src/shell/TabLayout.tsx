@@ -110,7 +110,10 @@ function useLandingTab(order: readonly string[]): void {
     isFirst.current = false;
     const first = order[0];
     if (stays || !first || first === "Home") return;
-    const timer = setTimeout(() => router.dismissTo(`/${first.toLowerCase()}`), 100);
+    const timer = setTimeout(() => {
+      if (router.canDismiss()) router.dismissAll();
+      router.replace(`/${first.toLowerCase()}`);
+    }, 100);
     return () => clearTimeout(timer);
   }, [order, router]);
 }

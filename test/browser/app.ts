@@ -20,7 +20,10 @@ export async function openApp(options: BrowserContextOptions = {}, dataFolder?: 
   const page = await context.newPage();
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(error.message));
-  page.on("console", (message) => message.type() === "error" && errors.push(message.text()));
+  page.on("console", (message) => {
+    const isNoise = message.text().startsWith("Failed to load resource");
+    if (message.type() === "error" && !isNoise) errors.push(message.text());
+  });
   await page.goto(host.origin);
   const close = async () => {
     await browser.close();

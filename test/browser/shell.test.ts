@@ -1,0 +1,99 @@
+// What holds the app together: its tabs, its way back, its settings and its one window.
+
+import type { Page } from "playwright-core";
+import { afterEach, expect, it } from "vitest";
+import { type OpenedApp, openApp } from "./app";
+
+let app: OpenedApp;
+afterEach(() => app.close());
+
+const tab = (page: Page, name: string) => page.getByRole("tab", { name });
+const tabNames = (page: Page) => page.getByRole("tab").allInnerTexts();
+const pathOf = (page: Page) => new URL(page.url()).pathname;
+
+it("shows the tabs in the user's order, beginning with the first", async () => {
+  app = await openApp();
+  const { page } = app;
+  await tab(page, "Home").waitFor();
+  expect(await tabNames(page)).toEqual(["Home", "Shelf", "Note", "Settings"]);
+
+  await tab(page, "Settings").click();
+  await page.getByText("General settings").click();
+  await page.getByText("Customize tab layout").click();
+  const handle = page.getByRole("button", { name: "Move Settings" });
+  for (let step = 0; step < 3; step++) await handle.press("ArrowUp");
+  await page.getByRole("switch", { name: "Note" }).click();
+  await page.getByRole("button", { name: "Confirm" }).click();
+  await page.waitForURL("**/setting");
+  expect(await tabNames(page)).toEqual(["Settings", "Home", "Shelf"]);
+
+  // The hidden tab has lost its button, not its address.
+  await page.goto(`${app.host.origin}/note`);
+  await page.getByRole("heading", { name: "Note" }).waitFor();
+  await page.goto(app.host.origin);
+  await page.waitForURL("**/setting");
+  expect(app.errors).toEqual([]);
+});
+
+it("keeps a setting that was made a moment before the page was killed", async () => {
+  app = await openApp();
+  const { page, host } = app;
+  await page.goto(`${host.origin}/setting/appearance`);
+  await page.getByRole("button", { name: /^Night mode/ }).click();
+  await page.getByRole("dialog", { name: "Night mode" }).getByRole("button", { name: "Night mode" }).click();
+  await page.getByRole("button", { name: "Night mode: Night mode" }).waitFor();
+  // Ends the page's process, without a word to the page.
+  await page.goto("chrome://crash").catch(() => {});
+
+  const next = await page.context().newPage();
+  await next.goto(`${host.origin}/setting/appearance`);
+  await next.getByRole("button", { name: "Night mode: Night mode" }).waitFor();
+  const title = next.getByRole("heading", { name: "Appearance" });
+  expect(await title.evaluate((element) => getComputedStyle(element).color)).toBe("rgb(255, 255, 255)");
+});
+
+it("lets one window have the library, and another take it over", async () => {
+  app = await openApp();
+  const { page: first, host } = app;
+  await tab(first, "Home").waitFor();
+  const second = await first.context().newPage();
+  await second.goto(host.origin);
+  await second.getByRole("heading", { name: "The library is open in another window" }).waitFor();
+  expect(await tab(second, "Home").count()).toBe(0);
+
+  await second.getByRole("button", { name: "Use it here" }).click();
+  await tab(second, "Home").waitFor();
+  await first.getByRole("heading", { name: "The library is open in another window" }).waitFor();
+  expect(await tab(first, "Home").count()).toBe(0);
+});
+
+it("goes back from a sheet to its screen, and from a screen to the one before", async () => {
+  app = await openApp();
+  const { page, host } = app;
+  await tab(page, "Settings").click();
+  await page.getByText("General settings").click();
+  const language = page.getByRole("button", { name: /^Language/ });
+  const sheet = page.getByRole("dialog", { name: "Language" });
+
+  await language.click();
+  await sheet.waitFor();
+  await page.goBack();
+  await sheet.waitFor({ state: "detached" });
+  expect(pathOf(page)).toBe("/setting/general");
+
+  await language.click();
+  await sheet.waitFor();
+  await page.keyboard.press("Escape");
+  await sheet.waitFor({ state: "detached" });
+  expect(pathOf(page)).toBe("/setting/general");
+
+  await page.goBack();
+  await page.waitForURL("**/setting");
+  await page.goBack();
+  await page.waitForURL(`${host.origin}/`);
+
+  // A screen that was opened by its address has the tabs below it.
+  await page.goto(`${host.origin}/setting/general`);
+  await page.getByRole("button", { name: "Back" }).click();
+  await tab(page, "Home").waitFor();
+});
