@@ -5,11 +5,12 @@ import { useT } from "@/locales/i18n";
 import { ScreenHeader } from "./ScreenHeader";
 import { View } from "./View";
 
-export function BareScreen({ title }: { title: string }) {
+/** `title` is a text key, `name` somebody's own words, such as the name of a book. */
+export function BareScreen({ title = "", name }: { title?: string; name?: string }) {
   const t = useT();
   return (
     <View style={styles.screen}>
-      <ScreenHeader title={t(title)} />
+      <ScreenHeader title={name ?? t(title)} />
     </View>
   );
 }

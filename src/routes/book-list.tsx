@@ -1,5 +1,14 @@
+import { useLocalSearchParams } from "expo-router";
 import { BareScreen } from "@/components/BareScreen";
 
+const titles = new Map([
+  ["recentAdd", "Recently added"],
+  ["recentRead", "Recently read"],
+  ["favorite", "Favorites"],
+  ["trash", "Trash"],
+]);
+
 export default function BookListScreen() {
-  return <BareScreen title="Search library" />;
+  const { mode } = useLocalSearchParams<{ mode?: string }>();
+  return <BareScreen title={titles.get(mode ?? "") ?? "Search library"} />;
 }

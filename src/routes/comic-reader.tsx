@@ -1,5 +1,7 @@
 import { BareScreen } from "@/components/BareScreen";
+import { useCurrentBook } from "@/reader/useCurrentBook";
 
 export default function ComicReaderScreen() {
-  return <BareScreen title="Reading mode" />;
+  const book = useCurrentBook();
+  return book && <BareScreen name={book.name} />;
 }

@@ -24,4 +24,6 @@ export const SyncService = {
   getSyncUtil: async (): Promise<SyncUtil> => noDrive,
   /** A data source as the import screen browses it. */
   getPickerUtil: async (_source: string): Promise<SyncUtil> => noDrive,
+  /** Ends the connections that drives keep open; the next use opens them again. */
+  closeClients: (): void => {},
 };

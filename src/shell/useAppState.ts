@@ -2,6 +2,7 @@
 
 import { useEffect } from "react";
 import { AppState } from "react-native";
+import { SyncService } from "@/services/syncService";
 import { useManagerStore } from "@/stores/managerStore";
 import { prefetchTokenStorage } from "./startUp";
 
@@ -10,6 +11,7 @@ export function useAppState(): void {
     const subscription = AppState.addEventListener("change", (next) => {
       const { appState: previous, setAppState } = useManagerStore.getState();
       const wasInFront = previous === "active" || previous === "inactive";
+      if (next === "background" && wasInFront) SyncService.closeClients();
       if (next === "active" && !wasInFront) prefetchTokenStorage();
       setAppState(next);
     });

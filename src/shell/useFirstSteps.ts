@@ -7,6 +7,7 @@ import { i18n } from "@/locales/i18n";
 import { setNavigator } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { checkRateApp } from "./checkRateApp";
 import { importFiles } from "./importFiles";
 import { linkingWorkaround } from "./incomingLinks";
 import { prefetchTokenStorage, prepareStorage } from "./startUp";
@@ -28,6 +29,8 @@ export function useFirstSteps(): void {
     void fetchIsAuthed();
     // Without an answer there is no update to offer.
     fetchChangeLog().catch(() => {});
+    // Whoever cannot be asked is not asked.
+    checkRateApp().catch(() => {});
     linkingWorkaround();
 
     const stops = [

@@ -1,0 +1,22 @@
+// Asks readers of many hours, once, what they think of the app.
+
+import { hasAction, isAvailableAsync, requestReview } from "expo-store-review";
+import { ConfigService } from "@/kit/configService";
+import { ReadingTimeUtil } from "@/kit/readingTimeUtil";
+import { AppConfig } from "@/services/appConfig";
+
+const ENOUGH = 5 * 60 * 60;
+
+export async function checkRateApp(): Promise<void> {
+  if (AppConfig.distributionChannel !== "play-store") return;
+  if (ConfigService.getReaderConfig("hasReviewApp") === "yes" || secondsRead() < ENOUGH) return;
+  if (!(await isAvailableAsync()) || !(await hasAction())) return;
+  ConfigService.setReaderConfig("hasReviewApp", "yes");
+  await requestReview();
+}
+
+function secondsRead(): number {
+  const time = new ReadingTimeUtil(ConfigService, { registerUnloadHandler: () => () => {} });
+  const stats = time.getAllDates().flatMap((day) => time.getDayStats(day));
+  return stats.reduce((sum, { seconds }) => sum + seconds, 0);
+}
