@@ -2,6 +2,7 @@
 // brings up.
 
 import { useLocalSearchParams } from "expo-router";
+import { useTheme } from "expo-router/react-navigation";
 import { StatusBar } from "expo-status-bar";
 import { useState } from "react";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
@@ -90,6 +91,7 @@ function usePageAddress(session: ReadingSession, serverUrl: string): string {
   useManagerStore((state) => state.isEinkMode);
   const mobileMargin = useReaderStore((state) => state.mobileMargin);
   const width = useHeld(window.width - insets.left - insets.right, 300);
+  session.themeColor = String(useTheme().colors.background);
   session.isWide = useHeld(window.width > window.height, 300);
 
   const query = `mobileMargin=${mobileMargin}&width=${width}&readerMode=${session.reading.mode}`;

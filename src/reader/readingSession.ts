@@ -1,7 +1,7 @@
 // One book on the reader screen, from the first page load to the last message: the web view that shows it, how far it
 // has been opened, and what the screen draws around it.
 
-import type { BookLocation, EngineMessage, Progress } from "@engine/protocol";
+import { type BookLocation, type EngineMessage, engineErrorTexts, type Progress } from "@engine/protocol";
 import { createRef, type RefObject } from "react";
 import { createStore } from "zustand";
 import type { WebViewHandle } from "@/device/webView";
@@ -11,6 +11,9 @@ import { useManagerStore } from "@/stores/managerStore";
 import { isConvertedScan } from "./openOptions";
 import { getReadingMode, type ReadingMode } from "./readingMode";
 import type { ReplyMessage } from "./webViewUtil";
+
+/** A book that has not come on show by then will not come by itself. */
+const PATIENCE = 60_000;
 
 export type ReaderMessage = EngineMessage | ReplyMessage;
 
@@ -71,8 +74,11 @@ export class ReadingSession {
   /** How far the latest opening has come: the book is parsed, then its first page shows. */
   stage: "loading" | "parsed" | "shown" = "loading";
   page: ShownPage | null = null;
-  /** The window is wider than high; the screen keeps it up to date. */
+  // These two follow the screen.
+  /** The window is wider than high. */
   isWide = false;
+  /** What lies behind a page without a colour of its own. */
+  themeColor = "";
   isScriptLoaded = false;
   isPdfReady = false;
   #isClosed = false;
@@ -116,9 +122,11 @@ export class ReadingSession {
     this.beginOpening();
     this.isScriptLoaded = false;
     this.isPdfReady = false;
+    this.#clearTimers();
+    this.later(PATIENCE, () => this.stage !== "shown" && this.fail(engineErrorTexts.timeout));
   }
 
-  /** A timer that ends with the session. */
+  /** A timer that ends with the page. */
   later(delay: number, action: () => void): void {
     const timer = setTimeout(() => {
       this.#timers.delete(timer);
@@ -129,6 +137,10 @@ export class ReadingSession {
 
   close(): void {
     this.#isClosed = true;
+    this.#clearTimers();
+  }
+
+  #clearTimers(): void {
     for (const timer of this.#timers) clearTimeout(timer);
     this.#timers.clear();
   }

@@ -1,6 +1,5 @@
 // What a reader screen does when it shows and when it is left.
 
-import { engineErrorTexts } from "@engine/protocol";
 import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
 import { useNavigation } from "expo-router";
 import { useEffect } from "react";
@@ -15,9 +14,6 @@ import { syncAfterReading } from "./leaveReader";
 import { showBookmark } from "./messages/position";
 import type { ReadingSession } from "./readingSession";
 import { WebViewUtil } from "./webViewUtil";
-
-/** A book that is not there by then will not come by itself. */
-const PATIENCE = 60_000;
 
 export function useReaderScreen(session: ReadingSession): void {
   const navigation = useNavigation();
@@ -66,9 +62,6 @@ function show(session: ReadingSession): OpenReader {
     .then(() => showBookmark(session));
   void applyReaderBrightness();
   void handleNavBar();
-  session.later(PATIENCE, () => {
-    if (!session.screen.getState().isLoaded) session.fail(engineErrorTexts.timeout);
-  });
   return reader;
 }
 

@@ -1,33 +1,14 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/configService";
-import type { WebViewRef } from "@/stores/readerStore";
+import { EnginePage } from "../../test/enginePage";
 import { WebViewUtil } from "./webViewUtil";
 
-// A page that runs the scripts for real, with an open book that notes what it is asked for.
-const posted: unknown[] = [];
-const asked: unknown[][] = [];
-let answer: () => unknown;
-const rendition = new Proxy(
-  {},
-  {
-    get:
-      (_, name) =>
-      (...values: unknown[]) => {
-        asked.push([name, ...values]);
-        return answer();
-      },
-  },
-);
-const page = { ReactNativeWebView: { postMessage: (text: string) => posted.push(JSON.parse(text)) } };
-// biome-ignore lint/security/noGlobalEval: as the web view does
-const view: WebViewRef = { current: { injectJavaScript: (script) => eval(script), requestFocus: () => {} } };
+let page: EnginePage;
+let view: { current: EnginePage["view"] };
 
 beforeEach(() => {
-  vi.stubGlobal("window", page);
-  vi.stubGlobal("rendition", rendition);
-  posted.length = 0;
-  asked.length = 0;
-  answer = () => "result";
+  page = new EnginePage();
+  view = { current: page.view };
 });
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -38,7 +19,7 @@ it("hands any text over unchanged, once", () => {
   WebViewUtil.goToPosition(view, { text });
   const note = { key: "1", chapterIndex: 0, text, range: text, notes: "", color: text };
   WebViewUtil.renderHighlighters(view, [note]);
-  expect(asked).toEqual([
+  expect(page.asked).toEqual([
     ["doSearch", text],
     ["goToChapter", 3, text, text],
     ["goToPosition", JSON.stringify({ text })],
@@ -47,14 +28,14 @@ it("hands any text over unchanged, once", () => {
 });
 
 it("posts the result of an operation, or why there is none", async () => {
-  answer = async () => ["one", "two"];
+  page.answer = async () => ["one", "two"];
   WebViewUtil.visibleText(view);
   await settled();
-  answer = async () => Promise.reject(new Error("gone"));
+  page.answer = async () => Promise.reject(new Error("gone"));
   WebViewUtil.visibleText(view);
   WebViewUtil.displayFontUrl(view, "A", "B");
   await settled();
-  expect(posted).toEqual([
+  expect(page.posted).toEqual([
     { event: "visible-text", nodeList: ["one", "two"] },
     { error: "gone" },
     { error: "gone" },
@@ -64,9 +45,9 @@ it("posts the result of an operation, or why there is none", async () => {
 
 it("reports a tap on a note", () => {
   WebViewUtil.createOneNote(view, { key: "1", chapterIndex: 0, text: "", range: "", notes: "", color: "" });
-  const onClick = asked[0]?.[2] as (event: unknown) => void;
+  const onClick = page.asked[0]?.[2] as (event: unknown) => void;
   onClick({ target: { dataset: { key: "17" } } });
-  expect(posted).toEqual([{ event: "click-note", noteKey: "17" }]);
+  expect(page.posted).toEqual([{ event: "click-note", noteKey: "17" }]);
 });
 
 it("goes back to the place of read-aloud once", () => {
@@ -78,7 +59,7 @@ it("goes back to the place of read-aloud once", () => {
   expect(ConfigService.getAllObjectConfig("ttsLocation")).not.toHaveProperty("7");
   vi.runAllTimers();
   vi.useRealTimers();
-  expect(asked).toEqual([
+  expect(page.asked).toEqual([
     ["goToChapterDocIndex", 2],
     ["scrollToText", "Here"],
   ]);

@@ -3,7 +3,6 @@
 // same road at "script-loaded" or "style-loaded".
 
 import { engineErrorTexts, type LocationLike } from "@engine/protocol";
-import { AppDarkTheme, AppLightTheme } from "@/components/themes";
 import { ConfigService } from "@/kit/configService";
 import { DatabaseService } from "@/services/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
@@ -63,13 +62,14 @@ export const openingMessages: MessageHandlers = {
     if (second && second !== main) WebViewUtil.displaySubFontUrl(webView, second, await fontAddress(second));
   },
 
-  "font-loaded": (_, { book, webView, isPaginated, screen }) => {
+  "font-loaded": (_, session) => {
+    const { book, webView, isPaginated, screen } = session;
     const { jumpPosition, setJumpPosition } = useReaderStore.getState();
     const position = jumpPosition ?? savedLocation(book.key) ?? startPosition;
     const isSynced = ConfigService.getReaderConfig("isEnableKoReaderSync") === "yes";
     if (isSynced && position.xpath) WebViewUtil.goToXpath(webView, String(position.xpath));
     else WebViewUtil.goToPosition(webView, position);
-    if (isPaginated) WebViewUtil.addPageAnimation(webView, pageColor());
+    if (isPaginated) WebViewUtil.addPageAnimation(webView, pageColor(session));
     else WebViewUtil.addTouchEvent(webView, getTapZones());
     setJumpPosition(null);
     screen.setState({ isLoaded: true, failure: null });
@@ -116,7 +116,7 @@ async function openWhenReady(session: ReadingSession): Promise<void> {
     const options = getOpenOptions(book, {
       reading: session.reading,
       isAuthed,
-      backgroundColor: pageColor(),
+      backgroundColor: pageColor(session),
       bookLocation,
       pdfPageCount: 0,
     });
@@ -153,13 +153,11 @@ async function showNotes({ book, webView, isPaginated, reading }: ReadingSession
   }
 }
 
-function settle({ book, webView, isPaginated }: ReadingSession): void {
-  if (!isPaginated) WebViewUtil.addPageAnimation(webView, pageColor());
+function settle(session: ReadingSession): void {
+  const { book, webView, isPaginated } = session;
+  if (!isPaginated) WebViewUtil.addPageAnimation(webView, pageColor(session));
   const location = ConfigService.getObjectConfig<TtsLocation | null>(book.key, "ttsLocation", null);
   if (location) WebViewUtil.goToTtsLocation(webView, location, book.key);
 }
 
-function pageColor(): string {
-  const { colors } = useManagerStore.getState().isDarkMode ? AppDarkTheme : AppLightTheme;
-  return useReaderStore.getState().backgroundColor || String(colors.background);
-}
+const pageColor = ({ themeColor }: ReadingSession) => useReaderStore.getState().backgroundColor || themeColor;

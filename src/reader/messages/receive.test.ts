@@ -1,0 +1,144 @@
+import type { BookLocation } from "@engine/protocol";
+import { beforeEach, expect, it, vi } from "vitest";
+import { files } from "@/device/files";
+import { ConfigService } from "@/kit/configService";
+import { Book, Bookmark, Note } from "@/kit/records";
+import { DatabaseService } from "@/services/databaseService";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { EnginePage } from "../../../test/enginePage";
+import { ReadingSession } from "../readingSession";
+import { receiveMessage } from "./receive";
+
+let session: ReadingSession;
+let page: EnginePage;
+
+function open(format = "EPUB"): void {
+  page = new EnginePage();
+  session = new ReadingSession(new Book("7", "A book", "", "", "", "", format, "", 0, 0, "", ""), false);
+  session.webView.current = page.view;
+}
+const say = (event: string, fields: object = {}) =>
+  receiveMessage(JSON.stringify({ event, ...fields }), session);
+
+const place = (fields: Partial<BookLocation> = {}): BookLocation => ({
+  text: "Call me",
+  chapterTitle: "Loomings",
+  chapterDocIndex: "2",
+  chapterHref: "",
+  count: "100",
+  percentage: "0.123456",
+  cfi: "",
+  page: "",
+  ...fields,
+});
+const saved = () => ConfigService.getObjectConfig("7", "recordLocation", null);
+
+beforeEach(() => {
+  ConfigService.setAllObjectConfig({}, "recordLocation");
+  useReaderStore.setState({ jumpPosition: null, returnPosition: null, isShowReturnButton: false });
+  useManagerStore.setState({ serverUrl: "http://127.0.0.1:3456" });
+  open();
+});
+
+it("brings a book to its saved place, step by step", async () => {
+  await files.write("file:///documents/book/7.epub", "…");
+  ConfigService.setObjectConfig("7", place(), "recordLocation");
+  await say("script-loaded");
+  await say("book-inited", { chapterList: [], direction: "ltr" });
+  await say("style-loaded");
+  await say("font-loaded");
+  expect(page.asked.map(([name, value]) => [name, value])).toEqual([
+    ["initMobileBook", "http://127.0.0.1:3456/dav/7.epub"],
+    ["setStyle", expect.stringContaining("writing-mode")],
+    ["displayFontUrl", ""],
+    ["goToPosition", JSON.stringify(place())],
+    ["addTouchEvent", "yes"],
+  ]);
+  expect(session.screen.getState().isLoaded).toBe(true);
+});
+
+it("opens at a note once, and from then on at the saved place", async () => {
+  useReaderStore.setState({ jumpPosition: { cfi: "note" } });
+  await say("font-loaded");
+  await say("font-loaded");
+  const places = page.asked
+    .filter(([name]) => name === "goToPosition")
+    .map(([, value]) => JSON.parse(String(value)));
+  expect(places).toEqual([{ cfi: "note" }, expect.objectContaining({ isFirst: true })]);
+});
+
+it("waits for the part of the page that reads a PDF", async () => {
+  open("PDF");
+  await files.write("file:///documents/book/7.pdf", "…");
+  await say("script-loaded");
+  expect(page.asked).toEqual([]);
+  await say("pdf-js-ready");
+  expect(page.asked.map(([name]) => name)).toEqual(["initMobileBook"]);
+});
+
+it.each([
+  ["whose file is gone", () => say("script-loaded")],
+  ["that the engine cannot read", () => say("error", { message: "This book is damaged and can't be read" })],
+  ["that no engine is there for", () => receiveMessage('{"error":"脚本加载失败"}', session)],
+])("says why a book does not open %s", async (_, happen) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await files.remove("file:///documents/book/7.epub");
+  await files.remove("file:///documents/website/webroot/dav/7.epub");
+  await happen();
+  expect(session.screen.getState().failure).toMatch(/read|start/);
+});
+
+it("saves every place that it hears of", async () => {
+  await say("content-loaded", { bookLocation: place() });
+  expect(saved()).toEqual(place());
+  await say("page-changed", { bookLocation: place({ count: "200", chapterDocIndex: "0" }) });
+  expect(saved()).toMatchObject({ count: "200" });
+  expect(useReaderStore.getState()).toMatchObject({ percentage: 12.35, currentChapterDocIndex: 0 });
+  await say("scroll-text", { bookLocation: place({ count: "300" }) });
+  expect(saved()).toMatchObject({ count: "300" });
+  await say("page-changed", {});
+  expect(saved()).toMatchObject({ count: "300" });
+});
+
+it("keeps the way back from a jump until the reader moves on", async () => {
+  const isBackShown = () => useReaderStore.getState().isShowReturnButton;
+  await say("link-clicked", { redirectChapter: true, bookLocation: place() });
+  await say("page-changed", { bookLocation: place({ count: "900" }) });
+  expect([isBackShown(), useReaderStore.getState().returnPosition]).toEqual([true, place()]);
+  await say("page-changed", { bookLocation: place({ count: "950" }) });
+  expect([isBackShown(), useReaderStore.getState().returnPosition]).toEqual([false, null]);
+});
+
+it.each([
+  ["its first word", "100", true],
+  ["a word in its middle", "150", true],
+  ["the next page's first word", "200", false],
+  ["a number, as other readers write them", 150, false],
+])("lights the marker of a page with a bookmark on %s", async (_, count, isMarked) => {
+  const cfi = JSON.stringify({ ...place(), count });
+  useBookmarkStore.setState({ bookmarks: [new Bookmark("7", cfi, "", "0", "")] });
+  await say("page-changed", { bookLocation: place(), pageRange: { start: 100, end: 200 } });
+  expect(useReaderStore.getState().isShowBookmark).toBe(isMarked);
+});
+
+it("draws the chapter's notes", async () => {
+  const notes = [1, 2, 2].map((chapter) => new Note("7", "", chapter, "", "{}", "{}", "", "0", "", []));
+  const foreign = new Note("8", "", 2, "", "{}", "{}", "", "0", "", []);
+  for (const note of [...notes, foreign]) await DatabaseService.saveRecord(note, "notes");
+  await say("content-loaded", { bookLocation: place() });
+  const drawn = page.asked.find(([name]) => name === "renderHighlighters")?.[1] as Note[];
+  expect(drawn.map((note) => note.key)).toEqual(notes.slice(1).map((note) => note.key));
+});
+
+it("marks a selected text at its own place, without asking", async () => {
+  ConfigService.setReaderConfig("selectAction", "highlight");
+  await DatabaseService.deleteAllRecords("notes");
+  const selection = { range: { from: 1 }, position: {}, bookLocation: place({ count: "160" }) };
+  await say("select-text", { ...selection, selectedText: "\n  \n" });
+  await say("select-text", { ...selection, selectedText: "Ishmael.\n" });
+  const notes = await DatabaseService.getAllRecords("notes");
+  expect(notes).toMatchObject([{ text: "Ishmael.", range: '{"from":1}', color: "background-#FEF3CD" }]);
+  expect(JSON.parse(notes[0]?.cfi ?? "")).toMatchObject({ count: "160" });
+});
