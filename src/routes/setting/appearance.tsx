@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { AppIconPicker } from "@/components/settings/AppIconPicker";
 import { selectAppearance } from "@/components/settings/appearance";
 import { SettingsPage } from "@/components/settings/SettingsPage";
 import { SettingsRows } from "@/components/settings/SettingsRows";
@@ -27,6 +28,7 @@ export default function AppearanceScreen() {
     <>
       <SettingsPage title="Appearance">
         <SettingsRows rows={rows} onSelect={selectAppearance} />
+        <AppIconPicker />
       </SettingsPage>
       {isPickingFont && <SystemFontSheet onClose={() => setPickingFont(false)} />}
     </>

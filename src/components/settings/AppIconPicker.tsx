@@ -1,0 +1,94 @@
+// Tiles to choose the app's icon from, where the device lets an app have several.
+
+import Feather from "@expo/vector-icons/Feather";
+import { supportsAlternateIcons } from "expo-alternate-app-icons";
+import { useTheme } from "expo-router/react-navigation";
+import { Image, type ImageSourcePropType, Pressable, StyleSheet, View } from "react-native";
+import { useT } from "@/locales/i18n";
+import cartoon from "../../../assets/icons/cartoon.png";
+import cosmic from "../../../assets/icons/cosmic.png";
+import cute from "../../../assets/icons/cute.png";
+import glass from "../../../assets/icons/glass.png";
+import standard from "../../../assets/icons/icon.png";
+import neon from "../../../assets/icons/neon.png";
+import nostalgia from "../../../assets/icons/nostalgia.png";
+import pink from "../../../assets/icons/pink.png";
+import technology from "../../../assets/icons/technology.png";
+import vintage from "../../../assets/icons/vintage.png";
+import { Text } from "../Text";
+import { useAppIcon } from "./useAppIcon";
+
+const icons: readonly (readonly [name: string, picture: ImageSourcePropType])[] = [
+  ["Default", standard],
+  ["Cute", cute],
+  ["Neon", neon],
+  ["Glass", glass],
+  ["Nostalgia", nostalgia],
+  ["Technology", technology],
+  ["Vintage", vintage],
+  ["Pink", pink],
+  ["Cosmic", cosmic],
+  ["Cartoon", cartoon],
+];
+
+export function AppIconPicker() {
+  const t = useT();
+  const { colors } = useTheme();
+  const { active, isBusy, change } = useAppIcon();
+  if (!supportsAlternateIcons) return null;
+  return (
+    <>
+      <Text isBold role="heading" style={styles.title}>
+        {t("App icon")}
+      </Text>
+      <View style={styles.tiles}>
+        {icons.map(([name, picture]) => {
+          const isActive = name === active;
+          return (
+            <Pressable
+              key={name}
+              role="button"
+              aria-label={t(name)}
+              aria-selected={isActive}
+              disabled={isBusy}
+              onPress={() => change(name)}
+              style={[styles.tile, isBusy && styles.busy]}
+            >
+              <View style={[styles.frame, { borderColor: isActive ? colors.primary : colors.border }]}>
+                <Image source={picture} style={styles.picture} />
+                {isActive && (
+                  <View style={[styles.badge, { backgroundColor: colors.primary }]}>
+                    <Feather name="check" size={12} color={colors.background} />
+                  </View>
+                )}
+              </View>
+              <Text numberOfLines={1} style={styles.name}>
+                {t(name)}
+              </Text>
+            </Pressable>
+          );
+        })}
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { fontSize: 16, marginTop: 16, marginBottom: 12 },
+  tiles: { flexDirection: "row", flexWrap: "wrap", gap: 12 },
+  tile: { width: 76, alignItems: "center", gap: 6 },
+  busy: { opacity: 0.5 },
+  frame: { borderWidth: 2, borderRadius: 18, padding: 2 },
+  picture: { width: 60, height: 60, borderRadius: 14 },
+  badge: {
+    position: "absolute",
+    end: -6,
+    bottom: -6,
+    width: 20,
+    height: 20,
+    borderRadius: 10,
+    alignItems: "center",
+    justifyContent: "center",
+  },
+  name: { fontSize: 12, textAlign: "center" },
+});
