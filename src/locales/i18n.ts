@@ -28,7 +28,11 @@ export const i18n = {
     const chosen = code || detectLanguage();
     if (!chosen) return;
     language = chosen;
-    if (ConfigService.getReaderConfig("lang") !== chosen) ConfigService.setReaderConfig("lang", chosen);
+    // A language that was found out is no choice: on a new device it would win over that of the user's other ones.
+    const isChoice = !!code;
+    if (ConfigService.getReaderConfig("lang") !== chosen) {
+      ConfigService.setReaderConfig("lang", chosen, isChoice);
+    }
     const loaded = isLanguageCode(chosen) ? await catalogueLoaders[chosen]() : englishCatalogue;
     // A later choice may have come first.
     if (language !== chosen) return;
