@@ -44,6 +44,7 @@ export function TabLayout() {
           styles.bar,
           isTablet ? { minWidth: isWide ? 170 : 70 } : { height: 70 },
         ],
+        tabBarItemStyle: styles.item,
         tabBarInactiveTintColor: colors.notification,
         tabBarActiveBackgroundColor: isWide ? selectedBackground(isDark) : "transparent",
         tabBarBadgeStyle: styles.badge,
@@ -120,6 +121,8 @@ function useLandingTab(order: readonly string[]): void {
 
 const styles = StyleSheet.create({
   bar: { elevation: 0, shadowOpacity: 0 },
+  // Otherwise the frame of the tab that has the keyboard would be cut off.
+  item: { overflow: "visible" },
   badge: { backgroundColor: "#FF3B30", fontSize: 10 },
   title: { fontSize: 18 },
   labelBeside: { marginStart: 10 },
