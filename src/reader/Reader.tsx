@@ -23,6 +23,7 @@ import { receiveMessage } from "./messages/receive";
 import { OpeningFailure, WayBack } from "./OpeningFailure";
 import { PageFooter, PageHeader } from "./PageLines";
 import { ReaderFloatingButton } from "./ReaderFloatingButton";
+import { ReaderPicture } from "./ReaderPicture";
 import { ReturnButton } from "./ReturnButton";
 import { ReadingSession } from "./readingSession";
 import { useCurrentBook } from "./useCurrentBook";
@@ -54,6 +55,8 @@ function OpenBook({ book, isAutoReading }: { book: Book; isAutoReading: boolean 
   return (
     <View style={styles.screen}>
       <ReaderStatusBar />
+      {/* In a browser each screen lies on a colour of its own, which hides the picture at the app's root. */}
+      <ReaderPicture />
       <PageHeader />
       <PageFooter session={session} />
       {serverUrl !== "" && (

@@ -2,9 +2,8 @@
 
 import { usePathname } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
-import { type ColorValue, Image, type ImageSourcePropType, StyleSheet } from "react-native";
-import { documentDirectory, files } from "@/device/files";
-import { BackgroundImageConfig } from "@/reader/optionTables";
+import type { ColorValue } from "react-native";
+import { ReaderPicture } from "@/reader/ReaderPicture";
 import { useReaderStore } from "@/stores/readerStore";
 
 const readerPaths = ["/reader", "/pdf-reader", "/comic-reader"];
@@ -20,15 +19,7 @@ export function useScreenBackground(): ColorValue {
   return color || colors.background;
 }
 
+/** Reaches to the edges that the app's screens leave free. */
 export function ReaderBackground() {
-  const path = usePathname();
-  const name = useReaderStore((state) => state.backgroundImage);
-  const source = path === "/reader" && name ? pictureOf(name) : undefined;
-  return source ? <Image source={source} resizeMode="cover" style={StyleSheet.absoluteFill} alt="" /> : null;
-}
-
-/** The names of the built-in pictures are short, those of the user's own are long. */
-function pictureOf(name: string): ImageSourcePropType | undefined {
-  if (name.length <= 10) return BackgroundImageConfig.find((picture) => picture.name === name)?.uri;
-  return { uri: files.pageAddress(files.join(documentDirectory, "background", name)) };
+  return usePathname() === "/reader" ? <ReaderPicture /> : null;
 }
