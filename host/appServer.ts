@@ -123,7 +123,7 @@ export class AppServer {
     const path = resolve(join(root, decodeURIComponent(url.pathname)));
     response.setHeader("X-Frame-Options", "DENY");
     response.setHeader("Referrer-Policy", "no-referrer");
-    if (/^\/(_expo|assets)\//.test(url.pathname) && path.startsWith(root + sep)) {
+    if (/^\/(_expo\/|assets\/|favicon\.ico$)/.test(url.pathname) && path.startsWith(root + sep)) {
       // These names change with their content.
       response.setHeader("Cache-Control", "public, max-age=31536000, immutable");
       response.setHeader("Cross-Origin-Resource-Policy", "same-origin");

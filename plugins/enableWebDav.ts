@@ -1,0 +1,36 @@
+// People's own WebDAV servers often speak plain HTTP, or have a certificate that only their owner has installed on the
+// device. Android refuses both unless the app says that it accepts them.
+
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { AndroidConfig, type ConfigPlugin, withAndroidManifest, withDangerousMod } from "expo/config-plugins";
+
+const rules = `<?xml version="1.0" encoding="utf-8"?>
+<network-security-config>
+  <base-config cleartextTrafficPermitted="true">
+    <trust-anchors>
+      <certificates src="system" />
+      <certificates src="user" />
+    </trust-anchors>
+  </base-config>
+</network-security-config>
+`;
+
+const enableWebDav: ConfigPlugin = (config) => {
+  const named = withAndroidManifest(config, (file) => {
+    const application = AndroidConfig.Manifest.getMainApplicationOrThrow(file.modResults);
+    application.$["android:networkSecurityConfig"] = "@xml/network_security_config";
+    return file;
+  });
+  return withDangerousMod(named, [
+    "android",
+    (project) => {
+      const folder = join(project.modRequest.platformProjectRoot, "app/src/main/res/xml");
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, "network_security_config.xml"), rules);
+      return project;
+    },
+  ]);
+};
+
+export default enableWebDav;
