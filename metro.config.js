@@ -4,6 +4,12 @@ const { getDefaultConfig } = require("expo/metro-config");
 const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push("wasm");
 
+// Libraries that also run in Node name its modules; on a phone they never get to use them.
+config.resolver.resolveRequest = (context, name, platform) =>
+  platform !== "web" && name.startsWith("node:")
+    ? { type: "empty" }
+    : context.resolveRequest(context, name, platform);
+
 // Both are written into the transformed files, which Metro would take from its cache when only they have changed.
 const settings = Object.entries(process.env).filter(([name]) => name.startsWith("EXPO_PUBLIC_"));
 config.cacheVersion = JSON.stringify([getConfig(__dirname).exp, settings.sort()]);
