@@ -3,6 +3,7 @@
 import type { Feature } from "./feature";
 import { keys } from "./features/keys";
 import { scrolling } from "./features/scrolling";
+import { taps } from "./features/taps";
 import type { Reader } from "./reader";
 
-export const makeFeatures: ((reader: Reader) => Feature)[] = [keys, scrolling];
+export const makeFeatures: ((reader: Reader) => Feature)[] = [keys, scrolling, taps];

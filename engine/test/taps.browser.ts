@@ -1,0 +1,92 @@
+// Taps and swipes, by mouse and finger.
+
+import type { CDPSession } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { TapZones } from "../protocol";
+import { Lab, type Reading } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+
+let lab: Lab;
+let book: string;
+
+beforeAll(async () => {
+  lab = await Lab.start();
+  book = lab.stage("taps.epub", makeEpub({ chapters: [{ name: "one.xhtml", body: numberedText(30) }] }));
+});
+afterAll(() => lab.stop());
+
+const zones: TapZones = { touchControlA: "left", touchControlB: "center", touchControlC: "right" };
+const crossed: TapZones = {
+  ...zones,
+  touchControlC: "left",
+  layout: {
+    A: { area: [1, 2, 3, 4], default: "left" },
+    B: { area: [5], default: "center" },
+    C: { area: [6, 7, 8, 9], default: "right" },
+  },
+};
+
+/** The middles of the left, middle and right column, a hand's breadth below the top; and the outermost edge. */
+async function tapAcross(reading: Reading, y = 300): Promise<string[]> {
+  await reading.settled();
+  for (const x of [60, 200, 340, 398]) await reading.page.mouse.click(x, y);
+  return (await reading.settled()).map((message) => message.event);
+}
+
+it.each([
+  ["in columns", {}, zones, 300, ["left", "center", "right", "right"]],
+  ["mirrored", { revertDirection: "yes" }, zones, 300, ["right", "center", "left", "left"]],
+  ["as the user divided the page", {}, crossed, 300, ["left", "center", "left", "left"]],
+  ["at the top of that page", {}, crossed, 50, ["left", "left", "left", "left"]],
+] as const)("posts what a tap means, %s", async (_, options, tapZones, y, expected) => {
+  const reading = await lab.openPage();
+  await reading.open(book, options);
+  expect(await tapAcross(reading, y)).toEqual([]);
+  await reading.call("addTouchEvent", "yes", tapZones);
+  await reading.call("addTouchEvent", "yes", tapZones);
+  expect(await tapAcross(reading, y)).toEqual(expected);
+});
+
+it("does not take the end of a selection for a tap", async () => {
+  const reading = await lab.openPage();
+  await reading.open(book);
+  await reading.call("addTouchEvent", "yes", zones);
+  await reading.page.mouse.dblclick(100, 300);
+  const events = (await reading.settled()).map((message) => message.event);
+  // Its first press could have been a tap.
+  expect(events.filter((event) => event === "left")).toHaveLength(1);
+  await reading.page.mouse.click(300, 500);
+  expect((await reading.settled()).map((message) => message.event)).not.toContain("right");
+});
+
+async function drag(finger: CDPSession, from: [x: number, y: number], to: [x: number, y: number]) {
+  const send = (type: "touchStart" | "touchMove" | "touchEnd", at?: [x: number, y: number]) =>
+    finger.send("Input.dispatchTouchEvent", { type, touchPoints: at ? [{ x: at[0], y: at[1] }] : [] });
+  await send("touchStart", from);
+  await send("touchMove", [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]);
+  await send("touchMove", to);
+  await send("touchEnd");
+}
+
+it.each([
+  ["no", 1],
+  ["yes", -1],
+] as const)("turns the page with a finger (from the right: %s)", async (revertDirection, direction) => {
+  const reading = await lab.openPage();
+  const finger = await reading.page.context().newCDPSession(reading.page);
+  await finger.send("Emulation.setTouchEmulationEnabled", { enabled: true });
+  await reading.open(book, { revertDirection });
+  await reading.call("addTouchEvent", "yes", zones);
+  await reading.turn("next");
+  const pageAfter = async (from: [number, number], to: [number, number]) => {
+    await drag(finger, from, to);
+    const pages = (await reading.settled()).map((message) =>
+      "progress" in message ? message.progress : null,
+    );
+    return pages.at(-1);
+  };
+  expect(await pageAfter([300, 400], [100, 420])).toMatchObject({ currentPage: 2 + direction });
+  expect(await pageAfter([100, 400], [300, 380])).toMatchObject({ currentPage: 2 });
+  expect(await pageAfter([200, 400], [170, 400])).toBeFalsy();
+  expect(await pageAfter([200, 200], [260, 500])).toBeFalsy();
+});
