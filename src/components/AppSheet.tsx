@@ -68,6 +68,19 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
     [isEinkMode, closesOnPressOutside],
   );
 
+  // The heading is what a finger or the mouse drags the sheet by: the rest scrolls.
+  const heading = useCallback(
+    () => (
+      <View style={styles.heading}>
+        <View style={[styles.handle, { backgroundColor: colors.notification }]} />
+        <Text isBold numberOfLines={2} style={styles.title}>
+          {title}
+        </Text>
+      </View>
+    ),
+    [title, colors],
+  );
+
   return (
     <BottomSheetModal
       ref={sheet}
@@ -75,7 +88,7 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       enableDynamicSizing={false}
       enablePanDownToClose={canDrag}
       enableHandlePanningGesture={canDrag}
-      enableContentPanningGesture={canDrag}
+      enableContentPanningGesture={false}
       stackBehavior="push"
       animationConfigs={animation}
       backdropComponent={isScreenUsable ? Shade : backdrop}
@@ -83,9 +96,11 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
         { backgroundColor: colors.card },
         isEinkMode && [styles.eink, { borderColor: colors.text }],
       ]}
-      handleIndicatorStyle={{ backgroundColor: colors.notification }}
+      handleComponent={heading}
       style={{ marginHorizontal: Math.max(0, (window.width - widest) / 2) }}
       accessible={false}
+      accessibilityRole="none"
+      accessibilityLabel=""
       onAnimate={(_from, to) => {
         handleSheetPositionChange(to);
         closer.current.startMoving();
@@ -100,9 +115,6 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       }}
     >
       <DialogFrame frame={frame} title={title}>
-        <Text isBold numberOfLines={2} style={styles.title}>
-          {title}
-        </Text>
         <View style={[styles.content, { paddingBottom: insets.bottom }]}>{children}</View>
       </DialogFrame>
     </BottomSheetModal>
@@ -133,6 +145,8 @@ function useSheetCloser(sheet: RefObject<BottomSheetModal | null>) {
 const styles = StyleSheet.create({
   shade: { backgroundColor: "black", opacity: 0.48, pointerEvents: "none" },
   eink: { borderWidth: 2, borderBottomWidth: 0 },
-  title: { fontSize: 18, textAlign: "center", paddingHorizontal: 20, paddingBottom: 10 },
+  heading: { alignItems: "center", gap: 10, paddingHorizontal: 20, paddingVertical: 10 },
+  handle: { width: 32, height: 4, borderRadius: 2 },
+  title: { fontSize: 18, textAlign: "center" },
   content: { flex: 1, minHeight: 0 },
 });

@@ -1,12 +1,12 @@
 // The app-wide sheet with a short form. What was entered goes to the request's `handleConfirm`, which closes the sheet
 // when it has succeeded.
 
-import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
+import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
-import { Linking, Pressable, StyleSheet, View } from "react-native";
+import { Linking, Pressable, ScrollView, StyleSheet, View } from "react-native";
 import { ConfigService } from "@/kit/configService";
-import { getWebsiteLang, getWebsiteUrl } from "@/kit/website";
 import { useT } from "@/locales/i18n";
+import { websitePage } from "@/services/serverRegion";
 import {
   type InputEntry,
   type InputSheetRequest,
@@ -54,7 +54,7 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
 
   return (
     <AppSheet title={request.title} height={request.height} closesOnPressOutside={false} onDismiss={close}>
-      <BottomSheetScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
+      <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
         {request.inputs.map((input) => (
           <FormField
             key={input.key}
@@ -64,7 +64,7 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
             onSubmit={() => run(request.handleConfirm)}
           />
         ))}
-      </BottomSheetScrollView>
+      </ScrollView>
       <View style={styles.buttons}>
         {request.isShowTest && ConfigService.getReaderConfig("lang")?.startsWith("zh") && (
           <LinkButton label="Need help" onPress={() => openHelp("/add-source")} />
@@ -86,8 +86,7 @@ function defaultValues(inputs: readonly InputEntry[]): InputValues {
 }
 
 function openHelp(path: string): void {
-  const region = ConfigService.getItem("serverRegion") === "china" ? "china" : "global";
-  void Linking.openURL(`${getWebsiteUrl(region)}${getWebsiteLang()}${path}?referer=app`);
+  void Linking.openURL(`${websitePage(path)}?referer=app`);
 }
 
 interface FormFieldProps {
@@ -131,8 +130,13 @@ function LinkButton({ label, onPress }: { label: string; onPress: () => void }) 
 
 function ConfirmButton({ onPress }: { onPress: () => void }) {
   const t = useT();
+  const { colors } = useTheme();
   return (
-    <Pressable role="button" onPress={onPress} style={[styles.button, styles.confirm]}>
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={[styles.button, styles.confirm, { borderColor: colors.notification }]}
+    >
       <Text style={styles.confirmLabel}>{t("Confirm")}</Text>
     </Pressable>
   );
@@ -152,6 +156,7 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
   },
   button: { minHeight: 40, justifyContent: "center", paddingHorizontal: 14, borderRadius: 8 },
-  confirm: { backgroundColor: "#363636" },
+  // The border shows it on a dark sheet.
+  confirm: { backgroundColor: "#363636", borderWidth: 1 },
   confirmLabel: { color: "#ffffff" },
 });

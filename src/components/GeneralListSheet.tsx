@@ -1,10 +1,10 @@
 // The app-wide sheet with a list to choose from. The chosen entry goes into the store's `sheetValue`.
 
 import Feather from "@expo/vector-icons/Feather";
-import { BottomSheetFlatList } from "@gorhom/bottom-sheet";
+
 import { useTheme } from "expo-router/react-navigation";
 import { useRef, useState } from "react";
-import { Keyboard, Pressable, StyleSheet, View } from "react-native";
+import { FlatList, Keyboard, Pressable, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { type ListSheetRequest, type SheetEntry, useManagerStore } from "@/stores/managerStore";
 import { AppSheet } from "./AppSheet";
@@ -73,12 +73,13 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
           <SearchButton isSearching={isSearching} onPress={toggleSearch} />
         </View>
       )}
-      <BottomSheetFlatList
+      <FlatList
         data={isLong && !isOpen ? [] : found}
         keyExtractor={(entry: SheetEntry, index: number) => `${entry.value}-${index}`}
         renderItem={({ item }: { item: SheetEntry }) => (
           <ListRow entry={item} isCurrent={item.value === request.defaultValue} onChoose={choose} />
         )}
+        initialNumToRender={16}
         windowSize={5}
         maxToRenderPerBatch={16}
         updateCellsBatchingPeriod={50}

@@ -1,30 +1,28 @@
-// A text field in a bottom sheet: the sheet makes room for the keyboard.
+// A text field of a form, in the theme's colours and the app's font.
 
-import { BottomSheetTextInput } from "@gorhom/bottom-sheet";
 import { useTheme } from "expo-router/react-navigation";
-import type { ComponentProps } from "react";
-import { StyleSheet } from "react-native";
+import { StyleSheet, TextInput, type TextInputProps } from "react-native";
 import { useManagerStore } from "@/stores/managerStore";
 
-type SheetTextFieldProps = ComponentProps<typeof BottomSheetTextInput>;
-
 /** `placeholder`, in the user's language, is the field's name too. */
-export function SheetTextField({ style, ...rest }: SheetTextFieldProps) {
+export function SheetTextField({ style, ...rest }: TextInputProps) {
   const { colors } = useTheme();
   const systemFont = useManagerStore((state) => state.systemFont);
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const scale = useManagerStore((state) => state.systemFontSize);
   const own = {
     color: colors.text,
     backgroundColor: colors.background,
-    borderColor: colors.border,
+    borderColor: isEinkMode ? colors.text : colors.border,
     fontFamily: systemFont || "System",
     fontSize: 16 * scale,
   };
   return (
-    <BottomSheetTextInput
+    <TextInput
       aria-label={rest.placeholder}
       placeholderTextColor={colors.notification}
       autoCapitalize="none"
+      blurOnSubmit={false}
       {...rest}
       style={[styles.field, own, style]}
     />

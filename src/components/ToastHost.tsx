@@ -12,6 +12,8 @@ export interface ShownToast extends Toast {
 
 /** Older ones wait until there is room. */
 const mostAtOnce = 3;
+/** The way back and the buttons at the top of a screen stay within reach. */
+const headerHeight = 60;
 
 export function ToastHost() {
   const [toasts, setToasts] = useState<readonly ShownToast[]>([]);
@@ -39,7 +41,7 @@ export function ToastHost() {
   );
 
   return (
-    <View aria-live="polite" style={[styles.host, { top: insets.top + 10 }]}>
+    <View aria-live="polite" style={[styles.host, { top: insets.top + headerHeight }]}>
       {toasts.slice(-mostAtOnce).map((toast) => (
         <ToastItem key={toast.id} toast={toast} onGone={remove} />
       ))}

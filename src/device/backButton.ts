@@ -53,12 +53,14 @@ function start(): void {
   };
   // Before the router, which must not hear of steps that are not its own.
   window.addEventListener("popstate", hearStep, { capture: true });
-  window.addEventListener("keydown", (event) => {
+  // On the way down: text fields keep their keys to themselves.
+  const hearKey = (event: KeyboardEvent) => {
     const press = listeners.at(-1);
-    if (!press || event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+    if (!press || event.key !== "Escape" || event.isComposing) return;
     event.preventDefault();
     press();
-  });
+  };
+  window.addEventListener("keydown", hearKey, { capture: true });
 }
 
 const browserHistory = {

@@ -52,7 +52,8 @@ export function DialogFrame({
       aria-modal
       aria-label={title}
       tabIndex={-1}
-      onKeyDown={moveFocus}
+      // On the way down: text fields keep their keys to themselves.
+      onKeyDownCapture={moveFocus}
       onBlur={() => setTimeout(keepFocus)}
       style={{ display: "flex", flexDirection: "column", flex: 1, minHeight: 0, outline: "none" }}
     >
@@ -67,14 +68,16 @@ const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, Tab: 1 };
 function moveFocus(event: KeyboardEvent<HTMLDivElement>): void {
   const step = event.key === "Tab" && event.shiftKey ? -1 : steps[event.key];
   const { activeElement } = document;
-  if (!step || event.defaultPrevented || (event.key !== "Tab" && needsArrows(activeElement))) return;
+  if (!step || event.nativeEvent.isComposing || (event.key !== "Tab" && needsArrows(activeElement))) return;
   const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(focusable)].filter(
     (stop) => !stop.hasAttribute("disabled") && stop.getClientRects().length > 0,
   );
   const at = stops.findIndex((stop) => stop.matches(":focus"));
-  const next = at < 0 ? (step > 0 ? 0 : stops.length - 1) : (at + step + stops.length) % stops.length;
+  const next = at < 0 && step < 0 ? stops.length - 1 : at + step;
   event.preventDefault();
-  stops[next]?.focus();
+  // Tab goes round. The arrow keys stay at the end, where a long list may still be growing.
+  const end = event.key === "Tab" ? stops[next < 0 ? stops.length - 1 : 0] : undefined;
+  (stops[next] ?? end)?.focus();
 }
 
 /** Where the arrow keys move something else. */
