@@ -25,7 +25,15 @@ const steps = [
   },
   {
     name: "app",
-    inputs: ["src", "engine/protocol.ts", "assets", "app.config.ts", "metro.config.js", "package-lock.json"],
+    inputs: [
+      "src",
+      "engine/protocol.ts",
+      "assets",
+      "public",
+      "app.config.ts",
+      "metro.config.js",
+      "package-lock.json",
+    ],
     // Settings of the build stand in the app's script.
     settings: /^(EXPO_PUBLIC_|DISTRIBUTION_CHANNEL$)/,
     output: "dist/index.html",
