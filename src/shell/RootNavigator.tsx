@@ -6,6 +6,7 @@ import { StatusBar } from "expo-status-bar";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { SyncTask } from "@/components/SyncTask";
 import { ToastHost } from "@/components/ToastHost";
 import { LanguageFrame } from "@/device/languageFrame";
 import { ConfigService } from "@/kit/configService";
@@ -46,6 +47,7 @@ export function RootNavigator() {
         <GestureHandlerRootView style={styles.fill}>
           <View style={[styles.fill, insets]}>
             <BottomSheetModalProvider>
+              <SyncTask />
               <Stack
                 screenOptions={{
                   headerShown: false,

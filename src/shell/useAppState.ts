@@ -11,8 +11,14 @@ export function useAppState(): void {
     const subscription = AppState.addEventListener("change", (next) => {
       const { appState: previous, setAppState } = useManagerStore.getState();
       const wasInFront = previous === "active" || previous === "inactive";
-      if (next === "background" && wasInFront) SyncService.closeClients();
-      if (next === "active" && !wasInFront) prefetchTokenStorage();
+      if (next === "background" && wasInFront) {
+        console.info("Saving reading state before background...");
+        SyncService.closeClients();
+      }
+      if (next === "active" && !wasInFront) {
+        console.info("App returned to foreground");
+        prefetchTokenStorage();
+      }
       setAppState(next);
     });
     return () => subscription.remove();

@@ -1,0 +1,29 @@
+// Asks the sync runner for syncs that nobody started by hand.
+
+import { ConfigService } from "@/kit/configService";
+import { useManagerStore } from "@/stores/managerStore";
+
+/** A timer can hold little more than three weeks; beyond that it would never rest. */
+const longestInterval = 30_000;
+const isOff = (): boolean => ConfigService.getReaderConfig("disableAutoSync") === "yes";
+
+export function runSyncTask(): void {
+  if (!isOff()) useManagerStore.setState({ autoRefreshing: true, refreshing: true });
+}
+
+/** Returns the way to end the schedule. A changed interval counts from the next start. */
+export function setupScheduledSync(): () => void {
+  const minutes = readInterval();
+  if (isOff() || minutes === 0) return () => {};
+  const timer = setInterval(() => {
+    if (isOff() || readInterval() === 0) clearInterval(timer);
+    else if (!useManagerStore.getState().refreshing) runSyncTask();
+  }, minutes * 60_000);
+  return () => clearInterval(timer);
+}
+
+/** In minutes; 0 when there is no schedule. */
+function readInterval(): number {
+  const minutes = Number.parseInt(ConfigService.getReaderConfig("scheduledSyncInterval") ?? "", 10) || 0;
+  return Math.min(Math.max(minutes, 0), longestInterval);
+}
