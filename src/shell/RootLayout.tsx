@@ -12,8 +12,10 @@ import { useEffect, useState } from "react";
 import { withCrashReport } from "@/components/CrashReportRoot";
 import { AppDarkTheme, AppLightTheme } from "@/components/themes";
 import { audioPlayer } from "@/device/audioPlayer";
+import { LanguageFrame } from "@/device/languageFrame";
 import { ConfigService } from "@/kit/configService";
 import { i18n } from "@/locales/i18n";
+import { useLanguage } from "@/locales/useLanguage";
 import { startCrashReport } from "@/services/crashReport";
 import { registerFont } from "@/services/customFont";
 import { installErrorLog } from "@/services/errorLog";
@@ -34,6 +36,7 @@ const iconFonts = [FontAwesome, Feather, MaterialCommunityIcons, Ionicons, Octic
 function Root() {
   const [isReady, setReady] = useState(false);
   const isDark = useManagerStore((state) => state.isDarkMode);
+  const language = useLanguage();
   useEffect(() => {
     loadSettings();
     void holdOrientation(ConfigService.getReaderConfig("lockOrientation"));
@@ -44,9 +47,11 @@ function Root() {
   if (!isReady) return null;
   return (
     <ThemeProvider value={isDark ? AppDarkTheme : AppLightTheme}>
-      <HostGate>
-        <RootNavigator />
-      </HostGate>
+      <LanguageFrame tag={language.tag} isFromRight={language.isFromRight}>
+        <HostGate>
+          <RootNavigator />
+        </HostGate>
+      </LanguageFrame>
     </ThemeProvider>
   );
 }

@@ -8,9 +8,7 @@ import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { SyncTask } from "@/components/SyncTask";
 import { ToastHost } from "@/components/ToastHost";
-import { LanguageFrame } from "@/device/languageFrame";
 import { ConfigService } from "@/kit/configService";
-import { useLanguage } from "@/locales/useLanguage";
 import { useManagerStore } from "@/stores/managerStore";
 import { ReaderBackground, useScreenBackground } from "./ReaderBackground";
 import { SheetHost } from "./SheetHost";
@@ -27,7 +25,6 @@ export function RootNavigator() {
   useSession();
   useAppState();
 
-  const language = useLanguage();
   const { top, ...edges } = useSafeAreaInsets();
   const background = useScreenBackground();
   const isDark = useManagerStore((state) => state.isDarkMode);
@@ -40,33 +37,31 @@ export function RootNavigator() {
   };
 
   return (
-    <LanguageFrame tag={language.tag} isFromRight={language.isFromRight}>
-      <View style={[styles.fill, { backgroundColor: background }]}>
-        <StatusBar style={isDark ? "light" : "dark"} />
-        <ReaderBackground />
-        <GestureHandlerRootView style={styles.fill}>
-          <View style={[styles.fill, insets]}>
-            <BottomSheetModalProvider>
-              <SyncTask />
-              <Stack
-                screenOptions={{
-                  headerShown: false,
-                  animation: isEink ? "none" : "fade_from_bottom",
-                  contentStyle: { backgroundColor: background },
-                }}
-              >
-                <Stack.Screen name="(tabs)" />
-                <Stack.Screen name="reader" options={reader} />
-                <Stack.Screen name="pdf-reader" options={reader} />
-                <Stack.Screen name="comic-reader" options={reader} />
-              </Stack>
-              <SheetHost />
-            </BottomSheetModalProvider>
-          </View>
-        </GestureHandlerRootView>
-        <Toasts />
-      </View>
-    </LanguageFrame>
+    <View style={[styles.fill, { backgroundColor: background }]}>
+      <StatusBar style={isDark ? "light" : "dark"} />
+      <ReaderBackground />
+      <GestureHandlerRootView style={styles.fill}>
+        <View style={[styles.fill, insets]}>
+          <BottomSheetModalProvider>
+            <SyncTask />
+            <Stack
+              screenOptions={{
+                headerShown: false,
+                animation: isEink ? "none" : "fade_from_bottom",
+                contentStyle: { backgroundColor: background },
+              }}
+            >
+              <Stack.Screen name="(tabs)" />
+              <Stack.Screen name="reader" options={reader} />
+              <Stack.Screen name="pdf-reader" options={reader} />
+              <Stack.Screen name="comic-reader" options={reader} />
+            </Stack>
+            <SheetHost />
+          </BottomSheetModalProvider>
+        </View>
+      </GestureHandlerRootView>
+      <Toasts />
+    </View>
   );
 }
 
