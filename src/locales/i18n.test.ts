@@ -1,24 +1,83 @@
-import { expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/configService";
 import { i18n } from "./i18n";
+
+const device = vi.hoisted(() => ({ locales: [] as { languageCode: string; regionCode?: string }[] }));
+vi.mock("expo-localization", () => ({ getLocales: () => device.locales }));
+
+/** What a device reports whose preferred languages are these. */
+function setDevice(...tags: string[]): void {
+  device.locales = tags.map((tag) => {
+    const { language, region } = new Intl.Locale(tag);
+    return { languageCode: language, regionCode: region };
+  });
+}
 
 const journaled = () =>
   ConfigService.getSyncRecord({ type: "config", catergory: "readerConfig", name: "mobile", key: "lang" });
 
-it("tells the user's other devices of a chosen language, not of one that was found out", async () => {
+beforeEach(() => ConfigService.setReaderConfig("lang", "", false));
+afterEach(() => vi.restoreAllMocks());
+
+it.each([
+  ["zh-Hant-TW", "zhTW"],
+  ["zh-Hans-HK", "zhTW"],
+  ["zh-MO", "zhTW"],
+  ["zh-Hant", "zhCN"],
+  ["zh-SG", "zhCN"],
+  ["sl-SI", "slSI"],
+  ["pt-BR", "pt"],
+  ["es-419", "es"],
+  ["uk-UA", "en"],
+])("speaks to a device in %s in %s", async (tag, code) => {
+  setDevice(tag);
   await i18n.changeLanguage();
-  expect(ConfigService.getReaderConfig("lang")).toBeTruthy();
+  expect(i18n.language).toBe(code);
+});
+
+it("asks the device only until a language is set, and only for its first one", async () => {
+  setDevice("nb-NO", "de-DE");
+  await i18n.changeLanguage();
+  expect(ConfigService.getReaderConfig("lang")).toBe("en");
+  setDevice("it-IT");
+  await i18n.changeLanguage();
+  expect(i18n.language).toBe("en");
+});
+
+it("tells the user's other devices of a chosen language, not of one that was found out", async () => {
+  setDevice("fr-FR");
+  await i18n.changeLanguage();
+  expect(ConfigService.getReaderConfig("lang")).toBe("fr");
   expect(journaled().operation).toBe("");
   await i18n.changeLanguage("de");
   expect(i18n.t("Cancel")).toBe("Abbrechen");
   expect(journaled().operation).toBe("update");
 });
 
-it("falls back to English, then to the key, and fills in values as they are", async () => {
+it("shows English on a device that names no language, and keeps none", async () => {
   await i18n.changeLanguage("en");
+  ConfigService.setReaderConfig("lang", "", false);
+  const logged = vi.spyOn(console, "error").mockReturnValue();
+  setDevice();
+  await i18n.changeLanguage();
+  expect(logged).toHaveBeenCalledWith("Error reading language", expect.anything());
+  expect(ConfigService.getReaderConfig("lang")).toBe("");
   expect(i18n.t("Setting")).toBe("Settings");
+});
+
+it("falls back to English, then to the key, and fills in values as they are", async () => {
+  await i18n.changeLanguage("zhTW");
+  expect(i18n.t("Cancel")).toBe("取消");
+  // Simplified Chinese has this text, but it is another language.
+  expect(i18n.t("Collection name already exists")).toBe("A collection with the same name already exists");
+  await i18n.changeLanguage("en");
   expect(i18n.t("Total books", { count: 12 })).toBe("Total 12 books");
   expect(i18n.t("Nobody wrote this: {{name}}.", { name: "$& {{name}}" })).toBe(
     "Nobody wrote this: $& {{name}}.",
   );
+});
+
+it("speaks the language that was chosen last, whichever is there first", async () => {
+  await Promise.all([i18n.changeLanguage("sv"), i18n.changeLanguage("en"), i18n.changeLanguage("nl")]);
+  expect(i18n.t("Cancel")).toBe("Annuleren");
 });

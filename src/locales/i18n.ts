@@ -25,14 +25,11 @@ export const i18n = {
 
   /** Makes a language the active one and stores the choice; without a code the device's own is found out. */
   async changeLanguage(code?: string): Promise<void> {
-    const chosen = code || detectLanguage();
+    const chosen = code || languageDetectorPlugin.detect();
     if (!chosen) return;
     language = chosen;
     // A language that was found out is no choice: on a new device it would win over that of the user's other ones.
-    const isChoice = !!code;
-    if (ConfigService.getReaderConfig("lang") !== chosen) {
-      ConfigService.setReaderConfig("lang", chosen, isChoice);
-    }
+    languageDetectorPlugin.cacheUserLanguage(chosen, !!code);
     const loaded = isLanguageCode(chosen) ? await catalogueLoaders[chosen]() : englishCatalogue;
     // A later choice may have come first.
     if (language !== chosen) return;
@@ -63,17 +60,24 @@ function fillIn(text: string, values?: TextValues): string {
   );
 }
 
-function detectLanguage(): string {
-  const stored = ConfigService.getReaderConfig("lang");
-  if (stored) return stored;
-  try {
-    const first = getLocales()[0];
-    return first ? languageOfLocale(first.languageCode, first.regionCode) : "";
-  } catch (error) {
-    console.error("Error reading language", error);
-    return "";
-  }
-}
+export const languageDetectorPlugin = {
+  /** The stored language, else that of the device's first locale; empty when the device names none. */
+  detect(): string {
+    const stored = ConfigService.getReaderConfig("lang");
+    if (stored) return stored;
+    try {
+      const { languageCode, regionCode } = getLocales()[0];
+      return languageOfLocale(languageCode, regionCode);
+    } catch (error) {
+      console.error("Error reading language", error);
+      return "";
+    }
+  },
+
+  cacheUserLanguage(code: string, isChoice = true): void {
+    if (ConfigService.getReaderConfig("lang") !== code) ConfigService.setReaderConfig("lang", code, isChoice);
+  },
+};
 
 function isLanguageCode(code: string): code is LanguageCode {
   return languages.some((known) => known.code === code);

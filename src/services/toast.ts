@@ -18,7 +18,9 @@ export interface ToastOptions {
 
 type Show = (toast: Toast) => void;
 
-let show: Show = () => {};
+/** Sent while the app starts, before anything can show them. */
+const early: Toast[] = [];
+let show: Show = (toast) => early.push(toast);
 let hide: (id: string) => void = () => {};
 let counter = 0;
 
@@ -34,6 +36,7 @@ export const toast = {
 export function setToastDisplay(display: { show: Show; hide: (id: string) => void }): void {
   show = display.show;
   hide = display.hide;
+  for (const toast of early.splice(0)) show(toast);
 }
 
 function send(kind: ToastKind, text: string, duration: number, options: ToastOptions = {}): string {

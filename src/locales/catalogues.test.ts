@@ -1,0 +1,111 @@
+// The catalogues against each other, and the keys in the code against them. A text that no catalogue has yet stands in
+// `extra.en.json`.
+
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, it } from "vitest";
+import { languages } from "./languages";
+
+type Catalogue = Record<string, string>;
+
+const here = import.meta.dirname;
+const textOf = (name: string) => readFileSync(join(here, `${name}.json`), "utf8");
+const english: Catalogue = JSON.parse(textOf("en"));
+const extra: Catalogue = JSON.parse(textOf("extra.en"));
+
+/** Shown as they are, in English and in most other languages. */
+const plainKeys = ["Member login", "Syncing, please wait"];
+
+/** Texts that some catalogues leave to the English one. */
+const collectionKeys = [
+  "Add to collection",
+  "Create collection",
+  "Collection name",
+  "Collection name is required",
+  "Collection name already exists",
+  "Moved from collection",
+  "Edit collection",
+  "Dissolve collection",
+  "Delete collection",
+  "This action will remove this collection, and the books inside will be moved to the recycle bin",
+  "Edition successful",
+  "Duplicate book",
+  "Metadata",
+  "Published date",
+  "Modified date",
+  "Identifier",
+  "Subject",
+  "Rights",
+];
+const newerKeys = [
+  ...collectionKeys,
+  "Layout",
+  "Auto adjust screen brightness",
+  "More settings",
+  "Show fewer settings",
+  "Text",
+  "Right-to-left page turning",
+  "Data management",
+  "Backup library",
+  "Restore library",
+  "Auto clean temporary cache threshold",
+  "After this option is set and when the app starts, the temporary cache will be cleared automatically if its size exceeds this threshold",
+];
+const leftToEnglish: Record<string, readonly string[]> = {
+  zhTW: collectionKeys,
+  slSI: newerKeys,
+  ja: newerKeys,
+  ko: newerKeys,
+  fr: newerKeys,
+};
+
+const placeholder = /\{\{([A-Za-z]+)\}\}/g;
+const placeholdersOf = (text: string) => [...text.matchAll(placeholder)].map(([, name]) => name).sort();
+
+function faultsOf(key: string, text: string): string[] {
+  const original = english[key] ?? extra[key] ?? key;
+  const rules: [string, boolean][] = [
+    ["has other placeholders", String(placeholdersOf(text)) !== String(placeholdersOf(original))],
+    ["has a stray brace", /[{}]/.test(text.replace(placeholder, ""))],
+    ["is empty", !text.trim()],
+    ["has an ellipsis character", text.includes("…")],
+    ["has digits of its own script", /[٠-٩۰-۹०-९๐-๙]/.test(text)],
+    [
+      "has lost the product's name",
+      original.includes("Veldo") && !text.includes("Veldo") && !key.startsWith("By clicking"),
+    ],
+  ];
+  return rules.filter(([, isBroken]) => isBroken).map(([rule]) => `${key}: ${rule}`);
+}
+
+it.each(languages.map(({ code }) => code))("has a sound catalogue %s", (code) => {
+  const source = textOf(code);
+  const catalogue: Catalogue = JSON.parse(source);
+  const written = [...source.matchAll(/^\s*("(?:[^"\\]|\\.)*"):/gm)].map(([, key = ""]) => JSON.parse(key));
+  expect(written.filter((key, at) => written.indexOf(key) !== at)).toEqual([]);
+
+  const known = new Set([...Object.keys(english), ...Object.keys(extra), ...plainKeys]);
+  expect(Object.keys(catalogue).filter((key) => !known.has(key))).toEqual([]);
+  const missing = Object.keys(english).filter((key) => !Object.hasOwn(catalogue, key));
+  expect(missing.sort()).toEqual([...(leftToEnglish[code] ?? [])].sort());
+  expect(Object.entries(catalogue).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
+});
+
+it("knows every text that the code asks for", () => {
+  const folder = join(here, "..");
+  const files = readdirSync(folder, { recursive: true, encoding: "utf8" });
+  const unknown = files
+    .filter((file) => /(?<!\.test)\.tsx?$/.test(file))
+    .flatMap((file) => {
+      const source = readFileSync(join(folder, file), "utf8");
+      const keys = [...source.matchAll(/\bt\(\s*("(?:[^"\\\n]|\\.)*")/g)].map(([, key = ""]) =>
+        JSON.parse(key),
+      );
+      return keys
+        .filter(
+          (key) => !Object.hasOwn(english, key) && !Object.hasOwn(extra, key) && !plainKeys.includes(key),
+        )
+        .map((key) => `${file}: ${key}`);
+    });
+  expect(unknown).toEqual([]);
+});
