@@ -1,0 +1,41 @@
+import { expect, it } from "vitest";
+import { ConfigService } from "@/kit/configService";
+import { englishCatalogue } from "@/locales/catalogues";
+import { aboutConfig, SettingOptionConfig } from "./entryTable";
+import type { MenuRow } from "./rows";
+import * as tables from "./settingTables";
+import { shownLabel } from "./shownLabel";
+import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
+
+// They are shown as written in every language.
+const untranslated = [
+  "Member login",
+  "Server address",
+  "Api key (leave empty if not set)",
+  "e.g. Vocabulary",
+];
+const shownFields = ["title", "optionTitle", "subtitle", "label", "placeholder", "defaultValue"];
+
+function textsOf(value: unknown, field = ""): string[] {
+  if (typeof value === "string") return shownFields.includes(field) ? [value] : [];
+  if (typeof value !== "object" || value === null) return [];
+  return Object.entries(value).flatMap(([key, part]) => textsOf(part, key));
+}
+
+it("shows only texts that can be translated", () => {
+  // The levels of words are names in their own languages.
+  const { WordLevelConfig, BatchTransTargetLangConfig, ...others } = tables;
+  const texts = textsOf([others, ThirdpartySyncSwitchConfig, aboutConfig, SettingOptionConfig]);
+  const plain = /^(no|\d+MB|)$/;
+  const unknown = texts.filter((text) => !Object.hasOwn(englishCatalogue, text) && !plain.test(text));
+  expect([...new Set(unknown)].sort()).toEqual(untranslated.sort());
+});
+
+it("shows the label of what is stored, and the default where nothing fits", () => {
+  const limit = tables.ReadingMenuConfig[0] as MenuRow;
+  const labelFor = (value: string) => {
+    ConfigService.setReaderConfig(limit.mode, value);
+    return shownLabel(limit);
+  };
+  expect([labelFor("0"), labelFor(""), labelFor("77")]).toEqual(["0MB", "300MB", "300MB"]);
+});

@@ -1,0 +1,17 @@
+import { expect, it } from "vitest";
+import { orderFloatingButtons, sortVisibleButtons } from "./floatingButtons";
+
+it("adds the buttons that a stored order does not know", () => {
+  expect(orderFloatingButtons(["ai-tool", "exit"])).toEqual([
+    "ai-tool",
+    "exit",
+    "bookmark",
+    "text-to-speech",
+  ]);
+});
+
+it("leaves hidden buttons where they are when the visible ones are sorted", () => {
+  const hidden = new Set(["exit", "text-to-speech"]);
+  const order = sortVisibleButtons(orderFloatingButtons([]), hidden, ["ai-tool", "bookmark"]);
+  expect(order).toEqual(["ai-tool", "exit", "text-to-speech", "bookmark"]);
+});
