@@ -22,7 +22,7 @@ beforeAll(async () => {
     globalName: "player",
   });
   await app.page.addScriptTag({ content: outputFiles[0]?.text });
-});
+}, 60_000);
 afterAll(() => app.close());
 
 it("plays one sound after the other, and follows what the listener asks for", async () => {

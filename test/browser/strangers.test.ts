@@ -37,6 +37,8 @@ const pathOf = (name: string) => join(app.host.dataFolder, "documents", name);
 beforeAll(async () => {
   await listen(strangers, 0, "127.0.0.1");
   app = await openApp();
+  // The first start is over, so that the answer below is the second one's.
+  await app.page.waitForLoadState("networkidle");
   const started = app.page.waitForResponse(/api\/server\/start/);
   await app.page.reload();
   const local: string = await (await started).json();
@@ -46,7 +48,7 @@ beforeAll(async () => {
     mkdirSync(dirname(pathOf(name)), { recursive: true });
     writeFileSync(pathOf(name), content);
   }
-});
+}, 60_000);
 afterAll(async () => {
   strangers.close();
   await app.close();
