@@ -25,7 +25,7 @@ import { PageFooter, PageHeader } from "./PageLines";
 import { ReaderFloatingButton } from "./ReaderFloatingButton";
 import { ReaderPicture } from "./ReaderPicture";
 import { ReturnButton } from "./ReturnButton";
-import { ReadingSession } from "./readingSession";
+import { noReader, ReadingSession } from "./readingSession";
 import { useCurrentBook } from "./useCurrentBook";
 import { useHeld } from "./useHeld";
 import { useReaderKeys } from "./useReaderKeys";
@@ -67,6 +67,7 @@ function OpenBook({ book, isAutoReading }: { book: Book; isAutoReading: boolean 
             title={book.name}
             onLoadStart={() => session.startPage()}
             onLoadEnd={() => void fetchScript(session.webView, serverUrl)}
+            onError={() => session.fail(noReader)}
             onMessage={(text) => void receiveMessage(text, session)}
             onKey={passKeyOn}
           />

@@ -15,6 +15,9 @@ import type { ReplyMessage } from "./webViewUtil";
 /** A book that has not come on show by then will not come by itself. */
 const PATIENCE = 60_000;
 
+/** Said when the engine's page or script cannot be had. */
+export const noReader = "The reader could not be started";
+
 export type ReaderMessage = EngineMessage | ReplyMessage;
 
 type MessageOf<Event, Message = ReaderMessage> = Message extends { event: infer Name }

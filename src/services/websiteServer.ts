@@ -4,6 +4,7 @@
 import { cacheDirectory, documentDirectory, files } from "@/device/files";
 import { LocalServer } from "@/device/localServer";
 import { ConfigService } from "@/kit/configService";
+import { FolderUtil } from "./folderUtil";
 
 export const webRoot = files.join(documentDirectory, "website", "webroot");
 /** Files put here can be loaded as `serverUrl` + "/dav/" + name. Whoever writes makes the folder. */
@@ -18,10 +19,14 @@ interface ServerPlace {
   setServerInstance: (server: { stop: () => Promise<void> } | null) => void;
 }
 
-/** The start of the app: trims the cache, empties the served folder and starts the server; answers its origin. */
+/** The start of the app: trims the cache, makes the folders, and starts the server when it has its pages; answers its origin. */
 export async function startWebsiteServer(place: ServerPlace): Promise<string | undefined> {
   await trimCache();
   await emptyServedFolder();
+  // Whoever gets the server's address loads a page from it at once.
+  await FolderUtil.initLocalFolder().catch((error) =>
+    console.error("The app's folders could not be made", error),
+  );
   return startLoopbackServer(place);
 }
 

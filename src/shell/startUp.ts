@@ -72,8 +72,7 @@ let storage: Promise<void> | undefined;
 /** Done when the cache has been trimmed and every folder and table has its place. Nobody copies into them before. */
 export function prepareStorage(): Promise<void> {
   storage ??= startWebsiteServer(useManagerStore.getState())
-    .then(() => FolderUtil.initLocalFolder())
     .then(() => FolderUtil.initLocalDatabase())
-    .catch((error) => console.error("The app's folders could not be made", error));
+    .catch((error) => console.error("The tables could not be made", error));
   return storage;
 }

@@ -1,6 +1,6 @@
 // Every message of the reader's web view comes in here.
 
-import type { MessageHandlers, ReaderMessage, ReadingSession } from "../readingSession";
+import { type MessageHandlers, noReader, type ReaderMessage, type ReadingSession } from "../readingSession";
 import { openingMessages } from "./opening";
 import { pageMessages } from "./page";
 import { positionMessages } from "./position";
@@ -21,7 +21,7 @@ export async function receiveMessage(text: string, session: ReadingSession): Pro
   if (!message) return;
   // A script failed. Before the first book is there, it was the engine's own.
   const isStarting = session.stage === "loading" && !session.screen.getState().isLoaded;
-  if (!message.event && isStarting) session.fail("The reader could not be started");
+  if (!message.event && isStarting) session.fail(noReader);
   if (!isKnown(message)) return;
   const handle = handlers[message.event] as Handler | undefined;
   try {
