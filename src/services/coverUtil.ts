@@ -17,15 +17,21 @@ export const CoverUtil = {
 
   /** Takes a picture as a data URL; nothing happens without one. */
   async saveCover(key: string, cover: string): Promise<void> {
-    if (!key || !cover) return;
+    const name = await CoverUtil.writeCover(key, cover);
+    if (name) await becomeOnlyCover(key, name);
+  },
+
+  /** Only writes the file, for a book that had none, and answers its name; empty when there is no picture. */
+  async writeCover(key: string, cover: string): Promise<string> {
+    if (!key || !cover) return "";
     const bytes = bytesOf(cover);
     if (!bytes) {
       console.error("Invalid base64 data");
-      return;
+      return "";
     }
     const name = `${key}.${getCoverExtensionFromBase64(cover)}`;
     await files.write(files.join(folder, name), bytes);
-    await becomeOnlyCover(key, name);
+    return name;
   },
 
   /** Takes a picture file. */

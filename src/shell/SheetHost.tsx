@@ -2,6 +2,9 @@
 
 import { GeneralInputSheet } from "@/components/GeneralInputSheet";
 import { GeneralListSheet } from "@/components/GeneralListSheet";
+import { AddLocalSheet } from "@/components/library/AddLocalSheet";
+import { FileDrop } from "@/components/library/FileDrop";
+import { FolderSheet } from "@/components/library/FolderSheet";
 import { UpdateAppSheet } from "@/components/UpdateAppSheet";
 
 export function SheetHost() {
@@ -10,6 +13,9 @@ export function SheetHost() {
       <GeneralInputSheet />
       <UpdateAppSheet />
       <GeneralListSheet />
+      <FolderSheet />
+      <AddLocalSheet />
+      <FileDrop />
     </>
   );
 }

@@ -5,6 +5,7 @@ import { Tabs } from "expo-router/js-tabs";
 import { PlatformPressable, useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef } from "react";
 import { StyleSheet, useWindowDimensions } from "react-native";
+import { HeaderButton } from "@/components/library/HeaderButton";
 import * as icons from "@/components/TabIcons";
 import { Text } from "@/components/Text";
 import { type Tab, TabConfig } from "@/components/tabConfig";
@@ -68,6 +69,7 @@ export function TabLayout() {
             name={tab.name}
             options={{
               title: t(tab.title),
+              headerRight: () => <HeaderButton tab={tab.name} />,
               tabBarLabel: ({ color }) => (
                 <Text
                   numberOfLines={1}

@@ -6,11 +6,16 @@ import { i18n } from "@/locales/i18n";
 import { getFileExtension, getParserRegex } from "@/services/importDetection";
 import { toast } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import { announceImport } from "@/stores/waitingImports";
 import { prepareStorage } from "./startUp";
 
 export const isFileAddress = (address: string): boolean => /^(content|file):\/\//.test(address);
 
-export async function importFiles(addresses: readonly string[]): Promise<void> {
+export function importFiles(addresses: readonly string[]): Promise<void> {
+  return announceImport(() => takeFiles(addresses));
+}
+
+async function takeFiles(addresses: readonly string[]): Promise<void> {
   // The start may still be emptying the folder that the files go to.
   await prepareStorage();
   const configs: AddBookConfig[] = [];

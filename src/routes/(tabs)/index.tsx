@@ -1,7 +1,1 @@
-import { EmptyPage } from "@/components/EmptyPage";
-import { useT } from "@/locales/i18n";
-
-export default function HomeScreen() {
-  const t = useT();
-  return <EmptyPage title={t("Empty book list")} />;
-}
+export { HomeScreen as default } from "@/components/library/HomeScreen";

@@ -1,0 +1,112 @@
+// A book's picture with its marks: only in the cloud, pinned, being downloaded.
+
+import Feather from "@expo/vector-icons/Feather";
+import { useTheme } from "expo-router/react-navigation";
+import { Image, StyleSheet, View } from "react-native";
+import type { Book } from "@/kit/records";
+import { useCover, useIsLocal } from "@/stores/libraryFiles";
+import { useManagerStore } from "@/stores/managerStore";
+import { Text } from "../Text";
+import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";
+import { useIsPinned } from "./useIsPinned";
+
+export function BookCover({ book }: { book: Book }) {
+  const isLocal = useIsLocal(book);
+  const isPinned = useIsPinned(book.key);
+  return (
+    <View style={styles.large}>
+      <Picture book={book} />
+      {!isLocal && (
+        <View style={styles.cloudCorner}>
+          <Feather name="download-cloud" size={10} color="white" style={styles.cloud} />
+        </View>
+      )}
+      {isPinned && <PinBadge />}
+      <DownloadVeil bookKey={book.key} fontSize={14} />
+    </View>
+  );
+}
+
+export function SmallBookCover({ book }: { book: Book }) {
+  return (
+    <View style={styles.small}>
+      <Picture book={book} isSmall />
+      <DownloadVeil bookKey={book.key} fontSize={11} />
+    </View>
+  );
+}
+
+function Picture({ book, isSmall }: { book: Book; isSmall?: boolean }) {
+  const { colors } = useTheme();
+  const cover = useCover(book.key);
+  if (cover) {
+    return <Image source={{ uri: cover }} style={[styles.picture, { borderColor: colors.border }]} />;
+  }
+  if (!isSmall) return <EmptyCover book={book} />;
+  return (
+    <View style={styles.shifted}>
+      <EmptyCover book={book} scale={0.6} />
+    </View>
+  );
+}
+
+export function PinBadge() {
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  return (
+    <View style={[styles.pin, !isEinkMode && styles.pinShadow]}>
+      <Feather name="arrow-up" size={11} color="#363636" />
+    </View>
+  );
+}
+
+/** Uncovers the picture from its top as the download goes on. */
+function DownloadVeil({ bookKey, fontSize }: { bookKey: string; fontSize: number }) {
+  const progress = useManagerStore((state) => state.bookDownloadProgress[bookKey]);
+  if (progress === undefined) return null;
+  const done = Math.min(Math.max(progress, 0), 1);
+  return (
+    <View role="progressbar" aria-valuenow={Math.round(done * 100)} style={StyleSheet.absoluteFill}>
+      <View style={[styles.veil, { height: `${(1 - done) * 100}%` }]} />
+      <View style={styles.veilLabel}>
+        <Text isBold style={[styles.percent, { fontSize }]}>{`${Math.round(done * 100)}%`}</Text>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  large: { width: COVER_WIDTH, height: COVER_HEIGHT, borderRadius: 4, overflow: "hidden" },
+  small: { width: 55, height: 75, borderRadius: 4, overflow: "hidden" },
+  shifted: { marginTop: -26, marginStart: -18 },
+  picture: { width: "100%", height: "100%", borderWidth: 1, borderRadius: 4 },
+  cloudCorner: {
+    position: "absolute",
+    start: -20,
+    bottom: -20,
+    width: 40,
+    height: 40,
+    backgroundColor: "rgba(0,0,0,0.25)",
+    transform: [{ rotate: "45deg" }],
+  },
+  cloud: { position: "absolute", end: 5, top: 15, transform: [{ rotate: "-45deg" }] },
+  pin: {
+    position: "absolute",
+    top: 4,
+    end: 4,
+    width: 14,
+    height: 14,
+    borderRadius: 7,
+    alignItems: "center",
+    justifyContent: "center",
+    backgroundColor: "white",
+  },
+  pinShadow: { boxShadow: "0 1px 3px rgba(0,0,0,0.2)" },
+  veil: { position: "absolute", start: 0, end: 0, bottom: 0, backgroundColor: "rgba(0,0,0,0.5)" },
+  veilLabel: { flex: 1, alignItems: "center", justifyContent: "center" },
+  percent: {
+    color: "white",
+    textShadowColor: "rgba(0,0,0,0.75)",
+    textShadowRadius: 6,
+    textShadowOffset: { width: 0, height: 0 },
+  },
+});

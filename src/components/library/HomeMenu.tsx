@@ -1,0 +1,61 @@
+// The four ways from the home tab into a part of the library.
+
+import Feather from "@expo/vector-icons/Feather";
+import type { ComponentProps } from "react";
+import { Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
+import { useT } from "@/locales/i18n";
+import { navigation } from "@/services/navigation";
+import { useManagerStore } from "@/stores/managerStore";
+import { Text } from "../Text";
+import { type ThemeName, themes } from "../themes";
+
+interface HomeMenuEntry {
+  key: string;
+  title: string;
+  theme: ThemeName;
+  icon: ComponentProps<typeof Feather>["name"];
+}
+
+export const HomeMenusConfigs: readonly HomeMenuEntry[] = [
+  { key: "favorite", title: "Favorites", theme: "default", icon: "heart" },
+  { key: "recentAdd", title: "Recently added", theme: "blue", icon: "compass" },
+  { key: "recentRead", title: "Recently read", theme: "green", icon: "trending-up" },
+  { key: "trash", title: "Trash", theme: "yellow", icon: "trash-2" },
+];
+
+export function HomeMenu() {
+  const t = useT();
+  const isDark = useManagerStore((state) => state.isDarkMode);
+  const { width, height } = useWindowDimensions();
+  const isTablet = Math.min(width, height) >= 600;
+  return (
+    <View style={[styles.row, { justifyContent: isTablet ? "space-evenly" : "space-between" }]}>
+      {HomeMenusConfigs.map(({ key, title, theme, icon }) => {
+        const { background, darkBackground, text, darkText } = themes[theme];
+        return (
+          <Pressable
+            key={key}
+            role="link"
+            onPress={() => navigation.push("/book-list", { mode: key })}
+            style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+          >
+            <View style={[styles.circle, { backgroundColor: isDark ? darkBackground : background }]}>
+              <Feather name={icon} size={25} color={isDark ? darkText : text} />
+            </View>
+            <Text numberOfLines={2} style={styles.title}>
+              {t(title)}
+            </Text>
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: "row", marginHorizontal: 20, marginVertical: 16 },
+  entry: { width: 80, alignItems: "center", gap: 8 },
+  pressed: { opacity: 0.72 },
+  circle: { width: 60, height: 60, borderRadius: 30, alignItems: "center", justifyContent: "center" },
+  title: { fontSize: 13, textAlign: "center" },
+});

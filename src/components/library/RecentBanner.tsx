@@ -1,0 +1,56 @@
+// The books that were read last, to go on with.
+
+import { useEffect, useState } from "react";
+import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
+import { ConfigService } from "@/kit/configService";
+import type { Book } from "@/kit/records";
+import { DatabaseService } from "@/services/databaseService";
+import { useBookStore } from "@/stores/bookStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { useAccent } from "../themes";
+import { BookCoverItem } from "./BookCoverItem";
+
+export function RecentBanner() {
+  const accent = useAccent();
+  const { width, height } = useWindowDimensions();
+  const books = useRecentBooks();
+  if (books.length === 0 || ConfigService.getReaderConfig("isHideRecentBanner") === "yes") return null;
+  const isWide = Math.min(width, height) >= 600 || width > height;
+  const cardWidth = isWide ? 360 : width - 40;
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      snapToInterval={cardWidth + 12}
+      contentContainerStyle={styles.row}
+    >
+      {books.map((book) => (
+        <View key={book.key} style={[styles.card, { width: cardWidth, backgroundColor: accent.card }]}>
+          <BookCoverItem book={book} height="100%" />
+        </View>
+      ))}
+    </ScrollView>
+  );
+}
+
+function useRecentBooks(): readonly Book[] {
+  const recentBookList = useManagerStore((state) => state.recentBookList);
+  const library = useBookStore((state) => state.books);
+  const [books, setBooks] = useState<readonly Book[]>([]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a record may have changed with the library
+  useEffect(() => {
+    let isWanted = true;
+    void DatabaseService.getRecordsByKeys(recentBookList.slice(0, 3), "books").then((records) => {
+      if (isWanted) setBooks(records);
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [recentBookList, library]);
+  return books;
+}
+
+const styles = StyleSheet.create({
+  row: { gap: 12, paddingHorizontal: 20 },
+  card: { height: 180, borderRadius: 16, overflow: "hidden" },
+});

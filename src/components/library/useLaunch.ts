@@ -1,0 +1,60 @@
+// What the home tab does once after the app has started: it opens the book that was read last, and looks for new books
+// in the watched folders. Where the app syncs by itself, both wait for the first sync to end.
+
+import { usePathname } from "expo-router";
+import { useEffect, useRef } from "react";
+import { loadAutoImportFolders } from "@/kit/autoImportFolders";
+import { ConfigService } from "@/kit/configService";
+import { BookUtil } from "@/services/bookUtil";
+import { DatabaseService } from "@/services/databaseService";
+import { scanAllAutoImportFolders } from "@/services/folderScan";
+import { useBookStore } from "@/stores/bookStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { isImporting } from "@/stores/waitingImports";
+import { openAddBookSheet } from "./importSources";
+import { showInReader } from "./openBook";
+
+export function useLaunch(): void {
+  const lastBook = useManagerStore((state) => state.recentBookList[0]);
+  const refreshing = useManagerStore((state) => state.refreshing);
+  const hasBooks = useBookStore((state) => state.bookCount > 0);
+  const wasRefreshing = useRef(false);
+  const isPending = useRef(true);
+  const path = useRef("");
+  path.current = usePathname();
+
+  useEffect(() => {
+    if (isPending.current && !(syncsByItself() && refreshing)) void importFromWatchedFolders();
+  }, [refreshing]);
+
+  useEffect(() => {
+    const hasSyncEnded = wasRefreshing.current && !refreshing;
+    wasRefreshing.current = refreshing;
+    if (!isPending.current || !lastBook || !hasBooks || (syncsByItself() && !hasSyncEnded)) return;
+    isPending.current = false;
+    // A reader who has gone somewhere else by now wants to be there.
+    const mayOpen = () => path.current === "/" && !isImporting();
+    setTimeout(() => void openLastReadBook(lastBook, mayOpen), 100);
+  }, [lastBook, hasBooks, refreshing]);
+}
+
+function syncsByItself(): boolean {
+  const isBound = !!ConfigService.getItem("defaultSyncOption");
+  return isBound && ConfigService.getReaderConfig("disableAutoSync") !== "yes";
+}
+
+async function openLastReadBook(key: string, mayOpen: () => boolean): Promise<void> {
+  if (ConfigService.getReaderConfig("isOpenLastBook") !== "yes") return;
+  const book = await DatabaseService.getRecord(key, "books");
+  if (book && (await BookUtil.isBookOfflineFast(book)) && mayOpen()) showInReader(book);
+}
+
+async function importFromWatchedFolders(): Promise<void> {
+  if (loadAutoImportFolders().length === 0) return;
+  try {
+    const found = await scanAllAutoImportFolders();
+    if (found.length > 0) openAddBookSheet(found);
+  } catch (error) {
+    console.error("auto import on launch error", error);
+  }
+}

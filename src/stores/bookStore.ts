@@ -1,0 +1,77 @@
+// The library as the screens show it: every book and every collection outside the trash, in the order of the settings.
+
+import { create } from "zustand";
+import { CollectionUtil } from "@/kit/collectionUtil";
+import { ConfigService } from "@/kit/configService";
+import { BookUtil } from "@/services/bookUtil";
+import { DatabaseService } from "@/services/databaseService";
+import { byKey, byName, byNumber, byReadingTime, withoutOthers } from "./bookOrder";
+import { readSortCode } from "./managerStore";
+import { readingProgress } from "./readingProgress";
+
+/** The key of a book or of a collection. */
+export interface LibraryEntry {
+  key: string;
+}
+
+const collectionUtil = new CollectionUtil(ConfigService);
+
+/** Only the entries with these keys, when there are any, and the collections that hold one of them. */
+export async function getSortedBookKeys(filterKeys?: readonly string[]): Promise<LibraryEntry[]> {
+  const collections = collectionUtil.getCollectionList();
+  const ordered = await orderedKeys(collections.map(({ key }) => key));
+  const deletedBooks = ConfigService.getAllListConfig("deletedBooks");
+  return withoutOthers(ordered, deletedBooks, collections, filterKeys).map((key) => ({ key }));
+}
+
+async function orderedKeys(collectionKeys: readonly string[]): Promise<string[]> {
+  const { sort, order } = readSortCode("bookSortCode");
+  const isDescending = order !== 1;
+  const collectionName = (key: string) => collectionUtil.getCollection(key)?.name;
+  const collectionsByName = byName(collectionKeys, collectionName, false);
+
+  if (sort === 4) {
+    const books = await BookUtil.getBookKeysWithSort("size", isDescending ? "DESC" : "ASC");
+    return [...books.map(({ key }) => key), ...collectionsByName];
+  }
+  const books = await DatabaseService.getAllRecordKeys("books");
+  const all = [...books, ...collectionKeys];
+  if (sort === 1) {
+    const recentBooks = ConfigService.getAllListConfig("recentBooks");
+    return [...byReadingTime(books, recentBooks, isDescending), ...collectionsByName];
+  }
+  if (sort === 2) {
+    const names = await BookUtil.getBookNamesMapByKeys(books);
+    return byName(all, (key) => names[key] ?? collectionName(key), isDescending);
+  }
+  if (sort === 5) {
+    const progressOf = (key: string) => {
+      const collection = collectionUtil.getCollection(key);
+      return collection ? collectionUtil.getCollectionPercentageNumber(collection) : readingProgress(key);
+    };
+    return byNumber(all, progressOf, isDescending);
+  }
+  return byKey(all, isDescending);
+}
+
+interface BookStore {
+  books: readonly LibraryEntry[];
+  /** Without the collections. */
+  bookCount: number;
+  /** Reads the library again. Without `force`, a list of the same keys stays the same list. */
+  fetchBooks: (force?: boolean) => Promise<readonly LibraryEntry[]>;
+}
+
+export const useBookStore = create<BookStore>()((set, get) => ({
+  books: [],
+  bookCount: 0,
+  async fetchBooks(force = false) {
+    const books = await getSortedBookKeys();
+    const known = get().books;
+    const isSame = books.length === known.length && books.every(({ key }, at) => key === known[at]?.key);
+    if (force || !isSame) {
+      set({ books, bookCount: books.filter(({ key }) => !collectionUtil.isCollection(key)).length });
+    }
+    return books;
+  },
+}));
