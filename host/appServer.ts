@@ -156,7 +156,8 @@ export class AppServer {
       response.destroy();
       return;
     }
-    response.statusCode = 500;
+    // Browsers write refused requests into their console; a missing file or a silent server is nothing unusual.
+    response.setHeader("x-veldo-failure", "yes");
     response.setHeader("Content-Type", "application/json; charset=utf-8");
     response.end(JSON.stringify({ code, message }));
   }

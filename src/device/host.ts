@@ -44,10 +44,9 @@ export async function callHostRaw(name: string, data: object, options: CallOptio
     if (error.name === "AbortError") throw error;
     throw new DeviceError({ code: "unreachable", message: "The device host does not answer" });
   });
-  if (reply.ok) return reply;
-  const text2 = await reply.text();
-  if (reply.status !== 500) throw new DeviceError({ code: "denied", message: text2 });
-  throw new DeviceError(JSON.parse(text2));
+  if (reply.headers.has("x-veldo-failure")) throw new DeviceError(await reply.json());
+  if (!reply.ok) throw new DeviceError({ code: "denied", message: await reply.text() });
+  return reply;
 }
 
 export async function callHost<T>(name: string, data: object, options?: CallOptions): Promise<T> {
