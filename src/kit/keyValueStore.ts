@@ -41,11 +41,16 @@ export const KeyValueStore = {
   },
 
   setEntry(name: string, key: string, value: unknown): void {
-    const parsed = parsedObject(name);
     const json = value === undefined ? undefined : JSON.stringify(value);
-    if (json === undefined) delete parsed.values[key];
-    else parsed.values[key] = freezeWhole(JSON.parse(json));
-    parsed.shown = null;
+    // A damaged text is set aside before it would have to take the entry.
+    readOrSetAside(name, () => keyValue.getEntries(name), {});
+    // What nobody has read yet need not be parsed for a write.
+    const parsed = parsedObjects.get(name);
+    if (parsed) {
+      if (json === undefined) delete parsed.values[key];
+      else parsed.values[key] = freezeWhole(JSON.parse(json));
+      parsed.shown = null;
+    }
     keyValue.setEntry(name, key, json ?? null);
   },
 
