@@ -1,0 +1,13 @@
+// `npm run bench`: prints how fast the app is on this computer, where that makes sense as a ratio to the plainest way
+// of doing the same. Each part answers rows of a name and a figure.
+
+import { prepare } from "../scripts/prepare.mjs";
+import { measureInPage } from "./measureInPage.mjs";
+
+const parts = [["Settings and records", () => measureInPage("bench/storage.ts")]];
+
+prepare();
+for (const [title, measure] of parts) {
+  console.log(`\n${title}`);
+  for (const { name, figure } of await measure()) console.log(`  ${name.padEnd(58)} ${figure}`);
+}
