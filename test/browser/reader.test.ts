@@ -1,0 +1,94 @@
+// Reading a book: it opens, turns by keys, mouse and menu, and is never lost.
+
+import type { Page } from "playwright-core";
+import { afterEach, expect, it } from "vitest";
+import { makeEpub, numberedText } from "../../engine/test/makeEpub";
+import { makeBookFolder } from "../bookFolder";
+import { copyOfData } from "../testHost";
+import { type OpenedApp, openApp } from "./app";
+
+const book = makeEpub({
+  chapters: [
+    { name: "one.xhtml", title: "One", body: numberedText(12, "a") },
+    { name: "two.xhtml", title: "Two", body: numberedText(12, "b") },
+  ],
+});
+
+const opened: OpenedApp[] = [];
+afterEach(async () => {
+  for (const app of opened.splice(0)) await app.close();
+});
+
+async function openReader(folder: string): Promise<OpenedApp> {
+  const app = await openApp({}, folder);
+  opened.push(app);
+  await app.page.goto(`${app.host.origin}/reader`);
+  return app;
+}
+
+/** The word at the page's upper left corner. */
+async function firstWord(page: Page): Promise<string | undefined> {
+  const engine = page.frames().find((frame) => frame.url().includes("/nodep.html"));
+  return engine?.evaluate(() => {
+    const frames = [...document.querySelectorAll("iframe")];
+    const text = frames.find((frame) => frame.style.visibility === "visible")?.contentDocument;
+    const start = text?.caretRangeFromPoint(3, 12);
+    return start?.startContainer.textContent?.slice(start.startOffset).match(/\S+/)?.[0];
+  });
+}
+
+/** Waits until the page begins with another word than before. */
+async function turned(page: Page, before?: string): Promise<string> {
+  await expect.poll(() => firstWord(page).catch(() => before), { timeout: 50_000 }).not.toBe(before);
+  // A turn slides for a moment.
+  await page.waitForTimeout(400);
+  return (await firstWord(page)) ?? "";
+}
+
+it("turns by keys and mouse, over a chapter's end, and opens at the same words after a kill", async () => {
+  const { page, host, errors } = await openReader(await makeBookFolder(book));
+  let word = await turned(page);
+  expect(word).toBe("a0");
+  for (const key of ["ArrowRight", "Space", "PageDown"]) {
+    await page.keyboard.press(key);
+    word = await turned(page, word);
+  }
+  // From here on the text has the focus.
+  while (word.startsWith("a")) {
+    await page.mouse.click(380, 400);
+    word = await turned(page, word);
+  }
+  expect(word).toBe("b0");
+  await page.keyboard.press("PageDown");
+  word = await turned(page, word);
+  expect(errors).toEqual([]);
+
+  const later = await openReader(copyOfData(host));
+  expect(await turned(later.page)).toBe(word);
+  await later.page.mouse.click(20, 400);
+  expect(await turned(later.page, word)).toBe("b0");
+});
+
+it("marks a page, and leads back to the library", async () => {
+  const { page, host } = await openReader(await makeBookFolder(book));
+  await turned(page);
+  const marker = page.getByRole("img", { name: "Bookmark" });
+  const exit = page.getByRole("button", { name: "Exit" });
+  expect(await exit.isVisible()).toBe(false);
+  await page.mouse.click(200, 400);
+  await page.getByRole("button", { name: "Bookmark" }).click();
+  await marker.waitFor();
+  await page.keyboard.press("ArrowRight");
+  await marker.waitFor({ state: "detached" });
+  await page.keyboard.press("ArrowLeft");
+  await marker.waitFor();
+  await exit.click();
+  await page.waitForURL(`${host.origin}/`);
+});
+
+it("says why a book does not open, and leads back", async () => {
+  const { page, host } = await openReader(await makeBookFolder(book.slice(0, 300)));
+  await page.getByRole("alert").getByText("This book is damaged and can't be read").waitFor();
+  await page.keyboard.press("Escape");
+  await page.waitForURL(`${host.origin}/`);
+});
