@@ -116,10 +116,8 @@ it("lets one window own the library, and another take it over", async () => {
   const { boot, key, address } = globalThis.veldoHost;
   const first = new WebSocket(`${address.replace("http", "ws")}/channel?page=${boot.pageId}&key=${key}`);
   const heard: string[] = [];
-  first.on("message", (data) => {
-    heard.push(String(data));
-    if (String(data).includes("ask")) first.send(JSON.stringify({ here: true }));
-  });
+  // It never answers, like a page that is busy with a large book.
+  first.on("message", (data) => heard.push(String(data)));
   await new Promise((done) => first.once("open", done));
 
   await enterHost(host);

@@ -7,8 +7,8 @@ import type { HostMessage, PageMessage } from "../src/device/hostProtocol";
 import type { DataStore } from "./dataStore";
 import { failureOf } from "./files";
 
-/** How long a window may take to say that it is still there. */
-const ANSWER_TIME = 600;
+/** A window that closes is gone by then; one that says nothing is busy, and keeps the library. */
+const ANSWER_TIME = 2_000;
 
 export class PageChannel {
   private owner = "";
@@ -69,7 +69,7 @@ export class PageChannel {
     return new Promise((resolve) => {
       this.heard = () => resolve(true);
       socket.once("close", () => resolve(false));
-      setTimeout(() => resolve(false), ANSWER_TIME);
+      setTimeout(() => resolve(socket.readyState === socket.OPEN), ANSWER_TIME);
       this.send({ ask: "here" });
     });
   }
