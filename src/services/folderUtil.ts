@@ -32,13 +32,12 @@ export const FolderUtil = {
     if ((await files.info(shippedVersion)).exists) await files.copy(shippedVersion, unpackedVersion);
   },
 
-  /** Gives an empty image to each table that has no file. */
+  /** Gives an image to each table that has none; a table that is open already may hold records. */
   async initLocalDatabase(): Promise<void> {
     for (const table of databaseList) {
       const path = files.join(documentDirectory, "config", `${table}.db`);
       try {
-        if ((await files.info(path)).exists) continue;
-        await files.write(path, await DatabaseService.createSerializedDatabase(table));
+        if (!(await files.info(path)).exists) await DatabaseService.dumpDatabase(table, true);
       } catch (error) {
         console.error(error, "init database failed");
       }
