@@ -1,6 +1,6 @@
 // What begins when the first screen shows. None of it holds the screen up.
 
-import { useRouter } from "expo-router";
+import { router } from "expo-router";
 import { useEffect } from "react";
 import { onOpenedFiles, onStorageTrouble } from "@/device/hostChannel";
 import { i18n } from "@/locales/i18n";
@@ -12,16 +12,18 @@ import { importFiles } from "./importFiles";
 import { linkingWorkaround } from "./incomingLinks";
 import { prefetchTokenStorage, prepareStorage } from "./startUp";
 
-export function useFirstSteps(): void {
-  const router = useRouter();
-  useEffect(() => {
-    setNavigator({
-      push: (pathname, params) => router.push({ pathname, params }),
-      replace: (pathname, params) => router.replace({ pathname, params }),
-      back: () => router.back(),
-    });
-  }, [router]);
+// Before any screen, since the first one may already lead to another.
+setNavigator({
+  push: (pathname, params) => router.push({ pathname, params }),
+  replace: (pathname, params) => {
+    // Home lies at the bottom of the stack already.
+    if (pathname === "/") router.dismissTo({ pathname, params });
+    else router.replace({ pathname, params });
+  },
+  back: () => router.back(),
+});
 
+export function useFirstSteps(): void {
   useEffect(() => {
     void prepareStorage();
     prefetchTokenStorage();

@@ -97,3 +97,11 @@ it("goes back from a sheet to its screen, and from a screen to the one before", 
   await page.getByRole("button", { name: "Back" }).click();
   await tab(page, "Home").waitFor();
 });
+
+it.each(["/reader", "/nothing/there"])("leads home from %s, where there is nothing to show", async (path) => {
+  app = await openApp();
+  await app.page.goto(app.host.origin + path);
+  await app.page.waitForURL(`${app.host.origin}/`);
+  await tab(app.page, "Home").waitFor();
+  expect(await app.page.getByRole("tablist").count()).toBe(1);
+});
