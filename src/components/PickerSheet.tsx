@@ -32,6 +32,7 @@ export function PickerSheet({ title, rows, current, onPick, onClose }: PickerShe
           <Pressable
             key={value}
             role="button"
+            aria-label={label}
             aria-current={value === current}
             onPress={() => {
               onClose();

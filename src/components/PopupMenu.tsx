@@ -96,6 +96,7 @@ function Menu({ title, anchor, entries, colors, onClose, isPlain }: PopupMenuPro
                 key={key}
                 ref={isCurrent ? current : undefined}
                 role="button"
+                aria-label={label}
                 aria-current={isCurrent}
                 onPress={onPress}
                 style={({ pressed }) => [styles.row, pressed && styles.pressed]}

@@ -2,6 +2,7 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, TextInput, type TextInputProps } from "react-native";
+import { fontFamily } from "@/device/fontFamily";
 import { useManagerStore } from "@/stores/managerStore";
 
 /** `placeholder`, in the user's language, is the field's name too. */
@@ -14,7 +15,7 @@ export function SheetTextField({ style, ...rest }: TextInputProps) {
     color: colors.text,
     backgroundColor: colors.background,
     borderColor: isEinkMode ? colors.text : colors.border,
-    fontFamily: systemFont || "System",
+    fontFamily: fontFamily(systemFont),
     fontSize: 16 * scale,
   };
   return (

@@ -7,6 +7,7 @@ import {
   StyleSheet,
   type TextStyle,
 } from "react-native";
+import { fontFamily } from "@/device/fontFamily";
 import { textStart } from "@/device/textStart";
 import { useManagerStore } from "@/stores/managerStore";
 
@@ -22,7 +23,7 @@ export function Text({ style, isBold, ...rest }: TextProps) {
   const size = own.fontSize ?? 14;
   const base: TextStyle = {
     color: colors.text,
-    fontFamily: systemFont || "System",
+    fontFamily: fontFamily(systemFont),
     includeFontPadding: false,
     lineHeight: scale * size * 1.25,
   };
