@@ -2,9 +2,10 @@
 
 import "./polyfills";
 import type { Book } from "./book/book";
-import { openBook } from "./book/open";
-import { BookError, post, postError } from "./host";
-import { type BookOpenOptions, engineErrorTexts, type PavrikGlobal, type Rendition } from "./protocol";
+import { fetchFile, openBook } from "./book/open";
+import { post, postError } from "./host";
+import { addMobileBook } from "./import";
+import type { BookOpenOptions, PavrikGlobal, Rendition } from "./protocol";
 import { Reader } from "./reader";
 import { createRendition } from "./rendition";
 
@@ -31,10 +32,8 @@ function parse(url: string, options: BookOpenOptions): Promise<Book> {
 }
 
 async function load(url: string, options: BookOpenOptions): Promise<Book> {
-  const response = await fetch(url);
-  if (!response.ok) throw new BookError(engineErrorTexts.notFound);
   return openBook({
-    bytes: new Uint8Array(await response.arrayBuffer()),
+    bytes: await fetchFile(url),
     name: "",
     format: options.format.toUpperCase(),
     charset: options.charset,
@@ -62,9 +61,7 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
 window.Pavrik = {
   BookHelper: {
     initMobileBook: (url, options) => void initMobileBook(url, options).catch(postError),
-    addMobileBook: async () => {
-      throw new BookError(engineErrorTexts.unsupported);
-    },
+    addMobileBook,
   },
 };
 

@@ -23,7 +23,18 @@ const formats: FormatModule[] = [
   },
 ];
 
+export async function fetchFile(url: string, signal?: AbortSignal): Promise<Uint8Array> {
+  try {
+    const response = await fetch(url, { signal });
+    if (response.ok) return new Uint8Array(await response.arrayBuffer());
+  } catch (error) {
+    throw new BookError(engineErrorTexts.notFound, error);
+  }
+  throw new BookError(engineErrorTexts.notFound);
+}
+
 export async function openBook(source: Omit<BookFile, "archive">): Promise<Book> {
+  if (!source.bytes.length) throw new BookError(engineErrorTexts.damaged);
   const file: BookFile = { ...source, archive: archiveIn(source.bytes) };
   const format =
     formats.find((candidate) => candidate.matches(file)) ??

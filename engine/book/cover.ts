@@ -1,0 +1,107 @@
+// A book's cover as the library keeps it: a data URL of a kind that every picture view shows. Made
+// in a page that nobody sees, so nothing here waits for layout or animation frames.
+
+import { imageSize } from "../view/imageSize";
+import type { Book } from "./book";
+import { isOutside, resolvePath } from "./links";
+import { pictureType } from "./pictureType";
+
+/** Kept as they are, unless they are so large that lists of books would feel it. */
+const plainTypes = ["image/png", "image/jpeg", "image/gif", "image/webp"];
+const largeFile = 1_000_000;
+const longestEdge = 1600;
+const xlink = "http://www.w3.org/1999/xlink";
+
+/** Empty when the book has no cover, or none that can be read. */
+export async function coverUrl(book: Book): Promise<string> {
+  for (const find of [() => book.cover(), () => frontPicture(book)]) {
+    try {
+      const picture = await find();
+      if (picture?.size) return await toDataUrl(picture);
+    } catch (error) {
+      console.warn("Unreadable cover", error);
+    }
+  }
+  return "";
+}
+
+/** The picture of a first page that holds little else. */
+async function frontPicture(book: Book): Promise<Blob | null> {
+  const section = book.sections[0];
+  const body = (await section?.load())?.querySelector("body, svg");
+  if (!section || !body || (body.textContent ?? "").trim().length > 200) return null;
+  const source = pictureSource(body.querySelector("img, image"));
+  const picture = source ? await pictureAt(book, section.href, source) : null;
+  if (!picture) return null;
+  const head = new Uint8Array(await picture.slice(0, 65_536).arrayBuffer());
+  if (pictureType(head) === "image/svg+xml") return picture;
+  const size = imageSize(head);
+  // A publisher's mark or an ornament is no cover.
+  return size && size.width >= 200 && size.height >= 250 ? picture : null;
+}
+
+function pictureSource(picture: Element | null): string | null {
+  if (!picture) return null;
+  return picture.getAttribute("src") ?? picture.getAttribute("href") ?? picture.getAttributeNS(xlink, "href");
+}
+
+async function pictureAt(book: Book, base: string, source: string): Promise<Blob | null> {
+  if (source.startsWith("data:image/")) return (await fetch(source)).blob();
+  return isOutside(source) ? null : book.resource(resolvePath(base, source).path);
+}
+
+async function toDataUrl(picture: Blob): Promise<string> {
+  const bytes = new Uint8Array(await picture.arrayBuffer());
+  const type = pictureType(bytes);
+  if (type === "image/svg+xml") return drawSvg(new TextDecoder().decode(bytes));
+  const typed = new Blob([bytes], { type });
+  if (plainTypes.includes(type) && bytes.length < largeFile) return readAsUrl(typed);
+  const image = await createImageBitmap(typed);
+  const scale = Math.min(1, longestEdge / Math.max(image.width, image.height));
+  return draw(image, image.width * scale, image.height * scale, "image/jpeg");
+}
+
+function readAsUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}
+
+function draw(image: CanvasImageSource, width: number, height: number, type: string): string {
+  const canvas = document.createElement("canvas");
+  canvas.width = Math.max(1, Math.round(width));
+  canvas.height = Math.max(1, Math.round(height));
+  const context = canvas.getContext("2d");
+  if (!context) throw new Error("No canvas");
+  // Drawings are made for white paper; the library's background may be black.
+  context.fillStyle = "white";
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL(type, 0.85);
+}
+
+async function drawSvg(text: string): Promise<string> {
+  const doc = new DOMParser().parseFromString(text, "image/svg+xml");
+  const root = doc.documentElement;
+  const sources = [...doc.querySelectorAll("image")].map(pictureSource);
+  // Shown as a picture, a drawing gets no other files: it would be a frame around nothing.
+  if (sources.some((source) => source && !source.startsWith("data:")))
+    throw new Error("An incomplete drawing");
+  const [, , boxWidth = 0, boxHeight = 0] = (root.getAttribute("viewBox") ?? "").split(/[\s,]+/).map(Number);
+  const width = boxWidth || Number.parseFloat(root.getAttribute("width") ?? "") || 600;
+  const height = boxHeight || Number.parseFloat(root.getAttribute("height") ?? "") || 800;
+  const scale = 1200 / Math.max(width, height);
+  root.setAttribute("width", String(width * scale));
+  root.setAttribute("height", String(height * scale));
+  const image = new Image();
+  const loaded = new Promise((resolve, reject) => {
+    image.onload = resolve;
+    image.onerror = () => reject(new Error("The drawing can't be shown"));
+  });
+  image.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(doc))}`;
+  await loaded;
+  return draw(image, width * scale, height * scale, "image/png");
+}

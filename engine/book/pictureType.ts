@@ -1,0 +1,13 @@
+// What kind of picture some bytes are, for files that don't say it or say it wrongly.
+
+export function pictureType(bytes: Uint8Array): string {
+  const head = new TextDecoder("latin1").decode(bytes.subarray(0, 512));
+  if (head.startsWith("\x89PNG")) return "image/png";
+  if (head.startsWith("\xff\xd8")) return "image/jpeg";
+  if (head.startsWith("GIF8")) return "image/gif";
+  if (head.startsWith("RIFF") && head.startsWith("WEBP", 8)) return "image/webp";
+  if (head.startsWith("BM")) return "image/bmp";
+  if (/^ftyp(avif|avis)/.test(head.slice(4))) return "image/avif";
+  if (/<svg[\s>]|<!DOCTYPE svg/i.test(head)) return "image/svg+xml";
+  return "";
+}

@@ -1,0 +1,59 @@
+// Taking a file into the library: what it says of itself, and its cover. The app sends one file after
+// the other and waits for exactly one answer to each.
+
+import { coverUrl } from "./book/cover";
+import { fetchFile, openBook } from "./book/open";
+import { BookError, post, postError } from "./host";
+import { type BookInfo, engineErrorTexts, type PavrikGlobal } from "./protocol";
+
+const timeLimit = 60_000;
+
+export const addMobileBook: PavrikGlobal["BookHelper"]["addMobileBook"] = async (url, bookName, ...rest) => {
+  const stop = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const expiry = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new BookError(engineErrorTexts.timeout)), timeLimit);
+  });
+  try {
+    const bookInfo = await Promise.race([readInfo(stop.signal, url, bookName, ...rest), expiry]);
+    post({ event: "metadata", bookInfo });
+  } catch (error) {
+    postError(error);
+  } finally {
+    clearTimeout(timer);
+    stop.abort();
+  }
+};
+
+let lastKey = 0;
+
+async function readInfo(
+  signal: AbortSignal,
+  url: string,
+  bookName: string,
+  extension: string,
+  md5: string,
+  size: number,
+  path: string,
+  parserRegex: string,
+): Promise<BookInfo> {
+  const name = bookName.replace(/\.[^./]+$/, "");
+  const format = extension.toUpperCase();
+  const bytes = await fetchFile(url, signal);
+  const book = await openBook({ bytes, name, format, charset: "", parserRegex });
+  const { title, ...metadata } = book.metadata;
+  lastKey = Math.max(Date.now(), lastKey + 1);
+  return {
+    ...metadata,
+    key: String(lastKey),
+    name: title || name,
+    md5,
+    cover: await coverUrl(book),
+    format,
+    size,
+    page: 0,
+    path,
+    charset: book.charset ?? "",
+    layout: book.layout === "pre-paginated" ? book.layout : "",
+  };
+}
