@@ -3,6 +3,7 @@
 import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
 import { useNavigation } from "expo-router";
 import { useEffect } from "react";
+import { showNavigationBar } from "@/device/navigationBar";
 import { ConfigService } from "@/kit/configService";
 import { handleNavBar } from "@/services/handleNavBar";
 import { type OpenReader, openReader, setOpenReader } from "@/services/openReader";
@@ -20,11 +21,18 @@ export function useReaderScreen(session: ReadingSession): void {
   useEffect(() => {
     const reader = show(session);
     let isReplaced = false;
-    const stop = navigation.addListener("beforeRemove", ({ data }) => {
-      isReplaced = data.action.type === "REPLACE";
-    });
+    const stops = [
+      navigation.addListener("beforeRemove", ({ data }) => {
+        isReplaced = data.action.type === "REPLACE";
+      }),
+      // The system brings its bar back when another screen or app was in front.
+      navigation.addListener("focus", () => void handleNavBar()),
+      useManagerStore.subscribe(({ appState }, before) => {
+        if (appState === "active" && before.appState !== "active") void handleNavBar();
+      }),
+    ];
     return () => {
-      stop();
+      for (const stop of stops) stop();
       session.close();
       leave(session, reader);
       if (!isReplaced) syncAfterReading();
@@ -61,7 +69,6 @@ function show(session: ReadingSession): OpenReader {
     .fetchBookmarks()
     .then(() => showBookmark(session));
   void applyReaderBrightness();
-  void handleNavBar();
   return reader;
 }
 
@@ -86,6 +93,7 @@ function leave({ book }: ReadingSession, reader: OpenReader): void {
   // When the reader was opened anew, the screen belongs to the new one already.
   if (openReader() !== reader) return;
   setOpenReader(null);
+  void showNavigationBar();
   ConfigService.currentBookKey = "";
   void restoreOriginalBrightness();
   useManagerStore.getState().setCurrentSheet("");

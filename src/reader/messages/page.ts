@@ -1,6 +1,7 @@
 // Taps, links and pictures on the page, and what the engine has to say about itself.
 
 import { Linking } from "react-native";
+import { checkWebView } from "@/components/checkWebView";
 import { openConfirmSheet } from "@/components/sheetRequests";
 import { i18n } from "@/locales/i18n";
 import { CoverUtil } from "@/services/coverUtil";
@@ -51,6 +52,8 @@ export const pageMessages: MessageHandlers = {
     useManagerStore.getState().setCurrentSheet("imageViewerSheet");
   },
   "image-list": ({ imageList }, { screen }) => screen.setState({ chapterImageList: imageList ?? [] }),
+
+  "user-agent": ({ userAgent }) => checkWebView(userAgent),
 
   error: ({ error, message }, session) => {
     console.error(error);
