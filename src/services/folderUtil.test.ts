@@ -8,6 +8,7 @@ import { endTestHost, startTestHost, type TestHost, temporaryFolder } from "../.
 const load = async () => ({
   ...(await import("./folderUtil")),
   ...(await import("./databaseService")),
+  ...(await import("./toast")),
 });
 let assetFolder: string;
 let host: TestHost;
@@ -53,12 +54,18 @@ test("the web root is unpacked when the app came with another one, and again aft
   expect(page()).toBe("2");
 });
 
-test("only tables without a file get an empty one", async () => {
+test("tables without a file get an empty one, and a damaged file is reported and left alone", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const messages: string[] = [];
+  app.setToastDisplay({ show: ({ text }) => messages.push(text), hide: () => {} });
   mkdirSync(inDocuments("config"), { recursive: true });
   writeFileSync(inDocuments("config", "books.db"), "");
+  writeFileSync(inDocuments("config", "notes.db"), "nonsense");
 
   await app.FolderUtil.initLocalDatabase();
 
+  expect(messages).toEqual([expect.stringContaining("config/notes.db")]);
+  expect(readFileSync(inDocuments("config", "notes.db"), "utf8")).toBe("nonsense");
   expect(readFileSync(inDocuments("config", "books.db"), "utf8")).toBe("");
   expect(readFileSync(inDocuments("config", "words.db"), "latin1")).toContain("SQLite format 3");
   expect(await app.DatabaseService.getAllRecords("words")).toEqual([]);

@@ -32,12 +32,13 @@ export const FolderUtil = {
     if ((await files.info(shippedVersion)).exists) await files.copy(shippedVersion, unpackedVersion);
   },
 
-  /** Gives an image to each table that has none; a table that is open already may hold records. */
+  /** Gives an image to each table that has none, and opens the others: a damaged one is to be reported at the start. */
   async initLocalDatabase(): Promise<void> {
     for (const table of databaseList) {
       const path = files.join(documentDirectory, "config", `${table}.db`);
       try {
-        if (!(await files.info(path)).exists) await DatabaseService.dumpDatabase(table, true);
+        if ((await files.info(path)).exists) await DatabaseService.getConnection(table);
+        else await DatabaseService.dumpDatabase(table, true);
       } catch (error) {
         console.error(error, "init database failed");
       }
