@@ -10,6 +10,7 @@ import type { Book } from "@/kit/records";
 import { useManagerStore } from "@/stores/managerStore";
 import { isConvertedScan } from "./openOptions";
 import { getReadingMode, type ReadingMode } from "./readingMode";
+import { stageBook } from "./stageBook";
 import type { ReplyMessage } from "./webViewUtil";
 
 /** A book that has not come on show by then will not come by itself. */
@@ -84,6 +85,7 @@ export class ReadingSession {
   themeColor = "";
   isScriptLoaded = false;
   isPdfReady = false;
+  #staged: Promise<string> | null = null;
   #isClosed = false;
   readonly #timers = new Set<ReturnType<typeof setTimeout>>();
 
@@ -126,7 +128,15 @@ export class ReadingSession {
     this.isScriptLoaded = false;
     this.isPdfReady = false;
     this.#clearTimers();
+    // The copy is there by the time that the page is.
+    this.#staged = stageBook(this.book, useManagerStore.getState().serverUrl);
+    this.#staged.catch(() => {});
     this.later(PATIENCE, () => this.stage !== "shown" && this.fail(engineErrorTexts.timeout));
+  }
+
+  /** The address of the book's file for the engine. Rejects when the library has no such file. */
+  get bookUrl(): Promise<string> {
+    return this.#staged ?? stageBook(this.book, useManagerStore.getState().serverUrl);
   }
 
   /** A timer that ends with the page. */

@@ -69,6 +69,7 @@ function show(session: ReadingSession): OpenReader {
     .fetchBookmarks()
     .then(() => showBookmark(session));
   void applyReaderBrightness();
+  void handleNavBar();
   return reader;
 }
 

@@ -11,7 +11,6 @@ import { FontUtil } from "../fontUtil";
 import { getOpenOptions } from "../openOptions";
 import { getTapZones } from "../readingMode";
 import type { MessageHandlers, ReadingSession } from "../readingSession";
-import { stageBook } from "../stageBook";
 import { type TtsLocation, WebViewUtil } from "../webViewUtil";
 import { savedLocation, updatePosition } from "./position";
 
@@ -109,13 +108,12 @@ async function openWhenReady(session: ReadingSession): Promise<void> {
   reader.fetchTextColor();
   reader.fetchBackgroundColor();
   try {
-    const { serverUrl, isAuthed } = useManagerStore.getState();
-    const url = await stageBook(book, serverUrl);
+    const url = await session.bookUrl;
     if (!isLatest()) return;
     const bookLocation = useReaderStore.getState().jumpPosition ?? savedLocation(book.key) ?? {};
     const options = getOpenOptions(book, {
       reading: session.reading,
-      isAuthed,
+      isAuthed: useManagerStore.getState().isAuthed,
       backgroundColor: pageColor(session),
       bookLocation,
       pdfPageCount: 0,
