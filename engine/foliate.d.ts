@@ -42,6 +42,7 @@ declare module "foliate-js/epub.js" {
       loadBlob(name: string): Blob | Promise<Blob>;
       getSize(name: string): number;
     });
+    parser: { parseFromString(text: string, type: DOMParserSupportedType): Document };
     init(): Promise<EPUB>;
     sections: ParsedSection[];
     toc?: TocItem[] | null;

@@ -1,6 +1,6 @@
 // Between places (a document and an offset in its text) and the positions that the app keeps.
 
-import type { Book, ContentsItem } from "./book/book";
+import type { Book, ContentsItem, Section } from "./book/book";
 import { resolveLink } from "./book/links";
 import type { BookLocation, ChapterItem, LocationLike } from "./protocol";
 import { readable } from "./text/blocks";
@@ -34,7 +34,7 @@ export class Locations {
     for (const [index, section] of book.sections.entries()) {
       this.#steps.set(stepOf(cfiStep(section.cfi, index)), index);
       this.#before.push(total);
-      total += sizeOf(section);
+      total += this.#sizeOf(section);
     }
     this.#total = Math.max(total, 1);
   }
@@ -54,7 +54,7 @@ export class Locations {
   fractionAt(text: SectionText, offset: number): number {
     const section = this.book.sections[text.index];
     const inside = text.length ? Math.min(1, offset / text.length) : 0;
-    return ((this.#before[text.index] ?? 0) + inside * (section ? sizeOf(section) : 0)) / this.#total;
+    return ((this.#before[text.index] ?? 0) + inside * (section ? this.#sizeOf(section) : 0)) / this.#total;
   }
 
   /** The document in which a share of the book ends, and the share of it. */
@@ -63,7 +63,15 @@ export class Locations {
     let section = this.book.sections.length - 1;
     while (section > 0 && (this.#before[section] ?? 0) > wanted) section--;
     const own = this.book.sections[section];
-    return { section, inside: own ? Math.min(1, (wanted - (this.#before[section] ?? 0)) / sizeOf(own)) : 0 };
+    return {
+      section,
+      inside: own ? Math.min(1, (wanted - (this.#before[section] ?? 0)) / this.#sizeOf(own)) : 0,
+    };
+  }
+
+  /** Fixed pages count alike, whatever is on them. */
+  #sizeOf(section: Section): number {
+    return this.book.layout === "pre-paginated" ? 1 : Math.max(1, section.size);
   }
 
   sizeBefore(section: number): number {
@@ -151,8 +159,4 @@ function stepOf(cfi: string): string {
 
 export function cfiStep(own: string | undefined, index: number): string {
   return own ?? `epubcfi(/6/${(index + 1) * 2})`;
-}
-
-function sizeOf(section: { size: number }): number {
-  return Math.max(1, section.size);
 }

@@ -3,11 +3,14 @@
 import "./polyfills";
 import type { Book } from "./book/book";
 import { fetchFile, openBook } from "./book/open";
+import { FixedReader } from "./fixedReader";
 import { post, postError } from "./host";
 import { addMobileBook } from "./import";
 import type { BookOpenOptions, PavrikGlobal, Rendition } from "./protocol";
 import { Reader } from "./reader";
 import { createRendition } from "./rendition";
+import { prepareFrame } from "./view/contentFrame";
+import type { Stage } from "./view/stage";
 
 declare global {
   interface Window {
@@ -17,6 +20,8 @@ declare global {
 }
 
 let reader: Reader | undefined;
+/** Of the book before: its page stays on show until the next one stands. */
+let leaving: Stage | undefined;
 let opening = 0;
 let parsed: { key: string; book: Promise<Book> } | undefined;
 
@@ -43,12 +48,17 @@ async function load(url: string, options: BookOpenOptions): Promise<Book> {
 
 async function initMobileBook(url: string, options: BookOpenOptions): Promise<void> {
   const turn = ++opening;
-  reader?.close();
+  if (reader) {
+    reader.close();
+    leaving = reader.stage;
+  }
   reader = undefined;
   window.rendition = undefined;
   const book = await parse(url, options);
   if (turn !== opening) return;
-  reader = new Reader(book, options);
+  const OwnReader = book.layout === "pre-paginated" ? FixedReader : Reader;
+  reader = new OwnReader(book, options, leaving);
+  leaving = undefined;
   window.rendition = createRendition(reader);
   post({
     event: "book-inited",
@@ -58,9 +68,17 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
   });
 }
 
+function fail(error: unknown): void {
+  leaving?.close();
+  leaving = undefined;
+  postError(error);
+}
+
+prepareFrame();
+
 window.Pavrik = {
   BookHelper: {
-    initMobileBook: (url, options) => void initMobileBook(url, options).catch(postError),
+    initMobileBook: (url, options) => void initMobileBook(url, options).catch(fail),
     addMobileBook,
   },
 };

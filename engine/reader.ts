@@ -19,6 +19,12 @@ import { copyPiece, cutPieces } from "./view/pieces";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
 
+export interface Scroller {
+  isAtEnd: boolean;
+  room(): { before: number; after: number; screen: number };
+  scrollBy(distance: number): void;
+}
+
 export class Reader {
   readonly features: Feature[] = [];
   readonly stage: Stage;
@@ -39,16 +45,17 @@ export class Reader {
   readonly #texts = new Map<number, Promise<SectionText>>();
   readonly #pieces = new WeakMap<SectionText, Span[]>();
   #pageCounts = new Map<number, number>();
-  readonly #onResize = () => this.run(() => this.#resize());
+  readonly #onResize = () => this.run(() => this.resize());
 
   constructor(
     readonly book: Book,
     readonly options: BookOpenOptions,
+    before?: Stage,
   ) {
     this.geometry = measureWindow(options.readerMode, options.pageGap);
     this.resources = new Resources(book);
     this.locations = new Locations(book);
-    this.stage = new Stage(this.geometry);
+    this.stage = new Stage(this.geometry, before);
     window.addEventListener("resize", this.#onResize);
   }
 
@@ -64,11 +71,11 @@ export class Reader {
     this.run(async () => task()).catch(postError);
   }
 
+  /** Ends the reader; its last page stays on the stage, which is closed by whoever comes next. */
   close(): void {
     this.#isClosed = true;
     window.removeEventListener("resize", this.#onResize);
     for (const feature of this.features) feature.close?.();
-    this.stage.close();
     this.resources.close();
     this.fonts.close();
   }
@@ -147,12 +154,16 @@ export class Reader {
 
   async goTo(place: Place, kept?: BookLocation): Promise<void> {
     this.#isStarted = true;
-    const view = await this.#show(place);
+    const view = await this.show(place);
     view.showOffset(place.offset);
-    this.place = place;
-    this.#location = kept ?? (await this.#describe(view, place.offset));
-    this.stage.reveal(view);
-    this.#postMove(view);
+    const { index } = view.text;
+    this.place = index === place.section ? place : { section: index, offset: 0 };
+    const isKept = kept?.chapterDocIndex === String(index);
+    this.#location = isKept
+      ? kept
+      : this.locations.describe(view.text, this.place.offset, this.isLastPage(view));
+    this.reveal(view);
+    this.announce(view);
   }
 
   /** One page on or back, over the ends of pieces and chapters. */
@@ -176,7 +187,7 @@ export class Reader {
 
   async turnChapter(step: 1 | -1): Promise<void> {
     if (!this.#isStarted) return;
-    const section = this.#neighbour(this.place.section, step);
+    const section = this.neighbour(this.place.section, step);
     if (section !== null) await this.#enter(section, 0, "first", 0);
   }
 
@@ -186,7 +197,7 @@ export class Reader {
     const wanted = pieces.at(piece) ?? pieces[0];
     if (!wanted) return;
     const before = this.view;
-    const view = await this.#show({ section, offset: wanted.start }, wanted);
+    const view = await this.show({ section, offset: wanted.start }, wanted);
     if (end === "first") view.showOffset(wanted.start);
     else view.showEnd();
     this.stage.reveal(view);
@@ -198,7 +209,7 @@ export class Reader {
   async #beyond(view: PageView, step: 1 | -1): Promise<{ section: number; piece: number } | null> {
     const index = this.#nextPiece(view, step);
     if (index !== null) return { section: view.text.index, piece: index };
-    const section = this.#neighbour(view.text.index, step);
+    const section = this.neighbour(view.text.index, step);
     return section === null ? null : { section, piece: step > 0 ? 0 : -1 };
   }
 
@@ -220,23 +231,27 @@ export class Reader {
     const index = view?.isScrolled ? this.#nextPiece(view, step) : null;
     const piece = view && index !== null ? this.#piecesOf(view.text)[index] : undefined;
     if (!view || !piece) return false;
-    view.extend(await this.#prepare(view.text, piece));
+    view.extend(await this.prepare(view.text, piece));
     for (const feature of this.features) feature.dress?.(view, piece);
     await view.settle();
     return true;
   }
 
-  #neighbour(section: number, step: 1 | -1): number | null {
+  protected neighbour(section: number, step: 1 | -1): number | null {
     for (let at = section + step; at >= 0 && at < this.book.sections.length; at += step) {
       if (!this.book.sections[at]?.isAside) return at;
     }
     return null;
   }
 
+  protected reveal(view: PageView): void {
+    this.stage.reveal(view);
+  }
+
   // Showing
 
   /** Lays out the piece that holds a place, unless it stands already. */
-  async #show(place: Place, wanted?: Span): Promise<PageView> {
+  protected async show(place: Place, wanted?: Span): Promise<PageView> {
     const text = await this.textOf(place.section);
     const pieces = this.#piecesOf(text);
     const piece =
@@ -246,20 +261,27 @@ export class Reader {
     const current = this.view;
     if (current?.holds(text, piece)) return current;
 
-    const content = await this.#prepare(text, piece);
-    const view = await this.stage.spare((fresh) => {
-      this.fonts.addTo(fresh.document);
-      for (const feature of this.features) feature.attach?.(fresh);
-    });
-    const setting = { orientation: this.options.textOrientation, direction: this.#textDirection() };
-    view.fill(content, this.geometry, setting, this.#appSheet);
-    for (const feature of this.features) feature.dress?.(view, piece);
-    await view.settle();
+    const content = await this.prepare(text, piece);
+    const view = await this.stage.spare((fresh) => this.attach(fresh));
+    await this.fill(view, content, this.geometry);
     this.#countPages(view);
     return view;
   }
 
-  async #prepare(text: SectionText, piece: Span): Promise<PieceContent> {
+  /** Lays a piece out in a frame, with all that the features draw. */
+  protected async fill(view: PageView, content: PieceContent, geometry: Geometry): Promise<void> {
+    const setting = { orientation: this.options.textOrientation, direction: this.#textDirection() };
+    view.fill(content, geometry, setting, this.#appSheet);
+    for (const feature of this.features) feature.dress?.(view, content.piece);
+    await view.settle();
+  }
+
+  protected attach(view: PageView): void {
+    this.fonts.addTo(view.document);
+    for (const feature of this.features) feature.attach?.(view);
+  }
+
+  protected async prepare(text: SectionText, piece: Span): Promise<PieceContent> {
     const href = this.book.sections[text.index]?.href ?? "";
     const tree = copyPiece(text, piece);
     cleanTree(tree);
@@ -282,8 +304,16 @@ export class Reader {
   /** The reader has moved to the page on show: its first word is the new place. */
   #arrive(view: PageView): void {
     this.follow();
-    this.#postMove(view);
+    this.announce(view);
   }
+
+  /** What scrolls by finger, wheel or by itself, where something does. */
+  get scroller(): Scroller | undefined {
+    return this.view?.isScrolled ? this.view : undefined;
+  }
+
+  /** Readies the place that was scrolled to. */
+  async arrive(): Promise<void> {}
 
   /** Takes the place on show for the reader's, and answers its position. */
   follow(): BookLocation | undefined {
@@ -291,24 +321,20 @@ export class Reader {
     if (!view || !this.#isStarted) return undefined;
     const offset = view.shownRange().start;
     this.place = { section: view.text.index, offset };
-    this.#location = this.locations.describe(view.text, offset, this.#isLastPage(view));
+    this.#location = this.locations.describe(view.text, offset, this.isLastPage(view));
     return this.#location;
   }
 
   /** Tells the app of the place on show, wherever the reader has scrolled to. */
   report(): void {
-    if (this.view && this.follow()) this.#postMove(this.view);
+    if (this.view && this.follow()) this.announce(this.view);
   }
 
-  async #describe(view: PageView, offset: number): Promise<BookLocation> {
-    return this.locations.describe(view.text, offset, this.#isLastPage(view));
+  protected isLastPage(view: PageView): boolean {
+    return view.isAtEnd && view.piece.end >= view.text.length && this.neighbour(view.text.index, 1) === null;
   }
 
-  #isLastPage(view: PageView): boolean {
-    return view.isAtEnd && view.piece.end >= view.text.length && this.#neighbour(view.text.index, 1) === null;
-  }
-
-  #postMove(view: PageView): void {
+  protected announce(view: PageView): void {
     const bookLocation = this.#location;
     if (!bookLocation) return;
     const progress = this.progress(view);
@@ -366,7 +392,7 @@ export class Reader {
     for (const feature of this.features) feature.moved?.(view);
   }
 
-  async #resize(): Promise<void> {
+  protected async resize(): Promise<void> {
     const geometry = measureWindow(this.options.readerMode, this.options.pageGap);
     if (geometry.width === this.geometry.width && geometry.height === this.geometry.height) return;
     this.geometry = geometry;

@@ -4,24 +4,21 @@ import { EPUB, type ManifestItem, type TocItem } from "foliate-js/epub.js";
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile, ContentsItem } from "./book";
-import { emptyDocument, mendXml, parseMarkup } from "./markup";
+import { emptyDocument, pageWith, parseMarkup, parseXml } from "./markup";
 import { metadataOf } from "./metadata";
 import type { Archive } from "./zip";
-
-const xmlNames = /(\.(opf|ncx|xml)|nav\.xhtml)$/i;
 
 export async function openEpub(file: BookFile): Promise<Book> {
   const archive = file.archive;
   if (!archive) throw new BookError(engineErrorTexts.damaged);
-  const fonts = readEncryption(archive);
+  const fonts = await readEncryption(archive);
   const parsed = new EPUB({
-    loadText: (name) => {
-      const text = archive.readText(name);
-      return text && xmlNames.test(name) ? soundXml(text) : text;
-    },
-    loadBlob: (name) => new Blob([bytesOf(archive, name)]),
+    loadText: (name) => archive.readText(name),
+    loadBlob: (name) => bytesOf(archive, name).then((bytes) => new Blob([bytes])),
     getSize: (name) => archive.size(name),
   });
+  // The package and the contents are often a little broken.
+  parsed.parser = { parseFromString: parseXml };
   await parsed.init();
 
   const items = new Map(parsed.resources.manifest.map((item) => [item.href, item]));
@@ -32,7 +29,7 @@ export async function openEpub(file: BookFile): Promise<Book> {
   const decode = fontDecoder(fonts, parsed.resources.opf);
 
   const resource = async (path: string): Promise<Blob | null> => {
-    const bytes = archive.read(path);
+    const bytes = await archive.read(path);
     if (!bytes) return null;
     return new Blob([await decode(path, bytes)], { type: items.get(path)?.mediaType ?? typeByName(path) });
   };
@@ -45,7 +42,7 @@ export async function openEpub(file: BookFile): Promise<Book> {
       cfi: section.cfi,
       isAside: section.linear === "no",
       spread: section.pageSpread,
-      load: async () => loadDocument(archive, section.id, items.get(section.id)),
+      load: () => loadDocument(archive, section.id, items.get(section.id)),
     })),
     contents: (parsed.toc ?? []).map(contentsItem),
     layout: parsed.rendition?.layout === "pre-paginated" ? "pre-paginated" : "reflowable",
@@ -59,27 +56,23 @@ export async function openEpub(file: BookFile): Promise<Book> {
   };
 }
 
-function soundXml(text: string): string {
-  const doc = new DOMParser().parseFromString(text, "application/xml");
-  return doc.getElementsByTagName("parsererror").length ? mendXml(text) : text;
+async function bytesOf(archive: Archive, name: string): Promise<Uint8Array<ArrayBuffer>> {
+  return new Uint8Array((await archive.read(name)) ?? []);
 }
 
-function bytesOf(archive: Archive, name: string): Uint8Array<ArrayBuffer> {
-  return new Uint8Array(archive.read(name) ?? []);
-}
-
-function loadDocument(archive: Archive, href: string, item: ManifestItem | undefined): Document {
-  const text = archive.readText(href);
-  if (text === null) return emptyDocument();
-  if (!item?.mediaType.startsWith("image/") || item.mediaType === "image/svg+xml") {
-    return parseMarkup(text, item?.mediaType ?? "application/xhtml+xml");
+async function loadDocument(
+  archive: Archive,
+  href: string,
+  item: ManifestItem | undefined,
+): Promise<Document> {
+  const type = item?.mediaType ?? "application/xhtml+xml";
+  if (type.startsWith("image/") && type !== "image/svg+xml") {
+    const picture = document.implementation.createHTMLDocument().createElement("img");
+    picture.setAttribute("src", encodeURIComponent(href.slice(href.lastIndexOf("/") + 1)));
+    return pageWith(picture);
   }
-  // A picture can stand in the reading order by itself.
-  const doc = emptyDocument();
-  const picture = doc.createElementNS("http://www.w3.org/1999/xhtml", "img");
-  picture.setAttribute("src", href.slice(href.lastIndexOf("/") + 1));
-  doc.querySelector("body")?.append(picture);
-  return doc;
+  const text = await archive.readText(href);
+  return text === null ? emptyDocument() : parseMarkup(text, type);
 }
 
 function contentsItem(item: TocItem): ContentsItem {
@@ -116,9 +109,9 @@ const locks: Record<string, Lock> = {
 };
 
 /** Fonts are often scrambled with a key that the book holds; anything else is a copy protection. */
-function readEncryption(archive: Archive): Map<string, Lock> {
+async function readEncryption(archive: Archive): Promise<Map<string, Lock>> {
   const found = new Map<string, Lock>();
-  const text = archive.readText("META-INF/encryption.xml");
+  const text = await archive.readText("META-INF/encryption.xml");
   if (!text) return found;
   const doc = new DOMParser().parseFromString(text, "application/xml");
   for (const entry of doc.getElementsByTagNameNS("*", "EncryptedData")) {

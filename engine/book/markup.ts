@@ -4,14 +4,18 @@
 const XHTML = "http://www.w3.org/1999/xhtml";
 
 export function parseMarkup(text: string, mediaType: string): Document {
-  const parser = new DOMParser();
-  if (mediaType === "text/html") return parser.parseFromString(text, "text/html");
-  const type = mediaType === "image/svg+xml" ? "image/svg+xml" : "application/xhtml+xml";
-  for (const attempt of [text, mendXml(text)]) {
-    const doc = parser.parseFromString(attempt, type);
-    if (isSound(doc)) return doc;
+  if (mediaType !== "text/html") {
+    const doc = parseXml(text, mediaType === "image/svg+xml" ? mediaType : "application/xhtml+xml");
+    if (isSound(doc)) return mediaType === "image/svg+xml" ? pageWith(doc.documentElement) : doc;
   }
-  return parser.parseFromString(text, "text/html");
+  return new DOMParser().parseFromString(text, "text/html");
+}
+
+/** Parses XML, a second time without its common faults when it has some. */
+export function parseXml(text: string, type: DOMParserSupportedType): Document {
+  const parser = new DOMParser();
+  const doc = parser.parseFromString(text, type);
+  return isSound(doc) ? doc : parser.parseFromString(mendXml(text), type);
 }
 
 export function isSound(doc: Document): boolean {
@@ -52,6 +56,13 @@ export function emptyDocument(): Document {
     `<html xmlns="${XHTML}"><head><title></title></head><body></body></html>`,
     "application/xhtml+xml",
   );
+}
+
+/** A document around one element, for pictures that stand in the reading order by themselves. */
+export function pageWith(element: Element): Document {
+  const doc = emptyDocument();
+  doc.querySelector("body")?.append(doc.adoptNode(element));
+  return doc;
 }
 
 export function htmlDocument(body: string, title = ""): Document {

@@ -1,13 +1,13 @@
 // Zip archives, read entry by entry: a large book is never unpacked as a whole.
 
-import { type UnzipFileInfo, unzipSync } from "fflate";
+import { inflateSync } from "fflate";
 
 export interface Archive {
   names: string[];
   /** Unpacked size in bytes, 0 when there is no such entry. */
   size(name: string): number;
-  read(name: string): Uint8Array | null;
-  readText(name: string): string | null;
+  read(name: string): Promise<Uint8Array | null>;
+  readText(name: string): Promise<string | null>;
 }
 
 export function isZip(bytes: Uint8Array): boolean {
@@ -17,13 +17,13 @@ export function isZip(bytes: Uint8Array): boolean {
 /** Makes an archive of whatever can name, measure and read its entries. */
 export function archiveOf(
   sizes: Map<string, number>,
-  readEntry: (name: string) => Uint8Array | null,
+  readEntry: (name: string) => Promise<Uint8Array | null>,
 ): Archive {
   // Books name their files in other letter cases and encodings than their archives do.
   const loose = new Map<string, string>();
   for (const name of sizes.keys()) loose.set(looseName(name), name);
   const find = (name: string) => (sizes.has(name) ? name : loose.get(looseName(name)));
-  const read = (name: string) => {
+  const read = async (name: string) => {
     const found = find(name);
     return found === undefined ? null : readEntry(found);
   };
@@ -31,28 +31,101 @@ export function archiveOf(
     names: [...sizes.keys()],
     size: (name) => sizes.get(find(name) ?? "") ?? 0,
     read,
-    readText: (name) => {
-      const bytes = read(name);
+    readText: async (name) => {
+      const bytes = await read(name);
       return bytes && decodeMarkup(bytes);
     },
   };
 }
 
+interface Entry {
+  /** Of the entry's own header, which its content follows. */
+  at: number;
+  packed: number;
+  size: number;
+  method: number;
+}
+
 export function openZip(bytes: Uint8Array): Archive {
-  const sizes = new Map<string, number>();
-  const keep = (info: UnzipFileInfo) => {
-    if (!info.name.endsWith("/")) sizes.set(info.name, info.originalSize);
-    return false;
-  };
-  unzipSync(bytes, { filter: keep });
-  return archiveOf(sizes, (name) => {
+  const entries = readDirectory(bytes);
+  const sizes = new Map([...entries].map(([name, entry]) => [name, entry.size]));
+  return archiveOf(sizes, async (name) => {
+    const entry = entries.get(name);
     try {
-      return unzipSync(bytes, { filter: (info) => info.name === name })[name] ?? null;
+      return entry ? await unpack(bytes, entry) : null;
     } catch (error) {
       console.warn("Unreadable entry", name, error);
       return null;
     }
   });
+}
+
+/** The list of entries at the archive's end. */
+function readDirectory(bytes: Uint8Array): Map<string, Entry> {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  let end = bytes.length - 22;
+  while (end >= 0 && view.getUint32(end, true) !== 0x06054b50) end--;
+  if (end < 0) throw new Error("The archive has no list of its entries");
+  let count = view.getUint16(end + 10, true);
+  let at = view.getUint32(end + 16, true);
+  if (at === 0xffffffff && view.getUint32(end - 20, true) === 0x07064b50) {
+    const large = Number(view.getBigUint64(end - 12, true));
+    count = Number(view.getBigUint64(large + 32, true));
+    at = Number(view.getBigUint64(large + 48, true));
+  }
+  const entries = new Map<string, Entry>();
+  for (; count > 0 && view.getUint32(at, true) === 0x02014b50; count--) {
+    const flags = view.getUint16(at + 8, true);
+    const nameEnd = at + 46 + view.getUint16(at + 28, true);
+    const name = decodeName(bytes.subarray(at + 46, nameEnd), Boolean(flags & 0x800));
+    const isLocked = flags & 1;
+    if (!name.endsWith("/") && !isLocked) {
+      entries.set(name, {
+        at: view.getUint32(at + 42, true),
+        packed: view.getUint32(at + 20, true),
+        size: view.getUint32(at + 24, true),
+        method: view.getUint16(at + 10, true),
+      });
+    }
+    at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
+  }
+  return entries;
+}
+
+/** From this size on the browser's own unpacking is worth its overhead. */
+const large = 100_000;
+
+async function unpack(bytes: Uint8Array, { at, packed, size, method }: Entry): Promise<Uint8Array> {
+  const view = new DataView(bytes.buffer, bytes.byteOffset + at, 30);
+  if (view.getUint32(0, true) !== 0x04034b50) throw new Error("The entry is not where it should be");
+  const start = at + 30 + view.getUint16(26, true) + view.getUint16(28, true);
+  const content = bytes.subarray(start, start + packed);
+  if (method === 0) return content;
+  if (method !== 8) throw new Error(`Unknown packing ${method}`);
+  if (packed > large && canInflate()) {
+    const stream = new Blob([new Uint8Array(content)])
+      .stream()
+      .pipeThrough(new DecompressionStream("deflate-raw"));
+    return new Uint8Array(await new Response(stream).arrayBuffer());
+  }
+  return inflateSync(content, { out: new Uint8Array(size) });
+}
+
+function canInflate(): boolean {
+  try {
+    return Boolean(new DecompressionStream("deflate-raw"));
+  } catch {
+    return false;
+  }
+}
+
+/** Names are UTF-8 where they say so, and mostly elsewhere too. */
+function decodeName(bytes: Uint8Array, isUtf8: boolean): string {
+  try {
+    return new TextDecoder("utf-8", { fatal: !isUtf8 }).decode(bytes);
+  } catch {
+    return new TextDecoder("gb18030").decode(bytes);
+  }
 }
 
 function looseName(name: string): string {

@@ -1,6 +1,7 @@
 // Scroll mode: the reader scrolls one chapter by finger, wheel or keys, or lets it scroll by itself.
 
 import type { Feature } from "../feature";
+import { FixedReader } from "../fixedReader";
 import { post } from "../host";
 import type { YesNo } from "../protocol";
 import type { Reader } from "../reader";
@@ -34,9 +35,8 @@ export function scrolling(reader: Reader): Feature {
       rest = setTimeout(() => !isTouched && settle(), restTime);
     });
     const turnWheel = (event: WheelEvent) => {
-      if (!isOn()) return;
       begin();
-      pulled(event.deltaY || event.deltaX);
+      if (isOn()) pulled(event.deltaY || event.deltaX);
     };
     doc.addEventListener("wheel", turnWheel, { passive: true });
     doc.addEventListener("keydown", begin);
@@ -73,12 +73,32 @@ export function scrolling(reader: Reader): Feature {
   /** The reader has come to rest somewhere else: the app saves the place, then asks for a record of it. */
   const settle = () => {
     isByReader = false;
-    reader.do(() => {
+    reader.do(async () => {
+      await reader.arrive();
       const location = reader.follow();
       if (!location) return;
       post({ event: "scroll-text", bookLocation: location });
       post({ event: "swipe" });
     });
+  };
+
+  const strip = reader instanceof FixedReader && reader.strip.isScrolled ? reader.strip : undefined;
+  let lastPage = 0;
+  strip?.element.addEventListener("scroll", () => {
+    if (strip.pageOnShow !== lastPage) {
+      lastPage = strip.pageOnShow;
+      reader.do(() => reader.arrive());
+    }
+    if (!isByReader) return;
+    clearTimeout(rest);
+    rest = setTimeout(() => !isTouched && settle(), restTime);
+  });
+
+  const run = (rate: number, flag: YesNo, isMine: boolean) => {
+    if (!isMine) return;
+    auto?.stop();
+    auto =
+      flag === "yes" && reader.options.readerMode === "scroll" ? new AutoScroll(reader, rate) : undefined;
   };
 
   return {
@@ -92,11 +112,9 @@ export function scrolling(reader: Reader): Feature {
     },
     operations: {
       record: () => reader.do(() => reader.report()),
-      autoScroll: (rate: number, flag: YesNo) => {
-        auto?.stop();
-        auto = undefined;
-        if (flag === "yes" && reader.options.readerMode === "scroll") auto = new AutoScroll(reader, rate);
-      },
+      // The app sends both, whatever the book.
+      autoScroll: (rate, flag) => run(rate, flag, !strip),
+      autoScrollPDF: (flag) => run(0.5, flag, Boolean(strip)),
     },
   };
 }
@@ -147,31 +165,33 @@ class AutoScroll {
 
   #run(time: number): void {
     this.#frame = requestAnimationFrame((next) => this.#run(next));
-    const view = this.reader.view;
+    const { scroller, view } = this.reader;
     const passed = this.#last ? Math.min(time - this.#last, 100) : 0;
     this.#last = time;
-    if (!view?.isScrolled) return;
+    if (!scroller) return;
     // From a line in ten seconds to four lines in one.
     const speed = 3 + 110 * Math.max(0, Math.min(1, this.rate || 0)) ** 2;
     this.#rest += (speed * passed) / 1000;
-    if (view.isAtEnd) {
+    if (scroller.isAtEnd) {
       // The last screen gets its time too before the next chapter comes.
-      if (this.#rest > view.room().screen * 0.8) {
+      if (this.#rest > scroller.room().screen * 0.8) {
         this.#rest = 0;
         this.reader.do(() => this.reader.turn(1));
       }
       return;
     }
-    unrollAhead(this.reader, view);
+    if (view?.isScrolled) unrollAhead(this.reader, view);
     const whole = Math.floor(this.#rest * devicePixelRatio) / devicePixelRatio;
     if (whole > 0) {
-      view.scrollBy(whole);
+      scroller.scrollBy(whole);
       this.#rest -= whole;
     }
     if (time - this.#saved > 5000) {
       this.#saved = time;
-      const bookLocation = this.reader.follow();
-      if (bookLocation) post({ event: "scroll-text", bookLocation });
+      this.reader.do(() => {
+        const bookLocation = this.reader.follow();
+        if (bookLocation) post({ event: "scroll-text", bookLocation });
+      });
     }
   }
 }

@@ -1,27 +1,14 @@
 // Drives the real pages in Chromium the way the app does: the page loads, the script is added to the
 // head, and every command is one injected function that posts its reply or its error.
 
-import { existsSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { delimiter, join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { buildEngine } from "../build.mjs";
 import type { BookOpenOptions, EngineMessage, LocationLike, Rendition } from "../protocol";
+import { findChromium } from "./chromium.mjs";
 
 export type Message = EngineMessage | { event: string; [field: string]: unknown };
-
-export function findChromium(): string {
-  const names = ["chromium", "chromium-browser", "google-chrome"];
-  const folders = (process.env.PATH ?? "").split(delimiter);
-  const paths = [
-    process.env.CHROMIUM ?? "",
-    ...names.flatMap((name) => folders.map((folder) => join(folder, name))),
-  ];
-  const found = paths.find((path) => path && existsSync(path));
-  if (!found) throw new Error("No Chromium found: name it in CHROMIUM");
-  return found;
-}
 
 export const defaultOptions: BookOpenOptions = {
   format: "EPUB",

@@ -49,8 +49,11 @@ function isTextStep(node: Node): boolean {
 }
 
 function ordinal(node: Node, isAlike: (sibling: Node) => boolean): string {
-  const alike = [...(node.parentNode?.childNodes ?? [])].filter(isAlike);
-  return alike.length > 1 ? `[${alike.indexOf(node as ChildNode) + 1}]` : "";
+  let number = 1;
+  for (let at = node.previousSibling; at; at = at.previousSibling) if (isAlike(at)) number++;
+  if (number > 1) return `[${number}]`;
+  for (let at = node.nextSibling; at; at = at.nextSibling) if (isAlike(at)) return "[1]";
+  return "";
 }
 
 function collapsed(text: string): string {

@@ -15,12 +15,23 @@ const sandbox = "allow-same-origin";
 
 const shell = `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}"></head><body></body></html>`;
 
-export async function createContentFrame(parent: HTMLElement): Promise<HTMLIFrameElement> {
+const ready: Promise<HTMLIFrameElement>[] = [];
+
+/** Makes a frame ahead of its use: it loads while the book is being read. */
+export function prepareFrame(): void {
+  if (!ready.length) ready.push(createFrame());
+}
+
+/** A fresh frame in the page. It stays where it is: a frame that is moved loses its document. */
+export function takeFrame(): Promise<HTMLIFrameElement> {
+  return ready.pop() ?? createFrame();
+}
+
+export async function createFrame(parent: HTMLElement = document.body): Promise<HTMLIFrameElement> {
   const frame = document.createElement("iframe");
   frame.setAttribute("sandbox", sandbox);
   frame.srcdoc = shell;
-  frame.style.cssText =
-    "position:absolute;border:0;margin:0;padding:0;background:transparent;visibility:hidden";
+  frame.style.cssText = "position:fixed;border:0;margin:0;padding:0;background:transparent;visibility:hidden";
   const loaded = new Promise((resolve) => frame.addEventListener("load", resolve, { once: true }));
   parent.append(frame);
   await loaded;

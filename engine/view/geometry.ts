@@ -6,7 +6,8 @@ import type { ReaderMode } from "../protocol";
 const border = 20;
 
 export interface Geometry {
-  mode: ReaderMode;
+  /** "page": one fixed page, of the size that the book gives it. */
+  mode: ReaderMode | "page";
   /** Offset of the text area from the window's edges. */
   inset: number;
   width: number;

@@ -4,7 +4,7 @@ import type { BookOpenOptions } from "../protocol";
 import type { Span } from "../text/blocks";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { type Flow, type Geometry, pageStep } from "./geometry";
-import { correctingSheet, fitAppSheet, pageSheet, scrollTail } from "./sheet";
+import { engineSheet, fitAppSheet, scrollTail } from "./sheet";
 
 export interface PieceContent {
   text: SectionText;
@@ -124,7 +124,7 @@ export class PageView {
     this.#putSheets([
       ...(this.#content?.sheets ?? []),
       fitAppSheet(appSheet, this.#flow),
-      pageSheet(this.geometry, this.#flow) + correctingSheet,
+      engineSheet(this.geometry, this.#flow),
     ]);
     this.changed();
   }
@@ -222,6 +222,7 @@ export class PageView {
   }
 
   #countPages(): number {
+    if (this.geometry.mode === "page") return 1;
     const last = this.#lastShown();
     const isHalf = this.geometry.mode === "double" && this.#flow !== "vertical";
     // An odd number of columns leaves half a screen, which has to be there to scroll to.

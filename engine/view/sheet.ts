@@ -8,8 +8,9 @@ export const scrollTail = 60;
 // Outranks any selector that the app's sheet or a book uses.
 const strong = "html:not(#a#b#c)";
 
-export function pageSheet(geometry: Geometry, flow: Flow): string {
+function pageSheet(geometry: Geometry, flow: Flow): string {
   const { width, height, gap, mode } = geometry;
+  if (mode === "page") return `${strong}{width:${width}px;height:${height}px;overflow:hidden !important}`;
   const isVertical = flow === "vertical";
   const columns = mode === "double" && !isVertical ? 2 : 1;
   const column = isVertical ? height : (width - gap * (columns - 1)) / columns;
@@ -35,7 +36,7 @@ ${strong} img:not([style*="height"]){height:auto}`;
  * The app's sheet gives every span, link and list item the body text's size. Inside headings, raised
  * letters, readings and code that makes parts of a word another size than the rest.
  */
-export const correctingSheet = `
+const correctingSheet = `
 ${strong} :is(h1,h2,h3,h4,h5,h6,sup,sub,small,big,code,kbd,samp,rt,rp) :is(a,span,b,bold,font,cite){font-size:inherit !important}
 ${strong} :is(h1,h2,h3,h4,h5,h6) :is(a,span,b,bold,font,cite){line-height:inherit !important;text-indent:0 !important}
 ${strong} :is(sup,sub){line-height:0 !important;font-size:0.75em !important}
@@ -49,6 +50,10 @@ figure,tr{break-inside:avoid}
 p,li,dd,blockquote{orphans:2;widows:2}
 hr{break-inside:avoid}
 `;
+
+export function engineSheet(geometry: Geometry, flow: Flow): string {
+  return pageSheet(geometry, flow) + (geometry.mode === "page" ? "" : correctingSheet);
+}
 
 /** The app's sheet with the book's own direction of writing put back, where that is to hold. */
 export function fitAppSheet(css: string, flow: Flow): string {

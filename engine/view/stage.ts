@@ -2,25 +2,42 @@
 // so that nothing half-built is seen and both can slide past each other.
 
 import type { TurnAnimation } from "../protocol";
-import { createContentFrame } from "./contentFrame";
+import { prepareFrame, takeFrame } from "./contentFrame";
 import { type Geometry, pageStep } from "./geometry";
 import { PageView } from "./pageView";
 
 const slideTime = 250;
 
 export class Stage {
-  readonly element = document.createElement("div");
   #views: PageView[] = [];
   current: PageView | undefined;
   #running: Animation[] = [];
+  readonly #others: HTMLElement[] = [];
 
-  constructor(private geometry: Geometry) {
-    this.element.style.cssText = "position:fixed;inset:0;overflow:hidden";
-    document.body.append(this.element);
-  }
+  constructor(
+    private geometry: Geometry,
+    /** What the last book left on show: it stays until there is something new to see. */
+    private before: Stage | undefined,
+  ) {}
 
   close(): void {
-    this.element.remove();
+    this.clear();
+    for (const { frame } of this.#views) frame.remove();
+    this.#views = [];
+    this.#others.forEach((element) => {
+      element.remove();
+    });
+  }
+
+  /** Something beside the frames that belongs to this book and goes with it. */
+  adopt(element: HTMLElement): void {
+    this.#others.push(element);
+  }
+
+  /** Takes away what the last book left. */
+  clear(): void {
+    this.before?.close();
+    this.before = undefined;
   }
 
   /** The frame that is not on show, made when it is first needed. */
@@ -28,7 +45,7 @@ export class Stage {
     this.#finish();
     const free = this.#views.find((view) => view !== this.current);
     if (free) return free;
-    const view = new PageView(await createContentFrame(this.element));
+    const view = new PageView(await takeFrame());
     this.#views.push(view);
     this.#place(view);
     attach(view);
@@ -49,6 +66,8 @@ export class Stage {
 
   reveal(view: PageView): void {
     this.current = view;
+    this.clear();
+    if (this.#views.length < 2) prepareFrame();
     for (const other of this.#views) other.frame.style.visibility = other === view ? "visible" : "hidden";
   }
 

@@ -1,0 +1,150 @@
+// Opens the same books in this engine and in the parser library's own view, side by side in one run.
+//
+//   npm run bench:engine [-- --slow 4] [book.epub ...]
+//
+// Every time ends when the new page is laid out. The library waits 100 ms after each turn; that is
+// not counted. The best of some rounds is printed: it says most on a machine that does other things.
+// `--slow` slows the processor as many times, for a feeling of phones.
+
+import { readFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import { basename, dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { build } from "esbuild";
+import { strToU8, zipSync } from "fflate";
+import { chromium } from "playwright-core";
+import { buildEngine } from "../build.mjs";
+import { findChromium } from "../test/chromium.mjs";
+
+const here = dirname(fileURLToPath(import.meta.url));
+const rounds = 5;
+const css = "p{line-height:1.5}";
+
+const args = process.argv.slice(2);
+const slowAt = args.indexOf("--slow");
+const slow = slowAt < 0 ? 1 : Number(args.splice(slowAt, 2)[1]);
+
+const files = new Map();
+const books = args.length
+  ? await Promise.all(args.map(async (path) => ({ name: basename(path), bytes: await readFile(path) })))
+  : [
+      { name: "a novel of 80 chapters", bytes: makeBook(80, 90) },
+      { name: "one chapter of 3 MB", bytes: makeBook(1, 7000) },
+    ];
+for (const [i, book] of books.entries()) files.set(`/book${i}.epub`, book.bytes);
+
+const engine = await buildEngine();
+for (const [name, page] of Object.entries(engine.pages)) files.set(`/${name}`, page);
+files.set("/engine.js", engine.script);
+files.set("/ours.js", await bundle("ours.mjs"));
+files.set("/theirs.js", await bundle("theirs.mjs"));
+files.set(
+  "/theirs.html",
+  "<!doctype html><meta name=viewport content='width=device-width'><body style='margin:20px'>",
+);
+
+const server = createServer((request, response) => {
+  const path = (request.url ?? "").split("?")[0];
+  const type = { html: "text/html", js: "text/javascript" }[path.split(".").pop()];
+  response.writeHead(files.has(path) ? 200 : 404, type ? { "Content-Type": `${type}; charset=utf-8` } : {});
+  response.end(files.get(path));
+});
+await new Promise((resolve) => server.listen(0, "127.0.0.1", resolve));
+const address = `http://127.0.0.1:${server.address().port}`;
+const browser = await chromium.launch({ executablePath: findChromium(), args: ["--no-sandbox"] });
+
+try {
+  for (const [i, book] of books.entries()) {
+    const times = { ours: {}, theirs: {} };
+    for (let round = 0; round < rounds; round++) {
+      for (const side of round % 2 ? ["theirs", "ours"] : ["ours", "theirs"]) {
+        for (const [what, time] of Object.entries(
+          await measure(side, `${address}/book${i}.epub`, round === 0),
+        )) {
+          times[side][what] ??= [];
+          times[side][what].push(time);
+        }
+      }
+    }
+    print(book.name, times);
+  }
+} finally {
+  await browser.close();
+  server.close();
+}
+
+/** The search is long enough to be measured once. */
+async function measure(side, url, isSearching) {
+  const page = await browser.newPage({ viewport: { width: 400, height: 800 } });
+  try {
+    await page.goto(`${address}/${side === "ours" ? "nodep" : "theirs"}.html`);
+    if (side === "ours") await page.addScriptTag({ url: `${address}/ours.js` });
+    await page.addScriptTag({ url: `${address}/${side === "ours" ? "engine" : "theirs"}.js` });
+    if (slow > 1) {
+      const session = await page.context().newCDPSession(page);
+      await session.send("Emulation.setCPUThrottlingRate", { rate: slow });
+    }
+    return await page.evaluate(
+      ([book, sheet, search]) => window.bench(book, sheet, search),
+      [url, css, isSearching],
+    );
+  } finally {
+    await page.close();
+  }
+}
+
+function print(name, { ours, theirs }) {
+  const best = (list) => (list ? Math.min(...list) : undefined);
+  console.log(`\n${name}${slow > 1 ? `, processor slowed ${slow} times` : ""} (ms: ours, theirs)`);
+  for (const what of Object.keys(theirs)) {
+    const [own, other] = [best(ours[what]), best(theirs[what])];
+    const cells =
+      own === undefined ? ["-", ""] : [own.toFixed(1), `${(other / own).toFixed(1)} times as fast`];
+    console.log(`  ${what.padEnd(24)}${cells[0].padStart(9)}${other.toFixed(1).padStart(9)}   ${cells[1]}`);
+  }
+}
+
+async function bundle(name) {
+  const result = await build({
+    entryPoints: [join(here, name)],
+    bundle: true,
+    write: false,
+    format: "iife",
+    logLevel: "error",
+  });
+  return result.outputFiles[0].text;
+}
+
+function makeBook(chapters, paragraphs) {
+  let seed = 7;
+  const random = (below) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % below;
+  };
+  const words = Array.from({ length: 4000 }, () =>
+    Array.from({ length: 2 + random(4) }, () => "bcdfglmnprstv"[random(13)] + "aeiou"[random(5)]).join(""),
+  );
+  const sentence = () => `${Array.from({ length: 6 + random(12) }, () => words[random(4000)]).join(" ")}. `;
+  const rare = () => (random(60) ? "" : "Then came the elephant. ");
+  const paragraph = () => `<p>${Array.from({ length: 2 + random(6) }, sentence).join("")}${rare()}</p>\n`;
+  const entries = {
+    mimetype: strToU8("application/epub+zip"),
+    "META-INF/container.xml": strToU8(
+      '<container xmlns="urn:oasis:names:tc:opendocument:xmlns:container" version="1.0"><rootfiles><rootfile full-path="book.opf" media-type="application/oebps-package+xml"/></rootfiles></container>',
+    ),
+  };
+  const names = Array.from({ length: chapters }, (_, i) => `c${i}.xhtml`);
+  for (const name of names) {
+    const text = Array.from({ length: paragraphs }, paragraph).join("");
+    entries[name] = strToU8(
+      `<html xmlns="http://www.w3.org/1999/xhtml"><head><title>t</title></head><body><h1>${words[random(4000)]}</h1>${text}</body></html>`,
+    );
+  }
+  entries["nav.xhtml"] = strToU8(
+    `<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops"><body><nav epub:type="toc"><ol>${names.map((name) => `<li><a href="${name}">${name}</a></li>`).join("")}</ol></nav></body></html>`,
+  );
+  entries["book.opf"] = strToU8(
+    `<package xmlns="http://www.idpf.org/2007/opf" version="3.0" unique-identifier="i"><metadata xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:identifier id="i">x</dc:identifier><dc:title>t</dc:title><dc:language>en</dc:language></metadata><manifest><item id="nav" href="nav.xhtml" media-type="application/xhtml+xml" properties="nav"/>${names.map((name) => `<item id="${name}" href="${name}" media-type="application/xhtml+xml"/>`).join("")}</manifest><spine>${names.map((name) => `<itemref idref="${name}"/>`).join("")}</spine></package>`,
+  );
+  return zipSync(entries);
+}

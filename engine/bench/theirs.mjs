@@ -1,0 +1,40 @@
+// The parser library's own view, measured in the same way.
+
+import "foliate-js/view.js";
+
+const wait = (time) => new Promise((resolve) => setTimeout(resolve, time));
+
+window.bench = async (url, css, isSearching) => {
+  const times = {};
+  const view = document.createElement("foliate-view");
+  view.style.cssText = "display:block;height:calc(100vh - 40px)";
+  document.body.append(view);
+  const after = (act) =>
+    new Promise((resolve, reject) => {
+      const begin = performance.now();
+      setTimeout(() => reject(new Error("The view did not answer")), 20_000);
+      view.addEventListener("relocate", () => resolve(performance.now() - begin), { once: true });
+      act();
+    });
+
+  const begin = performance.now();
+  await view.open(url);
+  view.renderer.setStyles(css);
+  times["first page"] = performance.now() - begin + (await after(() => view.renderer.next()));
+  const turns = [];
+  for (let i = 0; i < 10; i++) {
+    await wait(130);
+    turns.push(await after(() => view.next()));
+  }
+  times["page turn"] = turns.sort((a, b) => a - b)[5];
+  await wait(400);
+  times["to the middle"] = await after(() => view.goToFraction(0.5));
+  await wait(400);
+  times["new font size"] = await after(() => view.renderer.setStyles(`${css} p{font-size:22px !important}`));
+  if (!isSearching) return times;
+  await wait(400);
+  const from = performance.now();
+  for await (const _ of view.search({ query: "elephant" }));
+  times["search the whole book"] = performance.now() - from;
+  return times;
+};

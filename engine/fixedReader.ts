@@ -1,0 +1,100 @@
+// A book of fixed pages: every document is a page. Moves and messages are those of any book.
+
+import type { Book } from "./book/book";
+import type { Place } from "./locations";
+import type { BookOpenOptions, Progress } from "./protocol";
+import { Reader, type Scroller } from "./reader";
+import { pageSize, pictureSize } from "./view/pageSize";
+import { PageStrip, spreadsOf } from "./view/pageStrip";
+import type { PageView } from "./view/pageView";
+import type { Stage } from "./view/stage";
+
+export class FixedReader extends Reader {
+  readonly strip: PageStrip;
+  readonly #filled = new WeakMap<PageView, number>();
+
+  constructor(book: Book, options: BookOpenOptions, before?: Stage) {
+    super(book, options, before);
+    const isSwapped = options.revertDirection === "yes";
+    const isRtl = (book.direction === "rtl") !== isSwapped;
+    const { gap, inset } = this.geometry;
+    this.strip = new PageStrip(
+      { mode: options.readerMode, margin: inset - 20, gap, isRtl, spreads: spreadsOf(book.sections, isRtl) },
+      book.sections.length,
+    );
+    this.stage.adopt(this.strip.element);
+  }
+
+  override get view(): PageView | undefined {
+    return this.strip.view(this.place.section);
+  }
+
+  override get isReversed(): boolean {
+    return this.strip.setting.isRtl;
+  }
+
+  protected override async show({ section }: Place): Promise<PageView> {
+    const [first = section] =
+      this.strip.setting.mode === "scroll" ? [section] : this.strip.pagesWith(section);
+    await this.#fillAround(first);
+    const view = this.strip.view(first);
+    if (!view) throw new Error(`Page ${first} has no frame`);
+    return view;
+  }
+
+  async #fillAround(page: number): Promise<void> {
+    // Sizes first: they decide which pages are near enough to be seen.
+    for (const near of this.strip.pagesWith(page)) await this.#fillPage(near);
+    for (const near of this.strip.pagesWith(page)) await this.#fillPage(near);
+  }
+
+  async #fillPage(page: number): Promise<void> {
+    const known = this.strip.view(page);
+    if (known && this.#filled.get(known) === page) return;
+    const text = await this.textOf(page);
+    const content = await this.prepare(text, { start: 0, end: text.length });
+    const size = pageSize(text.document) ?? pictureSize(content.tree) ?? this.strip.sizeOf(page);
+    const view = known ?? (await this.strip.frameFor(page, (fresh) => this.attach(fresh)));
+    this.strip.setSize(page, size);
+    await this.fill(view, content, { ...this.geometry, ...size, mode: "page" });
+    this.#filled.set(view, page);
+  }
+
+  protected override reveal(view: PageView): void {
+    const page = view.text.index;
+    this.strip.reveal(this.strip.pagesWith(page));
+    this.strip.scrollToPage(page);
+    this.stage.clear();
+  }
+
+  override async turn(step: 1 | -1): Promise<void> {
+    if (!this.view) return;
+    const pages =
+      this.strip.setting.mode === "double" ? this.strip.pagesWith(this.place.section) : [this.place.section];
+    const next = step > 0 ? Math.max(...pages) + 1 : Math.min(...pages) - 1;
+    if (next < 0 || next >= this.strip.count) return;
+    await this.goTo({ section: next, offset: 0 });
+  }
+
+  override get scroller(): Scroller | undefined {
+    return this.strip.isScrolled ? this.strip : undefined;
+  }
+
+  /** The reader has scrolled: the page that is most in sight becomes the place. */
+  override async arrive(): Promise<void> {
+    const page = this.strip.pageOnShow;
+    await this.#fillAround(page);
+    this.strip.reveal(this.strip.pagesWith(page));
+    this.place = { section: page, offset: 0 };
+  }
+
+  protected override isLastPage(view: PageView): boolean {
+    const page = view.text.index;
+    const pages = this.strip.isScrolled ? [page] : this.strip.pagesWith(page);
+    return pages.includes(this.strip.count - 1);
+  }
+
+  override progress(view: PageView): Progress {
+    return { currentPage: view.text.index + 1, totalPage: this.strip.count };
+  }
+}

@@ -1,0 +1,212 @@
+// Pages of a fixed size: one, two side by side, or all below each other in a scrolled strip. Only the
+// pages near the place have a frame.
+
+import type { ReaderMode } from "../protocol";
+import { createFrame } from "./contentFrame";
+import type { Size } from "./imageSize";
+import { PageView } from "./pageView";
+
+interface Slot extends Size {
+  left: number;
+  top: number;
+  scale: number;
+}
+
+export interface StripSetting {
+  mode: ReaderMode;
+  /** Space around the strip; the app draws its header and footer lines above and below. */
+  margin: number;
+  gap: number;
+  isRtl: boolean;
+  /** Pages that stand side by side in double mode, in reading order. */
+  spreads: number[][];
+}
+
+const border = 20;
+/** Frames kept beside those on show. */
+const spareFrames = 4;
+
+export class PageStrip {
+  readonly element = document.createElement("div");
+  readonly #inner = document.createElement("div");
+  readonly #sizes = new Map<number, Size>();
+  /** In the order of their last use. */
+  readonly #views = new Map<number, PageView>();
+  #slots: Slot[] = [];
+  #shown: number[] = [];
+
+  constructor(
+    readonly setting: StripSetting,
+    readonly count: number,
+  ) {
+    const isScrolled = setting.mode === "scroll";
+    this.element.style.cssText = `position:fixed;inset:${border}px 0;overflow:hidden ${isScrolled ? "auto" : "hidden"};visibility:hidden;scrollbar-width:none`;
+    this.#inner.style.cssText = "position:relative;width:100%";
+    this.element.append(this.#inner);
+    document.body.append(this.element);
+    this.layout();
+  }
+
+  get isScrolled(): boolean {
+    return this.setting.mode === "scroll";
+  }
+
+  view(page: number): PageView | undefined {
+    return this.#views.get(page);
+  }
+
+  get views(): PageView[] {
+    return [...this.#views.values()];
+  }
+
+  /** Pages that have to stand when this one is shown. */
+  pagesWith(page: number): number[] {
+    if (this.setting.mode === "double")
+      return this.setting.spreads.find((spread) => spread.includes(page)) ?? [page];
+    if (this.setting.mode === "single") return [page];
+    const height = this.element.clientHeight;
+    const from = this.#slots[page]?.top ?? 0;
+    const pages = [page];
+    for (
+      let next = page + 1;
+      next < this.count && (this.#slots[next]?.top ?? 0) < from + 1.5 * height;
+      next++
+    ) {
+      pages.push(next);
+    }
+    if (page > 0) pages.push(page - 1);
+    return pages;
+  }
+
+  /** A frame for a page, taken from the page that was left longest ago. */
+  async frameFor(page: number, attach: (view: PageView) => void): Promise<PageView> {
+    const oldest = [...this.#views].find(([index]) => !this.#shown.includes(index) && index !== page);
+    if (oldest && this.#views.size > this.#shown.length + spareFrames) {
+      const [index, view] = oldest;
+      this.#views.delete(index);
+      this.#views.set(page, view);
+      view.frame.style.visibility = "hidden";
+      return view;
+    }
+    const view = new PageView(await createFrame(this.#inner));
+    view.frame.style.position = "absolute";
+    view.frame.style.transformOrigin = "0 0";
+    this.#views.set(page, view);
+    attach(view);
+    return view;
+  }
+
+  setSize(page: number, size: Size): void {
+    const known = this.#sizes.get(page);
+    if (known?.width === size.width && known.height === size.height) return;
+    const before = this.#slots[page]?.top ?? 0;
+    this.#sizes.set(page, size);
+    this.layout();
+    // A page above the one on show has got its real height: what is on show stays where it is.
+    const grown = (this.#slots[page + 1]?.top ?? 0) - before - (this.#slots[page]?.height ?? 0);
+    if (this.isScrolled && before + (this.#slots[page]?.height ?? 0) < this.element.scrollTop) {
+      this.element.scrollTop += Math.max(0, grown - this.setting.gap);
+    }
+  }
+
+  /** The size that a page has or, before it was read, probably has. */
+  sizeOf(page: number): Size {
+    return this.#sizes.get(page) ?? this.#sizes.values().next().value ?? { width: 600, height: 800 };
+  }
+
+  layout(): void {
+    const { margin, gap } = this.setting;
+    const width = Math.max(80, this.element.clientWidth - 2 * margin);
+    const height = Math.max(80, this.element.clientHeight);
+    this.#slots = [];
+    let top = 0;
+    for (let page = 0; page < this.count; page++) {
+      const size = this.sizeOf(page);
+      if (this.isScrolled) {
+        const scale = width / size.width;
+        this.#slots.push({ left: margin, top, width, height: size.height * scale, scale });
+        top += size.height * scale + gap;
+        continue;
+      }
+      const spread = this.pagesWith(page);
+      const room = this.setting.mode === "double" ? width / 2 : width;
+      const scale = Math.min(room / size.width, height / size.height);
+      const own = { width: size.width * scale, height: size.height * scale };
+      const isFirst = (spread[0] === page) !== this.setting.isRtl;
+      // Two pages meet in the middle; one alone stands there.
+      const middle = margin + width / 2;
+      const left = spread.length < 2 ? middle - own.width / 2 : isFirst ? middle - own.width : middle;
+      this.#slots.push({ left, top: (height - own.height) / 2, ...own, scale });
+    }
+    this.#inner.style.height = this.isScrolled ? `${Math.max(0, top - gap)}px` : "100%";
+    for (const [page, view] of this.#views) this.#place(page, view);
+  }
+
+  #place(page: number, { frame }: PageView): void {
+    const slot = this.#slots[page];
+    const size = this.sizeOf(page);
+    if (!slot) return;
+    frame.style.left = `${slot.left}px`;
+    frame.style.top = `${slot.top}px`;
+    frame.style.width = `${size.width}px`;
+    frame.style.height = `${size.height}px`;
+    frame.style.transform = `scale(${slot.scale})`;
+  }
+
+  /** Shows pages whose frames are filled, and hides the others. */
+  reveal(pages: number[]): void {
+    this.#shown = pages;
+    this.element.style.visibility = "visible";
+    for (const [page, view] of this.#views) {
+      this.#place(page, view);
+      view.frame.style.visibility = this.isScrolled || pages.includes(page) ? "visible" : "hidden";
+    }
+  }
+
+  // Scrolling
+
+  scrollToPage(page: number): void {
+    if (this.isScrolled) this.element.scrollTop = this.#slots[page]?.top ?? 0;
+  }
+
+  /** The page that fills most of the upper half. */
+  get pageOnShow(): number {
+    const middle = this.element.scrollTop + this.element.clientHeight * 0.4;
+    const next = this.#slots.findIndex((slot) => slot.top > middle);
+    return next < 0 ? this.count - 1 : Math.max(0, next - 1);
+  }
+
+  get isAtEnd(): boolean {
+    return this.room().after <= 2;
+  }
+
+  room(): { before: number; after: number; screen: number } {
+    const { scrollTop, scrollHeight, clientHeight } = this.element;
+    return { before: scrollTop, after: scrollHeight - scrollTop - clientHeight, screen: clientHeight };
+  }
+
+  scrollBy(distance: number): void {
+    this.element.scrollTop += distance;
+  }
+}
+
+/** Pairs of pages: as the book wants them, or the first two, the next two, and so on. */
+export function spreadsOf(pages: { spread?: "left" | "right" | "center" }[], isRtl: boolean): number[][] {
+  const isTold = pages.some((page) => page.spread);
+  const opening = isRtl ? "right" : "left";
+  const spreads: number[][] = [];
+  let open: number[] | undefined;
+  for (const [index, { spread }] of pages.entries()) {
+    const isSecond = open && (!isTold || spread !== opening) && spread !== "center";
+    if (open && isSecond) {
+      open.push(index);
+      open = undefined;
+      continue;
+    }
+    const pair = [index];
+    spreads.push(pair);
+    const standsAlone = spread === "center" || (isTold && spread !== undefined && spread !== opening);
+    open = standsAlone ? undefined : pair;
+  }
+  return spreads;
+}
