@@ -47,9 +47,11 @@ export function listenToDrops({ onOver, onDrop }: DropListener): () => void {
   listen("drop", (event) => {
     event.preventDefault();
     onOver(false);
-    // The entries have to be taken before the event ends.
-    const entries = [...(event.dataTransfer?.items ?? [])].map((item) => item.webkitGetAsEntry());
-    onDrop(filesBelow(entries.filter((entry) => entry !== null)));
+    // All of it has to be taken before the event ends. Only what lies on a disk has an entry.
+    const dropped = [...(event.dataTransfer?.items ?? [])].map(
+      (item) => item.webkitGetAsEntry() ?? item.getAsFile(),
+    );
+    onDrop(filesOf(dropped.filter((each) => each !== null)));
   });
   return () => stop.abort();
 }
@@ -66,18 +68,20 @@ function givenFile(file: File): GivenFile {
   };
 }
 
-async function filesBelow(entries: FileSystemEntry[]): Promise<GivenFile[]> {
+async function filesOf(dropped: (FileSystemEntry | File)[]): Promise<GivenFile[]> {
   const found: GivenFile[] = [];
-  for (const entry of entries) {
-    if (isFile(entry)) {
-      found.push(givenFile(await new Promise<File>((done, fail) => entry.file(done, fail))));
-    } else if (isFolder(entry)) {
-      const reader = entry.createReader();
+  for (const each of dropped) {
+    if (each instanceof File) {
+      found.push(givenFile(each));
+    } else if (isFile(each)) {
+      found.push(givenFile(await new Promise<File>((done, fail) => each.file(done, fail))));
+    } else if (isFolder(each)) {
+      const reader = each.createReader();
       // A folder is read in portions; an empty one ends it.
       for (;;) {
         const part = await new Promise<FileSystemEntry[]>((done, fail) => reader.readEntries(done, fail));
         if (part.length === 0) break;
-        found.push(...(await filesBelow(part)));
+        found.push(...(await filesOf(part)));
       }
     }
   }

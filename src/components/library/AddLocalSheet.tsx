@@ -15,6 +15,7 @@ import { AppSheet } from "../AppSheet";
 import { CircleAnimation } from "../CircleAnimation";
 import { checkWebView } from "../checkWebView";
 import { Text } from "../Text";
+import { useAccent } from "../themes";
 import { ImportPage, needsLargePage } from "./importPage";
 import { ImportRun, MOST_TOASTS } from "./importRun";
 
@@ -84,7 +85,12 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
         />
       )}
       {(count > 0 || isReport) && (
-        <AppSheet title={t("Add book")} height={360} closesOnPressOutside={false} onDismiss={close}>
+        <AppSheet
+          title={t(isReport ? "Import failed" : "Add book")}
+          height={360}
+          closesOnPressOutside={false}
+          onDismiss={close}
+        >
           {isReport ? (
             <Report problems={problems} />
           ) : (
@@ -110,13 +116,14 @@ function close(): void {
 function Report({ problems }: { problems: readonly string[] }) {
   const t = useT();
   const { colors } = useTheme();
+  const accent = useAccent();
   return (
     <>
       <BottomSheetScrollView contentContainerStyle={styles.report}>
         {problems.map((problem, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same file may have been given twice
           <View key={index} style={styles.problem}>
-            <Feather name="alert-circle" size={17} color={colors.notification} />
+            <Feather name="alert-circle" size={17} color={accent.text} />
             <Text style={styles.text}>{problem}</Text>
           </View>
         ))}

@@ -2,7 +2,8 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
-import { Image, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
+import { Picture } from "@/device/picture";
 import type { Book } from "@/kit/records";
 import { useCover, useIsLocal } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
@@ -15,11 +16,12 @@ export function BookCover({ book }: { book: Book }) {
   const isPinned = useIsPinned(book.key);
   return (
     <View style={styles.large}>
-      <Picture book={book} />
+      <CoverPicture book={book} />
       {!isLocal && (
-        <View style={styles.cloudCorner}>
+        <>
+          <View style={styles.cloudCorner} />
           <Feather name="download-cloud" size={10} color="white" style={styles.cloud} />
-        </View>
+        </>
       )}
       {isPinned && <PinBadge />}
       <DownloadVeil bookKey={book.key} fontSize={14} />
@@ -30,17 +32,22 @@ export function BookCover({ book }: { book: Book }) {
 export function SmallBookCover({ book }: { book: Book }) {
   return (
     <View style={styles.small}>
-      <Picture book={book} isSmall />
+      <CoverPicture book={book} isSmall />
       <DownloadVeil bookKey={book.key} fontSize={11} />
     </View>
   );
 }
 
-function Picture({ book, isSmall }: { book: Book; isSmall?: boolean }) {
+function CoverPicture({ book, isSmall }: { book: Book; isSmall?: boolean }) {
   const { colors } = useTheme();
   const cover = useCover(book.key);
   if (cover) {
-    return <Image source={{ uri: cover }} style={[styles.picture, { borderColor: colors.border }]} />;
+    const size = isSmall ? { width: 53, height: 73 } : { width: COVER_WIDTH - 2, height: COVER_HEIGHT - 2 };
+    return (
+      <View style={[styles.picture, { borderColor: colors.border }]}>
+        <Picture source={cover} radius={3} {...size} />
+      </View>
+    );
   }
   if (!isSmall) return <EmptyCover book={book} />;
   return (
@@ -75,20 +82,22 @@ function DownloadVeil({ bookKey, fontSize }: { bookKey: string; fontSize: number
 }
 
 const styles = StyleSheet.create({
-  large: { width: COVER_WIDTH, height: COVER_HEIGHT, borderRadius: 4, overflow: "hidden" },
+  large: { width: COVER_WIDTH, height: COVER_HEIGHT },
   small: { width: 55, height: 75, borderRadius: 4, overflow: "hidden" },
   shifted: { marginTop: -26, marginStart: -18 },
-  picture: { width: "100%", height: "100%", borderWidth: 1, borderRadius: 4 },
+  picture: { borderWidth: 1, borderRadius: 4 },
+  // A triangle over the corner.
   cloudCorner: {
     position: "absolute",
-    start: -20,
-    bottom: -20,
-    width: 40,
-    height: 40,
-    backgroundColor: "rgba(0,0,0,0.25)",
-    transform: [{ rotate: "45deg" }],
+    start: 0,
+    bottom: 0,
+    borderTopWidth: 28,
+    borderStartWidth: 28,
+    borderTopColor: "transparent",
+    borderStartColor: "rgba(0,0,0,0.25)",
+    borderBottomStartRadius: 4,
   },
-  cloud: { position: "absolute", end: 5, top: 15, transform: [{ rotate: "-45deg" }] },
+  cloud: { position: "absolute", start: 3, bottom: 3 },
   pin: {
     position: "absolute",
     top: 4,
@@ -101,7 +110,14 @@ const styles = StyleSheet.create({
     backgroundColor: "white",
   },
   pinShadow: { boxShadow: "0 1px 3px rgba(0,0,0,0.2)" },
-  veil: { position: "absolute", start: 0, end: 0, bottom: 0, backgroundColor: "rgba(0,0,0,0.5)" },
+  veil: {
+    position: "absolute",
+    start: 0,
+    end: 0,
+    bottom: 0,
+    borderRadius: 4,
+    backgroundColor: "rgba(0,0,0,0.5)",
+  },
   veilLabel: { flex: 1, alignItems: "center", justifyContent: "center" },
   percent: {
     color: "white",

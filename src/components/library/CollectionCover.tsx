@@ -2,7 +2,8 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
-import { Image, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
+import { Picture } from "@/device/picture";
 import { BookUtil } from "@/services/bookUtil";
 import { useCover } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
@@ -53,7 +54,7 @@ interface MemberCoverProps {
 
 function MemberCover({ bookKey, book, width, height }: MemberCoverProps) {
   const cover = useCover(bookKey);
-  if (cover) return <Image source={{ uri: cover }} resizeMode="cover" style={{ width, height }} />;
+  if (cover) return <Picture source={cover} width={width} height={height} />;
   return <EmptyCover book={book} scale={Math.min(width / COVER_WIDTH, height / COVER_HEIGHT)} />;
 }
 
