@@ -7,8 +7,9 @@ import {
   BottomSheetModal,
   useBottomSheetTimingConfigs,
 } from "@gorhom/bottom-sheet";
+import { useFocusEffect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
-import { type ReactNode, type RefObject, useCallback, useEffect, useRef } from "react";
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { Keyboard, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
@@ -41,16 +42,18 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
   const window = useWindowDimensions();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const animation = useBottomSheetTimingConfigs({ duration: isEinkMode ? 1 : 400 });
-  const sheet = useRef<BottomSheetModal>(null);
   const frame = useDialogFocus();
-  const closer = useSheetCloser(sheet);
+  const closer = useSheetCloser();
   const { handleSheetPositionChange } = useBottomSheetModalBackHandler(closer);
 
   useEffect(() => {
-    sheet.current?.present();
+    closer.current.sheet?.present();
     // Back counts from the first moment.
     handleSheetPositionChange(0);
-  }, [handleSheetPositionChange]);
+  }, [closer, handleSheetPositionChange]);
+
+  // It does not go along to another screen.
+  useFocusEffect(useCallback(() => () => closer.current.dismiss(), [closer]));
 
   const backdrop = useCallback(
     (props: BottomSheetBackdropProps) => (
@@ -83,7 +86,9 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
 
   return (
     <BottomSheetModal
-      ref={sheet}
+      ref={(sheet) => {
+        closer.current.sheet = sheet ?? closer.current.sheet;
+      }}
       snapPoints={[Math.min(height + insets.bottom, window.height - insets.top)]}
       enableDynamicSizing={false}
       enablePanDownToClose={canDrag}
@@ -102,16 +107,19 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       accessibilityRole="none"
       accessibilityLabel=""
       onAnimate={(_from, to) => {
-        handleSheetPositionChange(to);
+        if (closer.current.isOwned && to < 0) {
+          handleSheetPositionChange(to);
+          Keyboard.dismiss();
+        }
         closer.current.startMoving();
       }}
       onChange={(index) => {
+        if (!closer.current.isOwned) return;
         handleSheetPositionChange(index);
         if (index >= 0) onOpen?.();
       }}
       onDismiss={() => {
-        Keyboard.dismiss();
-        onDismiss();
+        if (closer.current.isOwned) onDismiss();
       }}
     >
       <DialogFrame frame={frame} title={title}>
@@ -126,20 +134,36 @@ function Shade() {
   return isEinkMode ? null : <View style={[StyleSheet.absoluteFill, styles.shade]} />;
 }
 
-/** The sheet cannot be closed before it moves; it then closes as soon as it does. */
-function useSheetCloser(sheet: RefObject<BottomSheetModal | null>) {
-  const state = useRef({ isMoving: false, isUnwanted: false });
-  return useRef({
+/**
+ * Closes a sheet at any time. The sheet itself cannot be closed before it moves, and would stay for ever when its owner
+ * stops drawing it on its way up.
+ */
+function useSheetCloser() {
+  const closer = useRef({
+    sheet: null as BottomSheetModal | null,
+    isMoving: false,
+    isUnwanted: false,
+    /** Its owner draws it, and wants to hear of it. */
+    isOwned: true,
     dismiss() {
-      if (state.current.isMoving) sheet.current?.dismiss();
-      else state.current.isUnwanted = true;
+      if (this.isMoving) this.sheet?.dismiss();
+      else this.isUnwanted = true;
     },
     startMoving() {
-      state.current.isMoving = true;
-      if (state.current.isUnwanted) sheet.current?.dismiss();
-      state.current.isUnwanted = false;
+      this.isMoving = true;
+      if (this.isUnwanted) this.sheet?.dismiss();
+      this.isUnwanted = false;
     },
   });
+  useLayoutEffect(() => {
+    const { current } = closer;
+    current.isOwned = true;
+    return () => {
+      current.isOwned = false;
+      current.dismiss();
+    };
+  }, []);
+  return closer;
 }
 
 const styles = StyleSheet.create({

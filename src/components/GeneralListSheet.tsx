@@ -113,9 +113,11 @@ interface ListRowProps {
 function ListRow({ entry, isCurrent, onChoose }: ListRowProps) {
   const t = useT();
   const accent = useAccent();
+  const isChosen = useManagerStore((state) => state.sheetValue?.value === entry.value);
+  const isMarked = isCurrent || isChosen;
   return (
-    <Pressable role="button" aria-current={isCurrent} onPress={() => onChoose(entry)} style={styles.row}>
-      <Text style={[styles.label, isCurrent && { color: accent.text }]}>{t(entry.label)}</Text>
+    <Pressable role="button" aria-current={isMarked} onPress={() => onChoose(entry)} style={styles.row}>
+      <Text style={[styles.label, isMarked && { color: accent.text }]}>{t(entry.label)}</Text>
     </Pressable>
   );
 }

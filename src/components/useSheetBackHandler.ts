@@ -24,12 +24,16 @@ function useBackHandler(close: () => void): SheetBackHandler {
   const stop = useRef<(() => void) | null>(null);
   const handleSheetPositionChange = useCallback(
     (index: number) => {
-      if (index >= 0) {
-        stop.current ??= listenToBackButton(close);
-      } else {
+      const leave = () => {
         stop.current?.();
         stop.current = null;
-      }
+      };
+      if (index < 0) return leave();
+      stop.current ??= listenToBackButton(() => {
+        // A second press is for what lies beneath.
+        leave();
+        close();
+      });
     },
     [close],
   );

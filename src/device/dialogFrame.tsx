@@ -13,19 +13,26 @@ import {
 
 export type DialogRef = RefObject<HTMLDivElement | null>;
 
+/** What had the focus before each dialog. */
+const openers = new WeakMap<Element, Element | null>();
+
 /** For the component that opens the dialog; the frame may stay a moment longer, while it moves away. */
 export function useDialogFocus(): DialogRef {
   const frame = useRef<HTMLDivElement | null>(null);
-  const before = useRef<Element | null>(null);
-  // Before the frame takes the focus.
-  useLayoutEffect(() => {
-    before.current = document.activeElement;
-  }, []);
+  const left = useRef<HTMLDivElement | null>(null);
+  // The frame itself may be gone when the focus can be moved.
+  useLayoutEffect(
+    () => () => {
+      left.current = frame.current;
+    },
+    [],
+  );
   useEffect(
     () => () => {
       const now = document.activeElement;
-      const isLost = !now || now === document.body || frame.current?.contains(now);
-      if (isLost && before.current instanceof HTMLElement) before.current.focus({ preventScroll: true });
+      const isLost = !now || now === document.body || left.current?.contains(now);
+      const opener = left.current && openers.get(left.current);
+      if (isLost && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     },
     [],
   );
@@ -42,7 +49,10 @@ export function DialogFrame({
   children: ReactNode;
 }) {
   const takeFocus = useCallback(() => frame.current?.focus({ preventScroll: true }), [frame]);
-  useEffect(takeFocus, [takeFocus]);
+  useEffect(() => {
+    if (frame.current) openers.set(frame.current, document.activeElement);
+    takeFocus();
+  }, [frame, takeFocus]);
   // A press beside the controls takes the focus from them.
   const keepFocus = () => document.activeElement === document.body && takeFocus();
   return (
