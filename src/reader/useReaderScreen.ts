@@ -50,6 +50,8 @@ function show(session: ReadingSession): OpenReader {
     },
   };
   setOpenReader(reader);
+  // A reader whose place this one took has just cleared it.
+  ConfigService.currentBookKey = book.key;
   if (ConfigService.getReaderConfig("isDisableLock") === "yes") {
     activateKeepAwakeAsync(book.key).catch((error) => console.warn("The screen may go dark", error));
   }

@@ -40,3 +40,13 @@ it("brings back the brightness from before a run that was killed", async () => {
   await restoreOriginalBrightness();
   expect(screen.brightness).toBe(0.9);
 });
+
+it("keeps the screen's own brightness when one reader takes the place of another", async () => {
+  ConfigService.setReaderConfig("brightness", "20");
+  await applyReaderBrightness();
+  void restoreOriginalBrightness();
+  await applyReaderBrightness();
+  expect(screen.brightness).toBe(0.2);
+  await restoreOriginalBrightness();
+  expect(screen.brightness).toBe(0.7);
+});

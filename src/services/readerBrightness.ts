@@ -12,7 +12,20 @@ const setting = (key: string) => ConfigService.getReaderConfig(key) || "";
 const keepOriginal = (value: string) => ConfigService.setReaderConfig(ORIGINAL, value, false);
 const isFixed = () => AppConfig.distributionChannel === "play-store";
 
-export async function preserveOriginalBrightness(): Promise<void> {
+let last: Promise<void> = Promise.resolve();
+
+/** One reader may open while another one closes: each step finds the screen as the one before has left it. */
+function inTurn(step: () => Promise<void>): Promise<void> {
+  last = last.then(step);
+  return last;
+}
+
+export const preserveOriginalBrightness = () => inTurn(preserve);
+export const restoreOriginalBrightness = () => inTurn(restore);
+/** `auto`: whether the device looks after the brightness; else the setting says it. */
+export const applyReaderBrightness = (auto?: boolean) => inTurn(() => apply(auto));
+
+async function preserve(): Promise<void> {
   if (setting(ORIGINAL)) return;
   try {
     keepOriginal(String(Math.round((await getScreenBrightness()) * 100)));
@@ -21,7 +34,7 @@ export async function preserveOriginalBrightness(): Promise<void> {
   }
 }
 
-export async function restoreOriginalBrightness(): Promise<void> {
+async function restore(): Promise<void> {
   const original = setting(ORIGINAL);
   if (isFixed() || !original) return;
   try {
@@ -32,14 +45,13 @@ export async function restoreOriginalBrightness(): Promise<void> {
   }
 }
 
-/** `auto`: whether the device looks after the brightness; else the setting says it. */
-export async function applyReaderBrightness(auto = setting("isAutoBrightness") === "yes"): Promise<void> {
+async function apply(auto = setting("isAutoBrightness") === "yes"): Promise<void> {
   if (isFixed()) return;
-  if (auto) return restoreOriginalBrightness();
+  if (auto) return restore();
   const chosen = Number.parseInt(setting("systemBrightness") || setting("brightness"), 10);
   if (Number.isNaN(chosen)) return;
   try {
-    await preserveOriginalBrightness();
+    await preserve();
     await setPercent(chosen);
   } catch (error) {
     console.error("Failed to set brightness:", error);
