@@ -1,10 +1,10 @@
 // The round buttons over the readers' pages, and the order that the user gave them.
 
 export const FloatingButtonList = [
-  { id: "bookmark", title: "Bookmark", label: "Bookmark", icon: "bookmark" },
-  { id: "exit", title: "Exit", label: "Exit", icon: "log-out" },
-  { id: "text-to-speech", title: "Text to speech", label: "TTS", icon: "headphones" },
-  { id: "ai-tool", title: "AI assistant", label: "AI", icon: "ai-tool" },
+  { id: "bookmark", title: "Bookmark", label: "Bookmark" },
+  { id: "exit", title: "Exit", label: "Exit" },
+  { id: "text-to-speech", title: "Text to speech", label: "TTS" },
+  { id: "ai-tool", title: "AI assistant", label: "AI" },
 ] as const;
 
 /** All ids, from the lowest button up: the stored ones, then those that a stored order does not know yet. */

@@ -1,7 +1,9 @@
 // What a slider's value sets off besides being stored.
 
+import { ConfigService } from "@/kit/configService";
 import { navigation } from "@/services/navigation";
 import { openReader } from "@/services/openReader";
+import { applyReaderBrightness } from "@/services/readerBrightness";
 import { useReaderStore } from "@/stores/readerStore";
 import { closeSheet } from "../sheetRequests";
 
@@ -19,7 +21,14 @@ function renderAndReopen(): void {
   reopen();
 }
 
-const effects = new Map([
+/** The darkness that was chosen by hand holds from now on, also in the next book. */
+function holdBrightness(): void {
+  ConfigService.setReaderConfig("systemBrightness", ConfigService.getReaderConfig("brightness"));
+  void applyReaderBrightness(false);
+}
+
+const effects = new Map<string, () => void>([
+  ["brightness", holdBrightness],
   [
     "mobileMargin",
     () => {
