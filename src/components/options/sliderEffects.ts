@@ -21,7 +21,7 @@ function renderAndReopen(): void {
   reopen();
 }
 
-/** The darkness that was chosen by hand holds from now on, also in the next book. */
+/** What was chosen by hand holds from now on, also in the next book. */
 function holdBrightness(): void {
   ConfigService.setReaderConfig("systemBrightness", ConfigService.getReaderConfig("brightness"));
   void applyReaderBrightness(false);
