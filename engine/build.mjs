@@ -37,6 +37,8 @@ async function bundle(entry, minify) {
     target: "chrome92",
     charset: "utf8",
     legalComments: "none",
+    // Named by a library for its use outside browsers.
+    external: ["fs"],
     minify,
     write: false,
     logLevel: "warning",

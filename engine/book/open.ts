@@ -4,6 +4,7 @@ import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile, OpenBook } from "./book";
 import { openEpub } from "./epub";
+import { openPlainText } from "./plainText";
 import { type Archive, isZip, openZip } from "./zip";
 
 export interface FormatModule {
@@ -20,6 +21,11 @@ const formats: FormatModule[] = [
     matches: (file) => Boolean(file.archive?.names.some((name) => /^META-INF\/container\.xml$/i.test(name))),
     extensions: ["EPUB"],
     open: openEpub,
+  },
+  {
+    matches: () => false,
+    extensions: ["TXT"],
+    open: openPlainText,
   },
 ];
 

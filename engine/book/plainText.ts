@@ -1,0 +1,154 @@
+// Plain text: its chapters are found by their headings, and each becomes a document when it is read.
+// Positions are offsets in the text of these documents, so how lines become paragraphs must not change.
+
+import type { Book, BookFile, ContentsItem, Section } from "./book";
+import { emptyMetadata } from "./book";
+import { findHeadings, findHeadingsBy, type Heading } from "./chapterHeadings";
+import { decodePlainText } from "./encoding";
+import { htmlDocument } from "./markup";
+
+/** Text without headings is cut into parts of about this length. */
+const partLength = 50_000;
+/** Longer chapters come in several documents: nobody waits for a whole book in one. */
+const longestPart = 400_000;
+
+export async function openPlainText(file: BookFile): Promise<Book> {
+  const { text: raw, charset } = decodePlainText(file.bytes, file.charset);
+  const text = raw.includes("\r") ? raw.replace(/\r\n?/g, "\n") : raw;
+  const found = file.parserRegex ? await findHeadingsBy(file.parserRegex, text) : null;
+  const headings = found?.length ? found : findHeadings(text);
+  const parts = headings.length ? chapters(text, headings) : evenParts(text, 0, text.length, partLength);
+  const width = wrapWidth(text);
+  return {
+    metadata: emptyMetadata,
+    sections: parts.map((part) => section(text, part, width)),
+    contents: parts.flatMap((part, i) => contentsItem(part, headings.length ? "" : `Chapter ${i}`)),
+    layout: "reflowable",
+    hasCfi: false,
+    charset,
+    cover: async () => null,
+    resource: async () => null,
+  };
+}
+
+interface Part {
+  start: number;
+  end: number;
+  /** Title of the chapter that starts here. */
+  title?: string;
+}
+
+function chapters(text: string, headings: Heading[]): Part[] {
+  const parts: Part[] = [];
+  const first = headings[0]?.start ?? 0;
+  if (text.slice(0, first).trim()) parts.push(...evenParts(text, 0, first, longestPart));
+  for (const [i, { start, title }] of headings.entries()) {
+    const end = headings[i + 1]?.start ?? text.length;
+    const [head, ...rest] = evenParts(text, start, end, longestPart);
+    if (head) parts.push({ ...head, title }, ...rest);
+  }
+  return parts;
+}
+
+/** Cuts at blank lines, or else at line ends. */
+function evenParts(text: string, start: number, end: number, length: number): Part[] {
+  const parts: Part[] = [];
+  let from = start;
+  while (end - from > length * 1.5) {
+    const near = text.slice(from + length, from + length * 1.2);
+    const cut = near.match(/\n\s*\n/) ?? near.match(/\n/) ?? near.match(/[.!?。！？]\s*|\s/);
+    const next = from + length + (cut ? (cut.index ?? 0) + cut[0].length : 0);
+    parts.push({ start: from, end: next });
+    from = next;
+  }
+  parts.push({ start: from, end });
+  return parts;
+}
+
+function section(text: string, { start, end, title }: Part, width: number): Section {
+  return {
+    href: String(start),
+    size: end - start,
+    load: async () => {
+      const lines = text.slice(start, end).split("\n");
+      const heading = title === undefined ? "" : `<h2>${escapeMarkup(lines.shift()?.trim() ?? "")}</h2>`;
+      return htmlDocument(heading + paragraphs(lines, width).map(paragraph).join(""));
+    },
+  };
+}
+
+function contentsItem({ start, title }: Part, fallback: string): ContentsItem[] {
+  const label = title ?? fallback;
+  return label ? [{ label, href: String(start), subitems: [] }] : [];
+}
+
+function paragraph(text: string): string {
+  return `<p>${escapeMarkup(text)}</p>`;
+}
+
+export function escapeMarkup(text: string): string {
+  return text.replace(/&/g, "&amp;").replace(/</g, "&lt;");
+}
+
+/** Every line is a paragraph, except where the text was broken at a certain width. */
+export function paragraphs(lines: string[], width: number): string[] {
+  const found: string[] = [];
+  let last = "";
+  for (const line of lines) {
+    const text = line.trim();
+    if (text) {
+      const goesOn = width > 0 && last && !/^(?:\s{2,}|\u3000|\t)/.test(line) && isFull(last, text, width);
+      if (goesOn) found.push(joined(found.pop() ?? "", text));
+      else found.push(text);
+    }
+    last = text;
+  }
+  return found;
+}
+
+/** Letters that stand without blanks between words; each takes the room of two. */
+const wide = "\\u2e80-\\uabff\\uf900-\\uffef";
+const wideLetters = new RegExp(`[${wide}]`, "g");
+const firstWord = new RegExp(`^(?:[${wide}]|[^\\s${wide}]+)`);
+const wideJoint = new RegExp(`[${wide}]\n|\n[${wide}]`);
+
+function joined(before: string, next: string): string {
+  return wideJoint.test(`${before.slice(-1)}\n${next.charAt(0)}`) ? before + next : `${before} ${next}`;
+}
+
+function columns(text: string): number {
+  return text.length + (text.match(wideLetters)?.length ?? 0);
+}
+
+/** Whether the next line's first word would not have fitted into this one: then the break means nothing. */
+function isFull(line: string, next: string, width: number): boolean {
+  return columns(line) + columns(next.match(firstWord)?.[0] ?? "") + 1 > width;
+}
+
+/** The width at which the whole text was broken into lines; 0 when each line is a paragraph. */
+export function wrapWidth(text: string): number {
+  // From its middle: front matter is set in other ways.
+  const from = Math.max(0, Math.floor(text.length / 2) - 50_000);
+  const lines = text
+    .slice(from, from + 100_000)
+    .split("\n")
+    .slice(from ? 1 : 0)
+    .map((line) => line.trim());
+  const widths = lines
+    .filter(Boolean)
+    .map(columns)
+    .sort((a, b) => a - b);
+  const at = (share: number) => widths[Math.floor(widths.length * share)] ?? 0;
+  const width = at(0.9);
+  if (widths.length < 20 || width < 40 || width > 110 || at(0.99) > width * 1.2) return 0;
+  // Verse and talk have lines of much the same length, too, but these begin or end like sentences.
+  let pairs = 0;
+  let broken = 0;
+  for (const [i, line] of lines.entries()) {
+    const next = lines[i + 1];
+    if (!line || !next) continue;
+    pairs++;
+    if (isFull(line, next, width) && !/[.!?…。！？”」』]\n|\n\p{Lu}/u.test(`${line}\n${next}`)) broken++;
+  }
+  return pairs > 10 && broken > pairs * 0.45 ? width : 0;
+}
