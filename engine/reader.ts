@@ -270,7 +270,9 @@ export class Reader {
 
   /** Lays a piece out in a frame, with all that the features draw. */
   protected async fill(view: PageView, content: PieceContent, geometry: Geometry): Promise<void> {
-    const setting = { orientation: this.options.textOrientation, direction: this.#textDirection() };
+    const { textOrientation, isDarkMode } = this.options;
+    const isDark = isDarkMode === "yes";
+    const setting = { orientation: textOrientation, direction: this.#textDirection(), isDark };
     view.fill(content, geometry, setting, this.#appSheet);
     for (const feature of this.features) feature.dress?.(view, content.piece);
     await view.settle();

@@ -81,9 +81,10 @@ export function cleanTree(root: DocumentFragment | Element): void {
 export function cleanAttributes(element: Element): void {
   const type = element.getAttributeNS(ops, "type");
   if (type) {
-    // The sheets match this attribute as HTML knows it, without a namespace.
-    element.removeAttributeNS(ops, "type");
-    element.setAttribute("epub:type", type);
+    // Books match this attribute in its namespace, the app's sheet without one: both get theirs.
+    const plain = document.createAttribute("epub:type");
+    plain.value = type;
+    element.setAttributeNode(element.ownerDocument.adoptNode(plain));
   }
   const mayPoint = pointing.has(element.localName);
   for (const { name, value } of [...element.attributes]) {

@@ -4,7 +4,7 @@ import type { BookOpenOptions } from "../protocol";
 import type { Span } from "../text/blocks";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { type Flow, type Geometry, pageStep } from "./geometry";
-import { engineSheet, fitAppSheet, scrollTail } from "./sheet";
+import { baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
 
 export interface PieceContent {
   text: SectionText;
@@ -20,6 +20,7 @@ export interface TextSetting {
   orientation: BookOpenOptions["textOrientation"];
   /** Of a text whose markup says nothing. */
   direction: "ltr" | "rtl";
+  isDark: boolean;
 }
 
 export class PageView {
@@ -28,6 +29,7 @@ export class PageView {
   #content: Omit<PieceContent, "tree"> | undefined;
   #geometry: Geometry | undefined;
   #flow: Flow = "ltr";
+  #isDark = false;
   #units: UnitList | undefined;
   #sheetTexts: string[] = [];
   #pages: number | undefined;
@@ -93,7 +95,8 @@ export class PageView {
     body.replaceChildren();
     takeAttributes(root, text.document.documentElement);
     takeAttributes(body, text.root === text.document.documentElement ? null : text.root);
-    this.#flow = this.#findFlow(sheets, setting);
+    this.#isDark = setting.isDark;
+    this.#flow = this.#findFlow(setting);
     this.setSheets(appSheet);
     body.append(this.document.adoptNode(tree));
   }
@@ -111,9 +114,9 @@ export class PageView {
   }
 
   /** How the book itself sets its text, asked of its own sheets while the page is still empty. */
-  #findFlow(sheets: string[], { orientation, direction }: TextSetting): Flow {
+  #findFlow({ orientation, direction }: TextSetting): Flow {
     if (orientation === "vertical") return "vertical";
-    this.#putSheets(sheets);
+    this.#putSheets(this.#bookSheets);
     const own = getComputedStyle(this.document.body);
     if (orientation !== "horizontal" && own.writingMode.startsWith("vertical")) return "vertical";
     return own.direction === "rtl" ? "rtl" : direction;
@@ -122,11 +125,16 @@ export class PageView {
   /** Book, app and engine sheets, in this order; only those that changed are parsed again. */
   setSheets(appSheet: string): void {
     this.#putSheets([
-      ...(this.#content?.sheets ?? []),
+      ...this.#bookSheets,
       fitAppSheet(appSheet, this.#flow),
-      engineSheet(this.geometry, this.#flow),
+      engineSheet(this.geometry, this.#flow, this.#isDark, appSheet),
     ]);
     this.changed();
+  }
+
+  /** Fixed pages count with what browsers do by themselves. */
+  get #bookSheets(): string[] {
+    return [this.geometry.mode === "page" ? "" : baseSheet, ...(this.#content?.sheets ?? [])];
   }
 
   #putSheets(sheets: string[]): void {
@@ -167,7 +175,18 @@ export class PageView {
     const loading = [...this.document.fonts].filter((font) => font.status === "loading");
     await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
     if (loading.length) this.#pages = undefined;
+    if (this.geometry.mode === "page") return;
+    this.#fitPicture();
     this.#fitFormulas();
+  }
+
+  /** A chapter that is one picture, a cover or a plate, gives it the whole page. */
+  #fitPicture(): void {
+    const pictures = this.units.units.filter((unit) => !isText(unit) || unit.data.trim());
+    const [only] = pictures;
+    const isPicture = pictures.length === 1 && only !== undefined && !isText(only);
+    const isLarge = isPicture && only.getBoundingClientRect().width > this.geometry.width * 0.4;
+    this.document.documentElement.toggleAttribute("data-pavrik-picture", isLarge);
   }
 
   /** Formulas do not wrap: those wider than their column get smaller letters. */

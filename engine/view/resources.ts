@@ -129,7 +129,10 @@ export class Resources {
       if (href.startsWith("data:")) return whole;
       return `url("${urls.get(href) ?? ""}")`;
     });
-    return [...(await Promise.all(imported)), fitToColumns(local)].join("\n");
+    const whole = [...(await Promise.all(imported)), fitToColumns(local)].join("\n");
+    // Imported sheets stand in their place now, and these have to come before any rule.
+    const namespaces = new Set(whole.match(/@namespace[^;]+;/gi));
+    return namespaces.size ? [...namespaces, whole.replace(/@namespace[^;]+;/gi, "")].join("\n") : whole;
   }
 }
 

@@ -8,12 +8,16 @@ export const scrollTail = 60;
 // Outranks any selector that the app's sheet or a book uses.
 const strong = "html:not(#a#b#c)";
 
-function pageSheet(geometry: Geometry, flow: Flow): string {
+/** Longest line, in letters' heights: beyond it the eye loses the way back. */
+const longestLine = 42;
+
+function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
   const { width, height, gap, mode } = geometry;
   if (mode === "page") return `${strong}{width:${width}px;height:${height}px;overflow:hidden !important}`;
   const isVertical = flow === "vertical";
   const columns = mode === "double" && !isVertical ? 2 : 1;
   const column = isVertical ? height : (width - gap * (columns - 1)) / columns;
+  const side = isVertical ? 0 : Math.max(0, Math.round((column - longestLine * fontSize) / 2));
   const frame =
     mode === "scroll"
       ? `${strong}{overflow:auto !important;height:auto !important;scrollbar-width:none}html::-webkit-scrollbar{display:none}
@@ -25,12 +29,35 @@ ${strong}[data-pavrik-odd]::after{content:"";display:block;break-before:column;h
   return `${frame}
 ${strong}{direction:${flow === "rtl" ? "rtl" : "ltr"};writing-mode:${isVertical ? "vertical-rl" : "horizontal-tb"} !important;
 max-width:none !important;max-height:none !important;min-height:0 !important;border:0 !important;touch-action:${mode === "scroll" ? "auto" : "none"}}
-${strong} body{position:static !important;float:none !important;columns:auto !important;width:auto !important;height:auto !important;
+${strong} body{padding-inline:${side}px !important;position:static !important;float:none !important;columns:auto !important;width:auto !important;height:auto !important;
 min-width:0 !important;min-height:0 !important;max-width:none !important;max-height:none !important;overflow:visible !important;border:0 !important}
-${strong} :is(img,svg,video,canvas){max-width:${isVertical ? `${width}px` : `min(100%,${column}px)`} !important;max-height:${mode === "scroll" ? "none" : `${height}px`} !important;
+${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-block-size:${mode === "scroll" ? "none" : `${isVertical ? width : height}px`} !important;
 object-fit:contain;break-inside:avoid;box-sizing:border-box}
+${strong}[data-pavrik-picture] body *:not(svg *){margin:0 !important;padding:0 !important;text-indent:0 !important;text-align:center !important}
+${strong}[data-pavrik-picture] :is(img,svg){width:100% !important;${mode === "scroll" ? "" : `height:${height}px !important`}}
 ${strong} img:not([style*="height"]){height:auto}`;
 }
+
+/** What books leave open. It comes before their own sheets, so that every book can have it otherwise. */
+export const baseSheet = `
+html{font-family:serif;font-size:18px;line-height:1.45;overflow-wrap:break-word;text-rendering:auto;font-kerning:normal}
+a{color:inherit;text-decoration:underline;text-decoration-thickness:1px;text-underline-offset:0.15em}
+h1,h2,h3,h4,h5,h6{line-height:1.25;text-wrap:balance}
+blockquote{margin:1em 1.5em}
+figure{margin:1em 0;text-align:center}
+figcaption{font-size:0.9em;margin-top:0.4em}
+pre,code,kbd,samp{font-family:monospace;font-size:0.88em}
+hr{border:0;border-top:1px solid currentColor;opacity:0.4;width:30%;margin:1.5em auto}
+img,svg{vertical-align:middle}
+sup,sub{line-height:0}
+h1,h2,h3,h4,h5,h6{break-after:avoid;break-inside:avoid;hyphens:none}
+figure,tr,hr{break-inside:avoid}
+p,li,dd,blockquote{orphans:2;widows:2}
+ruby{ruby-align:space-around}
+`;
+
+/** Light boxes of a book would hide the light letters that the app asks for on a dark page. */
+const darkSheet = `${strong} body :not(pavrik-mark,img,svg,svg *){background-color:transparent !important;background-image:none !important}`;
 
 /**
  * The app's sheet gives every span, link and list item the body text's size. Inside headings, raised
@@ -41,18 +68,18 @@ ${strong} :is(h1,h2,h3,h4,h5,h6,sup,sub,small,big,code,kbd,samp,rt,rp) :is(a,spa
 ${strong} :is(h1,h2,h3,h4,h5,h6) :is(a,span,b,bold,font,cite){line-height:inherit !important;text-indent:0 !important}
 ${strong} :is(sup,sub){line-height:0 !important;font-size:0.75em !important}
 ${strong} :is(a,span,b,bold,font,cite) :is(sup,sub) :is(a,span){font-size:inherit !important}
+${strong} a[epub\\:type~="noteref"]{font-size:0.75em !important;line-height:0 !important;vertical-align:super;text-decoration:none !important}
+${strong} sup a[epub\\:type~="noteref"]{font-size:inherit !important;vertical-align:baseline}
 ${strong} aside:is([epub\\:type~="footnote"],[epub\\:type~="note"],[epub\\:type~="endnote"],[epub\\:type~="rearnote"]){display:none !important}
 ${strong}[data-pavrik-notes] aside{display:block !important;font-size:inherit !important}
 ${strong} .hide{display:none !important}
 ${strong} :is(td,th,li,dd,blockquote) p{text-indent:0 !important}
-h1,h2,h3,h4,h5,h6{break-after:avoid;break-inside:avoid;hyphens:none}
-figure,tr{break-inside:avoid}
-p,li,dd,blockquote{orphans:2;widows:2}
-hr{break-inside:avoid}
 `;
 
-export function engineSheet(geometry: Geometry, flow: Flow): string {
-  return pageSheet(geometry, flow) + (geometry.mode === "page" ? "" : correctingSheet);
+export function engineSheet(geometry: Geometry, flow: Flow, isDark: boolean, appSheet: string): string {
+  if (geometry.mode === "page") return pageSheet(geometry, flow);
+  const fontSize = Number(appSheet.match(/\bp\b[^{}]*\{[^}]*font-size:\s*(\d+)px !important/)?.[1] ?? 18);
+  return pageSheet(geometry, flow, fontSize) + correctingSheet + (isDark ? darkSheet : "");
 }
 
 /** The app's sheet with the book's own direction of writing put back, where that is to hold. */
