@@ -4,28 +4,24 @@ import { EPUB, type ManifestItem, type TocItem } from "foliate-js/epub.js";
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile, ContentsItem } from "./book";
+import { resolvePath } from "./links";
 import { emptyDocument, pageWith, parseMarkup, parseXml } from "./markup";
+import { readings } from "./mendEpub";
 import { metadataOf } from "./metadata";
 import type { Archive } from "./zip";
 
 export async function openEpub(file: BookFile): Promise<Book> {
   const archive = file.archive;
   if (!archive) throw new BookError(engineErrorTexts.damaged);
+  const parsed = await parsePackage(archive);
   const fonts = await readEncryption(archive);
-  const parsed = new EPUB({
-    loadText: (name) => archive.readText(name),
-    loadBlob: (name) => bytesOf(archive, name).then((bytes) => new Blob([bytes])),
-    getSize: (name) => archive.size(name),
-  });
-  // The package and the contents are often a little broken.
-  parsed.parser = { parseFromString: parseXml };
-  await parsed.init();
-
   const items = new Map(parsed.resources.manifest.map((item) => [item.href, item]));
   const locked = (href: string) => fonts.get(href) === "locked";
   if (parsed.sections.length && parsed.sections.every((section) => locked(section.id))) {
     throw new BookError(engineErrorTexts.protected);
   }
+  const isThere = (href: string) => archive.size(href) > 0;
+  const present = parsed.sections.map((section) => isThere(section.id));
   const decode = fontDecoder(fonts, parsed.resources.opf);
 
   const resource = async (path: string): Promise<Blob | null> => {
@@ -36,15 +32,16 @@ export async function openEpub(file: BookFile): Promise<Book> {
 
   return {
     metadata: metadataOf(parsed.metadata),
-    sections: parsed.sections.map((section) => ({
+    sections: parsed.sections.slice(present.indexOf(true), present.lastIndexOf(true) + 1).map((section) => ({
       href: section.id,
       size: section.size,
       cfi: section.cfi,
-      isAside: section.linear === "no",
+      // A chapter that the file lacks is passed over; its place in the order stays.
+      isAside: section.linear === "no" || !isThere(section.id),
       spread: section.pageSpread,
       load: () => loadDocument(archive, section.id, items.get(section.id)),
     })),
-    contents: (parsed.toc ?? []).map(contentsItem),
+    contents: contentsOf(parsed.toc, isThere),
     layout: parsed.rendition?.layout === "pre-paginated" ? "pre-paginated" : "reflowable",
     direction: parsed.dir === "rtl" || parsed.dir === "ltr" ? parsed.dir : undefined,
     hasCfi: true,
@@ -54,6 +51,25 @@ export async function openEpub(file: BookFile): Promise<Book> {
     },
     resource,
   };
+}
+
+async function parsePackage(original: Archive): Promise<EPUB> {
+  for (const archive of readings(original)) {
+    const parsed = new EPUB({
+      loadText: (name) => archive.readText(name),
+      loadBlob: (name) => bytesOf(archive, name).then((bytes) => new Blob([bytes])),
+      getSize: (name) => archive.size(name),
+    });
+    // The package and the contents are often a little broken.
+    parsed.parser = { parseFromString: parseXml };
+    try {
+      await parsed.init();
+      if (parsed.sections.some(({ id }) => archive.size(id))) return parsed;
+    } catch (error) {
+      console.warn("Unreadable package", error);
+    }
+  }
+  throw new BookError(engineErrorTexts.damaged);
 }
 
 async function bytesOf(archive: Archive, name: string): Promise<Uint8Array<ArrayBuffer>> {
@@ -75,12 +91,11 @@ async function loadDocument(
   return text === null ? emptyDocument() : parseMarkup(text, type);
 }
 
-function contentsItem(item: TocItem): ContentsItem {
-  return {
-    label: item.label ?? "",
-    href: item.href ?? "",
-    subitems: (item.subitems ?? []).map(contentsItem),
-  };
+function contentsOf(items: TocItem[] | null | undefined, isThere: (href: string) => boolean): ContentsItem[] {
+  return (items ?? []).flatMap(({ label, href, subitems }) => {
+    const item = { label: label ?? "", href: href ?? "", subitems: contentsOf(subitems, isThere) };
+    return item.subitems.length || isThere(resolvePath("", item.href).path) ? [item] : [];
+  });
 }
 
 const types: Record<string, string> = {

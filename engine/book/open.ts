@@ -18,7 +18,8 @@ export interface FormatModule {
 /** A new format is one module and one line here. Those recognised by content come first. */
 const formats: FormatModule[] = [
   {
-    matches: (file) => Boolean(file.archive?.names.some((name) => /^META-INF\/container\.xml$/i.test(name))),
+    matches: ({ archive }) =>
+      Boolean(archive?.names.some((name) => /^META-INF\/container\.xml$|\.opf$/i.test(name))),
     extensions: ["EPUB"],
     open: openEpub,
   },

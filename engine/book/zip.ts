@@ -1,6 +1,7 @@
 // Zip archives, read entry by entry: a large book is never unpacked as a whole.
 
 import { inflateSync } from "fflate";
+import { type Entry, findEntries, salvage } from "./mendZip";
 
 export interface Archive {
   names: string[];
@@ -38,26 +39,33 @@ export function archiveOf(
   };
 }
 
-interface Entry {
-  /** Of the entry's own header, which its content follows. */
-  at: number;
-  packed: number;
-  size: number;
-  method: number;
-}
-
 export function openZip(bytes: Uint8Array): Archive {
-  const entries = readDirectory(bytes);
+  const entries = listEntries(bytes);
   const sizes = new Map([...entries].map(([name, entry]) => [name, entry.size]));
   return archiveOf(sizes, async (name) => {
     const entry = entries.get(name);
+    if (!entry) return null;
+    const content = contentOf(bytes, entry);
+    if (entry.method === 0) return content;
     try {
-      return entry ? await unpack(bytes, entry) : null;
+      if (entry.method !== 8) throw new Error(`Unknown packing ${entry.method}`);
+      return await unpack(content, entry.size);
     } catch (error) {
-      console.warn("Unreadable entry", name, error);
-      return null;
+      console.warn("Damaged entry", name, error);
+      return salvage(content);
     }
   });
+}
+
+function listEntries(bytes: Uint8Array): Map<string, Entry> {
+  try {
+    const entries = readDirectory(bytes);
+    for (const entry of entries.values()) contentOf(bytes, entry);
+    if (entries.size) return entries;
+  } catch {
+    // The archive ends early, or its list is damaged.
+  }
+  return findEntries(bytes, (name) => decodeName(name, false));
 }
 
 /** The list of entries at the archive's end. */
@@ -95,14 +103,15 @@ function readDirectory(bytes: Uint8Array): Map<string, Entry> {
 /** From this size on the browser's own unpacking is worth its overhead. */
 const large = 100_000;
 
-async function unpack(bytes: Uint8Array, { at, packed, size, method }: Entry): Promise<Uint8Array> {
+function contentOf(bytes: Uint8Array, { at, packed }: Entry): Uint8Array {
   const view = new DataView(bytes.buffer, bytes.byteOffset + at, 30);
   if (view.getUint32(0, true) !== 0x04034b50) throw new Error("The entry is not where it should be");
   const start = at + 30 + view.getUint16(26, true) + view.getUint16(28, true);
-  const content = bytes.subarray(start, start + packed);
-  if (method === 0) return content;
-  if (method !== 8) throw new Error(`Unknown packing ${method}`);
-  if (packed > large && canInflate()) {
+  return bytes.subarray(start, start + packed);
+}
+
+async function unpack(content: Uint8Array, size: number): Promise<Uint8Array> {
+  if (content.length > large && canInflate()) {
     const stream = new Blob([new Uint8Array(content)])
       .stream()
       .pipeThrough(new DecompressionStream("deflate-raw"));
@@ -138,6 +147,7 @@ function looseName(name: string): string {
   return plain
     .normalize()
     .toLowerCase()
+    .replace(/\\/g, "/")
     .replace(/^\.?\//, "");
 }
 

@@ -1,5 +1,7 @@
+import { unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { Lab } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
 
 let lab: Lab;
 beforeAll(async () => {
@@ -43,6 +45,32 @@ describe("Plain text", () => {
     const sentence = [0xcb, 0xfb, 0xd4, 0xda, 0xba, 0xa3, 0xb1, 0xdf, 0xd7, 0xdf, 0xa1, 0xa3, 0x0d, 0x0a];
     const { reading, place } = await open("sea.txt", Uint8Array.from([...line, ...sentence, ...sentence]));
     expect(place.text).toBe("第一章 海 他在海边走。 他在海边走。");
+    await reading.page.close();
+  });
+});
+
+describe("A damaged EPUB", () => {
+  const whole = makeEpub({
+    chapters: ["one", "two", "three"].map((name) => ({
+      name: `${name}.xhtml`,
+      body: numberedText(300, name),
+    })),
+  });
+
+  it("that ends early gives what can be read", async () => {
+    // The last chapter is lost and the one before it breaks off.
+    const { reading, place } = await open("cut.epub", whole.subarray(0, whole.length * 0.6));
+    expect(place.text).toMatch(/^one0 one1/);
+    await reading.call("goToPercentage", 1);
+    const { bookLocation } = await reading.next("page-changed");
+    expect(bookLocation).toMatchObject({ chapterDocIndex: "1", text: expect.stringMatching(/^two\d+/) });
+    await reading.page.close();
+  });
+
+  it("opens without its package document", async () => {
+    const { "OPS/book.opf": _, ...files } = unzipSync(whole);
+    const { reading, place } = await open("lost.epub", zipSync(files));
+    expect(place.text).toMatch(/^one0 one1/);
     await reading.page.close();
   });
 });
