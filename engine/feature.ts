@@ -1,5 +1,6 @@
 import type { Rendition } from "./protocol";
 import type { Span } from "./text/blocks";
+import type { SectionText } from "./text/sectionText";
 import type { PageView } from "./view/pageView";
 
 /**
@@ -10,6 +11,8 @@ export interface Feature {
   operations?: Partial<Rendition>;
   /** Once a content frame: listeners on its document, which stays while chapters come and go. */
   attach?(view: PageView): void;
+  /** Text is about to be laid out: work for `dress` that takes its time. */
+  prepare?(text: SectionText, piece: Span): Promise<void>;
   /**
    * Text was put into the frame and is not yet measured: draw into it here. `part` is what is new: a
    * page turned or a chapter opened brings a whole view, scrolling on adds to one that stands.
@@ -17,6 +20,8 @@ export interface Feature {
   dress?(view: PageView, part: Span): void;
   /** The page on show has changed in any way. */
   moved?(view: PageView): void;
+  /** The reader wants to go on or back: true when there was more to see on this page. */
+  step?(direction: 1 | -1): boolean;
   /** The book is closed: timers, listeners outside the frames. */
   close?(): void;
 }

@@ -1,9 +1,25 @@
 // What works on the shown text, in the order in which it draws: a later one sees what earlier ones made.
 
 import type { Feature } from "./feature";
+import { bionic } from "./features/bionic";
+import { indent } from "./features/indent";
 import { keys } from "./features/keys";
 import { scrolling } from "./features/scrolling";
+import { speech } from "./features/speech";
 import { taps } from "./features/taps";
+import { textRules } from "./features/textRules";
+import { translation } from "./features/translation";
+import { wordDefinitions } from "./features/wordDefinitions";
 import type { Reader } from "./reader";
 
-export const makeFeatures: ((reader: Reader) => Feature)[] = [keys, scrolling, taps];
+export const makeFeatures: ((reader: Reader) => Feature)[] = [
+  indent,
+  textRules,
+  translation,
+  wordDefinitions,
+  bionic,
+  speech,
+  keys,
+  scrolling,
+  taps,
+];

@@ -150,6 +150,14 @@ export interface SelectionPosition {
   offsetLeft: number;
 }
 
+/** One of the `results` that the account server finds for a text: a word that is hard at the user's level. */
+export interface WordDefinition {
+  /** As it stands in the text. */
+  word: string;
+  /** Its meaning in a few words, by the app's language codes. */
+  meanings: Record<string, string>;
+}
+
 /** The record that an import yields; the app stores it as it is. */
 export interface BookInfo {
   key: string;
@@ -209,7 +217,7 @@ export interface Rendition {
 
   visibleText(): Promise<string[]>;
   audioText(): Promise<string[]>;
-  /** Index in `audioText` of the first text that is on show. */
+  /** Index in the last answer of `audioText` of the text that began the page: reading starts there. */
   audioStartIndex(): Promise<number>;
   getRestAudioText(count: number): Promise<{ audioText: string[] }[]>;
   highlightAudioNode(sentence: string, style: string): void;
@@ -219,6 +227,7 @@ export interface Rendition {
   getImageList(chapterDocIndex: number): Promise<string[]>;
   getBatchTransTexts(): Promise<string[]>;
   handleBatchTransResult(texts: string[], translations: string[]): void;
+  /** Takes a list of `WordDefinition`, as the server sent it. */
   handleWordDefinitionResult(results: unknown, language: string, uiLanguage: string): void;
 }
 

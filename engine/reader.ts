@@ -14,6 +14,7 @@ import { offsetOfXpath, parseXpath } from "./text/xpath";
 import { cleanTree } from "./view/contentFrame";
 import { Fonts } from "./view/fonts";
 import { type Geometry, measureWindow } from "./view/geometry";
+import { addMarkSheet } from "./view/markSheet";
 import type { PageView, PieceContent } from "./view/pageView";
 import { copyPiece, cutPieces } from "./view/pieces";
 import { Resources } from "./view/resources";
@@ -166,6 +167,12 @@ export class Reader {
     this.announce(view);
   }
 
+  /** On or back, as the app asks for it: reading aids go through a page in steps of their own. */
+  async step(direction: 1 | -1): Promise<void> {
+    if (this.features.some((feature) => feature.step?.(direction))) this.report();
+    else await this.turn(direction);
+  }
+
   /** One page on or back, over the ends of pieces and chapters. */
   async turn(step: 1 | -1): Promise<void> {
     const view = this.view;
@@ -280,6 +287,7 @@ export class Reader {
 
   protected attach(view: PageView): void {
     this.fonts.addTo(view.document);
+    addMarkSheet(view);
     for (const feature of this.features) feature.attach?.(view);
   }
 
@@ -290,6 +298,7 @@ export class Reader {
     const [sheets] = await Promise.all([
       this.resources.sheets(text.document, href),
       this.resources.fillPictures(tree, href),
+      ...this.features.map((feature) => feature.prepare?.(text, piece)),
     ]);
     return { text, piece, tree, sheets };
   }
@@ -391,6 +400,24 @@ export class Reader {
     await view.settle();
     this.#countPages(view);
     view.showOffset(this.place.offset);
+    for (const feature of this.features) feature.moved?.(view);
+  }
+
+  /**
+   * Draws into the text on show, from an offset on. What the reader sees stays where it is, and the app,
+   * which asked for it, is not told.
+   */
+  async redraw(from: number, change: (view: PageView) => void): Promise<void> {
+    const view = this.view;
+    if (!view) return;
+    const { page } = view;
+    const isBefore = from < view.shownRange().start;
+    change(view);
+    await view.settle();
+    this.#countPages(view);
+    // The browser itself keeps scrolled text in place.
+    if (!view.isScrolled && isBefore) view.showOffset(this.place.offset);
+    else if (!view.isScrolled) view.turnTo(page);
     for (const feature of this.features) feature.moved?.(view);
   }
 

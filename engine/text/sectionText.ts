@@ -34,6 +34,8 @@ export class UnitList {
   readonly units: Unit[] = [];
   readonly starts: number[] = [];
   readonly length: number;
+  /** Indices of units that a forced line break precedes. */
+  readonly breaks = new Set<number>();
   readonly #indices = new Map<Node, number>();
 
   constructor(
@@ -53,6 +55,7 @@ export class UnitList {
         }
       } else if (isElement(node)) {
         const name = node.localName;
+        if (name === "br") this.breaks.add(this.units.length);
         if (node !== root && pictures.has(name)) {
           this.#indices.set(node, this.units.length);
           this.units.push(node);

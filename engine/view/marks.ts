@@ -30,7 +30,7 @@ export function addMarks<S extends Span>(
       if (!unit || at + (isText(unit) ? unit.length : 1) <= start) break;
       if (!isText(unit) || isBetweenBlocks(unit)) continue;
       if (end - at < unit.length) unit.splitText(end - at);
-      const part = start > at ? unit.splitText(start - at) : unit;
+      const part = withReplacement(start > at ? unit.splitText(start - at) : unit);
       const mark = view.document.createElement(tag);
       dress(mark, span);
       part.replaceWith(mark);
@@ -42,6 +42,23 @@ export function addMarks<S extends Span>(
   return made;
 }
 
+/** As above, with all marks of a span at once: words that run through several elements have several. */
+export function addMarkGroups<S extends Span>(
+  view: PageView,
+  spans: S[],
+  dress: (marks: [HTMLElement, ...HTMLElement[]], span: S) => void,
+): HTMLElement[] {
+  const groups = new Map<S, HTMLElement[]>();
+  const made = addMarks(view, spans, (mark, span) => {
+    // They come from the end on.
+    const group = groups.get(span);
+    if (group) group.unshift(mark);
+    else groups.set(span, [mark]);
+  });
+  for (const [span, [first, ...rest]] of groups) if (first) dress([first, ...rest], span);
+  return made;
+}
+
 export function removeMarks(view: PageView, marks: Iterable<Element>): void {
   for (const mark of marks) {
     const parent = mark.parentNode;
@@ -49,6 +66,13 @@ export function removeMarks(view: PageView, marks: Iterable<Element>): void {
     parent?.normalize();
   }
   view.changed();
+}
+
+/** A replaced word is seen behind its hidden text: a mark that is to show there goes around both. */
+function withReplacement(text: Text): Text | Element {
+  const parent = text.parentElement;
+  const isWhole = parent?.childNodes.length === 1 && parent.dataset.pavrikReplacement !== undefined;
+  return isWhole ? parent : text;
 }
 
 /** Blanks between paragraphs or table cells are no text to draw on. */

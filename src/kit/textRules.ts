@@ -26,7 +26,10 @@ export function textRuleMatcher(rule: Pick<TextRule, "pattern" | "matchType">): 
 }
 
 /** What takes the place of one match. */
-export function textRuleReplacement(rule: TextRule, match: RegExpMatchArray): string {
+export function textRuleReplacement(
+  rule: Pick<TextRule, "type" | "matchType" | "replacement">,
+  match: readonly (string | undefined)[],
+): string {
   if (rule.type === "delete") return "";
   const replacement = rule.replacement ?? "";
   if (rule.matchType !== "regex") return replacement;

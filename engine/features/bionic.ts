@@ -1,0 +1,29 @@
+// Fast reading: the first half of each word is bold, and the eye adds the rest.
+
+import type { Feature } from "../feature";
+import type { Reader } from "../reader";
+import type { Span } from "../text/blocks";
+import { paragraphsOf, ReadText } from "../text/paragraphs";
+import { wordsOf } from "../text/words";
+import { addMarks } from "../view/marks";
+
+export function bionic(reader: Reader): Feature {
+  if (reader.options.isBionic !== "yes") return {};
+  return {
+    dress: (view, part) => {
+      const halves: Span[] = [];
+      for (const span of paragraphsOf(view.text)) {
+        if (span.start >= part.end || span.end <= part.start) continue;
+        const text = new ReadText(view.text, span);
+        for (const { start, end, isDense } of wordsOf(text.text)) {
+          // Words of one sign are so many there that nearly all would be bold.
+          const half = isDense ? Math.floor((end - start) / 2) : Math.ceil((end - start) / 2);
+          if (half) halves.push(text.spanOf(start, start + half));
+        }
+      }
+      addMarks(view, halves, (mark) => {
+        mark.className = "pavrik-bionic";
+      });
+    },
+  };
+}

@@ -1,0 +1,103 @@
+// The user's text rules on the shown text: words replaced, deleted or highlighted. The book's own text stays
+// in its place, hidden, so that notes and positions do not move.
+
+import { buildHighlightStyleForType, formatHighlightValue } from "../../src/kit/highlightUtil";
+import { textRuleMatcher, textRuleReplacement } from "../../src/kit/textRules";
+import type { Feature } from "../feature";
+import type { TextRule } from "../protocol";
+import type { Reader } from "../reader";
+import type { Span } from "../text/blocks";
+import { Draft, type Edit, type Highlight } from "../text/edits";
+import { paragraphsOf, ReadText } from "../text/paragraphs";
+import type { SectionText } from "../text/sectionText";
+import { UserPatterns } from "../text/userPatterns";
+import { addMarkGroups, addMarks } from "../view/marks";
+import type { PageView } from "../view/pageView";
+
+interface Changes {
+  edits: Edit[];
+  highlights: Highlight[];
+}
+
+export function textRules(reader: Reader): Feature {
+  const rules = reader.options.textRules ?? [];
+  if (!rules.length) return {};
+  const patterns = new UserPatterns();
+  /** By the start of the piece. */
+  const known = new WeakMap<SectionText, Map<number, Changes>>();
+
+  return {
+    prepare: async (text, piece) => {
+      const pieces = known.get(text) ?? new Map<number, Changes>();
+      known.set(text, pieces);
+      if (pieces.has(piece.start)) return;
+      const drafts = paragraphsOf(text)
+        .filter((span) => span.start < piece.end && span.end > piece.start)
+        .map((span) => new Draft(new ReadText(text, within(span, piece))));
+      for (const rule of rules) await apply(rule, drafts, patterns);
+      pieces.set(piece.start, {
+        edits: drafts.flatMap((draft) => draft.edits),
+        highlights: drafts.flatMap((draft) => draft.highlights),
+      });
+    },
+    dress: (view, part) => {
+      const changes = known.get(view.text)?.get(part.start);
+      if (changes) draw(view, changes);
+    },
+    close: () => patterns.close(),
+  };
+}
+
+const within = (span: Span, piece: Span): Span => ({
+  start: Math.max(span.start, piece.start),
+  end: Math.min(span.end, piece.end),
+});
+
+async function apply(rule: TextRule, drafts: Draft[], patterns: UserPatterns): Promise<void> {
+  const matcher = textRuleMatcher(rule);
+  if (!matcher) return;
+  const found = await patterns.find(
+    matcher.source,
+    drafts.map((draft) => draft.text),
+  );
+  for (const [i, matches] of found.entries()) {
+    const draft = drafts[i];
+    if (!draft || !matches.length) continue;
+    const places = matches.map(({ index, groups }) => ({
+      from: index,
+      to: index + (groups[0] ?? "").length,
+      groups,
+    }));
+    if (rule.type === "highlight") {
+      const style = formatHighlightValue({
+        styleType: rule.highlightStyle ?? "background",
+        color: rule.highlightColor ?? "",
+      });
+      for (const { from, to } of places) draft.highlight(from, to, style);
+    } else {
+      draft.replace(
+        places.map(({ groups, ...place }) => ({ ...place, text: textRuleReplacement(rule, groups) })),
+      );
+    }
+  }
+}
+
+function draw(view: PageView, { edits, highlights }: Changes): void {
+  const isVertical = view.flow === "vertical";
+  const css = ({ style }: Highlight) => buildHighlightStyleForType(style, false, isVertical);
+  addMarkGroups(view, edits, ([first, ...rest], edit) => {
+    for (const mark of [first, ...rest]) mark.className = "pavrik-text-rule-delete";
+    if (!edit.text) return;
+    first.className = "pavrik-text-rule-replace";
+    first.dataset.pavrikReplacement = edit.text;
+    const over = highlights.findLast(({ start, end }) => start <= edit.start && end >= edit.end);
+    if (over) first.style.cssText = css(over);
+  });
+  // One rule after another: their highlights may overlap.
+  for (const highlight of highlights) {
+    addMarks(view, [highlight], (mark) => {
+      mark.className = "pavrik-text-rule-highlight";
+      mark.style.cssText = css(highlight);
+    });
+  }
+}

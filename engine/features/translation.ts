@@ -1,0 +1,146 @@
+// Whole-text translation: the app asks for texts that still lack one and brings the translations later. They
+// stand below their paragraphs, or in place of them.
+
+import type { Feature } from "../feature";
+import type { Reader } from "../reader";
+import type { Span } from "../text/blocks";
+import { blockOf } from "../text/blocks";
+import { paragraphsOf, readSpan } from "../text/paragraphs";
+import { ownMark } from "../text/sectionText";
+import { addMarks } from "../view/marks";
+import type { PageView } from "../view/pageView";
+
+/** A text whose translation has not come by then stays without, and may be asked for again. */
+const patience = 20_000;
+/** Texts of so many pages to come are asked for along with those on show. */
+const pagesAhead = 2;
+
+interface Paragraph extends Span {
+  source: string;
+}
+
+export function translation(reader: Reader): Feature {
+  const mode = reader.options.fullTranslationMode;
+  const isOn = mode === "both" || mode === "target";
+  const translations = new Map<string, string>();
+  const asked = new Map<string, ReturnType<typeof setTimeout>>();
+  /** What stands behind a paragraph, by the paragraph's start. */
+  const hosts = new WeakMap<PageView, Map<number, HTMLElement>>();
+
+  const hostOf = (view: PageView, span: Span): HTMLElement => {
+    const own = hosts.get(view) ?? new Map<number, HTMLElement>();
+    hosts.set(view, own);
+    const host = own.get(span.start) ?? addHost(view, span);
+    own.set(span.start, host);
+    return host;
+  };
+
+  const draw = (view: PageView, paragraphs: Paragraph[]) => {
+    for (const span of paragraphs) {
+      const { source } = span;
+      const translated = translations.get(source);
+      if (translated === undefined) {
+        if (asked.has(source)) hostOf(view, span).className = "pavrik-translation-loading";
+        else hosts.get(view)?.get(span.start)?.removeAttribute("class");
+        continue;
+      }
+      const host = hostOf(view, span);
+      if (host.dataset.pavrikTranslation === translated) continue;
+      if (mode === "target" && host.dataset.pavrikTranslation === undefined) {
+        addMarks(view, [span], (mark) => {
+          mark.className = "pavrik-source";
+        });
+      }
+      host.className = "pavrik-translation-host";
+      host.dataset.pavrikTranslation = translated;
+    }
+    view.changed();
+  };
+
+  const redraw = (isMeant: (source: string) => boolean) =>
+    reader.do(async () => {
+      const view = reader.view;
+      const changed = view && paragraphsIn(view, view.piece).filter(({ source }) => isMeant(source));
+      const first = changed?.[0];
+      if (!first) return;
+      // Below a paragraph there is room for more; in its place, the paragraph itself changes.
+      await reader.redraw(mode === "target" ? first.start : first.end, (on) => draw(on, changed));
+    });
+
+  const ask = (source: string) => {
+    const giveUp = () => {
+      asked.delete(source);
+      redraw((text) => text === source);
+    };
+    asked.set(source, setTimeout(giveUp, patience));
+  };
+
+  if (!isOn)
+    return { operations: { getBatchTransTexts: async () => [], handleBatchTransResult: () => undefined } };
+  return {
+    dress: (view, part) => {
+      if (part.start === view.piece.start && part.end === view.piece.end) hosts.delete(view);
+      draw(view, paragraphsIn(view, part));
+    },
+    close: () => {
+      for (const timer of asked.values()) clearTimeout(timer);
+    },
+    operations: {
+      getBatchTransTexts: () =>
+        reader.run(() => {
+          if (!reader.view) return [];
+          const wanted = paragraphsIn(reader.view, around(reader.view))
+            .map(({ source }) => source)
+            .filter((source) => /\p{L}/u.test(source) && !translations.has(source) && !asked.has(source));
+          const texts = [...new Set(wanted)];
+          texts.forEach(ask);
+          if (texts.length) redraw((source) => texts.includes(source));
+          return texts;
+        }),
+      handleBatchTransResult: (texts, results) => {
+        for (const [i, source] of texts.entries()) {
+          const translated = results[i];
+          if (typeof translated !== "string") continue;
+          clearTimeout(asked.get(source));
+          asked.delete(source);
+          translations.set(source, translated);
+        }
+        redraw((source) => texts.includes(source));
+      },
+    },
+  };
+}
+
+function paragraphsIn({ text }: PageView, part: Span): Paragraph[] {
+  return paragraphsOf(text)
+    .filter(({ start, end }) => start < part.end && end > part.start)
+    .map((span) => ({ ...span, source: readSpan(text, span) }));
+}
+
+/**
+ * The page on show and some that follow. A page may hold nothing but translations. What comes before counts
+ * too: translations in place of long texts draw it onto the page.
+ */
+function around(view: PageView): Span {
+  const { start, end } = view.shownRange();
+  const length = Math.max(end - start, 500);
+  return {
+    start: Math.max(view.piece.start, start - length),
+    end: Math.min(view.piece.end, start + (1 + pagesAhead) * length),
+  };
+}
+
+/** An empty element right behind a paragraph's text, within its block; its looks come from its attributes. */
+function addHost(view: PageView, { end }: Span): HTMLElement {
+  const host = view.document.createElement("pavrik-mark");
+  host.setAttribute(ownMark, "");
+  const { units } = view;
+  const last = units.units[units.indexAt(Math.min(end, view.piece.end) - 1)];
+  if (!last) return host;
+  const block = blockOf(last);
+  let before: Node = last;
+  // Not inside a link or slanted letters that end the paragraph.
+  while (before.parentNode && before.parentNode !== block && !before.nextSibling) before = before.parentNode;
+  before.parentNode?.insertBefore(host, before.nextSibling);
+  return host;
+}

@@ -1,0 +1,149 @@
+// A document's text as it is read: paragraph by paragraph, as a reader sees them.
+
+import { blockOf, blockSpans, type Span } from "./blocks";
+import { TightText } from "./find";
+import { isText, PICTURE, type SectionText, type UnitList } from "./sectionText";
+
+const known = new WeakMap<SectionText, Span[]>();
+
+/** Paragraphs in reading order, without those that are not shown in the text, such as footnotes. */
+export function paragraphsOf(text: SectionText): Span[] {
+  let spans = known.get(text);
+  if (!spans) {
+    spans = readableSpans(text);
+    known.set(text, spans);
+  }
+  return spans;
+}
+
+export function readableSpans(list: UnitList): Span[] {
+  const all = blockSpans(list).flatMap((span) => splitAtGaps(list, span));
+  const shown = all.filter(({ start }) => !isHidden(list, start));
+  // A chapter that holds nothing but notes is there to be read.
+  return shown.length ? shown : all;
+}
+
+/** Some books set paragraphs apart by blank lines within one element. */
+function splitAtGaps(list: UnitList, { start, end }: Span): Span[] {
+  const spans: Span[] = [];
+  let from = start;
+  for (let i = list.indexAt(start) + 1; i < list.units.length; i++) {
+    const at = list.starts[i] ?? 0;
+    if (at >= end) break;
+    if (!list.breaks.has(i) || !isGap(list.units[i])) continue;
+    spans.push({ start: from, end: at });
+    from = at;
+  }
+  if (!spans.length) return [{ start, end }];
+  return [...spans, { start: from, end }].filter((span) => readSpan(list, span));
+}
+
+function isGap(unit: Node | undefined): boolean {
+  let lines = 0;
+  for (let node = unit?.previousSibling; node; node = node.previousSibling) {
+    if (node.nodeName.toLowerCase() === "br") lines++;
+    else if (!isText(node) || node.data.trim()) break;
+  }
+  return lines > 1;
+}
+
+const notes = /\b(foot|end|rear)?notes?\b/;
+
+function isHidden(list: UnitList, offset: number): boolean {
+  const unit = list.units[list.indexAt(offset)];
+  if (!unit) return false;
+  for (let at: Element | null = blockOf(unit); at && at !== list.root; at = at.parentElement) {
+    if (at.hasAttribute("hidden") || at.classList.contains("hide")) return true;
+    if (at.localName === "aside" && notes.test(at.getAttribute("epub:type") ?? "")) return true;
+  }
+  return false;
+}
+
+/**
+ * A span's text with its white space collapsed, a blank for each forced line break, and without pictures,
+ * invisible characters and page numbers. It knows where each of its characters stands.
+ */
+export class ReadText {
+  readonly text: string;
+  readonly #starts: number[] = [];
+  readonly #ends: number[] = [];
+
+  constructor(list: UnitList, { start, end }: Span) {
+    let text = "";
+    let isAfterBlank = true;
+    const addBlank = (from: number, to: number) => {
+      if (isAfterBlank) {
+        if (text) this.#ends[text.length - 1] = to;
+        return;
+      }
+      text += " ";
+      this.#starts.push(from);
+      this.#ends.push(to);
+      isAfterBlank = true;
+    };
+    for (let i = list.indexAt(start); i < list.units.length; i++) {
+      const unit = list.units[i];
+      const at = list.starts[i] ?? 0;
+      if (!unit || at >= end) break;
+      if (isPageNumber(unit)) continue;
+      if (list.breaks.has(i) && at > start) addBlank(at, at);
+      const data = isText(unit) ? unit.data : PICTURE;
+      const last = Math.min(data.length, end - at);
+      for (let j = Math.max(0, start - at); j < last; j++) {
+        const code = data.charCodeAt(j);
+        if (code === softHyphen || code === zeroWidthSpace) continue;
+        if (isBlank(code)) {
+          addBlank(at + j, at + j + 1);
+          continue;
+        }
+        text += data[j];
+        this.#starts.push(at + j);
+        this.#ends.push(at + j + 1);
+        isAfterBlank = false;
+      }
+    }
+    this.text = isAfterBlank ? text.slice(0, -1) : text;
+  }
+
+  /** The document's own text under [from, to) of this one. */
+  spanOf(from: number, to: number): Span {
+    return { start: this.#starts[from] ?? 0, end: this.#ends[to - 1] ?? 0 };
+  }
+}
+
+const softHyphen = 0xad;
+const zeroWidthSpace = 0x200b;
+
+/** White space as pages collapse it, and pictures. */
+function isBlank(code: number): boolean {
+  return code === 32 || (code >= 9 && code <= 13 && code !== 11) || code === 0xfffc;
+}
+
+/** The numbers of a printed edition's pages stand in the middle of sentences. */
+function isPageNumber(unit: Node): boolean {
+  const type = isText(unit) && unit.length < 10 ? unit.parentElement?.getAttribute("epub:type") : null;
+  return type === "pagebreak";
+}
+
+/**
+ * The next place of a sentence from an offset on, else the first one of all. White space does not count: the
+ * app loses some when it cuts texts into sentences.
+ */
+export function findSentence(text: SectionText, sentence: string, from: number): Span | null {
+  const spans = paragraphsOf(text);
+  const next = spans.findIndex(({ end }) => end > from);
+  const later = next < 0 ? [] : spans.slice(next);
+  const first = later[0];
+  if (first && first.start < from) later[0] = { start: from, end: first.end };
+  for (const span of [...later, ...spans.slice(0, next < 0 ? undefined : next + 1)]) {
+    const read = new ReadText(text, span);
+    const found = new TightText(read.text).find(sentence);
+    if (found) return read.spanOf(found.start, found.end);
+  }
+  return null;
+}
+
+/** One line of plain text, for speech and translation. */
+export function readSpan(list: UnitList, span: Span): string {
+  return new ReadText(list, span).text.replace(/\s+/g, " ").trim();
+}

@@ -1,0 +1,23 @@
+// Looks of what features draw into the text. The app's own sheet styles most of it; this one adds what that
+// can't know, such as the letter size at the place where a replaced word stands.
+
+import type { PageView } from "./pageView";
+
+// A mark hides its text by letters of size 0, so that sizes relative to it say nothing: the size that holds
+// around it comes down as a length.
+const css = `
+@property --pavrik-size{syntax:"<length>";inherits:true;initial-value:18px}
+body :not(pavrik-mark,pavrik-mark *){--pavrik-size:1em}
+html:not(#a#b) .pavrik-text-rule-replace::after{font-size:var(--pavrik-size) !important}
+.pavrik-bionic{font-weight:bold}
+.pavrik-flat{text-indent:0 !important}
+.pavrik-flat *{text-indent:0 !important}
+.pavrik-own-indent{font-size:0 !important}
+.pavrik-source{position:absolute !important;inline-size:100px;line-height:0 !important;font-size:1px !important;visibility:hidden !important;text-indent:0 !important}
+`;
+
+export function addMarkSheet({ document: doc, window }: PageView): void {
+  const sheet = new (window as Window & typeof globalThis).CSSStyleSheet();
+  sheet.replaceSync(css);
+  doc.adoptedStyleSheets = [...doc.adoptedStyleSheets, sheet];
+}
