@@ -71,7 +71,14 @@ export function ToastItem({ toast, onGone }: ToastItemProps) {
 
 function ToastIcon({ kind, color }: { kind: ToastKind; color: ColorValue }) {
   if (kind === "loading") return <ActivityIndicator size="small" color={color} />;
-  return <Feather name={kind === "success" ? "check-circle" : "alert-circle"} size={20} color={color} />;
+  return (
+    <Feather
+      name={kind === "success" ? "check-circle" : "alert-circle"}
+      size={20}
+      color={color}
+      aria-hidden
+    />
+  );
 }
 
 const styles = StyleSheet.create({

@@ -1,0 +1,133 @@
+// The app-wide sheets: they answer, they close one at a time, and they leave the history and the focus as they were.
+
+import type { Page } from "playwright-core";
+import { afterEach, expect, it } from "vitest";
+import { type OpenedApp, openApp } from "./app";
+
+let app: OpenedApp;
+afterEach(() => app.close());
+
+const sheet = (page: Page, name: string) => page.getByRole("dialog", { name });
+const row = (page: Page, name: string) => page.getByRole("dialog").getByRole("button", { name, exact: true });
+const focused = (page: Page) =>
+  page.evaluate(() => document.activeElement?.ariaLabel || document.activeElement?.textContent);
+const pathOf = (page: Page) => new URL(page.url()).pathname;
+
+it("chooses from a list by keyboard alone, and gives the focus back", async () => {
+  app = await openApp();
+  const { page } = app;
+  await page.getByRole("button", { name: "More" }).press("Enter");
+  await row(page, "Book sorting").press("Enter");
+  await sheet(page, "Book sorting").waitFor();
+
+  await page.keyboard.press("ArrowDown");
+  const first = await focused(page);
+  await page.keyboard.press("Tab");
+  const second = await focused(page);
+  expect(second).not.toBe(first);
+  // Round the end, and still inside.
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Shift+Tab");
+  expect(await sheet(page, "Book sorting").locator(":focus").count()).toBe(1);
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Tab");
+  expect(await focused(page)).toBe(second);
+  await page.keyboard.press("Enter");
+  await sheet(page, "Book sorting").waitFor({ state: "detached" });
+  expect(await focused(page)).toBe("More");
+
+  await page.getByRole("button", { name: "More" }).click();
+  await row(page, "Book sorting").click();
+  const current = sheet(page, "Book sorting").locator("[aria-current=true]");
+  expect(await current.innerText()).toBe(second);
+  expect(app.errors).toEqual([]);
+});
+
+it("leads on from a sheet and back without a lost press", async () => {
+  app = await openApp();
+  const { page } = app;
+  for (const leave of [
+    () => page.keyboard.press("Escape"),
+    () => page.goBack(),
+    () => page.mouse.click(200, 60),
+  ]) {
+    await page.getByRole("button", { name: /Add$/ }).click();
+    // Waits until it stands.
+    await row(page, "From OPDS").click({ trial: true });
+    await leave();
+    await sheet(page, "Select book source").waitFor({ state: "detached" });
+    expect(pathOf(page)).toBe("/");
+  }
+  await page.getByRole("button", { name: /Add$/ }).click();
+  await row(page, "From OPDS").click();
+  await page.waitForURL("**/opds-list");
+  await page.goBack();
+  await page.waitForURL((url) => url.pathname === "/");
+  // One entry for each screen, none for the sheets.
+  await page.goForward();
+  await page.waitForURL("**/opds-list");
+});
+
+it("takes a sheet away whose row was chosen while it was still coming", async () => {
+  app = await openApp();
+  const { page } = app;
+  await page.getByRole("button", { name: "More" }).click();
+  await row(page, "Book view").click();
+  const chosen = await page.waitForFunction(() => {
+    const rows = document.querySelectorAll<HTMLElement>(
+      "[role=dialog][aria-label='Book view'] [aria-current]",
+    );
+    rows[1]?.click();
+    return rows[1]?.textContent;
+  });
+  expect(await chosen.jsonValue()).toBeTruthy();
+  await sheet(page, "Book view").waitFor({ state: "detached" });
+  await page.getByRole("tab", { name: "Shelf" }).click();
+  await page.waitForURL("**/shelf");
+});
+
+it("keeps a form open until it is filled in, and then acts on it", async () => {
+  app = await openApp({ viewport: { width: 1280, height: 800 } });
+  const { page } = app;
+  await page.getByRole("tab", { name: "Shelf" }).click();
+  await page.getByRole("button", { name: "More" }).click();
+  await row(page, "Create shelf").click();
+  const form = sheet(page, "Create shelf");
+  await form.getByRole("button", { name: "Confirm" }).click();
+  await page.getByRole("alert").filter({ hasText: "Shelf name cannot be empty" }).waitFor();
+  // A press beside it loses nothing that was typed.
+  await form.getByRole("textbox").fill(" Travel ");
+  await page.mouse.click(640, 60);
+  await form.getByRole("textbox").press("Enter");
+  await form.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "More" }).click();
+  await row(page, "Rename shelf").click();
+  expect(await sheet(page, "Rename shelf").getByRole("textbox").inputValue()).toBe("Travel");
+  expect(app.errors).toEqual([]);
+});
+
+it("scrolls and drags by touch", async () => {
+  app = await openApp({ hasTouch: true, viewport: { width: 400, height: 560 } });
+  const { page } = app;
+  const touches = await page.context().newCDPSession(page);
+  const swipe = async (from: number, to: number) => {
+    const touch = (type: "touchStart" | "touchMove", y: number) =>
+      touches.send("Input.dispatchTouchEvent", { type, touchPoints: [{ x: 200, y }] });
+    await touch("touchStart", from);
+    for (let step = 1; step <= 10; step++) await touch("touchMove", from + ((to - from) * step) / 10);
+    await touches.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  };
+  await page.getByRole("button", { name: "More" }).tap();
+  await row(page, "Book sorting").tap();
+  const heading = page.getByText("Book sorting", { exact: true }).last();
+  await heading.tap({ trial: true });
+  const box = await heading.boundingBox();
+  const top = box?.y ?? 0;
+  const firstRow = sheet(page, "Book sorting").locator("[aria-current]").first();
+  const before = (await firstRow.boundingBox())?.y ?? 0;
+  await swipe(500, 350);
+  await expect.poll(async () => (await firstRow.boundingBox())?.y).toBeLessThan(before - 50);
+  expect((await heading.boundingBox())?.y).toBe(top);
+  await swipe(top + 5, 550);
+  await sheet(page, "Book sorting").waitFor({ state: "detached" });
+});
