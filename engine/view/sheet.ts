@@ -33,13 +33,15 @@ ${strong} body{padding-inline:${side}px !important;position:static !important;fl
 min-width:0 !important;min-height:0 !important;max-width:none !important;max-height:none !important;overflow:visible !important;border:0 !important}
 ${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-block-size:${mode === "scroll" ? "none" : `${isVertical ? width : height}px`} !important;
 object-fit:contain;break-inside:avoid;box-sizing:border-box}
-${strong}[data-pavrik-picture] body *:not(svg *){margin:0 !important;padding:0 !important;text-indent:0 !important;text-align:center !important}
-${strong}[data-pavrik-picture] :is(img,svg){width:100% !important;${mode === "scroll" ? "" : `height:${height}px !important`}}
+${strong} :is(div,p,section,article,aside,header,footer,main,nav,figure,blockquote,pre,ul,ol,dl,li,dd,table,h1,h2,h3,h4,h5,h6){max-inline-size:100% !important}
+${strong}[data-pavrik-picture] :is(body,body *):not(svg *){margin:0 !important;padding:0 !important;border:0 !important;text-indent:0 !important;line-height:0 !important}
+${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% !important;${mode === "scroll" ? "" : `height:${height}px !important`}}
 ${strong} img:not([style*="height"]){height:auto}`;
 }
 
 /** What books leave open. It comes before their own sheets, so that every book can have it otherwise. */
 export const baseSheet = `
+body{margin:0}
 html{font-family:serif;font-size:18px;line-height:1.45;overflow-wrap:break-word;text-rendering:auto;font-kerning:normal}
 a{color:inherit;text-decoration:underline;text-decoration-thickness:1px;text-underline-offset:0.15em}
 h1,h2,h3,h4,h5,h6{line-height:1.25;text-wrap:balance}

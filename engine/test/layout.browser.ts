@@ -1,0 +1,115 @@
+// What must not happen on a page: things past its edge, jumps, halves.
+
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { Lab, type Reading } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+import { makePng } from "./makePng";
+
+let lab: Lab;
+
+beforeAll(async () => {
+  lab = await Lab.start();
+});
+afterAll(() => lab.stop());
+
+interface Box {
+  name: string;
+  page: number;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+/** Boxes of the shown frame's elements, each measured from its own page's corner. */
+function boxes(reading: Reading, selector: string): Promise<Box[]> {
+  return reading.page.evaluate((wanted) => {
+    const frame = [...document.querySelectorAll("iframe")].find(
+      (each) => each.style.visibility === "visible",
+    );
+    const doc = frame?.contentDocument;
+    if (!frame || !doc) return [];
+    const step = frame.clientWidth + 60;
+    return [...doc.querySelectorAll(wanted)].flatMap((element) =>
+      [...element.getClientRects()].map((rect) => {
+        const left = rect.left + (frame.contentWindow?.scrollX ?? 0);
+        const page = Math.floor((left + 5) / step);
+        const at = left - page * step;
+        return {
+          name: element.localName,
+          page,
+          left: at,
+          right: at + rect.width,
+          top: rect.top,
+          bottom: rect.bottom,
+        };
+      }),
+    );
+  }, selector);
+}
+
+it("keeps wide and tall things on their page", async () => {
+  const reading = await lab.openPage();
+  const long = "x".repeat(300);
+  const cells = Array.from({ length: 9 }, (_, i) => `<td>${"cell".repeat(5)}${i}</td>`).join("");
+  const body = `${numberedText(3)}<p><img src="wide.png"/></p>${numberedText(2)}<div style="padding:0 40px"><img src="tall.png" width="900"/></div>
+    <table><tr>${cells}</tr></table><pre>${long}\n${long}</pre><p>${long}</p>
+    <p><math xmlns="http://www.w3.org/1998/Math/MathML"><mrow>${"<mi>x</mi><mo>+</mo>".repeat(60)}</mrow></math></p>
+    <div style="width:1200px"><p>wide box</p></div><p>End</p>`;
+  const files = { "wide.png": makePng(1500, 300), "tall.png": makePng(300, 3000) };
+  await reading.open(
+    lab.stage("wide.epub", makeEpub({ chapters: [{ name: "a.xhtml", body }], files })),
+    {},
+    undefined,
+    [
+      "table{width:100% !important;table-layout:fixed !important}td{overflow-wrap:anywhere}",
+      "pre{white-space:pre-wrap !important;overflow-wrap:anywhere}p{word-wrap:break-word}",
+    ].join(""),
+  );
+  const all = await boxes(reading, "img, table, pre, p, math, td");
+  expect(all.length).toBeGreaterThan(20);
+  const outside = all.filter((box) => box.left < -1 || box.right > 361 || box.top < -1 || box.bottom > 761);
+  expect(outside).toEqual([]);
+});
+
+it("gives a cover the whole page, one page only", async () => {
+  const reading = await lab.openPage();
+  const book = makeEpub({
+    chapters: [
+      { name: "cover.xhtml", body: '<div style="margin:3em"><p><img src="cover.png"/></p></div>' },
+      { name: "one.xhtml", body: numberedText(3) },
+    ],
+    files: { "cover.png": makePng(600, 900) },
+  });
+  const { place } = await reading.open(lab.stage("cover.epub", book));
+  expect(place.progress).toEqual({ currentPage: 1, totalPage: 1 });
+  const [cover] = await boxes(reading, "img");
+  expect(cover).toMatchObject({ page: 0, left: 0, right: 360, top: 0, bottom: 760 });
+});
+
+it("does not move the text when pictures are decoded", async () => {
+  const reading = await lab.openPage();
+  const pictures = Array.from(
+    { length: 8 },
+    () => `<p><img src="p.png" style="width:60%"/></p>${numberedText(1)}`,
+  ).join("");
+  const book = makeEpub({
+    chapters: [{ name: "a.xhtml", body: pictures }],
+    files: { "p.png": makePng(1200, 800) },
+  });
+  await reading.open(lab.stage("pictures.epub", book));
+  const before = await boxes(reading, "p");
+  await reading.settled(500);
+  expect(await boxes(reading, "p")).toEqual(before);
+});
+
+it("turns from the start of a chapter to the last page of the one before", async () => {
+  const reading = await lab.openPage();
+  const chapters = ["a", "b"].map((letter) => ({ name: `${letter}.xhtml`, body: numberedText(20, letter) }));
+  await reading.open(lab.stage("back.epub", makeEpub({ chapters })));
+  await reading.call("nextChapter");
+  await reading.next("page-changed");
+  const { progress } = await reading.turn("prev");
+  expect(progress.currentPage).toBe(progress.totalPage);
+  expect(await reading.visibleText()).toContain("a1199");
+});
