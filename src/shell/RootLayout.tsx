@@ -32,6 +32,8 @@ const isReportingCrashes = startCrashReport();
 void SplashScreen.preventAutoHideAsync();
 
 const iconFonts = [FontAwesome, Feather, MaterialCommunityIcons, Ionicons, Octicons];
+// An icon is a letter of its font, which nobody should read out.
+for (const icon of iconFonts) Object.assign(icon.defaultProps, { "aria-hidden": true });
 
 function Root() {
   const [isReady, setReady] = useState(false);

@@ -51,14 +51,14 @@ it("leads on from a sheet and back without a lost press", async () => {
     () => page.goBack(),
     () => page.mouse.click(200, 60),
   ]) {
-    await page.getByRole("button", { name: /Add$/ }).click();
+    await page.getByRole("button", { name: "Add", exact: true }).click();
     // Waits until it stands.
     await row(page, "From OPDS").click({ trial: true });
     await leave();
     await sheet(page, "Select book source").waitFor({ state: "detached" });
     expect(pathOf(page)).toBe("/");
   }
-  await page.getByRole("button", { name: /Add$/ }).click();
+  await page.getByRole("button", { name: "Add", exact: true }).click();
   await row(page, "From OPDS").click();
   await page.waitForURL("**/opds-list");
   await page.goBack();
