@@ -1,4 +1,4 @@
-// The encoding of a text that does not name it, or names a wrong one.
+// From bytes to text, also where a file does not name its encoding or names a wrong one.
 
 import { analyse } from "chardet";
 
@@ -22,7 +22,23 @@ export function decodePlainText(bytes: Uint8Array, known = ""): Decoded {
   return decodeUnnamed(bytes);
 }
 
-export function decodeUnnamed(bytes: Uint8Array): Decoded {
+/** Text of a markup or style file, in the encoding that it declares when the bytes agree. */
+export function decodeMarkup(bytes: Uint8Array): string {
+  const marked = byteOrderMark(bytes);
+  if (marked) return decodeAs(marked, bytes).text;
+  const head = new TextDecoder("latin1").decode(bytes.subarray(0, 1024));
+  const declared =
+    head.match(/^\s*<\?xml[^>]*encoding\s*=\s*["']([^"']+)/i) ?? head.match(/charset\s*=\s*["']?([\w-]+)/i);
+  try {
+    // A declaration that can be read byte by byte is not in two-byte text, whatever it says.
+    const charset = declared?.[1]?.replace(/^utf-?(16|32).*/i, "utf-8") ?? "utf-8";
+    return decodeAs(charset, bytes, true).text;
+  } catch {
+    return decodeUnnamed(bytes).text;
+  }
+}
+
+function decodeUnnamed(bytes: Uint8Array): Decoded {
   const wide = withoutMark(bytes);
   if (wide) return decodeAs(wide, bytes);
   try {

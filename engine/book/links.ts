@@ -16,7 +16,7 @@ export function resolvePath(base: string, href: string): { path: string; id: str
   const steps = address.startsWith("/") ? [] : base.split("/").slice(0, -1);
   for (const step of address.split("?")[0]?.split("/") ?? []) {
     if (step === "..") steps.pop();
-    else if (step && step !== ".") steps.push(decode(step));
+    else if (step && step !== ".") steps.push(decodeAddress(step));
   }
   return { path: steps.join("/"), id };
 }
@@ -39,10 +39,10 @@ export function sectionByPath(book: Book, path: string): number {
     }
     indices.set(book, known);
   }
-  return known.get(path) ?? known.get(decode(path)) ?? -1;
+  return known.get(path) ?? known.get(decodeAddress(path)) ?? -1;
 }
 
-function decode(text: string): string {
+export function decodeAddress(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {

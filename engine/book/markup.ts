@@ -18,6 +18,36 @@ export function parseXml(text: string, type: DOMParserSupportedType): Document {
   return isSound(doc) ? doc : parser.parseFromString(mendXml(text), type);
 }
 
+/**
+ * XML that no XML parser takes, with tags missing or crossed: the forgiving parser builds a tree of it.
+ * Under names that are none of HTML's, no element has a meaning of its own there.
+ */
+export function parseBrokenXml(text: string): Document {
+  const source = mendXml(text)
+    .replace(/<[?!][^>]*>/g, "")
+    .replace(/<([\w:.-]+)([^<>]*)\/>/g, "<$1$2></$1>")
+    .replace(/<(\/?)([\w:.-]+)/g, "<$1x-$2");
+  const root = new DOMParser().parseFromString(source, "text/html").body.firstElementChild;
+  const doc = document.implementation.createDocument(null, root ? plainName(root) : "empty");
+  if (root) copyPlain(root, doc.documentElement);
+  return doc;
+}
+
+function plainName(element: Element): string {
+  return element.localName.replace(/^x-(?:.*:)?/, "");
+}
+
+function copyPlain(from: Element, to: Element): void {
+  for (const { name, value } of from.attributes) {
+    if (/^[a-z][\w-]*$/i.test(name.replace(/.*:/, ""))) to.setAttribute(name.replace(/.*:/, ""), value);
+  }
+  for (const child of from.childNodes) {
+    if (child instanceof Element)
+      copyPlain(child, to.appendChild(to.ownerDocument.createElement(plainName(child))));
+    else if (child.nodeType === 3) to.append(child.nodeValue ?? "");
+  }
+}
+
 export function isSound(doc: Document): boolean {
   const root = doc.documentElement;
   return Boolean(root?.namespaceURI) && !doc.getElementsByTagName("parsererror").length;

@@ -4,6 +4,10 @@ import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile, OpenBook } from "./book";
 import { openEpub } from "./epub";
+import { openFb2 } from "./fb2";
+import { openMarkdown } from "./markdown";
+import { openMarkup } from "./markupFile";
+import { isMhtml, openMhtml } from "./mhtml";
 import { openPlainText } from "./plainText";
 import { type Archive, isZip, openZip } from "./zip";
 
@@ -24,11 +28,38 @@ const formats: FormatModule[] = [
     open: openEpub,
   },
   {
+    matches: ({ bytes, archive }) =>
+      /<FictionBook[\s>]/.test(headOf(bytes)) || Boolean(archive?.names.some((name) => /\.fb2$/i.test(name))),
+    extensions: ["FB2"],
+    open: openFb2,
+  },
+  {
+    matches: ({ bytes }) => isMhtml(headOf(bytes)),
+    extensions: ["MHTML", "MHT"],
+    open: openMhtml,
+  },
+  {
+    matches: ({ bytes }) =>
+      /^\W*(?:<!--[\s\S]*?-->\s*)*<(?:\?xml|!doctype html|html)[\s>]/i.test(headOf(bytes)),
+    extensions: ["HTML", "HTM", "XHTML", "XML"],
+    open: openMarkup,
+  },
+  {
+    matches: () => false,
+    extensions: ["MD"],
+    open: openMarkdown,
+  },
+  {
     matches: () => false,
     extensions: ["TXT"],
     open: openPlainText,
   },
 ];
+
+/** The first letters of a text file; those of two-byte text stand as close together. */
+function headOf(bytes: Uint8Array): string {
+  return new TextDecoder("latin1").decode(bytes.subarray(0, 4096)).replace(/\0/g, "");
+}
 
 export async function fetchFile(url: string, signal?: AbortSignal): Promise<Uint8Array> {
   try {

@@ -2,7 +2,7 @@
 
 export function pictureType(bytes: Uint8Array): string {
   const head = new TextDecoder("latin1").decode(bytes.subarray(0, 512));
-  if (head.startsWith("\x89PNG")) return "image/png";
+  if (head.startsWith("PNG", 1)) return "image/png";
   if (head.startsWith("\xff\xd8")) return "image/jpeg";
   if (head.startsWith("GIF8")) return "image/gif";
   if (head.startsWith("RIFF") && head.startsWith("WEBP", 8)) return "image/webp";

@@ -1,6 +1,7 @@
 // Zip archives, read entry by entry: a large book is never unpacked as a whole.
 
 import { inflateSync } from "fflate";
+import { decodeMarkup } from "./encoding";
 import { type Entry, findEntries, salvage } from "./mendZip";
 
 export interface Archive {
@@ -149,19 +150,4 @@ function looseName(name: string): string {
     .toLowerCase()
     .replace(/\\/g, "/")
     .replace(/^\.?\//, "");
-}
-
-/** Text of a markup or style file, by its byte-order mark or the encoding that it declares. */
-export function decodeMarkup(bytes: Uint8Array): string {
-  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder("utf-16be").decode(bytes);
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
-  const head = new TextDecoder("latin1").decode(bytes.subarray(0, 1024));
-  const declared =
-    head.match(/^\s*<\?xml[^>]*encoding\s*=\s*["']([^"']+)/i) ?? head.match(/charset\s*=\s*["']?([\w-]+)/i);
-  try {
-    return new TextDecoder(declared?.[1] ?? "utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    // An unknown label, or one that the bytes contradict.
-    return new TextDecoder("utf-8").decode(bytes);
-  }
 }

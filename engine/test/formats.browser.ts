@@ -14,9 +14,82 @@ async function open(name: string, content: string | Uint8Array, parserRegex = ""
   const bytes = typeof content === "string" ? new TextEncoder().encode(content) : content;
   const reading = await lab.openPage();
   const format = name.slice(name.lastIndexOf(".") + 1).toUpperCase();
-  const { book, place } = await reading.open(lab.stage(name, bytes), { format, parserRegex });
-  return { reading, place: place.bookLocation, chapters: book.chapterList.map(({ label }) => label) };
+  const url = lab.stage(name, bytes);
+  const values = JSON.stringify([url, name, format, "", bytes.length, "", parserRegex]);
+  await reading.page.evaluate(`Pavrik.BookHelper.addMobileBook(...${values})`);
+  const { bookInfo } = await reading.next("metadata");
+  const { book, place } = await reading.open(url, { format, parserRegex, charset: bookInfo.charset });
+  return {
+    reading,
+    bookInfo,
+    place: place.bookLocation,
+    chapters: book.chapterList.map(({ label }) => label),
+  };
 }
+
+const png =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+it.each([
+  [
+    "sea.fb2",
+    `<?xml version="1.0"?><FictionBook xmlns:l="http://www.w3.org/1999/xlink"><description><title-info>
+<author><first-name>Ann</first-name><last-name>Lee</last-name></author><book-title>Salt & Snow</book-title>
+<coverpage><image l:href="#c.png"/></coverpage></title-info></description><body>
+<section><title><p>One</p><p>The Sea</p></title><p>It <emphasis>began.</p></section>
+<section><title><p>Two</p></title><p>It ended.</p></section></body>
+<binary id="c.png" content-type="image/png">${png}</binary></FictionBook>`,
+    {
+      title: "Salt & Snow",
+      author: "Ann Lee",
+      chapters: ["One The Sea", "Two"],
+      text: /^One The Sea It began./,
+    },
+  ],
+  [
+    "sea.html",
+    `<html><head><title>Salt &amp; Snow</title><meta name="author" content="Ann Lee"></head>
+<body><h1>One</h1>It began.<h1>Two</h1></body>`,
+    { title: "Salt & Snow", author: "Ann Lee", chapters: ["One", "Two"], text: /^One It began. Two$/ },
+  ],
+  [
+    "sea.xhtml",
+    `<?xml version="1.0"?><html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body><h1>One & two</h1></body></html>`,
+    { title: "sea", author: "", chapters: ["One & two"], text: /^One & two$/ },
+  ],
+  [
+    "sea.xml",
+    `<book><title>Salt</title><chapter><title>One</title><para>It <i>be</i>gan.</para></chapter></book>`,
+    { title: "Salt", author: "", chapters: ["Salt"], text: /^Salt One It began.$/ },
+  ],
+  [
+    "sea.md",
+    "---\ntitle: Salt & Snow\nauthor: Ann Lee\n---\n# One\nIt *began*.\n\n# Two\n- <b>end</b>",
+    { title: "Salt & Snow", author: "Ann Lee", chapters: ["One", "Two"], text: /^One It began. Two end$/ },
+  ],
+  [
+    "sea.mhtml",
+    [
+      'From: <Saved>\r\nSubject: =?utf-8?Q?S=C3=A4lt?=\r\nContent-Type: multipart/related; boundary="-x"\r\n',
+      "---x\r\nContent-Type: text/html\r\nContent-Transfer-Encoding: quoted-printable",
+      "Content-Location: http://a.example/b/\r\n\r\n<meta charset=3Dutf-8><img src=3D=\r\n'../c.png'><h1>=C3=96ne</h1>",
+      `---x\r\nContent-Type: image/png\r\nContent-Transfer-Encoding: base64`,
+      `Content-Location: http://a.example/c.png\r\n\r\n${png}\r\n---x--`,
+    ].join("\r\n"),
+    { title: "Sält", author: "", chapters: ["Öne"], text: /^Öne$/ },
+  ],
+])("reads %s", async (name, content, { title, author, chapters: labels, text }) => {
+  const { reading, bookInfo, place, chapters } = await open(name, content);
+  expect(bookInfo).toMatchObject({ name: title, author });
+  expect(chapters).toEqual(labels);
+  expect(place.text).toMatch(text);
+  if (content.includes(png)) {
+    const pictures = await reading.page.evaluate(`[...document.querySelectorAll("iframe")]
+      .flatMap((frame) => [...frame.contentDocument.images]).map((image) => image.naturalWidth)`);
+    expect(bookInfo.cover || pictures).toEqual(name === "sea.fb2" ? `data:image/png;base64,${png}` : [1]);
+  }
+  await reading.page.close();
+});
 
 describe("Plain text", () => {
   const story = ["== One", "It began.", "== Two", "It went <on> & on."].join("\n");

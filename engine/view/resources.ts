@@ -2,8 +2,8 @@
 // content frame may load. Files are read once a book.
 
 import type { Book } from "../book/book";
+import { decodeMarkup } from "../book/encoding";
 import { isOutside, resolvePath } from "../book/links";
-import { decodeMarkup } from "../book/zip";
 import { imageSize, type Size } from "./imageSize";
 
 interface Picture {

@@ -1,0 +1,33 @@
+// Markdown, with the note of title and author that many files begin with.
+
+import { marked } from "marked";
+import type { Book, BookFile } from "./book";
+import { decodePlainText } from "./encoding";
+import { bookOfTree, metadataIn } from "./htmlBook";
+import { htmlDocument } from "./markup";
+
+const frontMatter = /^\ufeff?---\s*\n([\s\S]*?)\n(?:---|\.\.\.)\s*\n/;
+
+export async function openMarkdown(file: BookFile): Promise<Book> {
+  const { text, charset } = decodePlainText(file.bytes, file.charset);
+  const front = text.match(frontMatter);
+  const doc = htmlDocument(await marked.parse(front ? text.slice(front[0].length) : text));
+  const field = (name: string) => {
+    const line = front?.[1]?.match(new RegExp(`^${name}:\\s*(.+)$`, "im"))?.[1] ?? "";
+    return line.trim().replace(/^["'[]+|["'\]]+$/g, "");
+  };
+  const metadata = {
+    ...metadataIn(doc),
+    title: field("title") || soleHeading(doc),
+    author: field("authors?"),
+    description: field("description"),
+    published: field("date"),
+    language: field("lang(?:uage)?"),
+  };
+  return bookOfTree(doc, { metadata, charset });
+}
+
+function soleHeading(doc: Document): string {
+  const [first, second] = doc.querySelectorAll("h1");
+  return first && !second ? (first.textContent ?? "").trim() : "";
+}
