@@ -2,10 +2,12 @@
 
 import type { Feature } from "./feature";
 import { bionic } from "./features/bionic";
+import { focus } from "./features/focus";
 import { indent } from "./features/indent";
 import { keys } from "./features/keys";
 import { scrolling } from "./features/scrolling";
 import { speech } from "./features/speech";
+import { speedReading } from "./features/speedReading";
 import { taps } from "./features/taps";
 import { textRules } from "./features/textRules";
 import { translation } from "./features/translation";
@@ -19,6 +21,8 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   wordDefinitions,
   bionic,
   speech,
+  focus,
+  speedReading,
   keys,
   scrolling,
   taps,

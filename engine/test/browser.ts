@@ -221,6 +221,8 @@ export class Reading {
       const range = doc.createRange();
       let text = "";
       for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+        const { parentElement } = node;
+        if (!parentElement || getComputedStyle(parentElement).visibility !== "visible") continue;
         range.selectNodeContents(node);
         const whole = range.getBoundingClientRect();
         if (

@@ -1,0 +1,154 @@
+// Paragraph mode and the reading ruler: one paragraph or a few lines stand out, and the reader goes through
+// the page in such steps before it is turned.
+
+import type { Feature } from "../feature";
+import { FixedReader } from "../fixedReader";
+import type { Reader } from "../reader";
+import { paragraphsOf } from "../text/paragraphs";
+import { acrossColumn, around, type Box, boxesOf, type Line, linesOnPage } from "../view/lines";
+import type { PageView } from "../view/pageView";
+import { Spotlight } from "../view/spotlight";
+
+/** How far the rest of the page steps back in paragraph mode. */
+const paragraphVeil = 0.75;
+/** Room above and below the lines that stand out. */
+const margin = 2;
+
+/** What stands out at a time: a box in each column that it runs through. */
+type Stop = Box[];
+
+export function focus(reader: Reader): Feature {
+  const { isParagraphMode, isReadingRuler, readingRulerLineHeight, readingRulerBackgroundOpacity } =
+    reader.options;
+  const isRuler = isReadingRuler === "yes";
+  if ((!isRuler && isParagraphMode !== "yes") || reader instanceof FixedReader) return {};
+
+  const lineCount = Math.max(1, Math.round(Number(readingRulerLineHeight) || 0));
+  const veil = Number(readingRulerBackgroundOpacity);
+  const spotlight = new Spotlight(pageColour(reader), isRuler ? veil : paragraphVeil);
+  const stopsOf = (view: PageView) => (isRuler ? rulerStops(view, lineCount) : paragraphStops(view));
+  let stops: Stop[] = [];
+  let current = 0;
+  let pageStart = -1;
+  let isFromBehind = false;
+
+  const show = () => spotlight.show(stops[current] ?? []);
+  const showScrolled = (view: PageView) => {
+    stops = stopsOf(view);
+    const line = readingLine(view);
+    const isPast = (stop: Stop) => stop.some((box) => isBefore(view, box, line));
+    current = Math.max(0, stops.findLastIndex(isPast));
+    show();
+  };
+
+  return {
+    attach: (view) => {
+      view.document.addEventListener("scroll", () => {
+        if (reader.view === view && view.isScrolled) showScrolled(view);
+      });
+    },
+    moved: async (view) => {
+      // While a page slides in, its lines are not yet where they will be.
+      await view.sliding?.finished.catch(() => undefined);
+      if (reader.view !== view) return;
+      if (view.isScrolled) {
+        showScrolled(view);
+        return;
+      }
+      const { start } = view.shownRange();
+      const share = stops.length ? current / stops.length : 0;
+      stops = stopsOf(view);
+      // The same page in another layout, or with something drawn into it: the reader is still about there.
+      if (start === pageStart) current = Math.round(share * stops.length);
+      else current = isFromBehind ? stops.length - 1 : stopAt(view, reader.place.offset, stops);
+      pageStart = start;
+      isFromBehind = false;
+      show();
+    },
+    step: (direction) => {
+      if (!reader.view || reader.view.isScrolled) return false;
+      isFromBehind = direction < 0 && current === 0;
+      if (!stops[current + direction]) return false;
+      current += direction;
+      show();
+      return true;
+    },
+    close: () => spotlight.close(),
+  };
+}
+
+function pageColour({ options }: Reader): string {
+  const { backgroundColor, isDarkMode } = options;
+  if (CSS.supports("color", backgroundColor)) return backgroundColor;
+  return isDarkMode === "yes" ? "#2c2f31" : "#fff";
+}
+
+function rulerStops(view: PageView, count: number): Stop[] {
+  const stops: Stop[] = [];
+  let lines: Line[] = [];
+  const close = () => {
+    if (lines.length) stops.push([widen(view, lines)]);
+    lines = [];
+  };
+  for (const line of linesOnPage(view)) {
+    if (lines.length === count || (lines[0] && lines[0].column !== line.column)) close();
+    lines.push(line);
+  }
+  close();
+  return stops;
+}
+
+/** Pictures between paragraphs stand for themselves. */
+function paragraphStops(view: PageView): Stop[] {
+  const paragraphs = paragraphsOf(view.text);
+  const stops: Stop[] = [];
+  let owner: unknown;
+  let columns = new Map<number, Line[]>();
+  const close = () => {
+    if (columns.size) stops.push([...columns.values()].map((lines) => widen(view, lines)));
+    columns = new Map();
+  };
+  for (const line of linesOnPage(view)) {
+    const own = paragraphs.find(({ start, end }) => line.at >= start && line.at < end) ?? line.at;
+    if (own !== owner) close();
+    owner = own;
+    columns.set(line.column, [...(columns.get(line.column) ?? []), line]);
+  }
+  close();
+  return stops;
+}
+
+function stopAt(view: PageView, offset: number, stops: Stop[]): number {
+  const [box] = boxesOf(view, { start: offset, end: offset + 1 });
+  if (!box) return 0;
+  const x = (box.left + box.right) / 2;
+  const y = (box.top + box.bottom) / 2;
+  const holds = ({ left, top, right, bottom }: Box) => x >= left && x <= right && y >= top && y <= bottom;
+  return Math.max(
+    0,
+    stops.findIndex((stop) => stop.some(holds)),
+  );
+}
+
+function widen(view: PageView, lines: Line[]): Box {
+  const [first, ...rest] = lines;
+  if (!first) return { left: 0, top: 0, right: 0, bottom: 0 };
+  const box = acrossColumn(view, rest.reduce(around, first as Box), first.column);
+  return {
+    left: box.left - margin,
+    top: box.top - margin,
+    right: box.right + margin,
+    bottom: box.bottom + margin,
+  };
+}
+
+/** Where one reads in a scrolled text: a third down the screen, but nearer to its ends where the text ends. */
+function readingLine(view: PageView): number {
+  const { before, after, screen } = view.room();
+  return Math.max(Math.min(screen / 3, before + 10), screen - after - 10);
+}
+
+function isBefore(view: PageView, box: Box, line: number): boolean {
+  const { inset, width } = view.geometry;
+  return view.flow === "vertical" ? inset + width - box.right <= line : box.top - inset <= line;
+}

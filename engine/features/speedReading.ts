@@ -1,0 +1,110 @@
+// Speed reading: a mark goes from word to word at the chosen speed and turns the pages by itself. It waits for
+// its button at first and after every touch, so that it never runs on under a menu.
+
+import type { Feature } from "../feature";
+import { FixedReader } from "../fixedReader";
+import type { Reader } from "../reader";
+import type { Span } from "../text/blocks";
+import { paragraphsOf, ReadText } from "../text/paragraphs";
+import { wordsOf } from "../text/words";
+import { boxesOf } from "../view/lines";
+import type { PageView } from "../view/pageView";
+
+const buttonLook =
+  "position:fixed;z-index:2;right:24px;bottom:28px;width:48px;height:48px;padding:0;border:0;border-radius:24px;" +
+  "font:22px/48px sans-serif;color:#fff;background:rgba(0,0,0,0.55);cursor:pointer";
+const markLook =
+  "position:fixed;z-index:1;left:0;top:0;pointer-events:none;border-radius:3px;background:#f3a6a68c;visibility:hidden";
+/** A turn this soon after a touch is what the touch was for: reading goes on there. */
+const turnTime = 1000;
+
+export function speedReading(reader: Reader): Feature {
+  if (reader.options.isSpeedReading !== "yes" || reader instanceof FixedReader) return {};
+  const speed = Math.max(50, Number(reader.options.speedReadingSpeed) || 300);
+  const mark = document.createElement("div");
+  mark.style.cssText = markLook;
+  // Like a text marker, which leaves dark letters as they are.
+  if (reader.options.isDarkMode !== "yes") mark.style.mixBlendMode = "multiply";
+  const button = document.createElement("button");
+  button.style.cssText = buttonLook;
+  // A sign that screen readers name in the user's own language.
+  button.textContent = "▶\ufe0e";
+  document.body.append(mark, button);
+
+  let words: Span[] = [];
+  let next = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let stoppedAt = 0;
+
+  const stop = () => {
+    if (timer === undefined) return;
+    clearTimeout(timer);
+    timer = undefined;
+    stoppedAt = Date.now();
+    button.hidden = false;
+  };
+  const run = () => {
+    button.hidden = true;
+    clearTimeout(timer);
+    timer = setTimeout(advance, 60_000 / speed);
+  };
+  const advance = () => {
+    const view = reader.view;
+    const word = words[next++];
+    if (!view || document.visibilityState === "hidden") return stop();
+    if (word) {
+      showAt(view, word);
+      return run();
+    }
+    reader.do(async () => {
+      const { section, offset } = reader.place;
+      await reader.turn(1);
+      if (reader.place.section === section && reader.place.offset === offset) stop();
+    });
+  };
+  const showAt = (view: PageView, word: Span) => {
+    const [box] = boxesOf(view, word);
+    mark.style.visibility = box ? "visible" : "hidden";
+    if (!box) return;
+    mark.style.transform = `translate(${box.left - 2}px,${box.top}px)`;
+    mark.style.width = `${box.right - box.left + 4}px`;
+    mark.style.height = `${box.bottom - box.top}px`;
+  };
+  button.addEventListener("click", (event) => {
+    event.stopPropagation();
+    run();
+  });
+  document.addEventListener("pointerdown", stop);
+
+  return {
+    attach: (view) => view.document.addEventListener("pointerdown", stop),
+    moved: async (view) => {
+      await view.sliding?.finished.catch(() => undefined);
+      if (reader.view !== view) return;
+      words = wordsOnPage(view);
+      next = Math.max(
+        0,
+        words.findIndex(({ end }) => end > reader.place.offset),
+      );
+      mark.style.visibility = "hidden";
+      if (timer !== undefined || Date.now() - stoppedAt < turnTime) run();
+    },
+    close: () => {
+      clearTimeout(timer);
+      document.removeEventListener("pointerdown", stop);
+      mark.remove();
+      button.remove();
+    },
+  };
+}
+
+function wordsOnPage(view: PageView): Span[] {
+  const shown = view.shownRange();
+  return paragraphsOf(view.text)
+    .filter(({ start, end }) => start < shown.end && end > shown.start)
+    .flatMap(({ start, end }) => {
+      const span = { start: Math.max(start, shown.start), end: Math.min(end, shown.end) };
+      const text = new ReadText(view.text, span);
+      return wordsOf(text.text).map((word) => text.spanOf(word.start, word.end));
+    });
+}

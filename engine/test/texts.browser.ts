@@ -1,0 +1,250 @@
+// Texts that the app reads out of the book, and what is drawn into it: speech, rules, translations, meanings
+// and reading aids. The sheet is the app's own.
+
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import type { ConfigStore } from "../../src/kit/configService";
+import { getReaderCss } from "../../src/reader/styleHelper";
+import type { BookOpenOptions, TextRule } from "../protocol";
+import { Lab, type Reading, startLocation } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+
+const settings: Pick<ConfigStore, "getReaderConfig" | "getAllListConfig"> = {
+  getReaderConfig: (key) => ({ fontSize: "18", fullTranslationMode: "both" })[key] ?? "",
+  getAllListConfig: () => JSON.parse('["translated"]'),
+};
+const sheet = getReaderCss(settings as ConfigStore, "translated");
+
+const story = `<h1>Story</h1>
+<p>She said: <i>“Come
+in, <b>dear</b>
+friend”</i>, and he came. Then<span epub:type="pagebreak" id="p7">7</span> they sat. Yes.</p>
+<p>One line<br/>another line. Yes.</p>
+<aside epub:type="footnote"><p>A note that is not in the text.</p></aside>
+<p>A won\u00adderful colour, a red colour, and naïve words.</p>`;
+
+let lab: Lab;
+let book: string;
+
+beforeAll(async () => {
+  lab = await Lab.start();
+  book = lab.stage(
+    "texts.epub",
+    makeEpub({
+      chapters: [
+        { name: "one.xhtml", title: "One", body: story },
+        { name: "two.xhtml", title: "Two", body: numberedText(30, "w", 50).replace(/(w\d*9)\b/g, "$1.") },
+        { name: "empty.xhtml", body: "<p> </p>" },
+        { name: "four.xhtml", title: "Four", body: `<p>${"endless ".repeat(400)}words. The end.</p>` },
+      ],
+    }),
+  );
+});
+
+afterAll(() => lab.stop());
+
+async function open(options: Partial<BookOpenOptions> = {}, chapterDocIndex = 0): Promise<Reading> {
+  const reading = await lab.openPage();
+  await reading.open(book, options, { ...startLocation, chapterDocIndex, isFirst: false }, sheet);
+  return reading;
+}
+
+/** Elements of the shown page: their text and the text that their attributes add. */
+function marked(reading: Reading, selector: string): Promise<string[]> {
+  return reading.page.evaluate((wanted) => {
+    const frame = [...document.querySelectorAll("iframe")].find((one) => one.style.visibility === "visible");
+    const found = frame?.contentDocument?.querySelectorAll<HTMLElement>(wanted) ?? [];
+    return [...found].map(({ textContent, dataset }) =>
+      [
+        textContent?.replace(/\s+/g, " "),
+        dataset.pavrikReplacement,
+        dataset.meaning,
+        dataset.pavrikTranslation,
+      ]
+        .filter(Boolean)
+        .join("|"),
+    );
+  }, selector);
+}
+
+describe("speech", () => {
+  it("reads the chapter as a person would", async () => {
+    const reading = await open();
+    expect(await reading.call("audioText")).toEqual([
+      "Story",
+      "She said: “Come in, dear friend”, and he came. Then they sat. Yes.",
+      "One line another line. Yes.",
+      "A wonderful colour, a red colour, and naïve words.",
+    ]);
+    const rest = await reading.call("getRestAudioText", 15);
+    expect(rest.map(({ audioText }) => audioText.length)).toEqual([30, 0, 1]);
+  });
+
+  it("finds sentences again without their blanks and across elements, one at a time", async () => {
+    const reading = await open();
+    const style = "background: #f3a6a68c";
+    const spoken = async (sentence: string) => {
+      await reading.call("highlightAudioNode", sentence, style);
+      await reading.call("getProgress");
+      return (await marked(reading, ".pavrik-highlight-text")).join("");
+    };
+    expect(await spoken("She said:“Come in,dear friend”,and he came.")).toBe(
+      "She said: “Come in, dear friend”, and he came.",
+    );
+    expect(await spoken("Then they sat.")).toBe("Then7 they sat.");
+    expect(await spoken("Yes.")).toBe("Yes.");
+    await spoken("One line another line.");
+    await spoken("Yes.");
+    const second = await marked(reading, "br ~ .pavrik-highlight-text");
+    expect(second).toEqual(["Yes."]);
+  });
+
+  it("gives the page as far as it is seen, and where reading starts on it", async () => {
+    const reading = await open({}, 1);
+    await reading.turn("next");
+    const seen = await reading.visibleText();
+    expect((await reading.call("visibleText")).join(" ")).toBe(seen);
+    const texts = await reading.call("audioText");
+    const start = texts[await reading.call("audioStartIndex")] ?? "";
+    const [first = ""] = seen.split(" ");
+    // The sentence that runs into the page is read whole.
+    expect(start.split(".")[0]).toContain(first);
+  });
+
+  it("follows a sentence that is longer than the page, and brings one into view", async () => {
+    const reading = await open({}, 3);
+    const [text = ""] = await reading.call("audioText");
+    const last = "The end.";
+    await reading.call("highlightAudioNode", text.slice(0, -last.length), "color: red");
+    await reading.call("highlightAudioNode", last, "color: red");
+    await reading.next("page-changed");
+    expect(await reading.visibleText()).toContain(last);
+    await reading.call("scrollToText", text.slice(0, 40));
+    await reading.next("page-changed");
+    expect(await reading.visibleText()).not.toContain(last);
+    await reading.call("scrollToText", text.slice(0, 40));
+    expect(await reading.settled()).toEqual([]);
+  });
+});
+
+const rule = (fields: Partial<TextRule>): TextRule => ({
+  type: "replace",
+  pattern: "",
+  matchType: "regex",
+  ...fields,
+});
+
+describe("text rules", () => {
+  it("replace, delete and highlight what is shown, in their order", async () => {
+    const textRules = [
+      rule({ pattern: "Come in, (\\w+)", replacement: "Enter, $1est" }),
+      rule({ pattern: "dearest", replacement: "best" }),
+      rule({ pattern: "(", replacement: "broken" }),
+      rule({ type: "delete", pattern: "wonderful ", matchType: "plain" }),
+      rule({ type: "highlight", pattern: "red colour", highlightStyle: "underline", highlightColor: "#f00" }),
+    ];
+    const reading = await open({ textRules });
+    expect(await marked(reading, ".pavrik-text-rule-replace")).toEqual(["Come in, |Enter, best"]);
+    expect(await marked(reading, ".pavrik-text-rule-delete")).toEqual(["dear", "won\u00adderful "]);
+    expect(await marked(reading, ".pavrik-text-rule-highlight")).toEqual(["red colour"]);
+    expect(await reading.visibleText()).not.toContain("derful");
+  });
+
+  it("stop a pattern that runs for ever, and go on with the others", async () => {
+    const textRules = [
+      rule({ type: "delete", pattern: "^(\\w+\\s?)*\\d$" }),
+      rule({ pattern: "w3\\b", replacement: "three" }),
+    ];
+    const reading = await open({ textRules }, 1);
+    expect(await marked(reading, ".pavrik-text-rule-replace")).toEqual(["w3|three"]);
+  });
+});
+
+describe("translation", () => {
+  it.each(["both", "target"] as const)("stands with its paragraphs (%s)", async (fullTranslationMode) => {
+    const reading = await open({ fullTranslationMode });
+    const texts = await reading.call("getBatchTransTexts");
+    expect(texts).toHaveLength(4);
+    expect(await reading.call("getBatchTransTexts")).toEqual([]);
+    expect(await marked(reading, ".pavrik-translation-loading")).toHaveLength(4);
+    await reading.call(
+      "handleBatchTransResult",
+      texts,
+      texts.map((_, i) => `<b>T${i}</b>`),
+    );
+    expect(await reading.settled()).toEqual([]);
+    expect(await marked(reading, ".pavrik-translation-host")).toEqual(
+      ["T0", "T1", "T2", "T3"].map((text) => `<b>${text}</b>`),
+    );
+    expect(await marked(reading, ".pavrik-translation-loading")).toEqual([]);
+    const isSourceShown = (await reading.visibleText()).includes("another line");
+    expect(isSourceShown).toBe(fullTranslationMode === "both");
+  });
+
+  it("takes the sign of waiting away when nothing comes, and asks again", async () => {
+    const reading = await open({ fullTranslationMode: "both" });
+    await reading.page.clock.install();
+    const texts = await reading.call("getBatchTransTexts");
+    await reading.page.clock.runFor(60_000);
+    await reading.call("getProgress");
+    expect(await marked(reading, ".pavrik-translation-loading")).toEqual([]);
+    expect(await reading.call("getBatchTransTexts")).toEqual(texts);
+  });
+});
+
+it("shows the meanings of whole words, once a paragraph", async () => {
+  const reading = await open();
+  const results = [
+    { word: "colour", meanings: { en: "hue", deDE: "Farbe" } },
+    { word: "red colour", meanings: { en: "redness" } },
+    { word: "in", meanings: { en: "inside" } },
+    { word: "wonderful", meanings: { en: "great", deDE: "wunderbar" } },
+    { word: "ive", meanings: { en: "no word" } },
+    "nonsense",
+  ];
+  await reading.call("handleWordDefinitionResult", results, "en", "deDE");
+  expect(await reading.settled()).toEqual([]);
+  expect(await marked(reading, ".pavrik-word-def")).toEqual([
+    "in|inside",
+    "won\u00adderful|wunderbar",
+    "colour|Farbe",
+    "red colour|redness",
+  ]);
+});
+
+it("goes through a page by paragraphs before it is turned, and back", async () => {
+  const reading = await open({ isParagraphMode: "yes" }, 1);
+  const first = await reading.visibleText();
+  const pages: boolean[] = [];
+  for (let i = 0; i < 12 && !pages.includes(false); i++) {
+    await reading.turn("next");
+    pages.push((await reading.visibleText()) === first);
+  }
+  const paragraphs = (await reading.call("audioText")).filter((text) => first.includes(text.slice(0, 10)));
+  expect(pages.filter(Boolean)).toHaveLength(paragraphs.length - 1);
+  await reading.turn("prev");
+  expect(await reading.visibleText()).toBe(first);
+});
+
+describe("a place stays on its words", () => {
+  it.each<[string, Partial<BookOpenOptions>]>([
+    ["fast reading", { isBionic: "yes" }],
+    ["indents", { isIndent: "yes" }],
+    ["text rules", { textRules: [rule({ pattern: "w(\\d)\\d\\b", replacement: "many more words $1" })] }],
+    ["the reading ruler", { isReadingRuler: "yes" }],
+  ])("under %s", async (_, options) => {
+    const plain = await open({}, 1);
+    for (let i = 0; i < 3; i++) await plain.turn("next");
+    const { bookLocation } = await plain.turn("next");
+    const [word = ""] = (await plain.visibleText()).split(" ");
+
+    const drawn = await open(options, 1);
+    await drawn.call("goToPosition", JSON.stringify(bookLocation));
+    await drawn.next("page-changed");
+    expect((await drawn.visibleText()).replace(/(\d) (?=\d|w?\d*\.)/g, "$1")).toContain(word);
+    await drawn.call("nextChapter");
+    await drawn.call("prevChapter");
+    await drawn.settled();
+    await drawn.call("goToXpath", bookLocation.xpath ?? "");
+    expect((await drawn.next("page-changed")).bookLocation).toMatchObject({ cfi: bookLocation.cfi });
+  });
+});
