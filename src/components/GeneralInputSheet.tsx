@@ -70,9 +70,11 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
           <LinkButton label="Need help" onPress={() => openHelp("/add-source")} />
         )}
         {request.requiresAuth && <LinkButton label="Tutorial" onPress={() => openHelp("/add-thirdparty")} />}
-        {request.isShowTest && <LinkButton label="Test" onPress={() => run(request.handleTest)} />}
+        {request.isShowTest && (
+          <LinkButton label="Test" isBusy={isBusy} onPress={() => run(request.handleTest)} />
+        )}
         <LinkButton label="Cancel" onPress={cancel} />
-        <ConfirmButton onPress={() => run(request.handleConfirm)} />
+        <ConfirmButton isBusy={isBusy} onPress={() => run(request.handleConfirm)} />
       </View>
     </AppSheet>
   );
@@ -118,24 +120,41 @@ function FormField({ input, hasExamples, onChange, onSubmit }: FormFieldProps) {
   );
 }
 
-function LinkButton({ label, onPress }: { label: string; onPress: () => void }) {
+interface ButtonProps {
+  /** Something that was asked for is still going on. */
+  isBusy?: boolean;
+  onPress: () => void;
+}
+
+function LinkButton({ label, isBusy = false, onPress }: ButtonProps & { label: string }) {
   const t = useT();
   const accent = useAccent();
   return (
-    <Pressable role="button" onPress={onPress} style={styles.button}>
+    <Pressable
+      role="button"
+      aria-busy={isBusy}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, (pressed || isBusy) && styles.faded]}
+    >
       <Text style={{ color: accent.text }}>{t(label)}</Text>
     </Pressable>
   );
 }
 
-function ConfirmButton({ onPress }: { onPress: () => void }) {
+function ConfirmButton({ isBusy = false, onPress }: ButtonProps) {
   const t = useT();
   const { colors } = useTheme();
   return (
     <Pressable
       role="button"
+      aria-busy={isBusy}
       onPress={onPress}
-      style={[styles.button, styles.confirm, { borderColor: colors.notification }]}
+      style={({ pressed }) => [
+        styles.button,
+        styles.confirm,
+        { borderColor: colors.notification },
+        (pressed || isBusy) && styles.faded,
+      ]}
     >
       <Text style={styles.confirmLabel}>{t("Confirm")}</Text>
     </Pressable>
@@ -156,6 +175,7 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
   },
   button: { minHeight: 40, justifyContent: "center", paddingHorizontal: 14, borderRadius: 8 },
+  faded: { opacity: 0.5 },
   // The border shows it on a dark sheet.
   confirm: { backgroundColor: "#363636", borderWidth: 1 },
   confirmLabel: { color: "#ffffff" },

@@ -116,7 +116,12 @@ function ListRow({ entry, isCurrent, onChoose }: ListRowProps) {
   const isChosen = useManagerStore((state) => state.sheetValue?.value === entry.value);
   const isMarked = isCurrent || isChosen;
   return (
-    <Pressable role="button" aria-current={isMarked} onPress={() => onChoose(entry)} style={styles.row}>
+    <Pressable
+      role="button"
+      aria-current={isMarked}
+      onPress={() => onChoose(entry)}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
       <Text style={[styles.label, isMarked && { color: accent.text }]}>{t(entry.label)}</Text>
     </Pressable>
   );
@@ -127,5 +132,6 @@ const styles = StyleSheet.create({
   field: { flex: 1 },
   button: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
   row: { minHeight: 48, justifyContent: "center", paddingHorizontal: 20, paddingVertical: 8 },
+  pressed: { opacity: 0.5 },
   label: { fontSize: 16, textAlign: "center" },
 });

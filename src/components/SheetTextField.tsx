@@ -1,8 +1,9 @@
 // A text field of a form, in the theme's colours and the app's font.
 
 import { useTheme } from "expo-router/react-navigation";
-import { StyleSheet, TextInput, type TextInputProps } from "react-native";
+import { StyleSheet, TextInput, type TextInputProps, type TextStyle } from "react-native";
 import { fontFamily } from "@/device/fontFamily";
+import { useLanguage } from "@/locales/useLanguage";
 import { useManagerStore } from "@/stores/managerStore";
 
 /** `placeholder`, in the user's language, is the field's name too. */
@@ -11,7 +12,10 @@ export function SheetTextField({ style, ...rest }: TextInputProps) {
   const systemFont = useManagerStore((state) => state.systemFont);
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const scale = useManagerStore((state) => state.systemFontSize);
-  const own = {
+  const { isFromRight } = useLanguage();
+  const own: TextStyle = {
+    // The browser would put an empty field's text at the left.
+    textAlign: isFromRight ? "right" : "left",
     color: colors.text,
     backgroundColor: colors.background,
     borderColor: isEinkMode ? colors.text : colors.border,
