@@ -3,12 +3,14 @@
 
 import { createHash } from "node:crypto";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { build } from "esbuild";
-import { zipSync } from "fflate";
+import { strToU8, zipSync } from "fflate";
 
 const here = dirname(fileURLToPath(import.meta.url));
+const require = createRequire(import.meta.url);
 const output = join(here, "../assets/lib");
 
 /** Everything that the app ships of the engine, by file name. */
@@ -48,7 +50,19 @@ async function bundle(entry, minify) {
 
 async function webRoot() {
   const page = await readFile(join(here, "pages/reader.html"));
-  return { "nodep.html": page, "withdep.html": page };
+  return { "nodep.html": page, "withdep.html": page, ...hyphenationPatterns() };
+}
+
+/** Read by the engine only for books in languages that the browser can't hyphenate. */
+function hyphenationPatterns() {
+  const languages =
+    "bg ca cs da de-1996 en-us es et fi fr hr id it lt lv nb nl pl pt ro ru sk sl sv tr uk".split(" ");
+  return Object.fromEntries(
+    languages.map((name) => [
+      `hyphens/${name.split("-")[0]}.json`,
+      strToU8(JSON.stringify(require(`hyphen/patterns/${name}`))),
+    ]),
+  );
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {

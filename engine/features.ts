@@ -3,6 +3,7 @@
 import type { Feature } from "./feature";
 import { bionic } from "./features/bionic";
 import { focus } from "./features/focus";
+import { hyphens } from "./features/hyphens";
 import { indent } from "./features/indent";
 import { keys } from "./features/keys";
 import { scrolling } from "./features/scrolling";
@@ -20,6 +21,7 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   translation,
   wordDefinitions,
   bionic,
+  hyphens,
   speech,
   focus,
   speedReading,

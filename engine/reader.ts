@@ -36,7 +36,8 @@ export class Reader {
   /** Where the reader has chosen to be; it survives every change of layout. */
   place: Place = { section: 0, offset: 0 };
   #location: BookLocation | undefined;
-  #appSheet = "";
+  /** The style that the app lays over the book. */
+  appSheet = "";
   #isStarted = false;
   #isClosed = false;
   /** The app's totals are those of an older layout. */
@@ -280,7 +281,7 @@ export class Reader {
     const { textOrientation, isDarkMode } = this.options;
     const isDark = isDarkMode === "yes";
     const setting = { orientation: textOrientation, direction: this.#textDirection(), isDark };
-    view.fill(content, geometry, setting, this.#appSheet);
+    view.fill(content, geometry, setting, this.appSheet);
     for (const feature of this.features) feature.dress?.(view, content.piece);
     await view.settle();
   }
@@ -381,7 +382,7 @@ export class Reader {
   // Changes of layout: the place stays, and nothing is posted until the app comes back to it.
 
   async setStyle(css: string): Promise<void> {
-    this.#appSheet = css;
+    this.appSheet = css;
     await this.relayout((view) => view.setSheets(css));
   }
 
@@ -426,7 +427,7 @@ export class Reader {
     if (geometry.width === this.geometry.width && geometry.height === this.geometry.height) return;
     this.geometry = geometry;
     this.stage.setGeometry(geometry);
-    await this.relayout((view) => view.setGeometry(geometry, this.#appSheet));
+    await this.relayout((view) => view.setGeometry(geometry, this.appSheet));
     const view = this.view;
     if (!view || !this.#location || !this.#isStarted) return;
     this.#isRelaid = false;

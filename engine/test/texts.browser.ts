@@ -4,15 +4,17 @@
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { ConfigStore } from "../../src/kit/configService";
 import { getReaderCss } from "../../src/reader/styleHelper";
-import type { BookOpenOptions, TextRule } from "../protocol";
+import type { BookLocation, BookOpenOptions, TextRule } from "../protocol";
 import { Lab, type Reading, startLocation } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
-const settings: Pick<ConfigStore, "getReaderConfig" | "getAllListConfig"> = {
-  getReaderConfig: (key) => ({ fontSize: "18", fullTranslationMode: "both" })[key] ?? "",
-  getAllListConfig: () => JSON.parse('["translated"]'),
-};
-const sheet = getReaderCss(settings as ConfigStore, "translated");
+function sheetOf(chosen: Record<string, string>): string {
+  const settings: Pick<ConfigStore, "getReaderConfig" | "getAllListConfig"> = {
+    getReaderConfig: (key) => ({ fontSize: "18", fullTranslationMode: "both", ...chosen })[key] ?? "",
+    getAllListConfig: () => JSON.parse('["translated"]'),
+  };
+  return getReaderCss(settings as ConfigStore, "translated");
+}
 
 const story = `<h1>Story</h1>
 <p>She said: <i>“Come
@@ -35,16 +37,31 @@ beforeAll(async () => {
         { name: "two.xhtml", title: "Two", body: numberedText(30, "w", 50).replace(/(w\d*9)\b/g, "$1.") },
         { name: "empty.xhtml", body: "<p> </p>" },
         { name: "four.xhtml", title: "Four", body: `<p>${"endless ".repeat(400)}words. The end.</p>` },
+        { name: "five.xhtml", title: "Five", body: `<p>${"internationalization ".repeat(12)}</p>` },
+        {
+          name: "six.xhtml",
+          title: "Six",
+          body: `<p>\u3000\u3000Own blanks.</p><p>No blanks.</p><p><img src="dot.svg" alt=""/></p>`,
+        },
       ],
+      files: {
+        "dot.svg":
+          '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="9"><rect width="200" height="9"/></svg>',
+      },
     }),
   );
 });
 
 afterAll(() => lab.stop());
 
-async function open(options: Partial<BookOpenOptions> = {}, chapterDocIndex = 0): Promise<Reading> {
+async function open(
+  options: Partial<BookOpenOptions> = {},
+  chapterDocIndex = 0,
+  chosen: Record<string, string> = {},
+): Promise<Reading> {
   const reading = await lab.openPage();
-  await reading.open(book, options, { ...startLocation, chapterDocIndex, isFirst: false }, sheet);
+  const place = { ...startLocation, chapterDocIndex, isFirst: false };
+  await reading.open(book, options, place, sheetOf(chosen));
   return reading;
 }
 
@@ -76,7 +93,7 @@ describe("speech", () => {
       "A wonderful colour, a red colour, and naïve words.",
     ]);
     const rest = await reading.call("getRestAudioText", 15);
-    expect(rest.map(({ audioText }) => audioText.length)).toEqual([30, 0, 1]);
+    expect(rest.map(({ audioText }) => audioText.length)).toEqual([30, 0, 1, 1, 2]);
   });
 
   it("finds sentences again without their blanks and across elements, one at a time", async () => {
@@ -225,18 +242,57 @@ it("goes through a page by paragraphs before it is turned, and back", async () =
   expect(await reading.visibleText()).toBe(first);
 });
 
+it("divides words where the browser can't", async () => {
+  const reading = await open({}, 4, { isHyphenation: "yes" });
+  const lines = await reading.page.evaluate(() => {
+    const frame = [...document.querySelectorAll("iframe")].find((one) => one.style.visibility === "visible");
+    const doc = frame?.contentDocument;
+    const range = doc?.createRange();
+    range?.selectNodeContents(doc?.querySelector("p") ?? document.body);
+    const tops = [...(range?.getClientRects() ?? [])].map(({ top }) => Math.round(top));
+    return new Set(tops).size;
+  });
+  // Undivided, each word takes a line of its own.
+  expect(lines).toBeLessThan(12);
+  expect((await reading.call("audioText"))[0]).toMatch(/^(internationalization ?){12}$/);
+});
+
+it("indents paragraphs alike, but no pictures", async () => {
+  const reading = await open({ isIndent: "yes" }, 5, { isIndent: "yes" });
+  const lefts = await reading.page.evaluate(() => {
+    const frame = [...document.querySelectorAll("iframe")].find((one) => one.style.visibility === "visible");
+    const doc = frame?.contentDocument;
+    const range = doc?.createRange();
+    return [...(doc?.querySelectorAll("p") ?? [])].map((paragraph) => {
+      const text = paragraph.querySelector("img") ?? paragraph.lastChild;
+      if (text) range?.selectNode(text);
+      const box = range?.getClientRects()[0];
+      return Math.round(box?.left ?? -1);
+    });
+  });
+  const [own, plain, picture] = lefts;
+  expect(own).toBe(plain);
+  expect(picture).toBeLessThan(5);
+  expect(plain).toBeGreaterThan(30);
+});
+
 describe("a place stays on its words", () => {
+  let bookLocation: BookLocation;
+  let word = "";
+
+  beforeAll(async () => {
+    const plain = await open({}, 1);
+    for (let i = 0; i < 3; i++) await plain.turn("next");
+    ({ bookLocation } = await plain.turn("next"));
+    [word = ""] = (await plain.visibleText()).split(" ");
+  });
+
   it.each<[string, Partial<BookOpenOptions>]>([
     ["fast reading", { isBionic: "yes" }],
     ["indents", { isIndent: "yes" }],
     ["text rules", { textRules: [rule({ pattern: "w(\\d)\\d\\b", replacement: "many more words $1" })] }],
     ["the reading ruler", { isReadingRuler: "yes" }],
   ])("under %s", async (_, options) => {
-    const plain = await open({}, 1);
-    for (let i = 0; i < 3; i++) await plain.turn("next");
-    const { bookLocation } = await plain.turn("next");
-    const [word = ""] = (await plain.visibleText()).split(" ");
-
     const drawn = await open(options, 1);
     await drawn.call("goToPosition", JSON.stringify(bookLocation));
     await drawn.next("page-changed");

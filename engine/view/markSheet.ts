@@ -7,11 +7,11 @@ import type { PageView } from "./pageView";
 // around it comes down as a length.
 const css = `
 @property --pavrik-size{syntax:"<length>";inherits:true;initial-value:18px}
-body :not(pavrik-mark,pavrik-mark *){--pavrik-size:1em}
+body :not(pavrik-mark){--pavrik-size:1em}
 html:not(#a#b) .pavrik-text-rule-replace::after{font-size:var(--pavrik-size) !important}
+:is(h1,h2,h3,h4,h5,h6) .pavrik-hyphen::after{content:none}
 .pavrik-bionic{font-weight:bold}
-.pavrik-flat{text-indent:0 !important}
-.pavrik-flat *{text-indent:0 !important}
+html:not(#a#b) :is(.pavrik-flat,.pavrik-flat *){text-indent:0 !important}
 .pavrik-own-indent{font-size:0 !important}
 .pavrik-source{position:absolute !important;inline-size:100px;line-height:0 !important;font-size:1px !important;visibility:hidden !important;text-indent:0 !important}
 `;

@@ -2,7 +2,7 @@
 // every place in it stay as they are, whatever else is drawn there.
 
 import { blockOf, type Span } from "../text/blocks";
-import { isText } from "../text/sectionText";
+import { isText, ownMark } from "../text/sectionText";
 import type { PageView } from "./pageView";
 
 /** Tag of all marks: the app's sheet styles spans, and would shift the text by two pixels a mark. */
@@ -18,25 +18,43 @@ export function addMarks<S extends Span>(
   dress: (mark: HTMLElement, span: S) => void,
 ): HTMLElement[] {
   const made: HTMLElement[] = [];
-  const units = view.units;
-  // From the end on: splitting a node leaves everything before it where the list says it is.
-  for (const span of [...spans].sort((a, b) => b.start - a.start)) {
-    const start = Math.max(span.start, view.piece.start);
-    const end = Math.min(span.end, view.piece.end);
-    if (end <= start) continue;
-    for (let i = units.indexAt(end - 1); i >= 0; i--) {
-      const unit = units.units[i];
-      const at = units.starts[i] ?? 0;
-      if (!unit || at + (isText(unit) ? unit.length : 1) <= start) break;
-      if (!isText(unit) || isBetweenBlocks(unit)) continue;
-      if (end - at < unit.length) unit.splitText(end - at);
-      const part = withReplacement(start > at ? unit.splitText(start - at) : unit);
-      const mark = view.document.createElement(tag);
-      dress(mark, span);
-      part.replaceWith(mark);
-      mark.append(part);
-      made.unshift(mark);
+  const { units, starts } = view.units;
+  const { piece } = view;
+  const open = spans
+    .filter((span) => span.start < piece.end && span.end > Math.max(piece.start, span.start))
+    .sort((a, b) => a.start - b.start);
+  let first = 0;
+  for (let i = view.units.indexAt(open[0]?.start ?? 0); i < units.length && first < open.length; i++) {
+    const unit = units[i];
+    const at = starts[i] ?? 0;
+    if (!unit) break;
+    const end = at + (isText(unit) ? unit.length : 1);
+    if (isText(unit) && (open[first]?.start ?? end) < end && !isBetweenBlocks(unit)) {
+      // Thousands of marks in a chapter: each text is taken apart only once.
+      const parts: (string | Node)[] = [];
+      let done = 0;
+      for (let next = first; next < open.length; next++) {
+        const span = open[next];
+        if (!span || span.start >= end) break;
+        const from = Math.max(0, span.start - at);
+        const to = Math.min(unit.length, span.end - at);
+        const mark = view.document.createElement(tag);
+        dress(mark, span);
+        made.push(mark);
+        if (to - from === unit.length) {
+          const whole = withReplacement(unit);
+          whole.replaceWith(mark);
+          mark.append(whole);
+          break;
+        }
+        if (from > done) parts.push(unit.data.slice(done, from));
+        mark.append(unit.data.slice(from, to));
+        parts.push(mark);
+        done = to;
+      }
+      if (done) unit.replaceWith(...parts, ...(done < unit.length ? [unit.data.slice(done)] : []));
     }
+    while ((open[first]?.end ?? Number.POSITIVE_INFINITY) <= end) first++;
   }
   if (made.length) view.changed();
   return made;
@@ -50,13 +68,29 @@ export function addMarkGroups<S extends Span>(
 ): HTMLElement[] {
   const groups = new Map<S, HTMLElement[]>();
   const made = addMarks(view, spans, (mark, span) => {
-    // They come from the end on.
     const group = groups.get(span);
-    if (group) group.unshift(mark);
+    if (group) group.push(mark);
     else groups.set(span, [mark]);
   });
   for (const [span, [first, ...rest]] of groups) if (first) dress([first, ...rest], span);
   return made;
+}
+
+/** Puts empty elements of the engine's own before the characters at these offsets. */
+export function insertMarks(view: PageView, offsets: number[], className: string): void {
+  const { units } = view;
+  for (const offset of [...offsets].sort((a, b) => b - a)) {
+    if (offset <= view.piece.start || offset >= view.piece.end) continue;
+    const index = units.indexAt(offset);
+    const unit = units.units[index];
+    const inner = offset - (units.starts[index] ?? 0);
+    if (!unit || !isText(unit)) continue;
+    const mark = view.document.createElement(tag);
+    mark.className = className;
+    mark.setAttribute(ownMark, "");
+    unit.parentNode?.insertBefore(mark, inner > 0 ? unit.splitText(inner) : unit);
+  }
+  if (offsets.length) view.changed();
 }
 
 export function removeMarks(view: PageView, marks: Iterable<Element>): void {

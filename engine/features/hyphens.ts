@@ -1,0 +1,40 @@
+// The language of the text, by which browsers choose letter forms and divide words; and marks at the places
+// where words may be divided, for languages in which the browser can't do it.
+
+import type { Feature } from "../feature";
+import type { Reader } from "../reader";
+import { divisions, type Hyphenate, hyphenatorFor } from "../text/hyphenation";
+import { paragraphsOf, ReadText } from "../text/paragraphs";
+import { wordsOf } from "../text/words";
+import { insertMarks } from "../view/marks";
+
+export function hyphens(reader: Reader): Feature {
+  const { language } = reader.book.metadata;
+  let loading: Promise<Hyphenate | null> | undefined;
+  let hyphenate: Hyphenate | null = null;
+
+  return {
+    prepare: async () => {
+      if (!/hyphens:\s*auto/.test(reader.appSheet)) return;
+      // Without a dictionary the words stay whole.
+      loading ??= hyphenatorFor(language).catch(() => null);
+      hyphenate = await loading;
+    },
+    dress: (view, part) => {
+      const root = view.document.documentElement;
+      if (!root.lang) root.lang = language;
+      if (!hyphenate) return;
+      const offsets: number[] = [];
+      for (const span of paragraphsOf(view.text)) {
+        if (span.start >= part.end || span.end <= part.start) continue;
+        const text = new ReadText(view.text, span);
+        for (const { start, end } of wordsOf(text.text)) {
+          for (const place of divisions(text.text.slice(start, end), hyphenate)) {
+            offsets.push(text.spanOf(start + place, start + place + 1).start);
+          }
+        }
+      }
+      insertMarks(view, offsets, "pavrik-hyphen");
+    },
+  };
+}
