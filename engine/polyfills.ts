@@ -20,13 +20,19 @@ define(Map, "groupBy", groups);
 define(Object, "groupBy", <T>(items: Iterable<T>, keyOf: (item: T, index: number) => PropertyKey) =>
   Object.fromEntries(groups(items, keyOf)),
 );
-define(Object, "hasOwn", (target: object, key: PropertyKey) => Object.hasOwn(target, key));
-define(Array.prototype, "findLast", function findLast<
-  T,
->(this: T[], matches: (item: T, index: number) => boolean) {
-  for (let i = this.length - 1; i >= 0; i--) {
-    const item = this[i] as T;
-    if (matches(item, i)) return item;
-  }
-  return undefined;
+define(Object, "hasOwn", (target: object, key: PropertyKey) =>
+  Boolean(Reflect.getOwnPropertyDescriptor(target, key)),
+);
+
+function lastIndex<T>(items: T[], matches: (item: T, index: number) => unknown): number {
+  let at = items.length - 1;
+  while (at >= 0 && !matches(items[at] as T, at)) at--;
+  return at;
+}
+
+define(Array.prototype, "findLastIndex", function findLastIndex<T>(this: T[], matches: (item: T) => unknown) {
+  return lastIndex(this, matches);
+});
+define(Array.prototype, "findLast", function findLast<T>(this: T[], matches: (item: T) => unknown) {
+  return this[lastIndex(this, matches)];
 });

@@ -191,7 +191,10 @@ export class PageView {
 
   /** Formulas do not wrap: those wider than their column get smaller letters. */
   #fitFormulas(): void {
-    const formulas = [...this.document.querySelectorAll<HTMLElement>("math")];
+    // Browsers that can't set formulas show their letters in a row, which has no style of its own.
+    const formulas = [...this.document.querySelectorAll<HTMLElement>("math")].filter(
+      (formula) => "style" in formula,
+    );
     if (!formulas.length || this.#flow === "vertical") return;
     for (const formula of formulas) formula.style.fontSize = "";
     const shares = formulas.map((formula) => {
