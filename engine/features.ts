@@ -7,6 +7,7 @@ import { hyphens } from "./features/hyphens";
 import { indent } from "./features/indent";
 import { keys } from "./features/keys";
 import { scrolling } from "./features/scrolling";
+import { selection } from "./features/selection";
 import { speech } from "./features/speech";
 import { speedReading } from "./features/speedReading";
 import { taps } from "./features/taps";
@@ -25,6 +26,7 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   speech,
   focus,
   speedReading,
+  selection,
   keys,
   scrolling,
   taps,

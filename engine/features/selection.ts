@@ -1,0 +1,247 @@
+// Selecting text, by mouse, finger or keys. Only what is finished is told to the app: handles that are
+// dragged on a phone give no touches, so a selection counts as finished when it has not changed for a
+// moment and no button is held.
+
+import { splitSentences } from "../../src/kit/sentences";
+import type { Feature } from "../feature";
+import { FixedReader } from "../fixedReader";
+import { post } from "../host";
+import type { SelectionPosition } from "../protocol";
+import type { Reader } from "../reader";
+import { blockSpans, linesOf, type Span } from "../text/blocks";
+import { tighten } from "../text/find";
+import type { PageView } from "../view/pageView";
+
+const restTime = 300;
+const eastAsian = /[\u3000-\u9fff\uf900-\uffef]/;
+
+/** What a note keeps of its place: offsets in the document's own text, and how long that text was. */
+export interface NoteRange extends Span {
+  section: number;
+  length: number;
+}
+
+interface Selected extends Span {
+  view: PageView;
+  text: string;
+}
+
+export function selection(reader: Reader): Feature {
+  /** What the app knows of. */
+  let told: Selected | null = null;
+  let owner: PageView | undefined;
+  let isHeld = false;
+  let rest: ReturnType<typeof setTimeout> | undefined;
+
+  const selected = () => (owner ? readSelection(owner) : null);
+  const clear = () => {
+    clearTimeout(rest);
+    told = null;
+    owner?.document.getSelection()?.removeAllRanges();
+  };
+  const dismiss = ({ text }: Selected) => {
+    clear();
+    post({ event: "select-text-after-touch", selectedText: text });
+  };
+
+  const report = () => {
+    const now = selected();
+    if (!now || isSame(now, told)) return;
+    told = now;
+    const { view, text, start, end } = now;
+    const range: NoteRange = { section: view.text.index, start, end, length: view.text.length };
+    post({
+      event: "select-text",
+      selectedText: text,
+      sentence: sentenceAt(view, start),
+      range,
+      position: positionOf(reader, view),
+      bookLocation: reader.locations.describe(view.text, start, false),
+    });
+  };
+
+  const watchChanges = (view: PageView) => {
+    if (view.isEmpty) return;
+    const now = readSelection(view);
+    if (now) owner = view;
+    else if (owner !== view) return;
+    clearTimeout(rest);
+    if (told && !isSame(now, told)) {
+      told = null;
+      post({ event: "selection-change" });
+    }
+    if (now && !isHeld) rest = setTimeout(report, restTime);
+  };
+
+  /** A press that begins while text is selected ends the selection and means nothing else. */
+  const watchPresses = (target: Document, signal?: AbortSignal) => {
+    const options = { capture: true, signal };
+    let before: Selected | null = null;
+    const press = () => {
+      isHeld = true;
+      clearTimeout(rest);
+      before = selected();
+    };
+    const release = () => {
+      isHeld = false;
+      clearTimeout(rest);
+      // The browser drops an old selection only after this event.
+      rest = setTimeout(report);
+    };
+    target.addEventListener("pointerdown", press, options);
+    target.addEventListener("pointerup", release, options);
+    target.addEventListener("pointercancel", release, options);
+    target.addEventListener(
+      "click",
+      (event) => {
+        const now = selected();
+        if (!now && !before) return;
+        event.stopPropagation();
+        if (before && (!now || isSame(now, before))) dismiss(before);
+        before = null;
+      },
+      options,
+    );
+  };
+  const closing = new AbortController();
+  watchPresses(document, closing.signal);
+
+  return {
+    attach: (view) => {
+      view.document.addEventListener("selectionchange", () => watchChanges(view));
+      watchPresses(view.document);
+      // A selection that is drawn past the edge pulls the page along.
+      view.document.addEventListener("scroll", () => {
+        if (reader.view === view && !view.isScrolled && selected()) view.turnTo(view.page);
+      });
+      view.document.addEventListener("keydown", (event) => {
+        const now = selected();
+        if (event.key === "Escape" && now) {
+          event.stopImmediatePropagation();
+          dismiss(now);
+        }
+        if (event.shiftKey && reader.view === view && extend(view, event)) {
+          event.stopImmediatePropagation();
+          event.preventDefault();
+        }
+      });
+    },
+    moved: (view) => {
+      const now = selected();
+      if (!now) return;
+      const shown = view.shownRange();
+      const isShown = now.view === view && now.start < shown.end && now.end > shown.start;
+      if (!isShown) dismiss(now);
+    },
+    close: () => {
+      clearTimeout(rest);
+      closing.abort();
+    },
+    operations: { clearSelection: clear },
+  };
+}
+
+function isSame(one: Selected | null, other: Selected | null): boolean {
+  return one?.view === other?.view && one?.start === other?.start && one?.end === other?.end;
+}
+
+function readSelection(view: PageView): Selected | null {
+  const chosen = view.document.getSelection();
+  if (view.isEmpty || !chosen?.rangeCount || chosen.isCollapsed) return null;
+  const text = fitForNotes(chosen.toString());
+  const range = chosen.getRangeAt(0);
+  const start = view.units.offsetOf(range.startContainer, range.startOffset);
+  const end = view.units.offsetOf(range.endContainer, range.endOffset);
+  const own = view.text.text.slice(start, end);
+  if (!text || !own.trim()) return null;
+  return {
+    view,
+    text,
+    start: start + own.length - own.trimStart().length,
+    end: end - own.length + own.trimEnd().length,
+  };
+}
+
+/** The app takes line breaks and pairs of blanks out of the text of a note: words stay apart by a third. */
+function fitForNotes(text: string): string {
+  return text
+    .trim()
+    .replace(/[\u00ad\u200b]/g, "")
+    .replace(/\s*\n\s*/g, (_, at: number, whole: string) =>
+      eastAsian.test(whole[at - 1] ?? "") ? "\n" : " \n ",
+    );
+}
+
+/** The sentence as read-aloud will have it, so that reading can start there. */
+function sentenceAt(view: PageView, offset: number): string {
+  const units = view.units;
+  const block = blockSpans(units).findLast((span) => span.start <= offset);
+  if (!block) return "";
+  const paragraph = linesOf(units, block).replace(/\n/g, " ");
+  const before = tighten(linesOf(units, { start: block.start, end: offset })).length;
+  const all = tighten(paragraph);
+  let end = 0;
+  for (const sentence of splitSentences(paragraph)) {
+    const own = tighten(sentence);
+    end = Math.max(all.indexOf(own, end), end) + own.length;
+    if (end > before) return sentence;
+  }
+  return paragraph;
+}
+
+/**
+ * The box around what is seen of the selection. The app adds the margins back: those of the page, and half
+ * the window for a right page of two.
+ */
+function positionOf(reader: Reader, view: PageView): SelectionPosition {
+  const { inset, width, height, mode } = reader.geometry;
+  const frame = view.frame.getBoundingClientRect();
+  const scale = frame.width / view.frame.clientWidth || 1;
+  const rects = [...(view.document.getSelection()?.getRangeAt(0).getClientRects() ?? [])].filter(
+    ({ left, right, top, bottom }) =>
+      right > 0 && bottom > 0 && left < view.frame.clientWidth && top < view.frame.clientHeight,
+  );
+  const left = Math.max(0, Math.min(...rects.map((rect) => rect.left)));
+  const top = Math.max(0, Math.min(...rects.map((rect) => rect.top)));
+  const right = Math.min(view.frame.clientWidth, Math.max(...rects.map((rect) => rect.right)));
+  const bottom = Math.min(view.frame.clientHeight, Math.max(...rects.map((rect) => rect.bottom)));
+  const isFixed = reader instanceof FixedReader;
+  const isRightPage = isFixed && mode === "double" && view.text.index % 2 === 1;
+  return {
+    top: frame.top + top * scale - inset,
+    left: frame.left + left * scale - inset + (isFixed ? 20 : 0) - (isRightPage ? window.innerWidth / 2 : 0),
+    width: (right - left) * scale,
+    height: (bottom - top) * scale,
+    screenWidth: width,
+    sectionHeight: height,
+    chapterDocIndex: view.text.index,
+    scale: 1,
+    offsetTop: 0,
+    offsetLeft: 0,
+  };
+}
+
+const steps: Record<string, [direction: string, granularity: string]> = {
+  ArrowLeft: ["left", "character"],
+  ArrowRight: ["right", "character"],
+  ArrowUp: ["backward", "line"],
+  ArrowDown: ["forward", "line"],
+  Home: ["backward", "lineboundary"],
+  End: ["forward", "lineboundary"],
+};
+
+/** Keys select from the last click on, or else from the first word of the page. */
+function extend(view: PageView, { key, ctrlKey, altKey }: KeyboardEvent): boolean {
+  const [direction, granularity] = steps[key] ?? [];
+  const chosen = view.document.getSelection();
+  if (!chosen || !granularity) return false;
+  const shown = view.shownRange();
+  const from = chosen.anchorNode ? view.units.offsetOf(chosen.anchorNode, chosen.anchorOffset) : -1;
+  if (from < shown.start || from >= shown.end) {
+    const { node, offset } = view.units.pointAt(shown.start);
+    chosen.collapse(node, offset);
+  }
+  const isWord = granularity === "character" && (ctrlKey || altKey);
+  chosen.modify("extend", direction, isWord ? "word" : granularity);
+  return true;
+}
