@@ -16,7 +16,7 @@ const output = join(here, "../assets/lib");
 /** Everything that the app ships of the engine, by file name. */
 export async function buildEngine({ minify = true } = {}) {
   const script = await bundle(join(here, "main.ts"), minify);
-  const pages = await webRoot();
+  const pages = await webRoot(minify);
   const version = createHash("sha256");
   for (const [name, bytes] of Object.entries(pages)) version.update(name).update(bytes);
   const files = Object.fromEntries(
@@ -31,7 +31,7 @@ export async function buildEngine({ minify = true } = {}) {
   };
 }
 
-async function bundle(entry, minify) {
+async function bundle(entry, minify, globalName) {
   const result = await build({
     entryPoints: [entry],
     bundle: true,
@@ -42,15 +42,25 @@ async function bundle(entry, minify) {
     // Named by a library for its use outside browsers.
     external: ["fs"],
     minify,
+    globalName,
     write: false,
     logLevel: "warning",
   });
   return result.outputFiles[0].text;
 }
 
-async function webRoot() {
+async function webRoot(minify) {
   const page = await readFile(join(here, "pages/reader.html"));
-  return { "nodep.html": page, "withdep.html": page, ...hyphenationPatterns() };
+  return { "nodep.html": page, "withdep.html": page, ...(await parts(minify)), ...hyphenationPatterns() };
+}
+
+/** Scripts that the engine adds to its page when a book needs them. */
+async function parts(minify) {
+  const names = ["code", "toSimplified", "toTraditional"];
+  const scripts = await Promise.all(
+    names.map((name) => bundle(join(here, `parts/${name}.ts`), minify, "window.pavrikPart")),
+  );
+  return Object.fromEntries(names.map((name, i) => [`parts/${name}.js`, strToU8(scripts[i])]));
 }
 
 /** Read by the engine only for books in languages that the browser can't hyphenate. */

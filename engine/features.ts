@@ -2,6 +2,7 @@
 
 import type { Feature } from "./feature";
 import { bionic } from "./features/bionic";
+import { code } from "./features/code";
 import { focus } from "./features/focus";
 import { hyphens } from "./features/hyphens";
 import { indent } from "./features/indent";
@@ -19,6 +20,7 @@ import type { Reader } from "./reader";
 export const makeFeatures: ((reader: Reader) => Feature)[] = [
   indent,
   textRules,
+  code,
   translation,
   wordDefinitions,
   bionic,

@@ -2,6 +2,7 @@
 
 import "./polyfills";
 import type { Book } from "./book/book";
+import { inChosenScript } from "./book/chinese";
 import { fetchFile, openBook } from "./book/open";
 import { FixedReader } from "./fixedReader";
 import { post, postError } from "./host";
@@ -54,7 +55,7 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
   }
   reader = undefined;
   window.rendition = undefined;
-  const book = await parse(url, options);
+  const book = await inChosenScript(await parse(url, options), options.convertChinese);
   if (turn !== opening) return;
   const OwnReader = book.layout === "pre-paginated" ? FixedReader : Reader;
   reader = new OwnReader(book, options, leaving);

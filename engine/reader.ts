@@ -47,6 +47,8 @@ export class Reader {
   readonly #texts = new Map<number, Promise<SectionText>>();
   readonly #pieces = new WeakMap<SectionText, Span[]>();
   #pageCounts = new Map<number, number>();
+  /** Page counts of the chapters that were seen in this layout. */
+  readonly #sectionPages = new Map<number, number>();
   readonly #onResize = () => this.run(() => this.resize());
 
   constructor(
@@ -98,14 +100,15 @@ export class Reader {
   textOf(section: number): Promise<SectionText> {
     let text = this.#texts.get(section);
     if (text) this.#texts.delete(section);
-    else text = this.#loadText(section);
+    else text = this.loadText(section);
     this.#texts.set(section, text);
     const oldest = this.#texts.keys().next().value;
     if (this.#texts.size > 6 && oldest !== undefined) this.#texts.delete(oldest);
     return text;
   }
 
-  async #loadText(index: number): Promise<SectionText> {
+  /** For passes through the whole book: nothing stays in memory. */
+  async loadText(index: number): Promise<SectionText> {
     const section = this.book.sections[index];
     if (!section) throw new Error(`The book has no document ${index}`);
     return new SectionText(await section.load(), index, cfiStep(section.cfi, index));
@@ -278,9 +281,13 @@ export class Reader {
 
   /** Lays a piece out in a frame, with all that the features draw. */
   protected async fill(view: PageView, content: PieceContent, geometry: Geometry): Promise<void> {
-    const { textOrientation, isDarkMode } = this.options;
-    const isDark = isDarkMode === "yes";
-    const setting = { orientation: textOrientation, direction: this.#textDirection(), isDark };
+    const { textOrientation, isDarkMode, bookLayout } = this.options;
+    const setting = {
+      orientation: textOrientation,
+      direction: this.#textDirection(),
+      isDark: isDarkMode === "yes",
+      layout: bookLayout,
+    };
     view.fill(content, geometry, setting, this.appSheet);
     for (const feature of this.features) feature.dress?.(view, content.piece);
     await view.settle();
@@ -354,6 +361,8 @@ export class Reader {
       post({ event: "content-loaded", bookLocation, progress });
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
+      if (this.options.isShowTotalPage === "yes")
+        post({ event: "chapter-pages", pages: this.#chapterPages(view) });
     }
     post({ event: "page-changed", bookLocation, progress, pageRange: view.shownRange() });
     for (const feature of this.features) feature.moved?.(view);
@@ -379,6 +388,26 @@ export class Reader {
     return { currentPage: before + view.page + 1, totalPage: before + view.pageCount + after };
   }
 
+  /** Page of the whole book on which each document starts, by the chapter on show and the others' lengths. */
+  #chapterPages(view: PageView): number[] {
+    const { index } = view.text;
+    const { locations, book } = this;
+    this.#sectionPages.set(index, this.progress(view).totalPage);
+    let known = 0;
+    let size = 0;
+    for (const [section, pages] of this.#sectionPages) {
+      known += pages;
+      size += locations.sizeBefore(section + 1) - locations.sizeBefore(section);
+    }
+    let page = 1;
+    return book.sections.map((_, section) => {
+      const start = page;
+      const length = locations.sizeBefore(section + 1) - locations.sizeBefore(section);
+      page += this.#sectionPages.get(section) ?? Math.max(1, Math.round((length * known) / size));
+      return start;
+    });
+  }
+
   // Changes of layout: the place stays, and nothing is posted until the app comes back to it.
 
   async setStyle(css: string): Promise<void> {
@@ -395,6 +424,7 @@ export class Reader {
   async relayout(change: (view: PageView) => void | Promise<void>): Promise<void> {
     this.#isRelaid = true;
     this.#pageCounts = new Map();
+    this.#sectionPages.clear();
     const view = this.view;
     if (!view) return;
     await change(view);

@@ -3,6 +3,7 @@
 import type { BookOpenOptions } from "../protocol";
 import type { Span } from "../text/blocks";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
+import { bookLayoutSheet } from "./bookLayouts";
 import { type Flow, type Geometry, pageStep } from "./geometry";
 import { baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
 
@@ -21,6 +22,7 @@ export interface TextSetting {
   /** Of a text whose markup says nothing. */
   direction: "ltr" | "rtl";
   isDark: boolean;
+  layout: BookOpenOptions["bookLayout"];
 }
 
 export class PageView {
@@ -30,6 +32,7 @@ export class PageView {
   #geometry: Geometry | undefined;
   #flow: Flow = "ltr";
   #isDark = false;
+  #layout: BookOpenOptions["bookLayout"] = "";
   #units: UnitList | undefined;
   #sheetTexts: string[] = [];
   #pages: number | undefined;
@@ -96,6 +99,7 @@ export class PageView {
     takeAttributes(root, text.document.documentElement);
     takeAttributes(body, text.root === text.document.documentElement ? null : text.root);
     this.#isDark = setting.isDark;
+    this.#layout = setting.layout;
     this.#flow = this.#findFlow(setting);
     this.setSheets(appSheet);
     body.append(this.document.adoptNode(tree));
@@ -134,7 +138,8 @@ export class PageView {
 
   /** Fixed pages count with what browsers do by themselves. */
   get #bookSheets(): string[] {
-    return [this.geometry.mode === "page" ? "" : baseSheet, ...(this.#content?.sheets ?? [])];
+    const sheets = this.#content?.sheets ?? [];
+    return this.geometry.mode === "page" ? sheets : [baseSheet, ...sheets, bookLayoutSheet(this.#layout)];
   }
 
   #putSheets(sheets: string[]): void {

@@ -1,0 +1,3 @@
+import { Converter } from "opencc-js/t2cn";
+
+export const convert = Converter({ from: "t", to: "cn" });

@@ -1,0 +1,93 @@
+// What the reader can choose for a book as a whole.
+
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { Lab, type Reading } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+
+let lab: Lab;
+
+beforeAll(async () => {
+  lab = await Lab.start();
+});
+afterAll(() => lab.stop());
+
+/** A value of the computed style of the first such element on show. */
+function styleOf(reading: Reading, selector: string, property: string): Promise<string> {
+  return reading.page.evaluate(
+    ([wanted, name]) => {
+      const frame = [...document.querySelectorAll("iframe")].find(
+        (each) => each.style.visibility === "visible",
+      );
+      const element = frame?.contentDocument?.querySelector(wanted ?? "");
+      return element ? getComputedStyle(element).getPropertyValue(name ?? "") : "none";
+    },
+    [selector, property],
+  );
+}
+
+it.each([
+  ["Simplified To Traditional", "头发 发现 皇后 后来", "頭髮 發現 皇后 後來"],
+  ["Traditional To Simplified", "頭髮 發現 皇后 後來", "头发 发现 皇后 后来"],
+  ["Default", "頭髮 后来", "頭髮 后来"],
+] as const)(
+  "shows and finds text in the chosen Chinese script: %s",
+  async (convertChinese, own, expected) => {
+    const reading = await lab.openPage();
+    const book = makeEpub({ chapters: [{ name: "a.xhtml", title: own, body: `<p>${own}</p>` }] });
+    const opened = await reading.open(lab.stage("chinese.epub", book), { convertChinese });
+    expect(await reading.visibleText()).toBe(expected);
+    expect(opened.place.bookLocation.text).toBe(expected);
+    expect(opened.book.chapterList[0]?.label).toBe(expected);
+  },
+);
+
+it("colours program texts without changing them", async () => {
+  const reading = await lab.openPage();
+  const program = 'def add(a, b):\n    return "sum: " + str(a + b)  # both\n';
+  const book = makeEpub({
+    chapters: [{ name: "a.xhtml", body: `<p>return</p><pre><code>${program}</code></pre>` }],
+  });
+  const url = lab.stage("code.epub", book);
+  const plain = await reading.open(url);
+  expect(await styleOf(reading, "pre .hljs-keyword", "color")).toBe("none");
+  const coloured = await reading.open(url, { codeHighlight: "python" });
+  expect(coloured.place.pageRange).toEqual(plain.place.pageRange);
+  const colour = await styleOf(reading, "pre .hljs-keyword", "color");
+  expect(colour).not.toBe(await styleOf(reading, "pre .hljs-string", "color"));
+  expect(await styleOf(reading, "p .hljs-keyword", "color")).toBe("none");
+  expect((await reading.visibleText()).replace(/\s+/g, "")).toContain('return"sum:"+str(a+b)#both');
+});
+
+it("sets a book in another layout, below what the app asks for", async () => {
+  const reading = await lab.openPage();
+  const head = "<style>p{text-indent:0;margin:1em 0} .x{text-indent:5px}</style>";
+  const url = lab.stage(
+    "layout.epub",
+    makeEpub({ chapters: [{ name: "a.xhtml", head, body: '<p class="x">a</p>' }] }),
+  );
+  await reading.open(url);
+  expect(await styleOf(reading, "p", "text-indent")).toBe("5px");
+  await reading.open(url, { bookLayout: "han" });
+  expect(await styleOf(reading, "p", "text-indent")).toBe("36px");
+  await reading.open(url, { bookLayout: "han" }, undefined, "p{text-indent:7px !important}");
+  expect(await styleOf(reading, "p", "text-indent")).toBe("7px");
+});
+
+it("tells on which page of the book each chapter starts", async () => {
+  const reading = await lab.openPage();
+  const chapters = [4, 30, 12, 2].map((count, i) => ({ name: `${i}.xhtml`, body: numberedText(count) }));
+  await reading.open(lab.stage("pages.epub", makeEpub({ chapters })), { isShowTotalPage: "yes" });
+  const totals: number[] = [];
+  for (let i = 0; i < chapters.length; i++) {
+    if (i) await reading.call("nextChapter");
+    totals.push((await reading.call("getProgress")).totalPage);
+  }
+  await reading.settled();
+  const last = reading.messages.filter((message) => message.event === "chapter-pages").at(-1);
+  const starts = totals.map((_, i) => 1 + totals.slice(0, i).reduce((sum, pages) => sum + pages, 0));
+  expect(last).toMatchObject({ pages: starts });
+  // Before the others were seen, their lengths gave a fair guess.
+  const first = reading.messages.find((message) => message.event === "chapter-pages");
+  const guess = first && "pages" in first && Array.isArray(first.pages) ? first.pages : [];
+  expect(guess[2] / (starts[2] ?? 1)).toBeCloseTo(1, 0);
+});
