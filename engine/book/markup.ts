@@ -95,6 +95,11 @@ export function pageWith(element: Element): Document {
   return doc;
 }
 
+/** What a short text says that is written as markup. */
+export function textOfMarkup(markup: string): string {
+  return htmlDocument(markup).body.textContent?.trim() ?? "";
+}
+
 export function htmlDocument(body: string, title = ""): Document {
   const doc = new DOMParser().parseFromString(body, "text/html");
   if (title) doc.title = title;

@@ -8,6 +8,7 @@ import { openFb2 } from "./fb2";
 import { openMarkdown } from "./markdown";
 import { openMarkup } from "./markupFile";
 import { isMhtml, openMhtml } from "./mhtml";
+import { isMobi, openMobi } from "./mobi";
 import { openPlainText } from "./plainText";
 import { type Archive, isZip, openZip } from "./zip";
 
@@ -26,6 +27,11 @@ const formats: FormatModule[] = [
       Boolean(archive?.names.some((name) => /^META-INF\/container\.xml$|\.opf$/i.test(name))),
     extensions: ["EPUB"],
     open: openEpub,
+  },
+  {
+    matches: ({ bytes }) => isMobi(bytes),
+    extensions: ["MOBI", "AZW", "AZW3"],
+    open: openMobi,
   },
   {
     matches: ({ bytes, archive }) =>

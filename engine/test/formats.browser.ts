@@ -1,7 +1,10 @@
 import { unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { engineErrorTexts } from "../protocol";
+import { addBook } from "./addBook";
 import { Lab } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
+import { makeMobi } from "./makeMobi";
 
 let lab: Lab;
 beforeAll(async () => {
@@ -145,5 +148,76 @@ describe("A damaged EPUB", () => {
     const { reading, place } = await open("lost.epub", zipSync(files));
     expect(place.text).toMatch(/^one0 one1/);
     await reading.page.close();
+  });
+});
+
+describe("MOBI", () => {
+  const picture = Uint8Array.from(atob(png), (letter) => letter.charCodeAt(0));
+
+  it("in its older form is cut at page breaks, and its links lead to places in the text", async () => {
+    const start =
+      '<html><body><h1>Öne</h1><a filepos="0000000101">on</a><img recindex="00001"><mbp:pagebreak/>';
+    const text = `${start}<p>Before.</p>`;
+    const target = new TextEncoder().encode(text).length;
+    const whole = `${text.replace("0000000101", String(target).padStart(10, "0"))}<p>The place.</p></body></html>`;
+    const facts = { 100: "Ann Lee", 503: "Salt &amp; Snow", 201: 0 };
+    const { reading, bookInfo, place } = await open(
+      "sea.mobi",
+      makeMobi({ text: whole, facts, pictures: [picture] }),
+    );
+    expect(bookInfo).toMatchObject({
+      name: "Salt & Snow",
+      author: "Ann Lee",
+      cover: `data:image/png;base64,${png}`,
+    });
+    expect(place.text).toBe("Öne on");
+    await reading.call("goToChapter", 1, `1#at-${target}`, "");
+    const { bookLocation } = await reading.next("page-changed");
+    expect(bookLocation).toMatchObject({ chapterDocIndex: "1", text: "The place." });
+    await reading.page.close();
+  });
+
+  it("in its later form is put together from pieces", async () => {
+    const skeleton = (i: number) =>
+      `<html xmlns="http://www.w3.org/1999/xhtml"><head><link rel="stylesheet" href="kindle:flow:0001?mime=text/css"/></head><body>${i}</body></html>`;
+    const insert = skeleton(0).indexOf("</body>");
+    const fragments = [
+      "<h1>Öne</h1><p>It began.</p>",
+      `<p aid="A">Two</p><img src="kindle:embed:0001?mime=image/png"/>`,
+    ];
+    let text = "";
+    const documents = fragments.map((fragment, i) => {
+      const start = new TextEncoder().encode(text).length;
+      text += skeleton(i) + fragment;
+      return {
+        start,
+        skeleton: skeleton(i).length,
+        insert,
+        fragment: new TextEncoder().encode(fragment).length,
+      };
+    });
+    const sheet = new TextEncoder().encode(text).length;
+    const bytes = makeMobi({
+      text: `${text}h1{color:rgb(1,2,3)}`,
+      pictures: [picture],
+      facts: { 503: "Salt" },
+      later: { documents, sheet, contents: [{ label: "Twö", document: 1, offset: 0 }] },
+    });
+    const { reading, chapters, place } = await open("sea.azw3", bytes);
+    expect(place.text).toBe("0 Öne It began.");
+    expect(chapters).toEqual(["Twö"]);
+    const colour = `getComputedStyle([...document.querySelectorAll("iframe")]
+      .map((frame) => frame.contentDocument.querySelector("h1")).find(Boolean)).color`;
+    expect(await reading.page.evaluate(colour)).toBe("rgb(1, 2, 3)");
+    await reading.call("goToChapter", 1, "1#aid-A", "Twö");
+    expect((await reading.next("page-changed")).bookLocation.text).toBe("Two");
+    await reading.page.close();
+  });
+
+  it("that is protected says so", async () => {
+    const answers = await addBook(lab, "sea.azw", makeMobi({ text: "x", isLocked: true }));
+    expect(answers).toEqual([
+      expect.objectContaining({ event: "error", message: engineErrorTexts.protected }),
+    ]);
   });
 });
