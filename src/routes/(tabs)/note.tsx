@@ -1,7 +1,5 @@
-import { EmptyPage } from "@/components/EmptyPage";
-import { useT } from "@/locales/i18n";
+import { EmptyGeneralPage } from "@/components/EmptyGeneralPage";
 
 export default function NoteScreen() {
-  const t = useT();
-  return <EmptyPage title={t("Empty note list")} />;
+  return <EmptyGeneralPage title="Empty note list" />;
 }

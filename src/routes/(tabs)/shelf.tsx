@@ -1,7 +1,5 @@
-import { EmptyPage } from "@/components/EmptyPage";
-import { useT } from "@/locales/i18n";
+import { EmptyGeneralPage } from "@/components/EmptyGeneralPage";
 
 export default function ShelfScreen() {
-  const t = useT();
-  return <EmptyPage title={t("Empty shelf")} />;
+  return <EmptyGeneralPage title="Empty shelf" />;
 }

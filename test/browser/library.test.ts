@@ -1,0 +1,95 @@
+import { readdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { strToU8 } from "fflate";
+import type { Page } from "playwright-core";
+import { afterEach, expect, it } from "vitest";
+import { makeEpub } from "../../engine/test/makeEpub";
+import { copyOfData } from "../testHost";
+import { type OpenedApp, openApp } from "./app";
+
+let app: OpenedApp;
+afterEach(() => app.close());
+
+const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 400"><rect width="300" height="400" fill="teal"/></svg>`;
+
+function novel(title: string): Uint8Array {
+  const cover = { name: "cover.xhtml", body: '<img src="cover.svg" alt=""/>' };
+  const text = { name: "one.xhtml", title: "One", body: "<p>It was a quiet evening.</p>" };
+  return makeEpub({ title, chapters: [cover, text], files: { "cover.svg": drawing } });
+}
+
+/** As from the system's file manager. */
+async function dropFiles(page: Page, files: Record<string, Uint8Array>): Promise<void> {
+  const list = Object.entries(files).map(([name, bytes]) => ({ name, bytes: [...bytes] }));
+  const dataTransfer = await page.evaluateHandle((given) => {
+    const transfer = new DataTransfer();
+    for (const { name, bytes } of given) transfer.items.add(new File([new Uint8Array(bytes)], name));
+    return transfer;
+  }, list);
+  await page.dispatchEvent("body", "drop", { dataTransfer });
+}
+
+const filesIn = (folder: string) => readdirSync(join(app.host.dataFolder, "documents", folder));
+
+it("makes books of dropped files, and names what is none", async () => {
+  app = await openApp();
+  const { page } = app;
+  await page.getByText("Empty book list").waitFor();
+  const evening = novel("A quiet evening");
+  await dropFiles(page, {
+    "evening.epub": evening,
+    "notes from the sea.txt": strToU8("Chapter 1\n\nThe sea was calm.\n"),
+    "broken.epub": strToU8("This is no book."),
+    "song.mp3": strToU8("Nor is this."),
+  });
+  await page.getByRole("button", { name: "Confirm" }).click();
+  await page.getByText("Total 2 books").waitFor();
+  const names = (await page.getByRole("button", { name: /evening|sea/ }).allTextContents()).join();
+  expect(names).toContain("A quiet evening");
+  expect(names).toContain("notes from the sea");
+
+  // The covers of the list itself, and what came of the files.
+  const covers = page.locator(`img[src*="/documents/cover/"]`);
+  await covers.first().waitFor();
+  expect(
+    await covers.first().evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth)),
+  ).toBeGreaterThan(100);
+  expect(filesIn("book").map((name) => name.split(".")[1])).toEqual(["epub", "txt"]);
+  expect(filesIn("cover")).toHaveLength(1);
+
+  await dropFiles(page, { "again.epub": evening });
+  await page.getByText("This book already exists: A quiet evening").waitFor();
+  expect(filesIn("book")).toHaveLength(2);
+});
+
+it("has whole books only when an import is left half-way", async () => {
+  app = await openApp();
+  const { page } = app;
+  await page.getByText("Empty book list").waitFor();
+  const names = Array.from({ length: 30 }, (_, index) => `Volume ${index + 1}`);
+  await dropFiles(page, Object.fromEntries(names.map((name) => [`${name}.epub`, novel(name)])));
+  await page.getByText(/\(([4-9]|[12]\d)\/30\)/).waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.waitForTimeout(1_000);
+
+  const books = filesIn("book");
+  expect(books.length).toBeGreaterThan(2);
+  expect(books.length).toBeLessThan(30);
+  expect(filesIn("cover")).toHaveLength(books.length);
+  const before = app;
+  const folder = copyOfData(app.host);
+  await before.close();
+  app = await openApp({}, folder);
+  await app.page.getByText(`Total ${books.length} books`).waitFor();
+});
+
+it("takes the files that it was started with", async () => {
+  app = await openApp();
+  const { page, host } = app;
+  await page.getByText("Empty book list").waitFor();
+  const file = join(host.dataFolder, "evening.epub");
+  writeFileSync(file, novel("A quiet evening"));
+  host.open([file]);
+  await page.getByText("Total 1 books").waitFor();
+});
