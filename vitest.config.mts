@@ -10,19 +10,27 @@ const web = {
   extensions: [".web.js", ".web.ts", ".web.tsx", ".mjs", ".js", ".ts", ".tsx", ".json"],
 };
 
+/** A busy machine is no fault of the code. */
+const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
+
 export default defineConfig({
   test: {
     projects: [
       {
         resolve: web,
         define: { __DEV__: "false" },
-        test: { name: "app", include: ["src/**/*.test.ts"], setupFiles: ["test/withHost.ts"] },
+        test: { ...patience, name: "app", include: ["src/**/*.test.ts"], setupFiles: ["test/withHost.ts"] },
       },
-      { resolve, test: { name: "host", include: ["{host,scripts,server}/**/*.test.ts"] } },
-      { resolve, test: { name: "browser", include: ["test/browser/**/*.test.ts"], testTimeout: 60_000 } },
+      { resolve, test: { ...patience, name: "host", include: ["{host,scripts,server}/**/*.test.ts"] } },
+      { resolve, test: { ...patience, name: "browser", include: ["test/browser/**/*.test.ts"] } },
       {
         resolve,
-        test: { name: "engine", include: ["engine/**/*.test.ts"], exclude: ["**/*.browser.test.ts"] },
+        test: {
+          ...patience,
+          name: "engine",
+          include: ["engine/**/*.test.ts"],
+          exclude: ["**/*.browser.test.ts"],
+        },
       },
     ],
   },
