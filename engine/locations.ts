@@ -123,12 +123,26 @@ export class Locations {
     const known = this.#steps.get(stepOf(cfi));
     if (known !== undefined) return known;
     const index = Number(location.chapterDocIndex || Number.NaN);
-    if (Number.isInteger(index) && index >= 0 && index < this.book.sections.length) return index;
+    const isThere = Number.isInteger(index) && index >= 0 && index < this.book.sections.length;
+    if (isThere && !this.isRecut(location, index)) return index;
     if (typeof location.xpath === "string") {
       const parsed = parseXpath(location.xpath);
       if (parsed && parsed.section < this.book.sections.length) return parsed.section;
     }
-    return this.atFraction(Number(location.percentage)).section;
+    // A place at a document's start may have been rounded into the one before it.
+    return this.atFraction(Number(location.percentage) + 1e-6).section;
+  }
+
+  /** Plain text has other documents once its reader chooses another pattern for the chapters. */
+  isRecut(location: LocationLike, index: number): boolean {
+    const { chapterHref, percentage } = location;
+    if (this.book.hasCfi || !chapterHref || !percentage) return false;
+    const target = resolveLink(this.book, "", String(chapterHref));
+    if (target?.kind !== "inside") return true;
+    if (target.section === index) return false;
+    // The chapter may have begun in a document before.
+    const beginsHere = this.#entries.some(({ section, id }) => section === index && !id);
+    return beginsHere || target.section !== this.#entries.findLast(({ section }) => section < index)?.section;
   }
 }
 

@@ -132,7 +132,7 @@ export class Reader {
     const share = this.locations.atFraction(Number(location.percentage));
     const offset = offsetIn(text, location, share.section === section ? share.inside : 0);
     // The place comes back as it was saved, and stays so until the reader moves.
-    const kept = isOwn(location) ? location : undefined;
+    const kept = isOwn(location) && !this.locations.isRecut(location, section) ? location : undefined;
     await this.goTo({ section, offset }, kept);
   }
 

@@ -48,14 +48,16 @@ export async function findHeadingsBy(pattern: string, text: string): Promise<Hea
   const script = `const find = ${linesMatching};
 onmessage = ({ data }) => postMessage(find(...data));`;
   const url = URL.createObjectURL(new Blob([script], { type: "text/javascript" }));
-  const worker = new Worker(url);
+  let worker: Worker | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   try {
+    const thread = new Worker(url);
+    worker = thread;
     const starts = await new Promise<number[]>((resolve, reject) => {
       timer = setTimeout(() => reject(new Error("The pattern takes too long")), 3000);
-      worker.onmessage = ({ data }: MessageEvent<number[]>) => resolve(data);
-      worker.onerror = (event) => reject(new Error(event.message));
-      worker.postMessage([text, pattern, "", longestTitle]);
+      thread.onmessage = ({ data }: MessageEvent<number[]>) => resolve(data);
+      thread.onerror = (event) => reject(new Error(event.message));
+      thread.postMessage([text, pattern, "", longestTitle]);
     });
     return starts.map((start) => headingAt(text, start));
   } catch (error) {
@@ -63,7 +65,7 @@ onmessage = ({ data }) => postMessage(find(...data));`;
     return null;
   } finally {
     clearTimeout(timer);
-    worker.terminate();
+    worker?.terminate();
     URL.revokeObjectURL(url);
   }
 }

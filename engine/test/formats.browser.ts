@@ -115,6 +115,24 @@ describe("Plain text", () => {
     await reading.page.close();
   });
 
+  it("comes back to its place when another pattern cuts it otherwise", async () => {
+    const chapters = ["One", "Two", "Three", "Four"].map((name) => {
+      const words = Array.from({ length: 900 }, (_, i) => `${name.toLowerCase()}${i}`);
+      return `Chapter ${name}\n${words.join(" ")}\n* ${name}\n${words.join("-- ")}`;
+    });
+    const { reading } = await open("long.txt", chapters.join("\n"));
+    await reading.call("goToChapterDocIndex", 2);
+    await reading.next("page-changed");
+    const { bookLocation } = await reading.turn("next");
+    expect(bookLocation.text).toMatch(/^three\d+ /);
+    const url = `${lab.url}/dav/long.txt`;
+    const { book, place } = await reading.open(url, { format: "TXT", parserRegex: "^\\*" }, bookLocation);
+    expect(book.chapterList[0]?.label).toBe("* One");
+    expect(await reading.visibleText()).toContain(bookLocation.text);
+    expect(place.bookLocation).toMatchObject({ text: bookLocation.text, chapterTitle: "* Two" });
+    await reading.page.close();
+  });
+
   it("opens in an old encoding", async () => {
     // "第一章 海" and a sentence, in GB 18030.
     const line = [0xb5, 0xda, 0xd2, 0xbb, 0xd5, 0xc2, 0x20, 0xba, 0xa3, 0x0d, 0x0a];
