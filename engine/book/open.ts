@@ -91,9 +91,8 @@ export async function openBook(source: Omit<BookFile, "archive">): Promise<Book>
 
 function archiveIn(bytes: Uint8Array): Archive | undefined {
   if (!isZip(bytes)) return undefined;
-  try {
-    return openZip(bytes);
-  } catch {
-    throw new BookError(engineErrorTexts.damaged);
-  }
+  const archive = openZip(bytes);
+  if (archive.names.length) return archive;
+  // Entries behind a password are left out; the first one tells whether there are any.
+  throw new BookError((bytes[6] ?? 0) & 1 ? engineErrorTexts.protected : engineErrorTexts.damaged);
 }

@@ -1,3 +1,4 @@
+import { strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { engineErrorTexts } from "../protocol";
 import { addBook, isMetadata } from "./addBook";
@@ -57,11 +58,64 @@ it("names a book without a title after its file, and takes the picture on its fi
   expect(answer.bookInfo.cover).toMatch(/^data:image\/png;base64,/);
 });
 
+const plain = makeEpub({ chapters: [{ name: "one.xhtml", body: "<p>Words.</p>" }] });
+const lockedChapter = zipSync({
+  ...unzipSync(plain),
+  "META-INF/encryption.xml":
+    strToU8(`<encryption><EncryptedData><EncryptionMethod Algorithm="http://a.example/lock"/>
+<CipherData><CipherReference URI="OPS/one.xhtml"/></CipherData></EncryptedData></encryption>`),
+});
+/** The archive's own protection by a password is a mark on each entry. */
+const lockedArchive = plain.map((byte, i) => {
+  const mark = String.fromCharCode(...plain.subarray(i - 6, i - 2), ...plain.subarray(i - 8, i - 4));
+  return mark.startsWith("PK\x03\x04") || mark.endsWith("PK\x01\x02") ? byte | 1 : byte;
+});
+
 it.each([
+  ["a book whose chapters are locked", lockedChapter, engineErrorTexts.protected],
+  ["an archive with a password", lockedArchive, engineErrorTexts.protected],
   ["a file that is not there", null, engineErrorTexts.notFound],
   ["an empty file", new Uint8Array(), engineErrorTexts.damaged],
   ["a file of no known kind", new Uint8Array(5000).fill(7), engineErrorTexts.unsupported],
 ])("answers once that it can't take %s", async (_, bytes, message) => {
   const answers = await addBook(lab, "book.ofd", bytes);
   expect(answers).toEqual([{ event: "error", error: expect.any(String), message }]);
+});
+
+it("gives up a file that never comes", async () => {
+  const reading = await lab.openPage();
+  await reading.settled();
+  await reading.page.clock.install();
+  await reading.page.route("**/dav/endless", () => undefined);
+  await reading.page.evaluate(
+    `void Pavrik.BookHelper.addMobileBook("${lab.url}/dav/endless", "a.epub", "epub", "", 1, "", "")`,
+  );
+  await reading.page.clock.runFor(70_000);
+  expect(await reading.settled()).toMatchObject([{ event: "error", message: engineErrorTexts.timeout }]);
+  await reading.page.close();
+});
+
+it("finds the cover in a page that is not shown", async () => {
+  const chapters = [{ name: "one.xhtml", body: "<p>Words.</p>" }];
+  const url = lab.stage("hidden.epub", makeEpub({ chapters, files: { "cover.svg": drawing } }));
+  const reading = await lab.openPage();
+  // No frame of a page that is not laid out is ever drawn, and its animation frames never come.
+  await reading.page.evaluate(`new Promise((resolve) => {
+    const frame = document.createElement("iframe");
+    frame.style.display = "none";
+    frame.src = "${lab.url}/nodep.html";
+    frame.onload = () => {
+      frame.contentWindow.ReactNativeWebView = { postMessage: (text) => ReactNativeWebView.postMessage(text) };
+      const script = frame.contentDocument.createElement("script");
+      script.src = "${lab.url}/dav/lib/pavrik/pavrik-test.min.js";
+      script.onload = resolve;
+      frame.contentDocument.head.append(script);
+    };
+    document.body.append(frame);
+  })`);
+  await reading.page.evaluate(
+    `document.querySelector("iframe[src]").contentWindow.Pavrik.BookHelper.addMobileBook("${url}", "a.epub", "epub", "", 1, "", "")`,
+  );
+  expect((await reading.next("metadata")).bookInfo.cover).toMatch(/^data:image\/png;base64,/);
+  await reading.page.close();
 });
