@@ -7,7 +7,9 @@ import { focus } from "./features/focus";
 import { hyphens } from "./features/hyphens";
 import { indent } from "./features/indent";
 import { keys } from "./features/keys";
+import { notes } from "./features/notes";
 import { scrolling } from "./features/scrolling";
+import { search } from "./features/search";
 import { selection } from "./features/selection";
 import { speech } from "./features/speech";
 import { speedReading } from "./features/speedReading";
@@ -28,6 +30,8 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   speech,
   focus,
   speedReading,
+  notes,
+  search,
   selection,
   keys,
   scrolling,

@@ -23,6 +23,7 @@ interface ContentsEntry {
 export class Locations {
   readonly chapterList: ChapterItem[];
   readonly #entries: ContentsEntry[] = [];
+  readonly #anchors = new WeakMap<SectionText, { entry: ContentsEntry; at: number }[]>();
   readonly #before: number[] = [];
   readonly #total: number;
   /** Section index by its step in the package. */
@@ -80,23 +81,33 @@ export class Locations {
 
   /** The contents entry that a place belongs to: the last one at or before it. */
   chapterAt(text: SectionText, offset: number): { label: string; href: string } {
+    let anchors = this.#anchors.get(text);
+    if (!anchors) {
+      anchors = this.#entries
+        .filter((entry) => entry.section === text.index)
+        .map((entry) => ({ entry, at: entry.id ? (text.offsetOfId(entry.id) ?? 0) : 0 }));
+      this.#anchors.set(text, anchors);
+    }
     let best: ContentsEntry | undefined;
     let bestOffset = -1;
-    for (const entry of this.#entries) {
-      if (entry.section > text.index) continue;
-      if (entry.section < text.index) {
-        if (!best || (best.section < text.index && entry.section >= best.section)) best = entry;
-        continue;
-      }
-      const at = entry.id ? (text.offsetOfId(entry.id) ?? 0) : 0;
+    for (const { entry, at } of anchors) {
       // Blanks before a heading still belong to it.
-      const isHere = at <= offset || !text.text.slice(offset, at).trim();
+      const isHere = at <= offset || (at - offset < 200 && !text.text.slice(offset, at).trim());
       if (isHere && at >= bestOffset) {
         best = entry;
         bestOffset = at;
       }
     }
+    best ??= this.#entryBefore(text.index);
     return { label: best?.label ?? "", href: best?.href ?? this.book.sections[text.index]?.href ?? "" };
+  }
+
+  #entryBefore(section: number): ContentsEntry | undefined {
+    let best: ContentsEntry | undefined;
+    for (const entry of this.#entries) {
+      if (entry.section < section && entry.section >= (best?.section ?? 0)) best = entry;
+    }
+    return best;
   }
 
   describe(text: SectionText, offset: number, isLast: boolean): BookLocation {

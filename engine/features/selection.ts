@@ -8,18 +8,14 @@ import { FixedReader } from "../fixedReader";
 import { post } from "../host";
 import type { SelectionPosition } from "../protocol";
 import type { Reader } from "../reader";
-import { blockSpans, linesOf, type Span } from "../text/blocks";
+import type { Span } from "../text/blocks";
 import { tighten } from "../text/find";
+import { paragraphsOf, readSpan } from "../text/paragraphs";
 import type { PageView } from "../view/pageView";
+import type { NoteRange } from "./notes";
 
 const restTime = 300;
 const eastAsian = /[\u3000-\u9fff\uf900-\uffef]/;
-
-/** What a note keeps of its place: offsets in the document's own text, and how long that text was. */
-export interface NoteRange extends Span {
-  section: number;
-  length: number;
-}
 
 interface Selected extends Span {
   view: PageView;
@@ -174,11 +170,11 @@ function fitForNotes(text: string): string {
 
 /** The sentence as read-aloud will have it, so that reading can start there. */
 function sentenceAt(view: PageView, offset: number): string {
-  const units = view.units;
-  const block = blockSpans(units).findLast((span) => span.start <= offset);
-  if (!block) return "";
-  const paragraph = linesOf(units, block).replace(/\n/g, " ");
-  const before = tighten(linesOf(units, { start: block.start, end: offset })).length;
+  const { text } = view;
+  const span = paragraphsOf(text).findLast(({ start }) => start <= offset);
+  if (!span) return "";
+  const paragraph = readSpan(text, span);
+  const before = tighten(readSpan(text, { start: span.start, end: offset })).length;
   const all = tighten(paragraph);
   let end = 0;
   for (const sentence of splitSentences(paragraph)) {

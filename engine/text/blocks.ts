@@ -54,22 +54,6 @@ export function readable(list: UnitList, offset: number, length: number): string
   return plain(text).slice(0, length).trim();
 }
 
-/** A span's text, a line for each block and after each forced break, without pictures. */
-export function linesOf(list: UnitList, { start, end }: Span): string {
-  const lines: string[] = [];
-  let block: Element | undefined;
-  for (let i = list.indexAt(start); i < list.units.length; i++) {
-    const unit = list.units[i];
-    const at = list.starts[i] ?? 0;
-    if (!unit || at >= end) break;
-    const own = blockOf(unit);
-    if (own !== block || list.breaks.has(i)) lines.push("");
-    block = own;
-    if (isText(unit)) lines[lines.length - 1] += unit.data.slice(Math.max(0, start - at), end - at);
-  }
-  return lines.map(plain).filter(Boolean).join("\n");
-}
-
 export function plain(text: string): string {
   return text.replace(/[\s\ufffc]+/g, " ").trim();
 }

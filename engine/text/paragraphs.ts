@@ -16,6 +16,13 @@ export function paragraphsOf(text: SectionText): Span[] {
   return spans;
 }
 
+/** The same for a part of the document; what begins or ends outside of it is cut. */
+export function paragraphsIn(text: SectionText, part: Span): Span[] {
+  return paragraphsOf(text)
+    .filter(({ start, end }) => start < part.end && end > part.start)
+    .map(({ start, end }) => ({ start: Math.max(start, part.start), end: Math.min(end, part.end) }));
+}
+
 export function readableSpans(list: UnitList): Span[] {
   const all = blockSpans(list).flatMap((span) => splitAtGaps(list, span));
   const shown = all.filter(({ start }) => !isHidden(list, start));
@@ -120,7 +127,7 @@ function isBlank(code: number): boolean {
 }
 
 /** The numbers of a printed edition's pages stand in the middle of sentences. */
-function isPageNumber(unit: Node): boolean {
+export function isPageNumber(unit: Node): boolean {
   const type = isText(unit) && unit.length < 10 ? unit.parentElement?.getAttribute("epub:type") : null;
   return type === "pagebreak";
 }

@@ -1,0 +1,158 @@
+// The reader's notes and highlights on the words that they were made on. They are kept while the book is
+// open, so that text which is laid out anew has them from the start.
+
+import { buildHighlightStyleForType, getHighlightValue } from "../../src/kit/highlightUtil";
+import type { Feature } from "../feature";
+import { FixedReader } from "../fixedReader";
+import type { NoteClickHandler, NoteRecord } from "../protocol";
+import type { Reader } from "../reader";
+import type { Span } from "../text/blocks";
+import { TightText } from "../text/find";
+import type { SectionText } from "../text/sectionText";
+import { ownMark } from "../text/sectionText";
+import { addMarks, removeMarks } from "../view/marks";
+import type { PageView } from "../view/pageView";
+import { tapped } from "../view/tapped";
+
+/** What a note keeps of its place: offsets in the document's own text, and how long that text was. */
+export interface NoteRange extends Span {
+  section: number;
+  length: number;
+}
+
+interface Kept {
+  note: NoteRecord;
+  range: NoteRange | null;
+  section: number;
+}
+
+export function notes(reader: Reader): Feature {
+  const kept = new Map<string, Kept>();
+  let onClick: NoteClickHandler | undefined;
+
+  const draw = (view: PageView, part: Span, some: Iterable<Kept>) => {
+    for (const { note, range, section } of some) {
+      const found = section === view.text.index ? findNote(view.text, note, range) : null;
+      if (found) drawNote(view, part, found, note);
+    }
+    markLightText(view);
+  };
+
+  /** Draws on every page that shows something of these notes. */
+  const change = async (some: Kept[], draws: (view: PageView) => void) => {
+    if (reader instanceof FixedReader) {
+      const sections = new Set(some.map(({ section }) => section));
+      for (const view of reader.strip.views) if (!view.isEmpty && sections.has(view.text.index)) draws(view);
+      return;
+    }
+    const view = reader.view;
+    const here = view ? some.filter(({ section }) => section === view.text.index) : [];
+    if (!view || !here.length) return;
+    const starts = here.map(({ note, range }) => findNote(view.text, note, range)?.start ?? 0);
+    await reader.redraw(Math.min(...starts), draws);
+  };
+
+  const add = async (list: NoteRecord[], handler: NoteClickHandler) => {
+    onClick = handler;
+    const fresh = list.filter((note) => !isAlike(note, kept.get(note.key)?.note)).map(keep);
+    await erase(fresh.flatMap(({ note }) => kept.get(note.key) ?? []));
+    for (const entry of fresh) kept.set(entry.note.key, entry);
+    await change(fresh, (view) => draw(view, view.piece, fresh));
+  };
+
+  const erase = async (gone: Kept[]) => {
+    for (const { note } of gone) kept.delete(note.key);
+    await change(gone, (view) => {
+      for (const { note } of gone) {
+        const drawn = [...view.document.querySelectorAll(`[data-key="${CSS.escape(note.key)}"]`)];
+        for (const icon of drawn.filter((element) => element.hasAttribute(ownMark))) icon.remove();
+        removeMarks(
+          view,
+          drawn.filter((element) => element.isConnected),
+        );
+      }
+    });
+  };
+
+  return {
+    dress: (view, part) => draw(view, part, kept.values()),
+    moved: markLightText,
+    attach: (view) =>
+      view.document.addEventListener("click", (event) => {
+        const drawn = tapped(event, "pavrik-mark[data-key]");
+        if (!drawn || !onClick) return;
+        event.stopImmediatePropagation();
+        onClick({ target: drawn });
+      }),
+    operations: {
+      renderHighlighters: (list, handler) => reader.do(() => add(list, handler)),
+      createOneNote: (note, handler) => reader.run(() => add([note], handler)),
+      removeOneNote: (key) =>
+        reader.do(() => {
+          const gone = kept.get(key);
+          return gone && erase([gone]);
+        }),
+    },
+  };
+}
+
+function keep(note: NoteRecord): Kept {
+  const range = readRange(note.range);
+  return { note, range, section: range?.section ?? Number(note.chapterIndex) };
+}
+
+function isAlike(one: NoteRecord, other: NoteRecord | undefined): boolean {
+  return one.color === other?.color && one.range === other.range && !one.notes === !other.notes;
+}
+
+function readRange(text: string): NoteRange | null {
+  try {
+    const { section, start, end, length } = JSON.parse(text) ?? {};
+    const isSound = [section, start, end, length].every(Number.isInteger) && start < end && end <= length;
+    return isSound ? { section, start, end, length } : null;
+  } catch {
+    return null;
+  }
+}
+
+const tightTexts = new WeakMap<SectionText, TightText>();
+
+/** In a text that has changed since, a note is on the nearest place of its words. */
+function findNote(text: SectionText, note: NoteRecord, range: NoteRange | null): Span | null {
+  if (range?.length === text.length) return range;
+  let tight = tightTexts.get(text);
+  if (!tight) {
+    tight = new TightText(text.text);
+    tightTexts.set(text, tight);
+  }
+  return tight.findNearest(note.text, range ? (range.start / range.length) * text.length : 0);
+}
+
+function drawNote(view: PageView, part: Span, found: Span, note: NoteRecord): void {
+  const span = { start: Math.max(found.start, part.start), end: Math.min(found.end, part.end) };
+  if (span.start >= span.end) return;
+  const style = buildHighlightStyleForType(note.color, false, view.flow === "vertical");
+  const isFilled = getHighlightValue(note.color).styleType === "background";
+  const marks = addMarks(view, [span], (mark) => {
+    mark.className = isFilled ? "pavrik-note pavrik-filled" : "pavrik-note";
+    mark.dataset.key = note.key;
+    mark.style.cssText = style;
+  });
+  const last = marks.at(-1);
+  if (!note.notes || !last || found.end > part.end) return;
+  const icon = view.document.createElement(last.localName);
+  icon.className = "pavrik-note-icon";
+  icon.dataset.key = note.key;
+  icon.setAttribute(ownMark, "");
+  last.after(icon);
+  view.changed();
+}
+
+/** Highlights are pale: on a dark page, where letters are light, theirs have to be dark. */
+function markLightText(view: PageView): void {
+  const filled = view.document.querySelector(".pavrik-filled")?.parentElement;
+  if (!filled) return;
+  const [red = 0, green = 0, blue = 0] = (getComputedStyle(filled).color.match(/[\d.]+/g) ?? []).map(Number);
+  const isLight = 0.3 * red + 0.6 * green + 0.1 * blue > 140;
+  view.document.documentElement.toggleAttribute("data-pavrik-light", isLight);
+}

@@ -1,0 +1,149 @@
+// Searching the whole book, and marking the term on the page that a hit leads to. The search runs beside
+// the reader's moves and leaves them room.
+
+import { breathe } from "../breathe";
+import type { Feature } from "../feature";
+import type { SearchHit } from "../protocol";
+import type { Reader } from "../reader";
+import { blockOf, plain, type Span } from "../text/blocks";
+import { isPageNumber } from "../text/paragraphs";
+import type { SectionText } from "../text/sectionText";
+import { addMarks, removeMarks } from "../view/marks";
+import type { PageView } from "../view/pageView";
+
+/** What nobody would leaf through: a single letter is on every line of a book. */
+const mostHits = 5000;
+/** Characters that are kept for the next search. */
+const mostKept = 20_000_000;
+const before = 40;
+const after = 80;
+
+export function search(reader: Reader): Feature {
+  let latest = 0;
+  /** Documents that were searched before: only those with hits are parsed again. */
+  const read = new Map<number, string>();
+  let room = mostKept;
+  let marked: { view: PageView; marks: HTMLElement[]; page: Span } | undefined;
+
+  const find = async (term: string): Promise<SearchHit[]> => {
+    const turn = ++latest;
+    const pattern = patternOf(term);
+    const hits: SearchHit[] = [];
+    if (!pattern) return hits;
+    for (const index of reader.book.sections.keys()) {
+      const known = read.get(index);
+      if (known !== undefined && !matches(known, pattern).length) continue;
+      const text = await reader.loadText(index).catch(() => null);
+      await breathe();
+      // A later search has taken the place of this one, which must not answer any more.
+      if (turn !== latest) return new Promise(() => undefined);
+      if (!text) continue;
+      const words = known ?? wordsOf(text);
+      if (known === undefined && room > 0) {
+        read.set(index, words);
+        room -= words.length;
+      }
+      for (const span of findAll(text, words, pattern)) {
+        const { xpath: _, timestamp: __, ...location } = reader.locations.describe(text, span.start, false);
+        hits.push({ excerpt: excerptOf(words, span), cfi: JSON.stringify(location) });
+        if (hits.length >= mostHits) return hits;
+      }
+    }
+    return hits;
+  };
+
+  const unmark = () => {
+    if (!marked) return;
+    const { view, marks } = marked;
+    marked = undefined;
+    const standing = marks.filter((mark) => mark.isConnected);
+    if (standing.length) removeMarks(view, standing);
+  };
+
+  return {
+    // The marks show where the hit is; who reads on has seen it.
+    moved: (view) => {
+      const page = view.shownRange();
+      if (marked && (marked.view !== view || !meet(marked.page, page))) unmark();
+    },
+    operations: {
+      doSearch: find,
+      highlightSearchNode: (term, style) =>
+        reader.do(() => {
+          unmark();
+          const view = reader.view;
+          const pattern = patternOf(term);
+          if (!view || !pattern) return;
+          const page = view.shownRange();
+          const spans = findAll(view.text, wordsOf(view.text), pattern).filter((span) => meet(span, page));
+          const marks = addMarks(view, spans, (mark) => {
+            mark.className = "pavrik-highlight-text";
+            mark.style.cssText = style;
+          });
+          marked = { view, marks, page };
+        }),
+    },
+  };
+}
+
+const meet = (one: Span, other: Span) => one.start < other.end && one.end > other.start;
+
+interface Patterns {
+  plain: RegExp;
+  /** For texts that say where their words may be divided. */
+  divided: RegExp;
+}
+
+/** The term in any letter case, with any white space between its words and any kind of quotes. */
+function patternOf(term: string): Patterns | null {
+  const words = term.trim().split(/\s+/).filter(Boolean);
+  if (!words.length) return null;
+  const pattern = (joint: string) =>
+    new RegExp(words.map((word) => [...word].map(anyForm).join(joint)).join("\\s+"), "giu");
+  return { plain: pattern(""), divided: pattern(`${invisible}*`) };
+}
+
+const invisible = "[\u00ad\u200b]";
+
+function anyForm(character: string): string {
+  if (/['‘’]/.test(character)) return "['‘’]";
+  if (/["“”„]/.test(character)) return '["“”„]';
+  return character.replace(/[.*+?^${}()|[\]\\/]/, "\\$&");
+}
+
+function findAll(text: SectionText, words: string, patterns: Patterns): Span[] {
+  const spans: Span[] = [];
+  for (const match of matches(words, patterns)) {
+    const span = { start: match.index, end: match.index + match[0].length };
+    const first = text.units[text.indexAt(span.start)];
+    const last = text.units[text.indexAt(span.end - 1)];
+    // The end of one paragraph and the start of the next make no word.
+    if (first && last && (first === last || blockOf(first) === blockOf(last))) spans.push(span);
+  }
+  return spans;
+}
+
+function matches(words: string, { plain, divided }: Patterns): RegExpExecArray[] {
+  return [...words.matchAll(new RegExp(invisible).test(words) ? divided : plain)];
+}
+
+/** A document's own text without the numbers of a printed edition's pages, which stand between words. */
+function wordsOf(text: SectionText): string {
+  let words = text.text;
+  for (const [i, unit] of text.units.entries()) {
+    if (!isPageNumber(unit)) continue;
+    const start = text.starts[i] ?? 0;
+    const end = text.starts[i + 1] ?? text.length;
+    words = words.slice(0, start) + " ".repeat(end - start) + words.slice(end);
+  }
+  return words;
+}
+
+/** Words around a place, whole ones where they are not endless. */
+function excerptOf(text: string, { start, end }: Span): string {
+  const head = text.slice(Math.max(0, start - before), start);
+  const tail = text.slice(end, end + after);
+  const from = start > before ? head.replace(/^\S{1,15}\s/, "") : head;
+  const to = end + after < text.length ? tail.replace(/\s\S{1,15}$/, "") : tail;
+  return plain((from + text.slice(start, end) + to).replace(/[\u00ad\u200b]/g, ""));
+}
