@@ -74,6 +74,8 @@ export class FixedReader extends Reader {
     const next = step > 0 ? Math.max(...pages) + 1 : Math.min(...pages) - 1;
     if (next < 0 || next >= this.strip.count) return;
     await this.goTo({ section: next, offset: 0 });
+    const isSliding = this.options.animation === "sliding" && document.visibilityState === "visible";
+    if (isSliding && !this.strip.isScrolled) this.strip.slide(pages, step > 0 !== this.isReversed ? 1 : -1);
   }
 
   override get scroller(): Scroller | undefined {

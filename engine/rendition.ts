@@ -42,6 +42,8 @@ function moves(reader: Reader) {
 
 function appearance(reader: Reader) {
   return {
+    // Pages slide side by side over the app's own background, colour or picture: none shows through another.
+    addPageAnimation: () => undefined,
     setStyle: (css: string) => reader.do(() => reader.setStyle(css)),
     displayFontUrl: (family: string, url: string) => reader.run(() => reader.addFont(family, url)),
     displayFontBase64: (family: string, data: string) =>

@@ -130,11 +130,15 @@ function canInflate(): boolean {
 }
 
 /** Names are UTF-8 where they say so, and mostly elsewhere too. */
+const strictUtf8 = new TextDecoder("utf-8", { fatal: true });
+const anyUtf8 = new TextDecoder("utf-8");
+const chinese = new TextDecoder("gb18030");
+
 function decodeName(bytes: Uint8Array, isUtf8: boolean): string {
   try {
-    return new TextDecoder("utf-8", { fatal: !isUtf8 }).decode(bytes);
+    return (isUtf8 ? anyUtf8 : strictUtf8).decode(bytes);
   } catch {
-    return new TextDecoder("gb18030").decode(bytes);
+    return chinese.decode(bytes);
   }
 }
 

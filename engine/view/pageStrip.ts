@@ -5,6 +5,7 @@ import type { ReaderMode } from "../protocol";
 import { createFrame } from "./contentFrame";
 import type { Size } from "./imageSize";
 import { PageView } from "./pageView";
+import { slideCurve, slideTime } from "./stage";
 
 interface Slot extends Size {
   left: number;
@@ -34,6 +35,7 @@ export class PageStrip {
   readonly #views = new Map<number, PageView>();
   #slots: Slot[] = [];
   #shown: number[] = [];
+  #running: Animation[] = [];
 
   constructor(
     readonly setting: StripSetting,
@@ -161,6 +163,24 @@ export class PageStrip {
       this.#place(page, view);
       view.frame.style.visibility = this.isScrolled || pages.includes(page) ? "visible" : "hidden";
     }
+  }
+
+  /** Lets the pages of the last turn and of this one pass, for the eye only. `side` is where the new ones come from. */
+  slide(left: number[], side: 1 | -1): void {
+    const distance = side * this.element.clientWidth;
+    const moving = [...this.#views].flatMap(([page, { frame }]) => {
+      const isNew = this.#shown.includes(page);
+      if (!isNew && !left.includes(page)) return [];
+      const still = frame.style.transform;
+      const away = `translateX(${isNew ? distance : -distance}px) ${still}`;
+      const frames = (isNew ? [away, still] : [still, away]).map((transform) => ({
+        transform,
+        visibility: "visible",
+      }));
+      return [frame.animate(frames, { duration: slideTime, easing: slideCurve })];
+    });
+    for (const animation of this.#running) animation.cancel();
+    this.#running = moving;
   }
 
   // Scrolling

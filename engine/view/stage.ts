@@ -6,7 +6,8 @@ import { prepareFrame, takeFrame } from "./contentFrame";
 import { type Geometry, pageStep } from "./geometry";
 import { PageView } from "./pageView";
 
-const slideTime = 250;
+export const slideTime = 250;
+export const slideCurve = "cubic-bezier(0.2, 0.7, 0.3, 1)";
 
 export class Stage {
   #views: PageView[] = [];
@@ -83,7 +84,7 @@ export class Stage {
       to.flow === "vertical"
         ? `translateX(${-offset}px)`
         : `translateX(${to.flow === "rtl" ? -offset : offset}px)`;
-    const timing = { duration: slideTime, easing: "cubic-bezier(0.2, 0.7, 0.3, 1)" };
+    const timing = { duration: slideTime, easing: slideCurve };
     if (from === to) {
       const frames = [{ transform: move(distance) }, { transform: "none" }];
       to.sliding = to.document.body.animate(frames, timing);
