@@ -3,7 +3,7 @@
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
-import { paragraphsOf, ReadText } from "../text/paragraphs";
+import { paragraphsIn, ReadText } from "../text/paragraphs";
 import { wordsOf } from "../text/words";
 import { addMarks } from "../view/marks";
 
@@ -12,8 +12,7 @@ export function bionic(reader: Reader): Feature {
   return {
     dress: (view, part) => {
       const halves: Span[] = [];
-      for (const span of paragraphsOf(view.text)) {
-        if (span.start >= part.end || span.end <= part.start) continue;
+      for (const span of paragraphsIn(view.text, part)) {
         const text = new ReadText(view.text, span);
         for (const { start, end, isDense } of wordsOf(text.text)) {
           // Words of one sign are so many there that nearly all would be bold.

@@ -4,7 +4,7 @@
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import { divisions, type Hyphenate, hyphenatorFor } from "../text/hyphenation";
-import { paragraphsOf, ReadText } from "../text/paragraphs";
+import { paragraphsIn, ReadText } from "../text/paragraphs";
 import { wordsOf } from "../text/words";
 import { insertMarks } from "../view/marks";
 
@@ -25,8 +25,7 @@ export function hyphens(reader: Reader): Feature {
       if (!root.lang) root.lang = language;
       if (!hyphenate) return;
       const offsets: number[] = [];
-      for (const span of paragraphsOf(view.text)) {
-        if (span.start >= part.end || span.end <= part.start) continue;
+      for (const span of paragraphsIn(view.text, part)) {
         const text = new ReadText(view.text, span);
         for (const { start, end } of wordsOf(text.text)) {
           for (const place of divisions(text.text.slice(start, end), hyphenate)) {

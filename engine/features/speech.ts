@@ -1,10 +1,12 @@
 // The texts that are read aloud, and the spoken sentence in the book. The app cuts the texts into sentences
 // and brings them back with other white space, so they are found by their letters alone.
 
+import { splitSentences } from "../../src/kit/sentences";
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
-import { findSentence, paragraphsOf, readableSpans, readSpan } from "../text/paragraphs";
+import { TightText } from "../text/find";
+import { findSentence, paragraphsOf, ReadText, readableSpans, readSpan } from "../text/paragraphs";
 import { type SectionText, UnitList } from "../text/sectionText";
 import { addMarks, removeMarks } from "../view/marks";
 import type { PageView } from "../view/pageView";
@@ -115,14 +117,36 @@ export function speech(reader: Reader): Feature {
 
 const isOn = (span: Span, page: Span) => span.start < page.end && span.end > page.start;
 
-/** What is seen of each paragraph: the last sentence that is whole here is the one that ends the page. */
+/**
+ * What is seen of each paragraph. One that the page cuts is given sentence by sentence, as the app will cut
+ * the whole of it: the last one that is all here tells the app when to turn the page.
+ */
 function visibleTexts(view: PageView): string[] {
   const shown = view.shownRange();
   return paragraphsOf(view.text)
     .filter((span) => isOn(span, shown))
+    .flatMap((span) =>
+      span.start >= shown.start && span.end <= shown.end ? [span] : sentencesOf(view.text, span),
+    )
+    .filter((span) => isOn(span, shown))
     .map(({ start, end }) => ({ start: Math.max(start, shown.start), end: Math.min(end, shown.end) }))
     .map((span) => readSpan(view.text, span))
     .filter(Boolean);
+}
+
+/** A paragraph in the parts in which the app will have it spoken. */
+function sentencesOf(text: SectionText, span: Span): Span[] {
+  const read = new ReadText(text, span);
+  const letters = new TightText(read.text);
+  const starts: number[] = [];
+  let at = 0;
+  for (const sentence of splitSentences(read.text)) {
+    const found = letters.find(sentence, at);
+    if (!found || found.start < at) continue;
+    if (at) starts.push(read.spanOf(found.start, found.end).start);
+    at = found.end;
+  }
+  return [span.start, ...starts].map((start, i) => ({ start, end: starts[i] ?? span.end }));
 }
 
 function textsOf(document: Document): string[] {
@@ -137,14 +161,11 @@ function textsOf(document: Document): string[] {
 function splitAtSentence(text: SectionText, page: number): Span[] {
   return paragraphsOf(text).flatMap((span) => {
     if (span.start >= page || span.end <= page) return [span];
-    const before = text.text.slice(span.start, page);
-    const ends = [...before.matchAll(/[。！？!?….;；]["'“”‘’]?\s*/g)];
-    const last = ends.at(-1);
-    if (!last) return [span];
-    const cut = span.start + last.index + last[0].length;
+    const first = sentencesOf(text, span).find(({ end }) => end > page);
+    if (!first || first.start === span.start) return [span];
     return [
-      { start: span.start, end: cut },
-      { start: cut, end: span.end },
+      { start: span.start, end: first.start },
+      { start: first.start, end: span.end },
     ];
   });
 }

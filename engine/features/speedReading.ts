@@ -5,7 +5,7 @@ import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
-import { paragraphsOf, ReadText } from "../text/paragraphs";
+import { paragraphsIn, ReadText } from "../text/paragraphs";
 import { wordsOf } from "../text/words";
 import { boxesOf } from "../view/lines";
 import type { PageView } from "../view/pageView";
@@ -99,12 +99,8 @@ export function speedReading(reader: Reader): Feature {
 }
 
 function wordsOnPage(view: PageView): Span[] {
-  const shown = view.shownRange();
-  return paragraphsOf(view.text)
-    .filter(({ start, end }) => start < shown.end && end > shown.start)
-    .flatMap(({ start, end }) => {
-      const span = { start: Math.max(start, shown.start), end: Math.min(end, shown.end) };
-      const text = new ReadText(view.text, span);
-      return wordsOf(text.text).map((word) => text.spanOf(word.start, word.end));
-    });
+  return paragraphsIn(view.text, view.shownRange()).flatMap((span) => {
+    const text = new ReadText(view.text, span);
+    return wordsOf(text.text).map((word) => text.spanOf(word.start, word.end));
+  });
 }

@@ -6,9 +6,8 @@ import { textRuleMatcher, textRuleReplacement } from "../../src/kit/textRules";
 import type { Feature } from "../feature";
 import type { TextRule } from "../protocol";
 import type { Reader } from "../reader";
-import type { Span } from "../text/blocks";
 import { Draft, type Edit, type Highlight } from "../text/edits";
-import { paragraphsOf, ReadText } from "../text/paragraphs";
+import { paragraphsIn, ReadText } from "../text/paragraphs";
 import type { SectionText } from "../text/sectionText";
 import { UserPatterns } from "../text/userPatterns";
 import { addMarkGroups, addMarks } from "../view/marks";
@@ -31,9 +30,7 @@ export function textRules(reader: Reader): Feature {
       const pieces = known.get(text) ?? new Map<number, Changes>();
       known.set(text, pieces);
       if (pieces.has(piece.start)) return;
-      const drafts = paragraphsOf(text)
-        .filter((span) => span.start < piece.end && span.end > piece.start)
-        .map((span) => new Draft(new ReadText(text, within(span, piece))));
+      const drafts = paragraphsIn(text, piece).map((span) => new Draft(new ReadText(text, span)));
       for (const rule of rules) await apply(rule, drafts, patterns);
       pieces.set(piece.start, {
         edits: drafts.flatMap((draft) => draft.edits),
@@ -47,11 +44,6 @@ export function textRules(reader: Reader): Feature {
     close: () => patterns.close(),
   };
 }
-
-const within = (span: Span, piece: Span): Span => ({
-  start: Math.max(span.start, piece.start),
-  end: Math.min(span.end, piece.end),
-});
 
 async function apply(rule: TextRule, drafts: Draft[], patterns: UserPatterns): Promise<void> {
   const matcher = textRuleMatcher(rule);

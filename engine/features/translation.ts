@@ -5,9 +5,9 @@ import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
 import { blockOf } from "../text/blocks";
-import { paragraphsOf, readSpan } from "../text/paragraphs";
+import { paragraphsIn, readSpan } from "../text/paragraphs";
 import { ownMark } from "../text/sectionText";
-import { addMarks } from "../view/marks";
+import { addMarks, formulaOf } from "../view/marks";
 import type { PageView } from "../view/pageView";
 
 /** A text whose translation has not come by then stays without, and may be asked for again. */
@@ -60,7 +60,7 @@ export function translation(reader: Reader): Feature {
   const redraw = (isMeant: (source: string) => boolean) =>
     reader.do(async () => {
       const view = reader.view;
-      const changed = view && paragraphsIn(view, view.piece).filter(({ source }) => isMeant(source));
+      const changed = view && textsIn(view, view.piece).filter(({ source }) => isMeant(source));
       const first = changed?.[0];
       if (!first) return;
       // Below a paragraph there is room for more; in its place, the paragraph itself changes.
@@ -80,7 +80,7 @@ export function translation(reader: Reader): Feature {
   return {
     dress: (view, part) => {
       if (part.start === view.piece.start && part.end === view.piece.end) hosts.delete(view);
-      draw(view, paragraphsIn(view, part));
+      draw(view, textsIn(view, part));
     },
     close: () => {
       for (const timer of asked.values()) clearTimeout(timer);
@@ -89,7 +89,7 @@ export function translation(reader: Reader): Feature {
       getBatchTransTexts: () =>
         reader.run(() => {
           if (!reader.view) return [];
-          const wanted = paragraphsIn(reader.view, around(reader.view))
+          const wanted = textsIn(reader.view, around(reader.view))
             .map(({ source }) => source)
             .filter((source) => /\p{L}/u.test(source) && !translations.has(source) && !asked.has(source));
           const texts = [...new Set(wanted)];
@@ -111,8 +111,9 @@ export function translation(reader: Reader): Feature {
   };
 }
 
-function paragraphsIn({ text }: PageView, part: Span): Paragraph[] {
-  return paragraphsOf(text)
+/** Whole paragraphs, as far as they are laid out together. */
+function textsIn({ text, piece }: PageView, part: Span): Paragraph[] {
+  return paragraphsIn(text, piece)
     .filter(({ start, end }) => start < part.end && end > part.start)
     .map((span) => ({ ...span, source: readSpan(text, span) }));
 }
@@ -138,7 +139,7 @@ function addHost(view: PageView, { end }: Span): HTMLElement {
   const last = units.units[units.indexAt(Math.min(end, view.piece.end) - 1)];
   if (!last) return host;
   const block = blockOf(last);
-  let before: Node = last;
+  let before: Node = formulaOf(last) ?? last;
   // Not inside a link or slanted letters that end the paragraph.
   while (before.parentNode && before.parentNode !== block && !before.nextSibling) before = before.parentNode;
   before.parentNode?.insertBefore(host, before.nextSibling);

@@ -4,7 +4,7 @@ import type { Feature } from "../feature";
 import type { WordDefinition } from "../protocol";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
-import { paragraphsOf, ReadText } from "../text/paragraphs";
+import { paragraphsIn, ReadText } from "../text/paragraphs";
 import { WordFinder } from "../text/wordFinder";
 import { addMarkGroups, removeMarks } from "../view/marks";
 import type { PageView } from "../view/pageView";
@@ -16,9 +16,9 @@ export function wordDefinitions(reader: Reader): Feature {
 
   const draw = (view: PageView, part: Span) => {
     if (!meanings.size) return;
-    const found = paragraphsOf(view.text)
-      .filter(({ start, end }) => start < part.end && end > part.start)
-      .flatMap((span) => wordsIn(new ReadText(view.text, span), finder));
+    const found = paragraphsIn(view.text, part).flatMap((span) =>
+      wordsIn(new ReadText(view.text, span), finder),
+    );
     const marks = addMarkGroups(view, found, (group, { word }) => {
       const last = group[group.length - 1];
       if (!last) return;

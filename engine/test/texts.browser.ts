@@ -3,6 +3,7 @@
 
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { ConfigStore } from "../../src/kit/configService";
+import { isLastOfPage, splitSentences } from "../../src/kit/sentences";
 import { getReaderCss } from "../../src/reader/styleHelper";
 import type { BookLocation, BookOpenOptions, TextRule } from "../protocol";
 import { Lab, type Reading, startLocation } from "./browser";
@@ -42,6 +43,10 @@ beforeAll(async () => {
           name: "six.xhtml",
           title: "Six",
           body: `<p>\u3000\u3000Own blanks.</p><p>No blanks.</p><p><img src="dot.svg" alt=""/></p>`,
+        },
+        {
+          name: "seven.xhtml",
+          body: `<p>So <math xmlns="http://www.w3.org/1998/Math/MathML"> <msup><mi>x</mi> <mn>2</mn></msup> <mo>=</mo> <mn>4</mn> </math> holds.</p>`,
         },
       ],
       files: {
@@ -93,7 +98,7 @@ describe("speech", () => {
       "A wonderful colour, a red colour, and naïve words.",
     ]);
     const rest = await reading.call("getRestAudioText", 15);
-    expect(rest.map(({ audioText }) => audioText.length)).toEqual([30, 0, 1, 1, 2]);
+    expect(rest.map(({ audioText }) => audioText.length)).toEqual([30, 0, 1, 1, 2, 1]);
   });
 
   it("finds sentences again without their blanks and across elements, one at a time", async () => {
@@ -141,6 +146,41 @@ describe("speech", () => {
     await reading.call("scrollToText", text.slice(0, 40));
     expect(await reading.settled()).toEqual([]);
   });
+});
+
+it("keeps the spoken sentence on the page, as the app turns it", async () => {
+  const reading = await open({}, 1);
+  const queue = (await reading.call("audioText")).flatMap((text) => splitSentences(text));
+  const lost: string[] = [];
+  let turns = 0;
+  for (const [i, sentence] of queue.slice(0, 60).entries()) {
+    await reading.call("highlightAudioNode", sentence, "color: red");
+    await reading.call("getProgress");
+    const marks = await marked(reading, ".pavrik-highlight-text");
+    const seen = (await reading.visibleText()).split(" ");
+    if (
+      !marks
+        .join("")
+        .match(/w\d+/g)
+        ?.some((word) => seen.some((each) => each.startsWith(word)))
+    )
+      lost.push(sentence);
+    const page = (await reading.call("visibleText")).flatMap((text) => splitSentences(text));
+    const spoken = queue.map((text) => ({ text }));
+    if (!isLastOfPage(i, spoken, page, false)) continue;
+    turns++;
+    await reading.turn("next");
+  }
+  expect(lost).toEqual([]);
+  expect(turns).toBeGreaterThan(2);
+});
+
+it("marks formulas only as a whole", async () => {
+  const reading = await open({ isBionic: "yes" }, 6);
+  await reading.call("highlightAudioNode", "So x 2 = 4 holds.", "color: red");
+  await reading.call("getProgress");
+  expect(await marked(reading, "math pavrik-mark")).toEqual([]);
+  expect(await marked(reading, ".pavrik-highlight-text > math")).toEqual([" x 2 = 4 "]);
 });
 
 const rule = (fields: Partial<TextRule>): TextRule => ({

@@ -2,7 +2,7 @@
 // every place in it stay as they are, whatever else is drawn there.
 
 import { blockOf, type Span } from "../text/blocks";
-import { isText, ownMark } from "../text/sectionText";
+import { isText, ownMark, type UnitList } from "../text/sectionText";
 import type { PageView } from "./pageView";
 
 /** Tag of all marks: the app's sheet styles spans, and would shift the text by two pixels a mark. */
@@ -18,46 +18,81 @@ export function addMarks<S extends Span>(
   dress: (mark: HTMLElement, span: S) => void,
 ): HTMLElement[] {
   const made: HTMLElement[] = [];
-  const { units, starts } = view.units;
+  const list = view.units;
   const { piece } = view;
   const open = spans
     .filter((span) => span.start < piece.end && span.end > Math.max(piece.start, span.start))
     .sort((a, b) => a.start - b.start);
+  const mark = (span: S) => {
+    const element = view.document.createElement(tag);
+    dress(element, span);
+    made.push(element);
+    return element;
+  };
   let first = 0;
-  for (let i = view.units.indexAt(open[0]?.start ?? 0); i < units.length && first < open.length; i++) {
-    const unit = units[i];
-    const at = starts[i] ?? 0;
+  let lastFormula: Element | null = null;
+  for (let i = list.indexAt(open[0]?.start ?? 0); i < list.units.length && first < open.length; i++) {
+    const unit = list.units[i];
+    const start = list.starts[i] ?? 0;
     if (!unit) break;
-    const end = at + (isText(unit) ? unit.length : 1);
-    if (isText(unit) && (open[first]?.start ?? end) < end && !isBetweenBlocks(unit)) {
-      // Thousands of marks in a chapter: each text is taken apart only once.
-      const parts: (string | Node)[] = [];
-      let done = 0;
-      for (let next = first; next < open.length; next++) {
-        const span = open[next];
-        if (!span || span.start >= end) break;
-        const from = Math.max(0, span.start - at);
-        const to = Math.min(unit.length, span.end - at);
-        const mark = view.document.createElement(tag);
-        dress(mark, span);
-        made.push(mark);
-        if (to - from === unit.length) {
-          const whole = withReplacement(unit);
-          whole.replaceWith(mark);
-          mark.append(whole);
-          break;
-        }
-        if (from > done) parts.push(unit.data.slice(done, from));
-        mark.append(unit.data.slice(from, to));
-        parts.push(mark);
-        done = to;
-      }
-      if (done) unit.replaceWith(...parts, ...(done < unit.length ? [unit.data.slice(done)] : []));
+    const end = start + (isText(unit) ? unit.length : 1);
+    const span = open[first];
+    if (span && span.start < end && isText(unit) && !isBetweenBlocks(unit)) {
+      const formula = formulaOf(unit);
+      if (!formula) takeApart(unit, start, open, first, mark);
+      else if (formula !== lastFormula && isWithin(formula, span, list)) wrap(formula, mark(span));
+      lastFormula = formula;
     }
     while ((open[first]?.end ?? Number.POSITIVE_INFINITY) <= end) first++;
   }
   if (made.length) view.changed();
   return made;
+}
+
+/** Marks in one text, all at once: a chapter may get thousands of them. */
+function takeApart<S extends Span>(
+  text: Text,
+  start: number,
+  spans: S[],
+  first: number,
+  mark: (span: S) => HTMLElement,
+): void {
+  const parts: (string | Node)[] = [];
+  let done = 0;
+  for (let i = first; i < spans.length; i++) {
+    const span = spans[i];
+    if (!span || span.start >= start + text.length) break;
+    const from = Math.max(0, span.start - start);
+    const to = Math.min(text.length, span.end - start);
+    if (to - from === text.length) {
+      wrap(withReplacement(text), mark(span));
+      return;
+    }
+    if (from > done) parts.push(text.data.slice(done, from));
+    const element = mark(span);
+    element.append(text.data.slice(from, to));
+    parts.push(element);
+    done = to;
+  }
+  if (done < text.length) parts.push(text.data.slice(done));
+  text.replaceWith(...parts);
+}
+
+function wrap(node: Text | Element, mark: HTMLElement): void {
+  node.replaceWith(mark);
+  mark.append(node);
+}
+
+/** The formula that a text is part of. Anything put into a formula would break it. */
+export function formulaOf({ parentElement }: Node): Element | null {
+  const isFormula = parentElement?.namespaceURI === "http://www.w3.org/1998/Math/MathML";
+  return isFormula ? parentElement.closest("math") : null;
+}
+
+function isWithin(formula: Element, span: Span, units: UnitList): boolean {
+  const text = formula.textContent ?? "";
+  const start = units.offsetOf(formula, 0) + text.length - text.trimStart().length;
+  return span.start <= start && span.end >= start + text.trim().length;
 }
 
 /** As above, with all marks of a span at once: words that run through several elements have several. */
@@ -84,7 +119,7 @@ export function insertMarks(view: PageView, offsets: number[], className: string
     const index = units.indexAt(offset);
     const unit = units.units[index];
     const inner = offset - (units.starts[index] ?? 0);
-    if (!unit || !isText(unit)) continue;
+    if (!unit || !isText(unit) || formulaOf(unit)) continue;
     const mark = view.document.createElement(tag);
     mark.className = className;
     mark.setAttribute(ownMark, "");
