@@ -3,24 +3,18 @@
 
 import { coverUrl } from "./book/cover";
 import { fetchFile, openBook } from "./book/open";
-import { BookError, post, postError } from "./host";
-import { type BookInfo, engineErrorTexts, type PavrikGlobal } from "./protocol";
-
-const timeLimit = 60_000;
+import { post, postError } from "./host";
+import type { BookInfo, PavrikGlobal } from "./protocol";
+import { inTime } from "./timeLimit";
 
 export const addMobileBook: PavrikGlobal["BookHelper"]["addMobileBook"] = async (url, bookName, ...rest) => {
   const stop = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const expiry = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new BookError(engineErrorTexts.timeout)), timeLimit);
-  });
   try {
-    const bookInfo = await Promise.race([readInfo(stop.signal, url, bookName, ...rest), expiry]);
+    const bookInfo = await inTime(readInfo(stop.signal, url, bookName, ...rest));
     post({ event: "metadata", bookInfo });
   } catch (error) {
     postError(error);
   } finally {
-    clearTimeout(timer);
     stop.abort();
   }
 };

@@ -10,6 +10,7 @@ import { addMobileBook } from "./import";
 import type { BookOpenOptions, PavrikGlobal, Rendition } from "./protocol";
 import { Reader } from "./reader";
 import { createRendition } from "./rendition";
+import { inTime } from "./timeLimit";
 import { prepareFrame } from "./view/contentFrame";
 import type { Stage } from "./view/stage";
 
@@ -55,7 +56,7 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
   }
   reader = undefined;
   window.rendition = undefined;
-  const book = await inChosenScript(await parse(url, options), options.convertChinese);
+  const book = await inChosenScript(await inTime(parse(url, options)), options.convertChinese);
   if (turn !== opening) return;
   const OwnReader = book.layout === "pre-paginated" ? FixedReader : Reader;
   reader = new OwnReader(book, options, leaving);
@@ -85,3 +86,5 @@ window.Pavrik = {
 };
 
 post({ event: "user-agent", userAgent: navigator.userAgent });
+// The page for books that need further parts. So far none does: the app, which waits for them, may go on.
+if (location.pathname.endsWith("/withdep.html")) post({ event: "pdf-js-ready" });

@@ -63,6 +63,11 @@ export class Reader {
     window.addEventListener("resize", this.#onResize);
   }
 
+  /** The reader's place as the app knows it. */
+  get location(): BookLocation | undefined {
+    return this.#location;
+  }
+
   /** Runs a task after all earlier ones. A closed reader answers nobody. */
   run<T>(task: () => T | Promise<T>): Promise<T> {
     const result = this.#queue.then(() => (this.#isClosed ? new Promise<never>(() => undefined) : task()));
@@ -133,10 +138,15 @@ export class Reader {
     const offset = offsetIn(text, location, share.section === section ? share.inside : 0);
     // The place comes back as it was saved, and stays so until the reader moves.
     const kept = isOwn(location) && !this.locations.isRecut(location, section) ? location : undefined;
-    await this.goTo({ section, offset }, kept);
+    // Going there from elsewhere is a move of its own, made now.
+    const timestamp = Math.floor(Date.now() / 1000);
+    await this.goTo({ section, offset }, kept && !this.#isRelaid ? { ...kept, timestamp } : kept);
   }
 
   async goToXpath(xpath: string): Promise<void> {
+    // The app names a saved place by this alone: it is still the whole place, and stays as it was saved.
+    const saved = [this.#location, this.options.bookLocation].find((location) => location?.xpath === xpath);
+    if (saved && isOwn(saved)) return this.goToLocation(saved);
     const parsed = parseXpath(xpath);
     if (!parsed || !this.book.sections[parsed.section]) return;
     const text = await this.textOf(parsed.section);

@@ -96,7 +96,8 @@ export function scrolling(reader: Reader): Feature {
 
   const run = (rate: number, flag: YesNo, isMine: boolean) => {
     if (!isMine) return;
-    auto?.stop();
+    if (auto) auto.stop();
+    if (auto && flag === "no") reader.do(() => reader.report());
     auto =
       flag === "yes" && reader.options.readerMode === "scroll" ? new AutoScroll(reader, rate) : undefined;
   };
@@ -160,7 +161,6 @@ class AutoScroll {
 
   stop(): void {
     cancelAnimationFrame(this.#frame);
-    this.reader.do(() => this.reader.report());
   }
 
   #run(time: number): void {

@@ -113,3 +113,16 @@ it("turns from the start of a chapter to the last page of the one before", async
   expect(progress.currentPage).toBe(progress.totalPage);
   expect(await reading.visibleText()).toContain("a1199");
 });
+
+it("hides notes in a text, but not in a chapter of notes", async () => {
+  const reading = await lab.openPage();
+  const note = (text: string) => `<aside epub:type="footnote"><p>${text}</p></aside>`;
+  const chapters = [
+    { name: "a.xhtml", body: `<p>Text</p>${note("hidden")}` },
+    { name: "notes.xhtml", body: `<section>${note("first")}${note("second")}</section>` },
+  ];
+  await reading.open(lab.stage("notes.epub", makeEpub({ chapters })));
+  expect(await reading.visibleText()).toBe("Text");
+  await reading.turn("next");
+  expect(await reading.visibleText()).toBe("first second");
+});

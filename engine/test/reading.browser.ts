@@ -118,6 +118,20 @@ it("keeps the chosen place through changes of size and gives the old page back",
   expect(await reading.visibleText()).toBe(before);
 });
 
+it("keeps a place that comes back as the other reader's notation, and dates a jump", async () => {
+  const reading = await lab.openPage();
+  const saved = { ...(await reading.open(book)).place.bookLocation };
+  await reading.turn("next");
+  const { bookLocation } = await reading.turn("next");
+  const old = { ...bookLocation, timestamp: 1_000 };
+  await reading.open(book, { bookLocation: old }, old);
+  await reading.call("setStyle", "p{font-size:25px}");
+  await reading.call("goToXpath", old.xpath ?? "");
+  expect((await reading.next("page-changed")).bookLocation).toEqual(old);
+  await reading.call("goToPosition", JSON.stringify({ ...saved, timestamp: 1_000 }));
+  expect((await reading.next("page-changed")).bookLocation.timestamp).toBeGreaterThan(1_000_000);
+});
+
 it("finds a saved place by its identifier, its text or its share of the book", async () => {
   const reading = await lab.openPage();
   await reading.open(book);

@@ -181,8 +181,17 @@ export class PageView {
     await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
     if (loading.length) this.#pages = undefined;
     if (this.geometry.mode === "page") return;
+    this.#fitNotes();
     this.#fitPicture();
     this.#fitFormulas();
+  }
+
+  /** Notes are hidden where they stand in a text; a chapter of nothing but notes shows them. */
+  #fitNotes(): void {
+    const root = this.document.documentElement;
+    root.removeAttribute("data-pavrik-notes");
+    if (!this.document.querySelector("aside") || this.#lastShown() !== null) return;
+    root.setAttribute("data-pavrik-notes", "");
   }
 
   /** A chapter that is one picture, a cover or a plate, gives it the whole page. */
