@@ -22,6 +22,8 @@ export interface Feature {
   moved?(view: PageView): void;
   /** The reader wants to go on or back: true when there was more to see on this page. */
   step?(direction: 1 | -1): boolean;
+  /** Something on the page is what the reader follows now, such as the spoken sentence. */
+  attend?(view: PageView, span: Span): void;
   /** The book is closed: timers, listeners outside the frames. */
   close?(): void;
 }

@@ -31,6 +31,8 @@ export function focus(reader: Reader): Feature {
   let current = 0;
   let pageStart = -1;
   let isFromBehind = false;
+  /** What was last asked to be followed; the page that holds it may still be sliding in. */
+  let followed = -1;
 
   const show = () => spotlight.show(stops[current] ?? []);
   const showScrolled = (view: PageView) => {
@@ -55,12 +57,13 @@ export function focus(reader: Reader): Feature {
         showScrolled(view);
         return;
       }
-      const { start } = view.shownRange();
+      const { start, end } = view.shownRange();
+      const wanted = followed >= start && followed < end ? followed : reader.place.offset;
       const share = stops.length ? current / stops.length : 0;
       stops = stopsOf(view);
       // The same page in another layout, or with something drawn into it: the reader is still about there.
       if (start === pageStart) current = Math.round(share * stops.length);
-      else current = isFromBehind ? stops.length - 1 : stopAt(view, reader.place.offset, stops);
+      else current = isFromBehind ? stops.length - 1 : Math.max(0, stopAt(view, wanted, stops));
       pageStart = start;
       isFromBehind = false;
       show();
@@ -68,10 +71,18 @@ export function focus(reader: Reader): Feature {
     step: (direction) => {
       if (!reader.view || reader.view.isScrolled) return false;
       isFromBehind = direction < 0 && current === 0;
+      followed = -1;
       if (!stops[current + direction]) return false;
       current += direction;
       show();
       return true;
+    },
+    attend: (view, span) => {
+      followed = Math.max(span.start, view.shownRange().start);
+      const stop = view.isScrolled ? -1 : stopAt(view, followed, stops);
+      if (stop < 0) return;
+      current = stop;
+      show();
     },
     close: () => spotlight.close(),
   };
@@ -115,19 +126,26 @@ function paragraphStops(view: PageView): Stop[] {
     columns.set(line.column, [...(columns.get(line.column) ?? []), line]);
   }
   close();
-  return stops;
+  return stops.map((stop, i) => stop.map((box) => withTail(view, box, stops[i + 1]?.[0])));
+}
+
+/** Up to the next paragraph: a translation below this one belongs to it. */
+function withTail(view: PageView, box: Box, next: Box | undefined): Box {
+  const { inset, height } = view.geometry;
+  if (view.flow === "vertical") {
+    return { ...box, left: next ? Math.min(box.left, next.right + margin) : inset };
+  }
+  const isBelow = next && next.left === box.left && next.top >= box.top;
+  return { ...box, bottom: Math.max(box.bottom, isBelow ? next.top - margin : inset + height) };
 }
 
 function stopAt(view: PageView, offset: number, stops: Stop[]): number {
   const [box] = boxesOf(view, { start: offset, end: offset + 1 });
-  if (!box) return 0;
+  if (!box) return -1;
   const x = (box.left + box.right) / 2;
   const y = (box.top + box.bottom) / 2;
   const holds = ({ left, top, right, bottom }: Box) => x >= left && x <= right && y >= top && y <= bottom;
-  return Math.max(
-    0,
-    stops.findIndex((stop) => stop.some(holds)),
-  );
+  return stops.findIndex((stop) => stop.some(holds));
 }
 
 function widen(view: PageView, lines: Line[]): Box {

@@ -64,7 +64,9 @@ export function speech(reader: Reader): Feature {
       await reader.goTo({ section: view.text.index, offset: spoken.start });
     }
     const now = reader.view;
-    if (now && !drawn.get(now)?.length) draw(now, now.piece);
+    if (!now) return;
+    if (!drawn.get(now)?.length) draw(now, now.piece);
+    for (const feature of reader.features) feature.attend?.(now, spoken);
   };
 
   const textsFromPage = async () => {

@@ -46,11 +46,7 @@ export function translation(reader: Reader): Feature {
       }
       const host = hostOf(view, span);
       if (host.dataset.pavrikTranslation === translated) continue;
-      if (mode === "target" && host.dataset.pavrikTranslation === undefined) {
-        addMarks(view, [span], (mark) => {
-          mark.className = "pavrik-source";
-        });
-      }
+      if (mode === "target" && host.dataset.pavrikTranslation === undefined) hideSource(view, span);
       host.className = "pavrik-translation-host";
       host.dataset.pavrikTranslation = translated;
     }
@@ -129,6 +125,18 @@ function around(view: PageView): Span {
     start: Math.max(view.piece.start, start - length),
     end: Math.min(view.piece.end, start + (1 + pagesAhead) * length),
   };
+}
+
+/** Hidden text keeps its place on the page, so that positions in it do too. */
+function hideSource(view: PageView, span: Span): void {
+  const marks = addMarks(view, [span], (mark) => {
+    mark.className = "pavrik-source";
+  });
+  for (const mark of marks) {
+    for (const reading of mark.closest("ruby")?.querySelectorAll("rt,rp") ?? []) {
+      reading.classList.add("pavrik-source");
+    }
+  }
 }
 
 /** An empty element right behind a paragraph's text, within its block; its looks come from its attributes. */

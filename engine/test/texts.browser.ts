@@ -316,6 +316,24 @@ it("indents paragraphs alike, but no pictures", async () => {
   expect(plain).toBeGreaterThan(30);
 });
 
+it("lets the paragraph stand out that is read aloud", async () => {
+  const reading = await open({ isParagraphMode: "yes" });
+  const openings = () =>
+    reading.page.evaluate(() =>
+      [...document.querySelectorAll("div")].map(({ style }) => style.clipPath).join(""),
+    );
+  const before = await openings();
+  await reading.call("highlightAudioNode", "One line another line.", "color: red");
+  await reading.call("getProgress");
+  const after = await openings();
+  expect(after).not.toBe(before);
+  await reading.call("next");
+  await reading.settled();
+  await reading.call("prev");
+  await reading.settled();
+  expect(await openings()).toBe(after);
+});
+
 describe("a place stays on its words", () => {
   let bookLocation: BookLocation;
   let word = "";
