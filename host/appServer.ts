@@ -86,6 +86,9 @@ export class AppServer {
       if (!this.isFromApp(request) || !this.knowsSecret(key)) return answer(response, 403, "Not for you");
       if (url.pathname.startsWith("/files/")) {
         response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
+        // An address that names the file's version is never used for another one.
+        if (url.searchParams.has("v"))
+          response.setHeader("Cache-Control", "private, max-age=86400, immutable");
         const address = `file:///${url.pathname.slice("/files/".length)}`;
         return serveFile(request, response, this.parts.paths.forRead(address));
       }

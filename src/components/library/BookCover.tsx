@@ -2,10 +2,11 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
+import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import { Picture } from "@/device/picture";
 import type { Book } from "@/kit/records";
-import { useCover, useIsLocal } from "@/stores/libraryFiles";
+import { shrinkCover, useCover, useIsLocal } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../Text";
 import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";
@@ -41,6 +42,9 @@ export function SmallBookCover({ book }: { book: Book }) {
 function CoverPicture({ book, isSmall }: { book: Book; isSmall?: boolean }) {
   const { colors } = useTheme();
   const cover = useCover(book.key);
+  useEffect(() => {
+    if (cover) shrinkCover(book.key);
+  }, [book.key, cover]);
   if (cover) {
     const size = isSmall ? { width: 53, height: 73 } : { width: COVER_WIDTH - 2, height: COVER_HEIGHT - 2 };
     return (

@@ -19,14 +19,17 @@ export async function openBook(book: Book): Promise<void> {
   const { refreshing, defaultSyncOption, setBookDownloadProgress } = useManagerStore.getState();
   const showProgress = (progress: number | null) => setBookDownloadProgress(book.key, progress);
   try {
-    if (!isLocal(book)) {
+    const wasLocal = isLocal(book);
+    if (!wasLocal) {
       if (refreshing) {
         toast.loading(i18n.t("Syncing, please wait"), { id: "syncing", duration: 3_000 });
         return;
       }
       showProgress(0);
     }
-    if (await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress)) showInReader(book);
+    if (!(await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress))) return;
+    if (!wasLocal) void fetchLibraryFiles();
+    showInReader(book);
   } finally {
     busyBooks.delete(book.key);
     showProgress(null);
