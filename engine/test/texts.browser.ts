@@ -316,6 +316,22 @@ it("indents paragraphs alike, but no pictures", async () => {
   expect(plain).toBeGreaterThan(30);
 });
 
+it("speeds from word to word once it is started, over the page's end, until the page is touched", async () => {
+  const reading = await open({ isSpeedReading: "yes", speedReadingSpeed: 600 }, 1);
+  const { clock } = reading.page;
+  await clock.install();
+  await clock.runFor(30_000);
+  expect(await reading.settled(0)).toEqual([]);
+  await reading.page.click("button");
+  await clock.runFor(30_000);
+  await reading.next("page-changed");
+  await reading.page.mouse.click(200, 300);
+  await reading.call("getProgress");
+  await reading.settled(0);
+  await clock.runFor(60_000);
+  expect(await reading.settled(0)).toEqual([]);
+});
+
 it("lets the paragraph stand out that is read aloud", async () => {
   const reading = await open({ isParagraphMode: "yes" });
   const openings = () =>
