@@ -1,5 +1,5 @@
-// The catalogues against each other, and the keys in the code against them. A text that no catalogue has yet stands in
-// `extra.en.json`.
+// The catalogues against each other, and the keys in the code against them. `extra/` holds the texts that this app has
+// beside the shared catalogue.
 
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -11,7 +11,7 @@ type Catalogue = Record<string, string>;
 const here = import.meta.dirname;
 const textOf = (name: string) => readFileSync(join(here, `${name}.json`), "utf8");
 const english: Catalogue = JSON.parse(textOf("en"));
-const extra: Catalogue = JSON.parse(textOf("extra.en"));
+const extra: Catalogue = JSON.parse(textOf("extra/en"));
 
 /** Shown as they are, in English and in most other languages. */
 const plainKeys = ["Member login", "Syncing, please wait"];
@@ -84,11 +84,17 @@ it.each(languages.map(({ code }) => code))("has a sound catalogue %s", (code) =>
   const written = [...source.matchAll(/^\s*("(?:[^"\\]|\\.)*"):/gm)].map(([, key = ""]) => JSON.parse(key));
   expect(written.filter((key, at) => written.indexOf(key) !== at)).toEqual([]);
 
-  const known = new Set([...Object.keys(english), ...Object.keys(extra), ...plainKeys]);
+  const known = new Set([...Object.keys(english), ...plainKeys]);
   expect(Object.keys(catalogue).filter((key) => !known.has(key))).toEqual([]);
   const missing = Object.keys(english).filter((key) => !Object.hasOwn(catalogue, key));
   expect(missing.sort()).toEqual([...(leftToEnglish[code] ?? [])].sort());
   expect(Object.entries(catalogue).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
+});
+
+it.each(languages.map(({ code }) => code))("has every other text of the app in %s", (code) => {
+  const own: Catalogue = JSON.parse(textOf(`extra/${code}`));
+  expect(Object.keys(own).sort()).toEqual(Object.keys(extra).sort());
+  expect(Object.entries(own).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
 });
 
 it("knows every text that the code asks for", () => {

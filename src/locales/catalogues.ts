@@ -1,38 +1,41 @@
 // The text catalogues. Only English comes with the app's first script; each other one is fetched when it is chosen.
 
 import english from "./en.json";
+import englishExtra from "./extra/en.json";
 import type { LanguageCode } from "./languages";
 
 export type Catalogue = Readonly<Record<string, string>>;
 
-export const englishCatalogue: Catalogue = english;
+export const englishCatalogue: Catalogue = { ...english, ...englishExtra };
 
+/** A language's texts: the catalogue that all its users share, and those that this app has beside it. */
 export const catalogueLoaders: Record<LanguageCode, () => Promise<Catalogue>> = {
-  en: async () => english,
-  zhCN: () => import("./zhCN.json").then(textsOf),
-  slSI: () => import("./slSI.json").then(textsOf),
-  zhTW: () => import("./zhTW.json").then(textsOf),
-  ja: () => import("./ja.json").then(textsOf),
-  ko: () => import("./ko.json").then(textsOf),
-  fr: () => import("./fr.json").then(textsOf),
-  de: () => import("./de.json").then(textsOf),
-  es: () => import("./es.json").then(textsOf),
-  it: () => import("./it.json").then(textsOf),
-  pt: () => import("./pt.json").then(textsOf),
-  ru: () => import("./ru.json").then(textsOf),
-  ar: () => import("./ar.json").then(textsOf),
-  hi: () => import("./hi.json").then(textsOf),
-  id: () => import("./id.json").then(textsOf),
-  tr: () => import("./tr.json").then(textsOf),
-  vi: () => import("./vi.json").then(textsOf),
-  th: () => import("./th.json").then(textsOf),
-  nl: () => import("./nl.json").then(textsOf),
-  pl: () => import("./pl.json").then(textsOf),
-  sv: () => import("./sv.json").then(textsOf),
-  ms: () => import("./ms.json").then(textsOf),
+  en: async () => englishCatalogue,
+  zhCN: () => join(import("./zhCN.json"), import("./extra/zhCN.json")),
+  slSI: () => join(import("./slSI.json"), import("./extra/slSI.json")),
+  zhTW: () => join(import("./zhTW.json"), import("./extra/zhTW.json")),
+  ja: () => join(import("./ja.json"), import("./extra/ja.json")),
+  ko: () => join(import("./ko.json"), import("./extra/ko.json")),
+  fr: () => join(import("./fr.json"), import("./extra/fr.json")),
+  de: () => join(import("./de.json"), import("./extra/de.json")),
+  es: () => join(import("./es.json"), import("./extra/es.json")),
+  it: () => join(import("./it.json"), import("./extra/it.json")),
+  pt: () => join(import("./pt.json"), import("./extra/pt.json")),
+  ru: () => join(import("./ru.json"), import("./extra/ru.json")),
+  ar: () => join(import("./ar.json"), import("./extra/ar.json")),
+  hi: () => join(import("./hi.json"), import("./extra/hi.json")),
+  id: () => join(import("./id.json"), import("./extra/id.json")),
+  tr: () => join(import("./tr.json"), import("./extra/tr.json")),
+  vi: () => join(import("./vi.json"), import("./extra/vi.json")),
+  th: () => join(import("./th.json"), import("./extra/th.json")),
+  nl: () => join(import("./nl.json"), import("./extra/nl.json")),
+  pl: () => join(import("./pl.json"), import("./extra/pl.json")),
+  sv: () => join(import("./sv.json"), import("./extra/sv.json")),
+  ms: () => join(import("./ms.json"), import("./extra/ms.json")),
 };
 
-/** Bundlers disagree on where the content of a JSON module stands. */
-function textsOf(module: object): Catalogue {
-  return "default" in module ? (module.default as Catalogue) : (module as Catalogue);
+async function join(...modules: Promise<object>[]): Promise<Catalogue> {
+  // Bundlers disagree on where the content of a JSON module stands.
+  const texts = (await Promise.all(modules)).map((module) => ("default" in module ? module.default : module));
+  return Object.assign({}, ...texts);
 }
