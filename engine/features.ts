@@ -7,7 +7,9 @@ import { focus } from "./features/focus";
 import { hyphens } from "./features/hyphens";
 import { indent } from "./features/indent";
 import { keys } from "./features/keys";
+import { links } from "./features/links";
 import { notes } from "./features/notes";
+import { pictures } from "./features/pictures";
 import { scrolling } from "./features/scrolling";
 import { search } from "./features/search";
 import { selection } from "./features/selection";
@@ -30,7 +32,9 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   speech,
   focus,
   speedReading,
+  links,
   notes,
+  pictures,
   search,
   selection,
   keys,

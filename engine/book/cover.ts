@@ -40,7 +40,7 @@ async function frontPicture(book: Book): Promise<Blob | null> {
   return size && size.width >= 200 && size.height >= 250 ? picture : null;
 }
 
-function pictureSource(picture: Element | null): string | null {
+export function pictureSource(picture: Element | null): string | null {
   if (!picture) return null;
   return picture.getAttribute("src") ?? picture.getAttribute("href") ?? picture.getAttributeNS(xlink, "href");
 }
@@ -50,12 +50,22 @@ async function pictureAt(book: Book, base: string, source: string): Promise<Blob
   return isOutside(source) ? null : book.resource(resolvePath(base, source).path);
 }
 
-async function toDataUrl(picture: Blob): Promise<string> {
+/** A picture as a data URL. Drawings come as pictures of dots, which every view can show. */
+export async function pictureUrl(picture: Blob): Promise<string> {
+  const typed = await withType(picture);
+  return typed.type === "image/svg+xml" ? drawSvg(await typed.text()) : readAsUrl(typed);
+}
+
+async function withType(picture: Blob): Promise<Blob> {
   const bytes = new Uint8Array(await picture.arrayBuffer());
-  const type = pictureType(bytes);
-  if (type === "image/svg+xml") return drawSvg(new TextDecoder().decode(bytes));
-  const typed = new Blob([bytes], { type });
-  if (plainTypes.includes(type) && bytes.length < largeFile) return readAsUrl(typed);
+  return new Blob([bytes], { type: pictureType(bytes) });
+}
+
+async function toDataUrl(picture: Blob): Promise<string> {
+  const typed = await withType(picture);
+  const { type, size } = typed;
+  if (type === "image/svg+xml") return drawSvg(await typed.text());
+  if (plainTypes.includes(type) && size < largeFile) return readAsUrl(typed);
   const image = await createImageBitmap(typed);
   const scale = Math.min(1, longestEdge / Math.max(image.width, image.height));
   return draw(image, image.width * scale, image.height * scale, "image/jpeg");
@@ -94,6 +104,8 @@ async function drawSvg(text: string): Promise<string> {
   const width = boxWidth || Number.parseFloat(root.getAttribute("width") ?? "") || 600;
   const height = boxHeight || Number.parseFloat(root.getAttribute("height") ?? "") || 800;
   const scale = 1200 / Math.max(width, height);
+  // Without a box of its own a drawing does not grow with its frame.
+  if (!boxWidth) root.setAttribute("viewBox", `0 0 ${width} ${height}`);
   root.setAttribute("width", String(width * scale));
   root.setAttribute("height", String(height * scale));
   const image = new Image();

@@ -106,9 +106,9 @@ export function selection(reader: Reader): Feature {
     attach: (view) => {
       view.document.addEventListener("selectionchange", () => watchChanges(view));
       watchPresses(view.document);
-      // A selection that is drawn past the edge pulls the page along.
+      // A selection that is drawn past the edge, or the focus on a link there, pulls the page along.
       view.document.addEventListener("scroll", () => {
-        if (reader.view === view && !view.isScrolled && selected()) view.turnTo(view.page);
+        if (reader.view === view && !view.isScrolled) view.turnTo(view.page);
       });
       view.document.addEventListener("keydown", (event) => {
         const now = selected();

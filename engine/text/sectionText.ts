@@ -152,8 +152,8 @@ export class SectionText extends UnitList {
     return this.offsetOf(element, 0);
   }
 
-  /** Offset of the element with this id or anchor name. */
-  offsetOfId(id: string): number | null {
+  /** The element with this id or anchor name. */
+  elementOfId(id: string): Element | null {
     const names = [id];
     try {
       names.push(decodeURIComponent(id));
@@ -163,9 +163,14 @@ export class SectionText extends UnitList {
     for (const name of names) {
       const element =
         this.document.getElementById(name) ?? this.document.querySelector(`[name="${CSS.escape(name)}"]`);
-      if (element && this.root.contains(element)) return this.offsetOfElement(element);
+      if (element && this.root.contains(element)) return element;
     }
     return null;
+  }
+
+  offsetOfId(id: string): number | null {
+    const element = this.elementOfId(id);
+    return element && this.offsetOfElement(element);
   }
 
   cfiAt(offset: number): string {

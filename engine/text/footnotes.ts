@@ -1,0 +1,69 @@
+// Telling footnotes from other links. Newer books say what is one; for the rest a note's sign, and where it
+// stands, have to do.
+
+import { blockOf } from "./blocks";
+import { isText } from "./sectionText";
+
+const noteType = /\b(foot|end|rear)?note\b/;
+/** A number, a letter or a star, in brackets or not. */
+const sign = /^[^\p{L}\p{N}]*(\p{N}{1,4}|\p{L}|[ivx]{1,5}|注|註)?[^\p{L}\p{N}]*$/iu;
+
+/** The note that a link in the text means, as plain markup; null for a link that leads somewhere. */
+export function footnoteOf(link: Element, target: Element): string | null {
+  const typed = target.closest("aside, li, div, p, section, dd, td, span, a");
+  const isTyped = typeOf(link).includes("noteref") || (typed !== null && noteType.test(typeOf(typed)));
+  if (!isTyped && !isSign(link)) return null;
+  const note = noteAt(target);
+  if (!note || (!isTyped && !beginsWith(note, target))) return null;
+  return markupOf(note).trim() || null;
+}
+
+function typeOf(element: Element): string {
+  return `${element.getAttribute("epub:type") ?? ""} ${element.getAttribute("role") ?? ""}`;
+}
+
+/** A sign follows a word. What begins a line is a heading's number, or the way back from a note. */
+function isSign(link: Element): boolean {
+  const text = link.textContent ?? "";
+  if (!sign.test(text) || (!text.trim() && !link.querySelector("img"))) return false;
+  return Boolean(textBefore(blockOf(link), link).trim());
+}
+
+function noteAt(target: Element): Element | null {
+  const typed = target.closest("aside, li, div, p, section, dd, td");
+  if (typed && noteType.test(typeOf(typed))) return typed;
+  let block = blockOf(target);
+  if (block.localName === "td") return block.closest("tr") ?? block;
+  // The anchor may stand by itself before its note, or beside it.
+  if (block.localName === "dt" || !block.textContent?.trim()) block = block.nextElementSibling ?? block;
+  const isChapter = block.localName === "body" || block.querySelector("h1, h2, h3, h4, h5, h6") !== null;
+  return isChapter || /^h[1-6]$/.test(block.localName) ? null : block;
+}
+
+function beginsWith(note: Element, target: Element): boolean {
+  return !note.contains(target) || !textBefore(note, target).replace(/[^\p{L}]+/gu, "");
+}
+
+function textBefore(block: Element, element: Element): string {
+  const range = block.ownerDocument.createRange();
+  range.setStart(block, 0);
+  range.setEndBefore(element === block ? (block.firstChild ?? block) : element);
+  return range.toString();
+}
+
+const kept = new Set(["b", "em", "i", "strong", "sub", "sup"]);
+const lines = new Set(["br", "blockquote", "dd", "div", "li", "p", "td", "tr"]);
+const dropped = new Set(["rp", "rt", "script", "style", "template"]);
+
+/** Text and emphasis without any attribute; a line for each paragraph. */
+function markupOf(node: Node): string {
+  if (isText(node)) {
+    const text = node.data.replace(/\s+/g, " ");
+    return text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;");
+  }
+  const name = node.nodeName.toLowerCase();
+  if (dropped.has(name) || (name === "a" && !/[\p{L}\p{N}]/u.test(node.textContent ?? ""))) return "";
+  const inner = [...node.childNodes].map(markupOf).join("");
+  if (kept.has(name)) return `<${name}>${inner}</${name}>`;
+  return lines.has(name) ? `${inner.trim()}\n` : inner;
+}
