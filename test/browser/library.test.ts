@@ -1,9 +1,10 @@
 import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { strToU8 } from "fflate";
+import { strToU8, zipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub } from "../../engine/test/makeEpub";
+import { makeBookFolder } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
 
@@ -17,6 +18,8 @@ function novel(title: string): Uint8Array {
   const text = { name: "one.xhtml", title: "One", body: "<p>It was a quiet evening.</p>" };
   return makeEpub({ title, chapters: [cover, text], files: { "cover.svg": drawing } });
 }
+
+const dot = Buffer.from("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==", "base64");
 
 /** As from the system's file manager. */
 async function dropFiles(page: Page, files: Record<string, Uint8Array>): Promise<void> {
@@ -39,27 +42,30 @@ it("makes books of dropped files, and names what is none", async () => {
   await dropFiles(page, {
     "evening.epub": evening,
     "notes from the sea.txt": strToU8("Chapter 1\n\nThe sea was calm.\n"),
+    "comic.cbz": zipSync({ "page 10.gif": strToU8("no picture"), "Page 2.gif": dot }),
     "broken.epub": strToU8("This is no book."),
     "song.mp3": strToU8("Nor is this."),
   });
   await page.getByRole("button", { name: "Confirm" }).click();
-  await page.getByText("Total 2 books").waitFor();
+  await page.getByText("Total 3 books").waitFor();
   const names = (await page.getByRole("button", { name: /evening|sea/ }).allTextContents()).join();
   expect(names).toContain("A quiet evening");
   expect(names).toContain("notes from the sea");
 
-  // The covers of the list itself, and what came of the files.
-  const covers = page.locator(`img[src*="/documents/cover/"]`);
-  await covers.first().waitFor();
-  expect(
-    await covers.first().evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth)),
-  ).toBeGreaterThan(100);
-  expect(filesIn("book").map((name) => name.split(".")[1])).toEqual(["epub", "txt"]);
-  expect(filesIn("cover")).toHaveLength(1);
+  const cover = page
+    .getByRole("button", { name: /quiet evening/ })
+    .locator("img")
+    .last();
+  const width = await cover.evaluate((image: HTMLImageElement) =>
+    image.decode().then(() => image.naturalWidth),
+  );
+  expect(width).toBeGreaterThan(100);
+  expect(filesIn("book").map((name) => name.split(".")[1])).toEqual(["epub", "txt", "cbz"]);
+  expect(filesIn("cover").map((name) => name.split(".")[1])).toEqual(["png", "gif"]);
 
   await dropFiles(page, { "again.epub": evening });
   await page.getByText("This book already exists: A quiet evening").waitFor();
-  expect(filesIn("book")).toHaveLength(2);
+  expect(filesIn("book")).toHaveLength(3);
 });
 
 it("has whole books only when an import is left half-way", async () => {
@@ -92,4 +98,12 @@ it("takes the files that it was started with", async () => {
   writeFileSync(file, novel("A quiet evening"));
   host.open([file]);
   await page.getByText("Total 1 books").waitFor();
+});
+
+it("goes on with the last book when people wish so", async () => {
+  const folder = await makeBookFolder(novel("A quiet evening"), { isOpenLastBook: "yes" });
+  app = await openApp({}, folder);
+  await app.page.waitForURL("**/reader");
+  await app.page.goBack();
+  await app.page.getByText("Total 1 books").waitFor();
 });

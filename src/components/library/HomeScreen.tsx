@@ -2,7 +2,8 @@
 
 import { type Theme, useTheme } from "expo-router/react-navigation";
 import { useMemo } from "react";
-import { RefreshControl, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
+import { RefreshControl } from "@/device/refreshControl";
 import { ConfigService } from "@/kit/configService";
 import { useT } from "@/locales/i18n";
 import { type LibraryEntry, useBookStore } from "@/stores/bookStore";
@@ -18,6 +19,7 @@ import { useLibrary } from "./useLibrary";
 
 export function HomeScreen() {
   const t = useT();
+  const { colors } = useTheme();
   const isLoaded = useLibrary();
   useLaunch();
   const entries = useHomeEntries();
@@ -35,6 +37,7 @@ export function HomeScreen() {
             refreshing={isSyncing && !isQuiet}
             onRefresh={() => useManagerStore.getState().setRefreshing(true)}
             title={t("Pull to refresh...")}
+            tintColor={colors.text}
           />
         )
       }

@@ -131,7 +131,7 @@ async function confirmShelfDeletion(): Promise<void> {
   const name = useManagerStore.getState().currentShelfName;
   if (!name) return;
   const answer = await openListSheet({
-    title: i18n.t("Delete") + name,
+    title: i18n.t("Delete {{name}}", { name }),
     list: [
       { label: "Confirm deletion", value: "yes" },
       { label: "Cancel", value: "no" },
