@@ -71,6 +71,6 @@ function tapToTurn(session: ReadingSession, step: 1 | -1): void {
 /** A book's links lead out of the app only where people expect it. */
 async function openLink(href: string): Promise<void> {
   if (!/^(https?|mailto|tel):/i.test(href)) return;
-  if (!(await openConfirmSheet(`${i18n.t("Open")} ${href}`, "openLink"))) return;
+  if (!(await openConfirmSheet(i18n.t("Open {{address}}", { address: href }), "openLink"))) return;
   await Linking.openURL(href).catch((error) => console.error("The link could not be opened", error));
 }
