@@ -35,13 +35,8 @@ export function taps(reader: Reader): Feature {
   return {
     attach: (view) => {
       const doc = view.document;
-      let hadSelection = false;
-      doc.addEventListener("pointerdown", () => {
-        hadSelection = hasSelection(doc);
-      });
       doc.addEventListener("click", (event) => {
-        // Links, pictures and notes have stopped theirs before, and a press that ends a selection is none.
-        if (hadSelection || hasSelection(doc)) return;
+        // Links, pictures, notes and what ends a selection have stopped theirs before.
         const { left, top } = view.frame.getBoundingClientRect();
         tap(event.clientX + left, event.clientY + top);
       });

@@ -103,6 +103,18 @@ it("tells what is selected and where, and when that ends", async () => {
   expect(await reading.settled(400)).toEqual([]);
 });
 
+it("leaves a selection alone while the page is being read aloud", async () => {
+  const reading = await open();
+  await select(reading, "cat", "old");
+  const selected = () => inText(reading, (doc) => String(doc.getSelection()));
+  const before = await selected();
+  for (const sentence of ["The cat sat on the old mat.", "It’s the cat’s own mat."]) {
+    await reading.call("highlightAudioNode", sentence, "background: red");
+    expect(await reading.settled(400)).toEqual([]);
+    expect(await selected()).toBe(before);
+  }
+});
+
 const onClick = `(event) => ReactNativeWebView.postMessage(JSON.stringify({ event: "click-note", noteKey: event.target.dataset.key }))`;
 const draw = (reading: Reading, operation: "createOneNote" | "renderHighlighters", note: NoteRecord) =>
   reading.page.evaluate(

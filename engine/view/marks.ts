@@ -18,6 +18,7 @@ export function addMarks<S extends Span>(
   dress: (mark: HTMLElement, span: S) => void,
 ): HTMLElement[] {
   const made: HTMLElement[] = [];
+  const selectAgain = keepSelection(view);
   const list = view.units;
   const { piece } = view;
   const open = spans
@@ -45,8 +46,28 @@ export function addMarks<S extends Span>(
     }
     while ((open[first]?.end ?? Number.POSITIVE_INFINITY) <= end) first++;
   }
-  if (made.length) view.changed();
+  if (made.length) {
+    view.changed();
+    selectAgain();
+  }
   return made;
+}
+
+/** Text that is taken apart or moved falls out of the reader's selection. */
+function keepSelection(view: PageView): () => void {
+  const chosen = view.document.getSelection();
+  if (!chosen?.rangeCount || chosen.isCollapsed) return () => undefined;
+  const spanOf = ({ startContainer, startOffset, endContainer, endOffset }: Range): Span => ({
+    start: view.units.offsetOf(startContainer, startOffset),
+    end: view.units.offsetOf(endContainer, endOffset),
+  });
+  const { start, end } = spanOf(chosen.getRangeAt(0));
+  return () => {
+    const now = chosen.rangeCount ? spanOf(chosen.getRangeAt(0)) : null;
+    if (start >= end || (now?.start === start && now.end === end)) return;
+    chosen.removeAllRanges();
+    chosen.addRange(view.rangeOf(start, end));
+  };
 }
 
 /** Marks in one text, all at once: a chapter may get thousands of them. */
@@ -129,12 +150,14 @@ export function insertMarks(view: PageView, offsets: number[], className: string
 }
 
 export function removeMarks(view: PageView, marks: Iterable<Element>): void {
+  const selectAgain = keepSelection(view);
   for (const mark of marks) {
     const parent = mark.parentNode;
     mark.replaceWith(...mark.childNodes);
     parent?.normalize();
   }
   view.changed();
+  selectAgain();
 }
 
 /** A replaced word is seen behind its hidden text: a mark that is to show there goes around both. */
