@@ -60,6 +60,14 @@ export class FixedReader extends Reader {
     this.#filled.set(view, page);
   }
 
+  protected override async lookAhead(view: PageView): Promise<void> {
+    const next = Math.max(...this.strip.pagesWith(view.text.index)) + 1;
+    if (next >= this.strip.count || this.strip.isScrolled) return;
+    await this.run(async () => {
+      for (const page of this.strip.pagesWith(next)) await this.#fillPage(page);
+    });
+  }
+
   protected override reveal(view: PageView): void {
     const page = view.text.index;
     this.strip.reveal(this.strip.pagesWith(page));

@@ -20,6 +20,9 @@ import { copyPiece, cutPieces } from "./view/pieces";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
 
+/** The page that was turned to is painted first. */
+const aheadDelay = 60;
+
 export interface Scroller {
   isAtEnd: boolean;
   room(): { before: number; after: number; screen: number };
@@ -44,6 +47,8 @@ export class Reader {
   #isRelaid = true;
   #shownSection = -1;
   #queue: Promise<unknown> = Promise.resolve();
+  /** The piece that the reader will probably turn to, ready for its frame. */
+  #ahead: { text: SectionText; piece: Span; content: Promise<PieceContent> } | undefined;
   readonly #texts = new Map<number, Promise<SectionText>>();
   readonly #pieces = new WeakMap<SectionText, Span[]>();
   #pageCounts = new Map<number, number>();
@@ -282,11 +287,25 @@ export class Reader {
     const current = this.view;
     if (current?.holds(text, piece)) return current;
 
-    const content = await this.prepare(text, piece);
+    const ready = this.#ahead?.text === text && this.#ahead.piece === piece ? this.#ahead.content : undefined;
+    this.#ahead = undefined;
+    const content = (await ready?.catch(() => undefined)) ?? (await this.prepare(text, piece));
     const view = await this.stage.spare((fresh) => this.attach(fresh));
     await this.fill(view, content, this.geometry);
     this.#countPages(view);
     return view;
+  }
+
+  /** Reads the next piece or chapter while the reader is on the last pages before it. */
+  protected async lookAhead(view: PageView): Promise<void> {
+    if (view.isScrolled || view.pageCount - view.page > 2 || this.#isClosed || this.view !== view) return;
+    const next = await this.#beyond(view, 1);
+    if (!next) return;
+    const text = await this.textOf(next.section);
+    const piece = this.#piecesOf(text)[next.piece];
+    if (!piece || this.#isClosed || (this.#ahead?.text === text && this.#ahead.piece === piece)) return;
+    this.#ahead = { text, piece, content: this.prepare(text, piece) };
+    this.#ahead.content.catch(() => undefined);
   }
 
   /** Lays a piece out in a frame, with all that the features draw. */
@@ -376,6 +395,7 @@ export class Reader {
     }
     post({ event: "page-changed", bookLocation, progress, pageRange: view.shownRange() });
     for (const feature of this.features) feature.moved?.(view);
+    setTimeout(() => this.lookAhead(view).catch(() => undefined), aheadDelay);
   }
 
   /** Pages of the chapter. Pieces that were never laid out count by the length of their text. */

@@ -12,7 +12,7 @@ window.bench = async (url, css, isSearching) => {
   const after = (act) =>
     new Promise((resolve, reject) => {
       const begin = performance.now();
-      setTimeout(() => reject(new Error("The view did not answer")), 20_000);
+      setTimeout(() => reject(new Error("The view did not answer")), 60_000);
       view.addEventListener("relocate", () => resolve(performance.now() - begin), { once: true });
       act();
     });

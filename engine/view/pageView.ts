@@ -36,6 +36,8 @@ export class PageView {
   #units: UnitList | undefined;
   #sheetTexts: string[] = [];
   #pages: number | undefined;
+  /** Where pages start, as far as it was asked. */
+  readonly #starts = new Map<number, number>();
   #page = 0;
   /** Shows the latest turn within the page, for the eye only. */
   sliding: Animation | undefined;
@@ -165,7 +167,12 @@ export class PageView {
   /** To be called after any change of the shown tree. */
   changed(): void {
     this.#units = undefined;
+    this.#remeasure();
+  }
+
+  #remeasure(): void {
     this.#pages = undefined;
+    this.#starts.clear();
   }
 
   /** The shown copy's text nodes and pictures; offsets are those of the whole document's own text. */
@@ -179,7 +186,7 @@ export class PageView {
     this.document.body.getBoundingClientRect();
     const loading = [...this.document.fonts].filter((font) => font.status === "loading");
     await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
-    if (loading.length) this.#pages = undefined;
+    if (loading.length) this.#remeasure();
     if (this.geometry.mode === "page") return;
     this.#fitNotes();
     this.#fitPicture();
@@ -219,7 +226,7 @@ export class PageView {
       const formula = formulas[i];
       if (formula && share > 0 && share < 1) formula.style.fontSize = `${Math.floor(share * 98)}%`;
     }
-    this.#pages = undefined;
+    this.#remeasure();
   }
 
   /** The DOM range of [start, end) of the document's own text, as far as it is on show here. */
@@ -300,7 +307,12 @@ export class PageView {
   startOf(page: number): number {
     if (page <= 0) return this.#firstFrom(Number.NEGATIVE_INFINITY);
     if (page >= this.pageCount) return this.piece.end;
-    return this.#firstFrom(page * this.#step - this.geometry.gap / 2 - 1);
+    let start = this.#starts.get(page);
+    if (start === undefined) {
+      start = this.#firstFrom(page * this.#step - this.geometry.gap / 2 - 1);
+      this.#starts.set(page, start);
+    }
+    return start;
   }
 
   /** Text on show: [start, end) offsets. */

@@ -68,7 +68,8 @@ export class Stage {
   reveal(view: PageView): void {
     this.current = view;
     this.clear();
-    if (this.#views.length < 2) prepareFrame();
+    // The second frame is made when the first page has been seen.
+    if (this.#views.length < 2) setTimeout(prepareFrame, 100);
     for (const other of this.#views) other.frame.style.visibility = other === view ? "visible" : "hidden";
   }
 
