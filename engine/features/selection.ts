@@ -70,13 +70,19 @@ export function selection(reader: Reader): Feature {
   };
 
   /** A press that begins while text is selected ends the selection and means nothing else. */
-  const watchPresses = (target: Document, signal?: AbortSignal) => {
+  const watchPresses = (target: Document, view?: PageView, signal?: AbortSignal) => {
+    // The browser tells of a new selection only later.
+    const look = () => {
+      const here = view ? readSelection(view) : null;
+      if (here) owner = view;
+      return here ?? selected();
+    };
     const options = { capture: true, signal };
     let before: Selected | null = null;
     const press = () => {
       isHeld = true;
       clearTimeout(rest);
-      before = selected();
+      before = look();
     };
     const release = () => {
       isHeld = false;
@@ -90,7 +96,7 @@ export function selection(reader: Reader): Feature {
     target.addEventListener(
       "click",
       (event) => {
-        const now = selected();
+        const now = look();
         if (!now && !before) return;
         event.stopPropagation();
         if (before && (!now || isSame(now, before))) dismiss(before);
@@ -100,12 +106,12 @@ export function selection(reader: Reader): Feature {
     );
   };
   const closing = new AbortController();
-  watchPresses(document, closing.signal);
+  watchPresses(document, undefined, closing.signal);
 
   return {
     attach: (view) => {
       view.document.addEventListener("selectionchange", () => watchChanges(view));
-      watchPresses(view.document);
+      watchPresses(view.document, view);
       // A selection that is drawn past the edge, or the focus on a link there, pulls the page along.
       view.document.addEventListener("scroll", () => {
         if (reader.view === view && !view.isScrolled) view.turnTo(view.page);

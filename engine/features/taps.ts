@@ -35,7 +35,14 @@ export function taps(reader: Reader): Feature {
   return {
     attach: (view) => {
       const doc = view.document;
+      let isTapping = false;
+      doc.addEventListener("mousedown", (event) => {
+        if (event.detail < 2) isTapping = false;
+        // Who clicks on quickly turns pages: no word is to be selected by the second click.
+        if (isTapping) event.preventDefault();
+      });
       doc.addEventListener("click", (event) => {
+        isTapping = zones !== undefined;
         // Links, pictures, notes and what ends a selection have stopped theirs before.
         const { left, top } = view.frame.getBoundingClientRect();
         tap(event.clientX + left, event.clientY + top);

@@ -31,7 +31,6 @@ const zones = { touchControlA: "left", touchControlB: "center", touchControlC: "
 async function open(options = {}, sheet = css): Promise<Reading> {
   const reading = await lab.openPage();
   await reading.open(book, options, undefined, sheet);
-  await reading.call("addTouchEvent", "yes", zones);
   return reading;
 }
 
@@ -92,13 +91,15 @@ it("tells what is selected and where, and when that ends", async () => {
 
   await reading.page.keyboard.press("Shift+End");
   expect(names(await reading.settled(500))).toEqual(["selection-change", "select-text"]);
+  await reading.call("addTouchEvent", "yes", zones);
   await reading.page.mouse.click(300, 700);
   const after = await reading.settled(400);
   expect(names(after)).toContain("select-text-after-touch");
   expect(names(after)).not.toContain("right");
 
+  await reading.call("addTouchEvent", "no", zones);
   await reading.page.mouse.dblclick(x, y);
-  await reading.settled(50);
+  await reading.next("select-text");
   await reading.call("clearSelection");
   expect(await reading.settled(400)).toEqual([]);
 });
@@ -171,6 +172,7 @@ describe("notes", () => {
 
   it("answer a tap, also on a word inside, and leave nothing behind", async () => {
     const reading = await open();
+    await reading.call("addTouchEvent", "yes", zones);
     const before = await inText(reading, (doc) => doc.body.innerHTML);
     await draw(reading, "createOneNote", note);
     await reading.page.mouse.click(...(await placeOf(reading, "old")));

@@ -50,13 +50,14 @@ it.each([
 it("does not take the end of a selection for a tap", async () => {
   const reading = await lab.openPage();
   await reading.open(book);
-  await reading.call("addTouchEvent", "yes", zones);
   await reading.page.mouse.dblclick(100, 300);
-  const events = (await reading.settled()).map((message) => message.event);
-  // Its first press could have been a tap.
-  expect(events.filter((event) => event === "left")).toHaveLength(1);
+  await reading.next("select-text");
+  await reading.call("addTouchEvent", "yes", zones);
   await reading.page.mouse.click(300, 500);
   expect((await reading.settled()).map((message) => message.event)).not.toContain("right");
+  await reading.page.mouse.dblclick(300, 500);
+  // Quick clicks turn pages and select nothing.
+  expect((await reading.settled(400)).map((message) => message.event)).toEqual(["right", "right"]);
 });
 
 async function drag(finger: CDPSession, from: [x: number, y: number], to: [x: number, y: number]) {
