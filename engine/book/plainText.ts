@@ -1,6 +1,8 @@
 // Plain text: its chapters are found by their headings, and each becomes a document when it is read.
 // Positions are offsets in the text of these documents, so how lines become paragraphs must not change.
 
+import { BookError } from "../host";
+import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile, ContentsItem, Section } from "./book";
 import { emptyMetadata } from "./book";
 import { findHeadings, findHeadingsBy, type Heading } from "./chapterHeadings";
@@ -14,6 +16,7 @@ const longestPart = 400_000;
 
 export async function openPlainText(file: BookFile): Promise<Book> {
   const { text: raw, charset } = decodePlainText(file.bytes, file.charset);
+  if (isNoText(raw)) throw new BookError(engineErrorTexts.damaged);
   const text = raw.includes("\r") ? raw.replace(/\r\n?/g, "\n") : raw;
   const found = file.parserRegex ? await findHeadingsBy(file.parserRegex, text) : null;
   const headings = found?.length ? found : findHeadings(text);
@@ -29,6 +32,11 @@ export async function openPlainText(file: BookFile): Promise<Book> {
     cover: async () => null,
     resource: async () => null,
   };
+}
+
+function isNoText(content: string): boolean {
+  const start = content.slice(0, 10_000);
+  return (start.match(/(?!\s)[\p{Cc}\ufffd]/gu)?.length ?? 0) > start.length / 20;
 }
 
 interface Part {

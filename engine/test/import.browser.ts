@@ -1,9 +1,9 @@
-import { strToU8, unzipSync, zipSync } from "fflate";
+import { deflateSync, strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { engineErrorTexts } from "../protocol";
 import { addBook, isMetadata } from "./addBook";
 import { Lab } from "./browser";
-import { makeEpub } from "./makeEpub";
+import { makeEpub, numberedText } from "./makeEpub";
 
 let lab: Lab;
 beforeAll(async () => {
@@ -71,14 +71,17 @@ const lockedArchive = plain.map((byte, i) => {
   return mark.startsWith("PK\x03\x04") || mark.endsWith("PK\x01\x02") ? byte | 1 : byte;
 });
 
+const packed = deflateSync(strToU8(numberedText(300)));
+
 it.each([
   ["a book whose chapters are locked", lockedChapter, engineErrorTexts.protected],
   ["an archive with a password", lockedArchive, engineErrorTexts.protected],
   ["a file that is not there", null, engineErrorTexts.notFound],
   ["an empty file", new Uint8Array(), engineErrorTexts.damaged],
+  ["a packed file that is called a text", packed, engineErrorTexts.damaged, "a.txt"],
   ["a file of no known kind", new Uint8Array(5000).fill(7), engineErrorTexts.unsupported],
-])("answers once that it can't take %s", async (_, bytes, message) => {
-  const answers = await addBook(lab, "book.ofd", bytes);
+])("answers once that it can't take %s", async (_, bytes, message, name = "book.ofd") => {
+  const answers = await addBook(lab, name, bytes);
   expect(answers).toEqual([{ event: "error", error: expect.any(String), message }]);
 });
 
