@@ -13,8 +13,8 @@ import { fileURLToPath } from "node:url";
 import { build } from "esbuild";
 import { strToU8, zipSync } from "fflate";
 import { chromium } from "playwright-core";
+import { findChromium } from "../../scripts/findChromium.mjs";
 import { buildEngine } from "../build.mjs";
-import { findChromium } from "../test/chromium.mjs";
 
 const here = dirname(fileURLToPath(import.meta.url));
 const rounds = 5;
@@ -51,7 +51,7 @@ const server = createServer((request, response) => {
 });
 await new Promise((resolve) => server.listen(0, "127.0.0.1", resolve));
 const address = `http://127.0.0.1:${server.address().port}`;
-const browser = await chromium.launch({ executablePath: findChromium(), args: ["--no-sandbox"] });
+const browser = await chromium.launch({ executablePath: findChromium() });
 
 try {
   for (const [i, book] of books.entries()) {

@@ -3,10 +3,10 @@
 
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { type Browser, chromium, type Page } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
+import { launchChromium } from "../../test/chromium";
 import { buildEngine } from "../build.mjs";
 import type { BookOpenOptions, EngineMessage, LocationLike, Rendition } from "../protocol";
-import { findChromium } from "./chromium.mjs";
 
 export type Message = EngineMessage | { event: string; [field: string]: unknown };
 
@@ -87,7 +87,7 @@ export class Lab {
     });
     await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
     const port = (server.address() as AddressInfo).port;
-    const browser = await chromium.launch({ executablePath: findChromium(), args: ["--no-sandbox"] });
+    const browser = await launchChromium();
     return new Lab(browser, server, `http://127.0.0.1:${port}`, files);
   }
 

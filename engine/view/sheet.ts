@@ -75,7 +75,7 @@ ${strong} sup a[epub\\:type~="noteref"]{font-size:inherit !important;vertical-al
 ${strong} aside:is([epub\\:type~="footnote"],[epub\\:type~="note"],[epub\\:type~="endnote"],[epub\\:type~="rearnote"]){display:none !important}
 ${strong}[data-pavrik-notes] aside{display:block !important;font-size:inherit !important}
 ${strong} .hide{display:none !important}
-${strong} :is(td,th,li,dd,blockquote) p{text-indent:0 !important}
+${strong} :is(table,td,th,ul,ol,li,dl,dt,dd,figure,figcaption,pre),${strong} :is(td,th,li,dd,blockquote) p{text-indent:0 !important}
 `;
 
 export function engineSheet(geometry: Geometry, flow: Flow, isDark: boolean, appSheet: string): string {

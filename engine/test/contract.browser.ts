@@ -1,0 +1,305 @@
+// Both sides of the contract in one table: what the app sends with its own scripts, what the page then
+// shows, and what comes back.
+
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { WebViewUtil } from "@/reader/webViewUtil";
+import { Lab, type Message, type Reading, startLocation } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+import { makePng } from "./makePng";
+
+const settings: Record<string, string> = {};
+vi.mock("@/kit/configService", () => ({
+  ConfigService: {
+    getReaderConfig: (key: string) => settings[key],
+    getAllListConfig: () => [],
+  },
+}));
+
+type View = Parameters<typeof WebViewUtil.nextPage>[0];
+
+interface Case {
+  name: string;
+  send: (view: View) => void;
+  /** Messages that follow, in this order; each holds at least these fields. */
+  answers: Record<string, unknown>[];
+  /** Words that are on the page afterwards. */
+  shows?: string;
+  /** How many such elements are in the text afterwards. */
+  draws?: [selector: string, count: number];
+}
+
+const place = (fields: Record<string, unknown>) => expect.objectContaining(fields);
+const moved = (fields: Record<string, unknown>) => ({ event: "page-changed", bookLocation: place(fields) });
+const loaded = (fields: Record<string, unknown>) => ({
+  event: "content-loaded",
+  bookLocation: place(fields),
+});
+const note = {
+  key: "7",
+  chapterIndex: 1,
+  text: "b3 b4",
+  range: "{}",
+  notes: "",
+  color: "background-#FEF3CD",
+};
+const zones = { touchControlA: "left", touchControlB: "center", touchControlC: "right" } as const;
+
+const cases: Case[] = [
+  {
+    name: "style with reply",
+    send: (view) => WebViewUtil.setStyle(view, true, "1"),
+    answers: [{ event: "style-loaded" }],
+  },
+  { name: "style alone", send: (view) => WebViewUtil.setStyle(view, false, "1"), answers: [] },
+  {
+    name: "no font",
+    send: (view) => WebViewUtil.displayFontUrl(view, "", ""),
+    answers: [{ event: "font-loaded" }],
+  },
+  {
+    name: "a font that is not there",
+    send: (view) => WebViewUtil.displayFontUrl(view, "Gone", "/dav/Gone.ttf"),
+    answers: [{ error: expect.any(String) }, { event: "font-loaded" }],
+  },
+  {
+    name: "the start",
+    send: (view) => WebViewUtil.goToPosition(view, startLocation),
+    answers: [
+      loaded({ chapterDocIndex: "0" }),
+      moved({ chapterDocIndex: "0", count: "0", chapterTitle: "One" }),
+    ],
+    shows: "First a0 a1",
+  },
+  { name: "no place", send: (view) => WebViewUtil.goToPosition(view, {}), answers: [] },
+  {
+    name: "a page on",
+    send: (view) => WebViewUtil.nextPage(view),
+    answers: [{ event: "next-page" }, { event: "page-changed", progress: place({ currentPage: 2 }) }],
+  },
+  {
+    name: "a page back",
+    send: (view) => WebViewUtil.prevPage(view),
+    answers: [{ event: "prev-page" }, { event: "page-changed", progress: place({ currentPage: 1 }) }],
+  },
+  {
+    name: "a sliding turn",
+    send: (view) => WebViewUtil.slideToPage(view, "right"),
+    answers: [{ event: "slide-to-page" }, { event: "page-changed", progress: place({ currentPage: 2 }) }],
+  },
+  {
+    name: "another document",
+    send: (view) => WebViewUtil.goToChapterDocIndex(view, 1),
+    answers: [{ event: "next-page" }, loaded({ chapterDocIndex: "1" }), moved({ chapterDocIndex: "1" })],
+    shows: "Second b0 b1",
+  },
+  {
+    name: "one past the last",
+    send: (view) => WebViewUtil.goToChapterDocIndex(view, 9),
+    answers: [{ event: "next-page" }],
+  },
+  {
+    name: "the chapter before",
+    send: (view) => WebViewUtil.generalAction(view, "prevChapter", "prev-chapter"),
+    answers: [{ event: "prev-chapter" }, loaded({}), moved({ chapterDocIndex: "0" })],
+  },
+  {
+    name: "the chapter after",
+    send: (view) => WebViewUtil.generalAction(view, "nextChapter", "next-chapter"),
+    answers: [{ event: "next-chapter" }, loaded({}), moved({ chapterDocIndex: "1" })],
+  },
+  {
+    name: "a contents entry",
+    send: (view) => WebViewUtil.goToChapter(view, 2, "OPS/c.xhtml#end", "End"),
+    answers: [loaded({}), moved({ chapterDocIndex: "2", text: "The end", percentage: "1" })],
+    shows: "The end",
+  },
+  {
+    name: "a share of the book",
+    send: (view) => WebViewUtil.goToPercentage(view, 0.5),
+    answers: [loaded({}), moved({ chapterDocIndex: "1" })],
+  },
+  {
+    name: "the other reader's place",
+    send: (view) => WebViewUtil.goToXpath(view, "/body/DocFragment[2]/body/p[1]/text().0"),
+    answers: [moved({ chapterDocIndex: "1", count: "6" })],
+    shows: "Second b0 b1",
+  },
+  {
+    name: "progress",
+    send: (view) => WebViewUtil.getProgress(view),
+    answers: [{ event: "get-progress", progress: place({ currentPage: 1 }) }],
+  },
+  {
+    name: "contents",
+    send: (view) => WebViewUtil.refreshContent(view),
+    answers: [
+      {
+        event: "refresh-content",
+        chapterList: [place({ label: "One", index: 0 }), place({ index: 1 }), place({ index: 2 })],
+      },
+    ],
+  },
+  {
+    name: "chapter text",
+    send: (view) => WebViewUtil.getChapterText(view),
+    answers: [{ event: "chapter-text", text: expect.stringContaining("b0 b1") }],
+  },
+  {
+    name: "visible text",
+    send: (view) => WebViewUtil.visibleText(view),
+    answers: [{ event: "visible-text", nodeList: expect.arrayContaining(["Second"]) }],
+  },
+  {
+    name: "text to read aloud",
+    send: (view) => WebViewUtil.audioText(view),
+    answers: [{ event: "audio-text", nodeList: expect.arrayContaining(["Second"]) }],
+  },
+  {
+    name: "text of the next chapters",
+    send: (view) => WebViewUtil.getRestAudioText(view),
+    answers: [{ event: "rest-audio-text", nodeList: [{ audioText: expect.arrayContaining(["The end"]) }] }],
+  },
+  {
+    name: "the sentence read aloud",
+    send: (view) => WebViewUtil.highlightAudioNode(view, "b3b4b5", "background: red"),
+    answers: [],
+    draws: [".pavrik-highlight-text", 1],
+  },
+  {
+    name: "a sentence",
+    send: (view) => WebViewUtil.scrollToText(view, "b700 b701"),
+    answers: [moved({ chapterDocIndex: "1" })],
+  },
+  {
+    name: "a search",
+    send: (view) => WebViewUtil.doSearch(view, "the end"),
+    answers: [
+      {
+        event: "search-result",
+        searchResult: [
+          {
+            excerpt: expect.stringContaining("The end"),
+            cfi: expect.stringContaining('"chapterDocIndex":"2"'),
+          },
+        ],
+      },
+    ],
+  },
+  {
+    name: "marks of a search",
+    send: (view) => WebViewUtil.highlightSearchNode(view, "b7", "background: red"),
+    answers: [],
+  },
+  {
+    name: "notes",
+    send: (view) => WebViewUtil.renderHighlighters(view, [note]),
+    answers: [],
+    draws: ['.pavrik-note[data-key="7"]', 1],
+  },
+  {
+    name: "one note more",
+    send: (view) => WebViewUtil.createOneNote(view, { ...note, key: "8", text: "b9" }),
+    answers: [],
+    draws: [".pavrik-note", 2],
+  },
+  {
+    name: "one note less",
+    send: (view) => WebViewUtil.removeOneNote(view, note),
+    answers: [],
+    draws: [".pavrik-note", 1],
+  },
+  { name: "no selection", send: (view) => WebViewUtil.clearSelection(view), answers: [] },
+  {
+    name: "tap zones",
+    send: (view) => WebViewUtil.addTouchEvent(view, zones),
+    answers: [{ event: "event-loaded" }],
+  },
+  {
+    name: "pictures",
+    send: (view) => WebViewUtil.getImageList(view, 2),
+    answers: [{ event: "image-list", imageList: [expect.stringMatching(/^data:image\/png;base64,/)] }],
+  },
+  {
+    name: "pictures past the end",
+    send: (view) => WebViewUtil.getImageList(view, 3),
+    answers: [{ event: "image-list", imageList: [] }],
+  },
+  {
+    name: "texts to translate",
+    send: (view) => WebViewUtil.getBatchTransTexts(view),
+    answers: [{ event: "batch-trans-texts", texts: expect.any(Array) }],
+  },
+  {
+    name: "translations",
+    send: (view) => WebViewUtil.handleBatchTransResult(view, ["a"], ["b"]),
+    answers: [],
+  },
+  { name: "meanings", send: (view) => WebViewUtil.handleWordDefinitionResult(view, [], "en"), answers: [] },
+  { name: "scrolling by itself, in pages", send: (view) => WebViewUtil.autoScroll(view, "yes"), answers: [] },
+  {
+    name: "scrolling fixed pages by themselves",
+    send: (view) => WebViewUtil.autoScrollPDF(view, "yes"),
+    answers: [],
+  },
+  {
+    name: "the colour behind a turn",
+    send: (view) => WebViewUtil.addPageAnimation(view, "red"),
+    answers: [],
+  },
+  { name: "text of a scanned page", send: (view) => WebViewUtil.sendOcrResult(view, "text", 0), answers: [] },
+  {
+    name: "a record",
+    send: (view) => WebViewUtil.generalAction(view, "record", "record"),
+    answers: [{ event: "record" }, moved({ chapterDocIndex: "1" })],
+  },
+  { name: "the book again", send: (view) => WebViewUtil.render(view), answers: [{ event: "script-loaded" }] },
+];
+
+let lab: Lab;
+let reading: Reading;
+let view: View;
+
+beforeAll(async () => {
+  lab = await Lab.start();
+  const url = lab.stage(
+    "contract.epub",
+    makeEpub({
+      chapters: [
+        { name: "a.xhtml", title: "One", body: `<h1>First</h1>${numberedText(12, "a")}` },
+        { name: "b.xhtml", title: "Two", body: `<h1>Second</h1>${numberedText(12, "b")}` },
+        {
+          name: "c.xhtml",
+          title: "Three",
+          body: `<img src="p.png"/>${numberedText(12, "c")}<h2 id="end">The end</h2>`,
+        },
+      ],
+      files: { "p.png": makePng(20, 20) },
+    }),
+  );
+  reading = await lab.openPage();
+  view = {
+    current: {
+      injectJavaScript: (script) => void reading.page.evaluate(script),
+      requestFocus: () => undefined,
+    },
+  };
+  await reading.open(url);
+  await reading.settled();
+});
+afterAll(() => lab.stop());
+
+it.each(cases)("$name", async ({ send, answers, shows, draws }) => {
+  send(view);
+  const got: Message[] = [];
+  for (let quiet = 0; got.length < answers.length ? quiet < 100 : quiet < 2; quiet++) {
+    const more = await reading.settled(100);
+    got.push(...more);
+    if (more.length) quiet = 0;
+  }
+  expect(got).toEqual(answers.map((answer) => expect.objectContaining(answer)));
+  if (shows) expect(await reading.visibleText()).toContain(shows);
+  if (!draws) return;
+  const [selector, count] = draws;
+  const shown = reading.page.frameLocator('iframe[style*="visibility: visible"]');
+  expect(await shown.locator(selector).count()).toBe(count);
+});
