@@ -1,11 +1,10 @@
 // The add-book sheet: shows how the files of an import become books, and what could not be imported.
 
 import Feather from "@expo/vector-icons/Feather";
-import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { usePathname } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef, useState } from "react";
-import { Pressable, StyleSheet, View } from "react-native";
+import { Pressable, ScrollView, StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
 import { WebView, type WebViewHandle } from "@/device/webView";
 import { useT } from "@/locales/i18n";
@@ -119,7 +118,7 @@ function Report({ problems }: { problems: readonly string[] }) {
   const accent = useAccent();
   return (
     <>
-      <BottomSheetScrollView contentContainerStyle={styles.report}>
+      <ScrollView contentContainerStyle={styles.report}>
         {problems.map((problem, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same file may have been given twice
           <View key={index} style={styles.problem}>
@@ -127,7 +126,7 @@ function Report({ problems }: { problems: readonly string[] }) {
             <Text style={styles.text}>{problem}</Text>
           </View>
         ))}
-      </BottomSheetScrollView>
+      </ScrollView>
       <Pressable role="button" onPress={close} style={[styles.button, { backgroundColor: colors.text }]}>
         <Text isBold style={{ color: colors.card }}>
           {t("Confirm")}

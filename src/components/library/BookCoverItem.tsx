@@ -54,8 +54,8 @@ function CurrentChapter({ color }: { color: ColorValue }) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: "row", alignItems: "center", justifyContent: "space-between", padding: 15 },
-  texts: { width: "63%", gap: 8 },
+  row: { flexDirection: "row", alignItems: "center", gap: 25, padding: 15 },
+  texts: { width: "63%", flexShrink: 1, gap: 8 },
   name: { fontSize: 16 },
   author: { opacity: 0.5 },
   chapter: { fontSize: 17, textAlign: "center" },

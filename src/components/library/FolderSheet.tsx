@@ -1,10 +1,9 @@
 // The folders of this device, to walk through and choose from.
 
 import Feather from "@expo/vector-icons/Feather";
-import { BottomSheetFlatList } from "@gorhom/bottom-sheet";
 import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useEffect, useState } from "react";
-import { Pressable, StyleSheet, View } from "react-native";
+import { FlatList, Pressable, StyleSheet, View } from "react-native";
 import { browseFolders, type FolderChoice, pickFolder } from "@/device/folders";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
@@ -65,7 +64,7 @@ function Sheet() {
           {place?.path}
         </Text>
       </View>
-      <BottomSheetFlatList
+      <FlatList
         data={place?.folders ?? []}
         keyExtractor={(path: string) => path}
         renderItem={({ item }: { item: string }) => (
