@@ -22,6 +22,8 @@ const chapterWords =
   "luku|b[öo]l[üu]m|bab|poglavlje|capitolul|глава|розділ|раздел|часть|частина|κεφάλαιο|ch[ưu][ơo]ng|" +
   "บทที่|الفصل|الباب|פרק|अध्याय|অধ্যায়";
 
+const hanDigits = "一二三四五六七八九";
+
 const patterns = [
   // 第十二章 …; parts also occur in sentences, so that a blank or the line's end has to follow.
   `(?:正文|番外)?\\s*第\\s*${hanNumber}\\s*(?:[章回节節话話](?![，,。])|[卷部篇集幕](?=[\\s:：、.·]|$))`,
@@ -124,8 +126,9 @@ function plain(title: string): string {
     .toLowerCase();
 }
 
+const titleAfter = "(?:\\s+\\S.{0,60})?";
 const numberLine = new RegExp(
-  `^\\s*(?:(\\d{1,3})[.、)]?(?:\\s+\\S.{0,60})?|(${roman})(?:[.)](?:\\s+\\S.{0,60})?)?)\\s*$`,
+  `^\\s*(?:(\\d{1,3})[.、)]?${titleAfter}|(${roman})(?:[.)]${titleAfter})?|([${hanDigits}十]{1,3})(?:、.{0,40}|${titleAfter}))\\s*$`,
   "i",
 );
 const shortestChapter = 3000;
@@ -147,8 +150,13 @@ function numberedHeadings(text: string): Heading[] {
 const romanDigits: Record<string, number> = { i: 1, v: 5, x: 10, l: 50, c: 100, d: 500, m: 1000 };
 
 function numberOf(title: string): number {
-  const [, digits, letters = ""] = title.match(numberLine) ?? [];
+  const [, digits, letters = "", han] = title.match(numberLine) ?? [];
   if (digits) return Number(digits);
+  if (han) {
+    const [tens = "", ones = tens] = han.split("十");
+    const value = (digit: string) => hanDigits.indexOf(digit || "-") + 1;
+    return (han.includes("十") ? (value(tens) || 1) * 10 : 0) + value(ones);
+  }
   const values = [...letters.toLowerCase()].map((letter) => romanDigits[letter] ?? 0);
   return values.reduce((sum, value, i) => sum + (value < (values[i + 1] ?? 0) ? -value : value), 0);
 }

@@ -2,7 +2,6 @@
 // so that they have chapters to turn to.
 
 import { type Book, type BookMetadata, type ContentsItem, emptyMetadata, type Section } from "./book";
-
 import { decodeAddress } from "./links";
 
 const longDocument = 30_000;
@@ -52,15 +51,22 @@ function findCuts(doc: Document): Element[] {
   if ((doc.body.textContent?.length ?? 0) < longDocument) return [];
   for (const level of headings.split(",")) {
     const found = [...doc.body.querySelectorAll(level)];
-    if (found.length < 2) continue;
-    let parent: Element = doc.body;
-    for (let inner: Element | undefined = parent; inner; ) {
-      parent = inner;
-      inner = [...parent.children].find((child) => found.every((heading) => child.contains(heading)));
+    const [first, ...others] = found;
+    const last = others.at(-1);
+    if (!first || !last) continue;
+    const range = doc.createRange();
+    range.setStartBefore(first);
+    range.setEndAfter(last);
+    const parent = range.commonAncestorContainer;
+    const starts = new Set<Element>();
+    for (const heading of found) {
+      let at = heading;
+      while (at.parentElement && at.parentElement !== parent) at = at.parentElement;
+      starts.add(at);
     }
-    const starts = [...parent.children].filter((child) => found.some((heading) => child.contains(heading)));
-    const isFirst = !rangeOf(doc, null, starts[0]).toString().trim();
-    return starts.slice(isFirst ? 1 : 0);
+    // A title or a line of links above the first chapter is no chapter of its own.
+    const hasFront = rangeOf(doc, null, first).toString().trim().length > 1000;
+    return [...starts].slice(hasFront ? 0 : 1);
   }
   return [];
 }
@@ -78,7 +84,8 @@ function pageOf(doc: Document, range: Range): Document {
   let content: Node = range.cloneContents();
   for (let at: Node | null = range.commonAncestorContainer; at && at !== doc; at = at.parentNode) {
     const shell = at.cloneNode(false);
-    if (at === doc.documentElement) shell.appendChild(doc.head.cloneNode(true));
+    if (at === doc.documentElement)
+      shell.appendChild((doc.querySelector("head") ?? doc.createElement("head")).cloneNode(true));
     shell.appendChild(content);
     content = shell;
   }

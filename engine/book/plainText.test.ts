@@ -15,6 +15,7 @@ it.each([
   [["제1장 바다", "제 2 화"]],
   [["الفصل الأول", "الفصل الثاني"]],
   [["I.", "II. The Sea", "III.", "IV."]],
+  [["一", "二", "三", "四", "五 海", "六", "七", "八", "九", "十", "十一", "十二"]],
 ])("finds the chapters %j", (names) => {
   expect(titles(names.map((name) => name + body).join(""))).toEqual(names);
 });

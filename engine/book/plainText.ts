@@ -3,8 +3,7 @@
 
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
-import type { Book, BookFile, ContentsItem, Section } from "./book";
-import { emptyMetadata } from "./book";
+import { type Book, type BookFile, type ContentsItem, emptyMetadata, type Section } from "./book";
 import { findHeadings, findHeadingsBy, type Heading } from "./chapterHeadings";
 import { decodePlainText } from "./encoding";
 import { htmlDocument } from "./markup";
@@ -94,7 +93,7 @@ function paragraph(text: string): string {
   return `<p>${escapeMarkup(text)}</p>`;
 }
 
-export function escapeMarkup(text: string): string {
+function escapeMarkup(text: string): string {
   return text.replace(/&/g, "&amp;").replace(/</g, "&lt;");
 }
 

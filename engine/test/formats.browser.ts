@@ -30,6 +30,24 @@ async function open(name: string, content: string | Uint8Array, parserRegex = ""
   };
 }
 
+it("cuts a long HTML file into chapters, and loses nothing around them", async () => {
+  const chapters = [1, 2, 3].map(
+    (n) => `<section><h2 id="c${n}">Part ${n}</h2>${numberedText(40, `p${n}-`)}</section>`,
+  );
+  const html = `<body><p><a href="#c3">To the end</a></p><main>${chapters.join("")}</main><p>Last words.</p></body>`;
+  const { reading, place } = await open("long.html", html);
+  expect(place.text).toMatch(/^To the end Part 1 p1-0 /);
+  expect(
+    await reading.page.evaluate(`[...document.querySelectorAll("iframe")]
+    .map((frame) => frame.contentDocument.querySelector("a")?.getAttribute("href")).find(Boolean)`),
+  ).toBe("/2#c3");
+  await reading.call("goToPercentage", 1);
+  const { bookLocation } = await reading.next("page-changed");
+  expect(bookLocation).toMatchObject({ chapterDocIndex: "2", chapterTitle: "Part 3" });
+  expect(await reading.visibleText()).toMatch(/Last words\.$/);
+  await reading.page.close();
+});
+
 const png =
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
