@@ -35,6 +35,8 @@ export function search(reader: Reader): Feature {
       if (known !== undefined && !matches(known, pattern).length) continue;
       const text = await reader.loadText(index).catch(() => null);
       await breathe();
+      // Turning pages comes first.
+      await reader.run(() => undefined);
       // A later search has taken the place of this one, which must not answer any more.
       if (turn !== latest) return new Promise(() => undefined);
       if (!text) continue;

@@ -102,6 +102,11 @@ it("tells what is selected and where, and when that ends", async () => {
   await reading.next("select-text");
   await reading.call("clearSelection");
   expect(await reading.settled(400)).toEqual([]);
+
+  await reading.page.mouse.dblclick(x, y);
+  await reading.next("select-text");
+  await reading.call("next");
+  expect(names(await reading.settled(400))).toEqual(["page-changed", "select-text-after-touch"]);
 });
 
 it("leaves a selection alone while the page is being read aloud", async () => {
