@@ -1,17 +1,14 @@
 import type { EngineMessage } from "../protocol";
-import type { Lab, Message } from "./browser";
+import type { Lab, Message, Reading } from "./browser";
 
 /** Hands a file to the import as the app does, and returns everything that is posted about it. */
-export async function addBook(lab: Lab, name: string, bytes: Uint8Array | null, parserRegex = "") {
+export async function addBook(lab: Lab, reading: Reading, name: string, bytes: Uint8Array | null) {
   const url = bytes ? lab.stage(name, bytes) : `${lab.url}/dav/missing`;
-  const reading = await lab.openPage();
-  await reading.settled();
+  await reading.settled(0);
   const extension = name.slice(name.lastIndexOf(".") + 1);
-  const values = [url, name, extension, "0a1b", bytes?.length ?? 0, `file:///books/${name}`, parserRegex];
+  const values = [url, name, extension, "0a1b", bytes?.length ?? 0, `file:///books/${name}`, ""];
   await reading.page.evaluate(`Pavrik.BookHelper.addMobileBook(...${JSON.stringify(values)})`);
-  const answers = await reading.settled();
-  await reading.page.close();
-  return answers;
+  return reading.settled();
 }
 
 export function isMetadata(message?: Message): message is Extract<EngineMessage, { event: "metadata" }> {

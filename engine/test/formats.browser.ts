@@ -2,20 +2,22 @@ import { unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { engineErrorTexts } from "../protocol";
 import { addBook } from "./addBook";
-import { Lab } from "./browser";
+import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 import { makeMobi } from "./makeMobi";
 
 let lab: Lab;
+/** One page for all files, as in the app. */
+let reading: Reading;
 beforeAll(async () => {
   lab = await Lab.start();
+  reading = await lab.openPage();
 });
 afterAll(() => lab.stop());
 
 /** Opens a file under a name of its format, and tells what a reader sees of it first. */
 async function open(name: string, content: string | Uint8Array, parserRegex = "") {
   const bytes = typeof content === "string" ? new TextEncoder().encode(content) : content;
-  const reading = await lab.openPage();
   const format = name.slice(name.lastIndexOf(".") + 1).toUpperCase();
   const url = lab.stage(name, bytes);
   const values = JSON.stringify([url, name, format, "", bytes.length, "", parserRegex]);
@@ -35,7 +37,7 @@ it("cuts a long HTML file into chapters, and loses nothing around them", async (
     (n) => `<section><h2 id="c${n}">Part ${n}</h2>${numberedText(40, `p${n}-`)}</section>`,
   );
   const html = `<body><p><a href="#c3">To the end</a></p><main>${chapters.join("")}</main><p>Last words.</p></body>`;
-  const { reading, place } = await open("long.html", html);
+  const { place } = await open("long.html", html);
   expect(place.text).toMatch(/^To the end Part 1 p1-0 /);
   expect(
     await reading.page.evaluate(`[...document.querySelectorAll("iframe")]
@@ -45,7 +47,6 @@ it("cuts a long HTML file into chapters, and loses nothing around them", async (
   const { bookLocation } = await reading.next("page-changed");
   expect(bookLocation).toMatchObject({ chapterDocIndex: "2", chapterTitle: "Part 3" });
   expect(await reading.visibleText()).toMatch(/Last words\.$/);
-  await reading.page.close();
 });
 
 const png =
@@ -100,7 +101,7 @@ it.each([
     { title: "Sält", author: "", chapters: ["Öne"], text: /^Öne$/ },
   ],
 ])("reads %s", async (name, content, { title, author, chapters: labels, text }) => {
-  const { reading, bookInfo, place, chapters } = await open(name, content);
+  const { bookInfo, place, chapters } = await open(name, content);
   expect(bookInfo).toMatchObject({ name: title, author });
   expect(chapters).toEqual(labels);
   expect(place.text).toMatch(text);
@@ -109,18 +110,16 @@ it.each([
       .flatMap((frame) => [...frame.contentDocument.images]).map((image) => image.naturalWidth)`);
     expect(bookInfo.cover || pictures).toEqual(name === "sea.fb2" ? `data:image/png;base64,${png}` : [1]);
   }
-  await reading.page.close();
 });
 
 describe("Plain text", () => {
   const story = ["== One", "It began.", "== Two", "It went <on> & on."].join("\n");
 
   it("is cut into chapters by the user's pattern", async () => {
-    const { reading, chapters } = await open("story.txt", story, "^==");
+    const { chapters } = await open("story.txt", story, "^==");
     expect(chapters).toEqual(["== One", "== Two"]);
     await reading.turn("next");
     expect(await reading.visibleText()).toBe("== Two It went <on> & on.");
-    await reading.page.close();
   });
 
   it.each([
@@ -128,9 +127,8 @@ describe("Plain text", () => {
     ["never ends", "^(=+)+$", `${"=".repeat(60)}-\n${story}`],
     ["finds nothing", "^Chapter", story],
   ])("opens in parts when the user's pattern %s", async (_, pattern, text) => {
-    const { reading, chapters } = await open("story.txt", text, pattern);
+    const { chapters } = await open("story.txt", text, pattern);
     expect(chapters).toEqual(["Chapter 0"]);
-    await reading.page.close();
   });
 
   it("comes back to its place when another pattern cuts it otherwise", async () => {
@@ -138,7 +136,7 @@ describe("Plain text", () => {
       const words = Array.from({ length: 900 }, (_, i) => `${name.toLowerCase()}${i}`);
       return `Chapter ${name}\n${words.join(" ")}\n* ${name}\n${words.join("-- ")}`;
     });
-    const { reading } = await open("long.txt", chapters.join("\n"));
+    await open("long.txt", chapters.join("\n"));
     await reading.call("goToChapterDocIndex", 2);
     await reading.next("page-changed");
     const { bookLocation } = await reading.turn("next");
@@ -148,16 +146,14 @@ describe("Plain text", () => {
     expect(book.chapterList[0]?.label).toBe("* One");
     expect(await reading.visibleText()).toContain(bookLocation.text);
     expect(place.bookLocation).toMatchObject({ text: bookLocation.text, chapterTitle: "* Two" });
-    await reading.page.close();
   });
 
   it("opens in an old encoding", async () => {
     // "第一章 海" and a sentence, in GB 18030.
     const line = [0xb5, 0xda, 0xd2, 0xbb, 0xd5, 0xc2, 0x20, 0xba, 0xa3, 0x0d, 0x0a];
     const sentence = [0xcb, 0xfb, 0xd4, 0xda, 0xba, 0xa3, 0xb1, 0xdf, 0xd7, 0xdf, 0xa1, 0xa3, 0x0d, 0x0a];
-    const { reading, place } = await open("sea.txt", Uint8Array.from([...line, ...sentence, ...sentence]));
+    const { place } = await open("sea.txt", Uint8Array.from([...line, ...sentence, ...sentence]));
     expect(place.text).toBe("第一章 海 他在海边走。 他在海边走。");
-    await reading.page.close();
   });
 });
 
@@ -171,19 +167,17 @@ describe("A damaged EPUB", () => {
 
   it("that ends early gives what can be read", async () => {
     // The last chapter is lost and the one before it breaks off.
-    const { reading, place } = await open("cut.epub", whole.subarray(0, whole.length * 0.6));
+    const { place } = await open("cut.epub", whole.subarray(0, whole.length * 0.6));
     expect(place.text).toMatch(/^one0 one1/);
     await reading.call("goToPercentage", 1);
     const { bookLocation } = await reading.next("page-changed");
     expect(bookLocation).toMatchObject({ chapterDocIndex: "1", text: expect.stringMatching(/^two\d+/) });
-    await reading.page.close();
   });
 
   it("opens without its package document", async () => {
     const { "OPS/book.opf": _, ...files } = unzipSync(whole);
-    const { reading, place } = await open("lost.epub", zipSync(files));
+    const { place } = await open("lost.epub", zipSync(files));
     expect(place.text).toMatch(/^one0 one1/);
-    await reading.page.close();
   });
 });
 
@@ -197,10 +191,7 @@ describe("MOBI", () => {
     const target = new TextEncoder().encode(text).length;
     const whole = `${text.replace("0000000101", String(target).padStart(10, "0"))}<p>The place.</p></body></html>`;
     const facts = { 100: "Ann Lee", 503: "Salt &amp; Snow", 201: 0 };
-    const { reading, bookInfo, place } = await open(
-      "sea.mobi",
-      makeMobi({ text: whole, facts, pictures: [picture] }),
-    );
+    const { bookInfo, place } = await open("sea.mobi", makeMobi({ text: whole, facts, pictures: [picture] }));
     expect(bookInfo).toMatchObject({
       name: "Salt & Snow",
       author: "Ann Lee",
@@ -210,7 +201,6 @@ describe("MOBI", () => {
     await reading.call("goToChapter", 1, `1#at-${target}`, "");
     const { bookLocation } = await reading.next("page-changed");
     expect(bookLocation).toMatchObject({ chapterDocIndex: "1", text: "The place." });
-    await reading.page.close();
   });
 
   it("in its later form is put together from pieces", async () => {
@@ -239,7 +229,7 @@ describe("MOBI", () => {
       facts: { 503: "Salt" },
       later: { documents, sheet, contents: [{ label: "Twö", document: 1, offset: 0 }] },
     });
-    const { reading, chapters, place } = await open("sea.azw3", bytes);
+    const { chapters, place } = await open("sea.azw3", bytes);
     expect(place.text).toBe("0 Öne It began.");
     expect(chapters).toEqual(["Twö"]);
     const colour = `getComputedStyle([...document.querySelectorAll("iframe")]
@@ -247,11 +237,10 @@ describe("MOBI", () => {
     expect(await reading.page.evaluate(colour)).toBe("rgb(1, 2, 3)");
     await reading.call("goToChapter", 1, "1#aid-A", "Twö");
     expect((await reading.next("page-changed")).bookLocation.text).toBe("Two");
-    await reading.page.close();
   });
 
   it("that is protected says so", async () => {
-    const answers = await addBook(lab, "sea.azw", makeMobi({ text: "x", isLocked: true }));
+    const answers = await addBook(lab, reading, "sea.azw", makeMobi({ text: "x", isLocked: true }));
     expect(answers).toEqual([
       expect.objectContaining({ event: "error", message: engineErrorTexts.protected }),
     ]);

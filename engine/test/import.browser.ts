@@ -2,12 +2,15 @@ import { deflateSync, strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { engineErrorTexts } from "../protocol";
 import { addBook, isMetadata } from "./addBook";
-import { Lab } from "./browser";
+import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
 let lab: Lab;
+/** One page for all files, as in the app. */
+let reading: Reading;
 beforeAll(async () => {
   lab = await Lab.start();
+  reading = await lab.openPage();
 });
 afterAll(() => lab.stop());
 
@@ -20,7 +23,7 @@ it("answers a file once, with all that the book says of itself", async () => {
     chapters: [{ name: "one.xhtml", body: "<p>Words.</p>" }],
     files: { "cover.svg": drawing },
   });
-  const answers = await addBook(lab, "a.file.Epub", bytes);
+  const answers = await addBook(lab, reading, "a.file.Epub", bytes);
   expect(answers).toHaveLength(1);
   expect(answers[0]).toEqual({
     event: "metadata",
@@ -52,7 +55,7 @@ it("answers a file once, with all that the book says of itself", async () => {
 it("names a book without a title after its file, and takes the picture on its first page as the cover", async () => {
   const chapters = [{ name: "one.xhtml", body: `<div><img src="front.svg"/></div>` }];
   const bytes = makeEpub({ title: " ", chapters, files: { "front.svg": drawing } });
-  const [answer] = await addBook(lab, "a.file.epub", bytes);
+  const [answer] = await addBook(lab, reading, "a.file.epub", bytes);
   if (!isMetadata(answer)) throw new Error(JSON.stringify(answer));
   expect(answer.bookInfo.name).toBe("a.file");
   expect(answer.bookInfo.cover).toMatch(/^data:image\/png;base64,/);
@@ -81,7 +84,7 @@ it.each([
   ["a packed file that is called a text", packed, engineErrorTexts.damaged, "a.txt"],
   ["a file of no known kind", new Uint8Array(5000).fill(7), engineErrorTexts.unsupported],
 ])("answers once that it can't take %s", async (_, bytes, message, name = "book.ofd") => {
-  const answers = await addBook(lab, name, bytes);
+  const answers = await addBook(lab, reading, name, bytes);
   expect(answers).toEqual([{ event: "error", error: expect.any(String), message }]);
 });
 
