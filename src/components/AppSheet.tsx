@@ -4,6 +4,7 @@
 import {
   BottomSheetBackdrop,
   type BottomSheetBackdropProps,
+  type BottomSheetBackgroundProps,
   BottomSheetModal,
   useBottomSheetTimingConfigs,
 } from "@gorhom/bottom-sheet";
@@ -97,6 +98,7 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       stackBehavior="push"
       animationConfigs={animation}
       backdropComponent={isScreenUsable ? Shade : backdrop}
+      backgroundComponent={Background}
       backgroundStyle={[
         { backgroundColor: colors.card },
         isEinkMode && [styles.eink, { borderColor: colors.text }],
@@ -127,6 +129,11 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       </DialogFrame>
     </BottomSheetModal>
   );
+}
+
+/** The sheet's own one has an English name that is read aloud. */
+function Background({ style }: BottomSheetBackgroundProps) {
+  return <View style={[styles.background, style]} />;
 }
 
 function Shade() {
@@ -167,6 +174,7 @@ function useSheetCloser() {
 }
 
 const styles = StyleSheet.create({
+  background: { borderRadius: 15, pointerEvents: "none" },
   shade: { backgroundColor: "black", opacity: 0.48, pointerEvents: "none" },
   eink: { borderWidth: 2, borderBottomWidth: 0 },
   heading: { alignItems: "center", gap: 10, paddingHorizontal: 20, paddingVertical: 10 },
