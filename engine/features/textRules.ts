@@ -1,7 +1,11 @@
 // The user's text rules on the shown text: words replaced, deleted or highlighted. The book's own text stays
 // in its place, hidden, so that notes and positions do not move.
 
-import { buildHighlightStyleForType, formatHighlightValue } from "../../src/kit/highlightUtil";
+import {
+  buildHighlightStyleForType,
+  formatHighlightValue,
+  getHighlightValue,
+} from "../../src/kit/highlightUtil";
 import { textRuleMatcher, textRuleReplacement } from "../../src/kit/textRules";
 import type { Feature } from "../feature";
 import type { TextRule } from "../protocol";
@@ -88,7 +92,8 @@ function draw(view: PageView, { edits, highlights }: Changes): void {
   // One rule after another: their highlights may overlap.
   for (const highlight of highlights) {
     addMarks(view, [highlight], (mark) => {
-      mark.className = "pavrik-text-rule-highlight";
+      const isFilled = getHighlightValue(highlight.style).styleType === "background";
+      mark.className = `pavrik-text-rule-highlight${isFilled ? " pavrik-filled" : ""}`;
       mark.style.cssText = css(highlight);
     });
   }

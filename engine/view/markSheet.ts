@@ -10,6 +10,7 @@ const css = `
 body :not(pavrik-mark){--pavrik-size:1em}
 html:not(#a#b) .pavrik-text-rule-replace::after{font-size:var(--pavrik-size) !important}
 :is(h1,h2,h3,h4,h5,h6) .pavrik-hyphen::after{content:none}
+rt,rp{-webkit-user-select:none;user-select:none}
 [data-pavrik-light] .pavrik-filled{color:#1d1d1d}
 .pavrik-bionic{font-weight:bold}
 html:not(#a#b) :is(.pavrik-flat,.pavrik-flat *){text-indent:0 !important}
