@@ -46,12 +46,8 @@ function CoverPicture({ book, isSmall }: { book: Book; isSmall?: boolean }) {
     if (cover) shrinkCover(book.key);
   }, [book.key, cover]);
   if (cover) {
-    const size = isSmall ? { width: 53, height: 73 } : { width: COVER_WIDTH - 2, height: COVER_HEIGHT - 2 };
-    return (
-      <View style={[styles.picture, { borderColor: colors.border }]}>
-        <Picture source={cover} radius={3} {...size} />
-      </View>
-    );
+    const size = isSmall ? { width: 55, height: 75 } : { width: COVER_WIDTH, height: COVER_HEIGHT };
+    return <Picture source={cover} radius={4} border={String(colors.border)} {...size} />;
   }
   if (!isSmall) return <EmptyCover book={book} />;
   return (
@@ -89,7 +85,6 @@ const styles = StyleSheet.create({
   large: { width: COVER_WIDTH, height: COVER_HEIGHT },
   small: { width: 55, height: 75, borderRadius: 4, overflow: "hidden" },
   shifted: { marginTop: -26, marginStart: -18 },
-  picture: { borderWidth: 1, borderRadius: 4 },
   // A triangle over the corner.
   cloudCorner: {
     position: "absolute",

@@ -5,7 +5,7 @@ import { StyleSheet, Text, View } from "react-native";
 import { coverColors } from "@/components/themes";
 import { Picture } from "@/device/picture";
 import { useT } from "@/locales/i18n";
-import coverPicture from "../../../assets/covers/cover.png";
+import { coverArt } from "./coverArt";
 import { getCoverTheme } from "./coverTheme";
 
 interface EmptyCoverProps {
@@ -20,23 +20,21 @@ export const COVER_HEIGHT = 130;
 export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
   const t = useT();
   const { colors } = useTheme();
-  const { backgroundColor, color } = coverColors[getCoverTheme(book.format)];
-  // Part of the picture: the texts keep their size whatever the app's font size is.
+  const palette = getCoverTheme(book.format);
+  const { color } = coverColors[palette];
+  // The texts are a part of the picture, and keep their size whatever the app's font size is.
   return (
-    <View
-      aria-hidden
-      style={[
-        styles.cover,
-        { backgroundColor, borderColor: colors.border },
-        scale !== 1 && { transform: [{ scale }] },
-      ]}
-    >
-      <View style={[styles.corner, { backgroundColor: color }]} />
-      <Picture source={coverPicture} width={COVER_WIDTH - 2} height={COVER_HEIGHT - 2} />
+    <View aria-hidden style={[styles.cover, scale !== 1 && { transform: [{ scale }] }]}>
+      <Picture
+        source={coverArt(palette)}
+        width={COVER_WIDTH}
+        height={COVER_HEIGHT}
+        radius={2}
+        border={String(colors.border)}
+      />
       <Text numberOfLines={2} style={[styles.name, { color }]}>
         {book.name}
       </Text>
-      <View style={[styles.line, { backgroundColor: color }]} />
       <Text numberOfLines={1} style={[styles.author, { color }]}>
         {book.author || t("Unknown author")}
       </Text>
@@ -45,18 +43,16 @@ export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
 }
 
 const styles = StyleSheet.create({
-  cover: { width: COVER_WIDTH, height: COVER_HEIGHT, borderRadius: 2, borderWidth: 1 },
-  corner: { position: "absolute", end: 10, bottom: 10, width: 65, height: 60 },
+  cover: { width: COVER_WIDTH, height: COVER_HEIGHT },
   // A second line makes it grow upwards.
   name: {
     position: "absolute",
-    start: 12,
-    end: 5,
-    bottom: 94,
+    left: 13,
+    right: 6,
+    bottom: 95,
     fontSize: 12,
     lineHeight: 15,
     fontWeight: "bold",
   },
-  line: { position: "absolute", start: 12, top: 39, width: 65, height: 0.5 },
-  author: { position: "absolute", start: 12, end: 5, top: 42, fontSize: 10, lineHeight: 13 },
+  author: { position: "absolute", left: 13, right: 6, top: 43, fontSize: 10, lineHeight: 13 },
 });
