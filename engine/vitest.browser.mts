@@ -6,6 +6,7 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 export default defineConfig({
   resolve: { alias: { "@engine": at("."), "@": at("../src") } },
   test: {
+    globalSetup: "engine/test/buildOnce.ts",
     include: ["engine/test/*.browser.ts"],
     testTimeout: 60_000,
     hookTimeout: 60_000,

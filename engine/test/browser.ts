@@ -5,8 +5,8 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Browser, Page } from "playwright-core";
 import { launchChromium } from "../../test/chromium";
-import { buildEngine } from "../build.mjs";
 import type { BookOpenOptions, EngineMessage, LocationLike, Rendition } from "../protocol";
+import { engineFiles } from "./buildOnce";
 
 export type Message = EngineMessage | { event: string; [field: string]: unknown };
 
@@ -70,11 +70,7 @@ export class Lab {
   ) {}
 
   static async start(): Promise<Lab> {
-    const engine = await buildEngine({ minify: false });
-    const files = new Map<string, Uint8Array | string>(
-      Object.entries(engine.pages).map(([name, bytes]) => [`/${name}`, bytes]),
-    );
-    files.set("/dav/lib/pavrik/pavrik-test.min.js", engine.script);
+    const files = await engineFiles();
     const server = createServer((request, response) => {
       const path = decodeURIComponent((request.url ?? "").split("?")[0] ?? "");
       const content = files.get(path);
@@ -106,6 +102,15 @@ export class Lab {
     await this.browser.close();
     this.server.close();
   }
+}
+
+/** Runs in the page: waits, on a slow machine too, until nothing scrolls and all commands are done. */
+async function atRest(): Promise<void> {
+  const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+  const places = () =>
+    [...document.querySelectorAll("iframe")].map((frame) => frame.contentWindow?.scrollY).join();
+  for (let before = ""; before !== places(); await wait(50)) before = places();
+  await Promise.race([window.rendition?.getProgress?.(), wait(5000)]);
 }
 
 type Operation = keyof Rendition;
@@ -171,6 +176,7 @@ export class Reading {
   /** Everything posted until the page has had time to say more. */
   async settled(time = 150): Promise<Message[]> {
     await this.page.waitForTimeout(time);
+    await this.page.evaluate(atRest).catch(() => undefined);
     const rest = this.messages.slice(this.#read);
     this.#read = this.messages.length;
     return rest;
