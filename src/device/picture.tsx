@@ -20,6 +20,8 @@ export function Picture({ source, width, height, radius = 0, border }: PicturePr
     position: "relative",
     boxSizing: "border-box",
     objectFit: "cover",
+    // Covers are made for paper, and some are see-through.
+    background: "white",
     width,
     height,
     borderRadius: radius,
