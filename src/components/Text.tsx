@@ -8,6 +8,7 @@ import {
   type TextStyle,
 } from "react-native";
 import { fontFamily } from "@/device/fontFamily";
+import { textRoom } from "@/device/textRoom";
 import { textStart } from "@/device/textStart";
 import { useManagerStore } from "@/stores/managerStore";
 
@@ -29,5 +30,6 @@ export function Text({ style, isBold, ...rest }: TextProps) {
   };
   // With an app font the weight is the caller's.
   const weight: TextStyle | null = systemFont ? null : { fontWeight: isBold ? "bold" : "normal" };
-  return <PlainText {...rest} style={[textStart, base, own, weight, { fontSize: size * scale }]} />;
+  const room = textRoom(rest.numberOfLines);
+  return <PlainText {...rest} style={[textStart, room, base, own, weight, { fontSize: size * scale }]} />;
 }

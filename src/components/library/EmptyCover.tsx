@@ -4,6 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, Text, View } from "react-native";
 import { coverColors } from "@/components/themes";
 import { Picture } from "@/device/picture";
+import { textRoom } from "@/device/textRoom";
 import { useT } from "@/locales/i18n";
 import { coverArt } from "./coverArt";
 import { getCoverTheme } from "./coverTheme";
@@ -32,10 +33,10 @@ export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
         radius={2}
         border={String(colors.border)}
       />
-      <Text numberOfLines={2} style={[styles.name, { color }]}>
+      <Text numberOfLines={2} style={[textRoom(2), styles.name, { color }]}>
         {book.name}
       </Text>
-      <Text numberOfLines={1} style={[styles.author, { color }]}>
+      <Text numberOfLines={1} style={[textRoom(1), styles.author, { color }]}>
         {book.author || t("Unknown author")}
       </Text>
     </View>
