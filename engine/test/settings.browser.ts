@@ -1,9 +1,12 @@
 // What the reader can choose for a book as a whole.
 
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
+const require = createRequire(import.meta.url);
 let lab: Lab;
 
 beforeAll(async () => {
@@ -71,6 +74,30 @@ it("sets a book in another layout, below what the app asks for", async () => {
   expect(await styleOf(reading, "p", "text-indent")).toBe("36px");
   await reading.open(url, { bookLayout: "han" }, undefined, "p{text-indent:7px !important}");
   expect(await styleOf(reading, "p", "text-indent")).toBe("7px");
+});
+
+it("has the reader's font, under its exact name, before a page is laid out", async () => {
+  const reading = await lab.openPage();
+  const file = require.resolve("@expo/vector-icons/build/vendor/react-native-vector-icons/Fonts/Feather.ttf");
+  const font = lab.stage("My Font-1.ttf", readFileSync(file));
+  const chapters = ["a", "b"].map((name) => ({ name: `${name}.xhtml`, body: "<p>Words</p>" }));
+  await reading.open(lab.stage("font.epub", makeEpub({ chapters })));
+  await reading.call("setStyle", 'p{font-family:"My Font-1" !important}');
+  await reading.call("displayFontUrl", "My Font-1", font);
+  for (const name of ["first chapter", "next one, in another frame"]) {
+    const faces = await reading.page.evaluate(() => {
+      const frame = [...document.querySelectorAll("iframe")].find(
+        (each) => each.style.visibility === "visible",
+      );
+      return [...(frame?.contentDocument?.fonts ?? [])].map(({ family, status }) => [
+        family.replace(/"/g, ""),
+        status,
+      ]);
+    });
+    expect(faces, name).toEqual([["My Font-1", "loaded"]]);
+    await reading.call("next");
+    await reading.settled();
+  }
 });
 
 it("tells on which page of the book each chapter starts", async () => {
