@@ -7,6 +7,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { WebSocketServer } from "ws";
+import type { StoreChange } from "../src/device/hostProtocol";
 import { failureOf } from "./files";
 import { listen, portOf } from "./localServer";
 import type { PageChannel } from "./pageChannel";
@@ -30,7 +31,7 @@ export interface AppServerParts {
   paths: Paths;
   channel: PageChannel;
   services: Record<string, Service>;
-  boot: (isTakingOver: boolean) => Promise<unknown>;
+  boot: (isTakingOver: boolean, unsaved: readonly StoreChange[]) => Promise<unknown>;
   /** Files that a second start on the same data folder was given. */
   open: (paths: string[]) => void;
 }
@@ -58,7 +59,8 @@ export class AppServer {
   }
 
   get origin(): string {
-    return `http://localhost:${portOf(this.server)}`;
+    // As browsers write it: without a port that is the usual one.
+    return new URL(`http://localhost:${portOf(this.server)}`).origin;
   }
 
   async start(port: number): Promise<void> {
@@ -100,7 +102,10 @@ export class AppServer {
   private async serve(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (request.method !== "POST") return answer(response, 405, "Post only");
     const name = url.pathname.slice("/api/".length);
-    if (name === "boot") return reply(response, await this.parts.boot(url.searchParams.has("take")));
+    if (name === "boot") {
+      const unsaved = JSON.parse((await readText(request)) || "[]");
+      return reply(response, await this.parts.boot(url.searchParams.has("take"), unsaved));
+    }
     if (name === "open") {
       this.parts.open(JSON.parse(await readText(request)));
       return reply(response, { isWindowOpen: this.parts.channel.isOpen });
@@ -169,12 +174,15 @@ export class AppServer {
 /** The settings are there before the app's first line runs: this request holds the page until it is answered. */
 function startScript(secret: string): string {
   return `<script>(() => {
-    const take = sessionStorage.getItem("veldo-take-over");
-    sessionStorage.removeItem("veldo-take-over");
+    const [take, unsaved] = ["veldo-take-over", "veldo-unsaved"].map((name) => {
+      const left = sessionStorage.getItem(name);
+      sessionStorage.removeItem(name);
+      return left;
+    });
     const request = new XMLHttpRequest();
     request.open("POST", "/api/boot" + (take ? "?take" : ""), false);
     request.setRequestHeader("x-veldo-key", ${JSON.stringify(secret)});
-    request.send();
+    request.send(unsaved);
     globalThis.veldoHost = { address: location.origin, key: ${JSON.stringify(secret)}, boot: JSON.parse(request.responseText) };
   })();</script>`;
 }

@@ -5,6 +5,7 @@
 import { join } from "node:path";
 import Database from "libsql";
 import type { Boot, SqlValue, StoreChange } from "../src/device/hostProtocol";
+import { HostFailure } from "./paths";
 
 export interface LoggedStatement {
   number: number;
@@ -28,7 +29,8 @@ export class DataStore {
 
   /** Opens the store and holds it: a second host on the same folder gets `DataFolderInUse`. */
   constructor(folder: string) {
-    this.db = new Database(join(folder, "app.db"));
+    const path = join(folder, "app.db");
+    this.db = new Database(path);
     try {
       // The lock lives as long as this process, however it ends.
       this.db.exec("PRAGMA locking_mode = EXCLUSIVE");
@@ -36,10 +38,15 @@ export class DataStore {
       this.db.exec("PRAGMA synchronous = NORMAL");
       this.db.exec("BEGIN EXCLUSIVE; COMMIT;");
       this.db.exec(SCHEMA);
+      const [[found] = []] = this.rows("PRAGMA quick_check(1)");
+      if (found !== "ok") throw new Error(`malformed: ${found}`);
     } catch (error) {
       this.db.close();
-      const isLocked = error instanceof Error && /locked|busy/i.test(error.message);
-      throw isLocked ? new DataFolderInUse(folder) : error;
+      const message = String(error);
+      if (/locked|busy/i.test(message)) throw new DataFolderInUse(folder);
+      if (!/malformed|not a database/.test(message)) throw error;
+      const advice = "Move it away to begin with new settings; books and notes stay.";
+      throw new HostFailure("other", `${path} is damaged. ${advice}`);
     }
   }
 
@@ -109,7 +116,7 @@ export class DataStore {
     const stored = this.rows("SELECT text FROM texts WHERE name = ?", name)[0];
     // An item that came as one text is taken apart when its first entry changes.
     if (stored) {
-      for (const [oldKey, value] of Object.entries(JSON.parse(String(stored[0])) ?? {})) {
+      for (const [oldKey, value] of Object.entries(JSON.parse(String(stored[0]) || "{}") ?? {})) {
         this.setEntry(name, oldKey, JSON.stringify(value));
       }
       this.run("DELETE FROM texts WHERE name = ?", name);

@@ -11,7 +11,9 @@ import { unzipSync } from "fflate";
 import type { FileInfo, FolderEntry } from "../src/device/hostProtocol";
 import { HostFailure, type Paths } from "./paths";
 
-const TEMPORARY = /^\.[0-9a-f]{12}\.part$/;
+const TEMPORARY = /^\.[0-9a-f]{24}\.part$/;
+/** Begins the names of what this process is writing. */
+const ownMark = `.${randomBytes(6).toString("hex")}`;
 
 export interface InfoOptions {
   md5?: boolean;
@@ -120,7 +122,7 @@ export class HostFiles {
 export async function writeAside(path: string, fill: (temporary: string) => Promise<void>): Promise<void> {
   const folder = dirname(path);
   await mkdir(folder, { recursive: true });
-  const temporary = join(folder, `.${randomBytes(6).toString("hex")}.part`);
+  const temporary = join(folder, `${ownMark}${randomBytes(6).toString("hex")}.part`);
   try {
     await fill(temporary);
     const file = await open(temporary, "r+");
@@ -137,7 +139,9 @@ export async function removeTemporaries(folder: string): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   for (const entry of entries) {
     if (entry.isDirectory()) await removeTemporaries(join(folder, entry.name));
-    else if (TEMPORARY.test(entry.name)) await rm(join(folder, entry.name), { force: true });
+    else if (TEMPORARY.test(entry.name) && !entry.name.startsWith(ownMark)) {
+      await rm(join(folder, entry.name), { force: true });
+    }
   }
 }
 

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { request as plainRequest } from "node:http";
 import { join } from "node:path";
 import { afterEach, expect, it } from "vitest";
+import { startApp } from "../test/startApp";
 import { copyOfData, endTestHost, enterHost, startTestHost, type TestHost } from "../test/testHost";
 import { DataFolderInUse } from "./dataStore";
 
@@ -39,6 +40,15 @@ it("has what it confirmed after it was killed", async () => {
   expect(Object.keys(globalThis.veldoHost.boot.objects.syncRecord ?? {})).toHaveLength(50);
   const { callHost } = await import("../src/device/host");
   expect(await callHost("store/statements", { table: "notes" })).toMatchObject([{ values: ["1"] }]);
+});
+
+it("takes entries for an item that was empty, and what comes after them", async () => {
+  const host = await start();
+  const { saveChange } = await startApp(host, () => import("../src/device/hostChannel"));
+  await saveChange({ kind: "text", name: "shelfList", text: "" });
+  await saveChange({ kind: "entry", name: "shelfList", key: "a", json: "[]" });
+  await enterHost(host, true);
+  expect(globalThis.veldoHost.boot.objects).toMatchObject({ shelfList: { a: "[]" } });
 });
 
 it("gives a data folder to one host only", async () => {

@@ -1,10 +1,10 @@
 // One device host on one data folder: everything that the app's page needs from this computer.
 
-import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { accessSync, constants, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { AppServer } from "./appServer";
 import { DataStore } from "./dataStore";
-import { HostFiles, removeTemporaries } from "./files";
+import { failureOf, HostFiles, removeTemporaries } from "./files";
 import { LocalServer } from "./localServer";
 import { PageChannel } from "./pageChannel";
 import { Paths } from "./paths";
@@ -29,7 +29,9 @@ export interface Host {
 }
 
 export async function startHost(options: HostOptions): Promise<Host> {
-  mkdirSync(options.dataFolder, { recursive: true });
+  mkdirSync(options.dataFolder, { recursive: true, mode: 0o700 });
+  // SQLite would only say that something went wrong.
+  accessSync(options.dataFolder, constants.W_OK);
   const store = new DataStore(options.dataFolder);
   const paths = new Paths(options.dataFolder, options.assetFolder);
   const channel = new PageChannel(store);
@@ -47,8 +49,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
       localServer,
       appOrigin: () => server.origin,
     }),
-    boot: async (isTakingOver) => {
-      const entered = await channel.enter(isTakingOver);
+    boot: async (isTakingOver, unsaved) => {
+      const entered = await channel.enter(isTakingOver, unsaved);
       const data = entered.owned ? store.readAll() : { texts: {}, objects: {} };
       return { ...entered, ...data, system: systemFacts() };
     },
@@ -60,9 +62,15 @@ export async function startHost(options: HostOptions): Promise<Host> {
     store.close();
     throw error;
   }
-  void removeTemporaries(join(options.dataFolder, "documents"));
+  void removeTemporaries(options.dataFolder);
   const runningFile = join(options.dataFolder, "running.json");
-  writeFileSync(runningFile, JSON.stringify({ origin: server.origin, key: server.secret }), { mode: 0o600 });
+  const access = JSON.stringify({ origin: server.origin, key: server.secret });
+  try {
+    writeFileSync(runningFile, access, { mode: 0o600 });
+  } catch (error) {
+    // Only a second start needs it, and on a full disk people want to see what they can remove.
+    console.error("A second start will not find this one:", failureOf(error).message);
+  }
   return {
     origin: server.origin,
     secret: server.secret,

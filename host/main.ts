@@ -1,7 +1,7 @@
 // `npm start` ends up here: reads the command line, starts the host and opens the browser.
 
 import { spawn } from "node:child_process";
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync, statSync } from "node:fs";
 import { homedir, platform } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
@@ -11,24 +11,17 @@ import { type Host, startHost } from "./host";
 
 const DEFAULT_PORT = 3450;
 
+const USAGE = "Known are --port N, --data DIR, --no-open, and the names of book files.";
+
 async function main(): Promise<void> {
-  const { values, positionals } = parseArgs({
-    allowPositionals: true,
-    options: {
-      port: { type: "string" },
-      data: { type: "string" },
-      "no-open": { type: "boolean" },
-      // For work on the app: another build of it than the usual one.
-      page: { type: "string" },
-    },
-  });
-  const port = values.port === undefined ? DEFAULT_PORT : Number(values.port);
-  if (!Number.isInteger(port) || port < 0 || port > 65535) return stop(`${values.port} is not a port.`);
+  const { values, positionals } = readCommandLine();
+  const port = values.port === undefined ? DEFAULT_PORT : Number(values.port || Number.NaN);
+  if (!Number.isInteger(port) || port < 0 || port > 65535) return stop(`"${values.port}" is not a port.`);
   // npm runs scripts in the project's folder; names on the command line count from where the person is.
   const from = process.env.INIT_CWD ?? process.cwd();
   const dataFolder = values.data ? resolve(from, values.data) : defaultDataFolder();
   const files = positionals.map((file) => resolve(from, file));
-  const missing = files.find((file) => !existsSync(file));
+  const missing = files.find((file) => !statSync(file, { throwIfNoEntry: false })?.isFile());
   if (missing) return stop(`There is no file ${missing}.`);
 
   const project = resolve(__dirname, "..");
@@ -63,6 +56,26 @@ async function main(): Promise<void> {
   }
 }
 
+function readCommandLine() {
+  try {
+    return parseArgs({
+      allowPositionals: true,
+      options: {
+        port: { type: "string" },
+        data: { type: "string" },
+        "no-open": { type: "boolean" },
+        // For work on the app: another build of it than the usual one.
+        page: { type: "string" },
+      },
+    });
+  } catch (error) {
+    // Only what is wrong; how to name a file that begins with a hyphen is another matter.
+    const [problem] = String(error instanceof Error ? error.message : error).split(". ");
+    stop(`${problem}. ${USAGE}`);
+    return process.exit();
+  }
+}
+
 /** The folder belongs to a running app: it gets the files, and its window comes to the front. */
 async function handOver(dataFolder: string, files: string[], isOpening: boolean): Promise<void> {
   try {
@@ -83,7 +96,9 @@ function explain(error: unknown, port: number, dataFolder: string): string {
   if (code === "EACCES" && error instanceof Error && "syscall" in error && error.syscall === "listen") {
     return `This system does not allow port ${port}. Choose another with --port.`;
   }
-  return `The data folder ${dataFolder} cannot be used: ${failureOf(error).message}`;
+  const isFile = code === "EEXIST" || code === "ENOTDIR";
+  const reason = isFile ? "There is a file in its place" : failureOf(error).message;
+  return `The data folder ${dataFolder} cannot be used: ${reason}`;
 }
 
 function defaultDataFolder(): string {

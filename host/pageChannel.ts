@@ -3,7 +3,7 @@
 
 import { randomBytes } from "node:crypto";
 import type { WebSocket } from "ws";
-import type { HostMessage, PageMessage } from "../src/device/hostProtocol";
+import type { HostMessage, PageMessage, StoreChange } from "../src/device/hostProtocol";
 import type { DataStore } from "./dataStore";
 import { failureOf } from "./files";
 
@@ -14,13 +14,16 @@ export class PageChannel {
   private owner = "";
   private socket: WebSocket | null = null;
   private nextNumber = 1;
-  private heard: (() => void) | null = null;
+  private hear: (isThere: boolean) => void = () => {};
   private waitingFiles: string[] = [];
 
   constructor(private readonly store: DataStore) {}
 
-  /** A page starts: does it get the library? */
-  async enter(isTakingOver: boolean): Promise<{ pageId: string; owned: boolean }> {
+  /** A page starts: does it get the library? It may bring changes that a host which ended did not confirm. */
+  async enter(
+    isTakingOver: boolean,
+    unsaved: readonly StoreChange[],
+  ): Promise<{ pageId: string; owned: boolean }> {
     const pageId = randomBytes(8).toString("hex");
     if (!isTakingOver && (await this.isSomebodyThere())) return { pageId, owned: false };
     this.send({ taken: true });
@@ -28,6 +31,11 @@ export class PageChannel {
     this.socket = null;
     this.owner = pageId;
     this.nextNumber = 1;
+    try {
+      for (const change of unsaved) this.store.apply(change);
+    } catch (error) {
+      console.error("Some of the last changes are lost:", failureOf(error).message);
+    }
     return { pageId, owned: true };
   }
 
@@ -46,7 +54,9 @@ export class PageChannel {
       if (this.owns(pageId)) this.receive(JSON.parse(String(data)));
     });
     socket.on("close", () => {
-      if (this.socket === socket) this.socket = null;
+      if (this.socket !== socket) return;
+      this.socket = null;
+      this.hear(false);
     });
     this.handOverFiles([]);
   }
@@ -64,19 +74,17 @@ export class PageChannel {
   }
 
   private isSomebodyThere(): Promise<boolean> {
-    const socket = this.socket;
-    if (!socket) return Promise.resolve(false);
+    if (!this.isOpen) return Promise.resolve(false);
     return new Promise((resolve) => {
-      this.heard = () => resolve(true);
-      socket.once("close", () => resolve(false));
-      setTimeout(() => resolve(socket.readyState === socket.OPEN), ANSWER_TIME);
+      this.hear = resolve;
+      setTimeout(() => resolve(this.isOpen), ANSWER_TIME);
       this.send({ ask: "here" });
     });
   }
 
   private receive(message: PageMessage): void {
     if ("here" in message) {
-      this.heard?.();
+      this.hear(true);
       return;
     }
     const { number, change } = message;

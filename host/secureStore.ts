@@ -2,8 +2,10 @@
 // with a key that lies in another one, so that a copied data folder alone does not give them away by accident.
 
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+
+const KEY_LENGTH = 32;
 
 export class SecureStore {
   private readonly path: string;
@@ -14,7 +16,9 @@ export class SecureStore {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.path = join(folder, "values");
     const keyPath = join(folder, "key");
-    if (!existsSync(keyPath)) writeFileSync(keyPath, randomBytes(32), { mode: 0o600 });
+    // A full disk may have left a part of it.
+    const isWhole = statSync(keyPath, { throwIfNoEntry: false })?.size === KEY_LENGTH;
+    if (!isWhole) writeFileSync(keyPath, randomBytes(KEY_LENGTH), { mode: 0o600 });
     this.key = readFileSync(keyPath);
     if (!existsSync(this.path)) return;
     try {

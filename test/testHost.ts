@@ -20,9 +20,10 @@ const project = join(import.meta.dirname, "..");
 export function startTestHost(
   dataFolder = temporaryFolder(),
   assetFolder = join(project, "assets"),
+  port = 0,
 ): Promise<TestHost> {
   const folders = { dataFolder, pageFolder: join(project, "dist"), assetFolder };
-  return startHost({ ...folders, port: 0 }).then((host) => ({ ...host, dataFolder }));
+  return startHost({ ...folders, port }).then((host) => ({ ...host, dataFolder }));
 }
 
 /** What the page's head does before the app's script runs. */

@@ -108,8 +108,15 @@ async function connectAgain(access: HostAccess): Promise<void> {
   const page = await fetch(access.address, { cache: "no-store" })
     .then((reply) => reply.text())
     .catch(() => "");
-  if (page.includes("veldoHost") && !page.includes(access.key)) location.reload();
-  else connect(access);
+  if (!page.includes("veldoHost") || page.includes(access.key)) return connect(access);
+  // What the old host has not confirmed goes to the new one, before that tells the page what it holds.
+  const changes = [...unconfirmed.values()].map(({ change }) => change);
+  try {
+    sessionStorage.setItem("veldo-unsaved", JSON.stringify(changes));
+  } catch (error) {
+    console.error(error, "the last changes were too large to be handed on");
+  }
+  location.reload();
 }
 
 function sendAgain(): void {

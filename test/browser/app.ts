@@ -25,9 +25,16 @@ export async function openApp(options: BrowserContextOptions = {}, dataFolder?: 
     if (message.type() === "error" && !isNoise) errors.push(message.text());
   });
   await page.goto(host.origin);
-  const close = async () => {
-    await browser.close();
-    await endTestHost(host);
+  const app: OpenedApp = {
+    page,
+    host,
+    browser,
+    errors,
+    close: async () => {
+      await browser.close();
+      // A test may have put another one in its place.
+      await endTestHost(app.host);
+    },
   };
-  return { page, host, browser, errors, close };
+  return app;
 }

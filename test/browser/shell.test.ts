@@ -2,6 +2,7 @@
 
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
+import { copyOfData, startTestHost } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
 
 let app: OpenedApp;
@@ -50,6 +51,22 @@ it("keeps a setting that was made a moment before the page was killed", async ()
   await next.getByRole("button", { name: "Night mode: Night mode" }).waitFor();
   const title = next.getByRole("heading", { name: "Appearance" });
   expect(await title.evaluate((element) => getComputedStyle(element).color)).toBe("rgb(255, 255, 255)");
+});
+
+it("goes on when its host was killed and started again, with what was changed in between", async () => {
+  app = await openApp();
+  const { page, host } = app;
+  await page.goto(`${host.origin}/setting/general`);
+  const option = page.getByRole("switch").first();
+  await option.waitFor();
+  const dataFolder = copyOfData(host);
+  await host.stop();
+  await option.click();
+  const isOn = await option.isChecked();
+  app.host = await startTestHost(dataFolder, undefined, Number(new URL(host.origin).port));
+  await page.waitForFunction((key) => globalThis.veldoHost.key === key, app.host.secret);
+  await option.waitFor();
+  expect(await option.isChecked()).toBe(isOn);
 });
 
 it("lets one window have the library, and another take it over", async () => {

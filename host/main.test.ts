@@ -1,0 +1,72 @@
+// The command line as a person meets it, in a process of its own.
+
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { temporaryFolder } from "../test/testHost";
+
+const project = join(import.meta.dirname, "..");
+// Beside the usual build, where it finds the same packages.
+const program = join(project, "build", `test-${process.pid}`, "host.js");
+const folder = temporaryFolder();
+const data = join(folder, "data");
+const file = join(folder, "file");
+const started: ChildProcess[] = [];
+
+beforeAll(() => {
+  const options = ["--bundle", "--platform=node", "--external:libsql", `--outfile=${program}`];
+  execFileSync("npx", ["esbuild", "host/main.ts", ...options, "--log-level=warning"], { cwd: project });
+  writeFileSync(file, "a file");
+});
+afterAll(() => {
+  for (const child of started) child.kill();
+  rmSync(join(program, ".."), { recursive: true, force: true });
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Starts it and answers the first line that it writes, and how it ended if it did. */
+async function start(...options: string[]): Promise<{ line: string; child: ChildProcess }> {
+  const child = spawn(process.execPath, [program, "--no-open", ...options], {
+    stdio: ["ignore", "pipe", "pipe"],
+  });
+  started.push(child);
+  const lines = [child.stdout, child.stderr].map((stream) => once(createInterface(stream), "line"));
+  const [line] = await Promise.race(lines);
+  return { line, child };
+}
+
+it("says what is wrong and ends", async () => {
+  const { line: first } = await start("--port", "0", "--data", data);
+  const address = first.split(" ").at(-1) ?? "";
+  const damaged = join(folder, "damaged");
+  mkdirSync(damaged);
+  writeFileSync(join(damaged, "app.db"), "no database".repeat(1_000));
+  const other = ["--data", join(folder, "other")];
+  const cases: [string[], RegExp][] = [
+    [["--prot", "5"], /^Unknown option '--prot'\. Known are --port/],
+    [["--port", "many"], /^"many" is not a port/],
+    [["--port", ""], /^"" is not a port/],
+    [["--port", new URL(address).port, ...other], /^Port \d+ is taken\. Choose another with --port/],
+    [["--data", file], /cannot be used: There is a file in its place$/],
+    [["--data", join(file, "below")], /cannot be used: There is a file in its place$/],
+    [["--port", "0", "--data", damaged], /app\.db is damaged\. Move it away/],
+    [["none.epub"], /^There is no file .*none\.epub/],
+    [[folder], /^There is no file/],
+  ];
+  for (const [options, expected] of cases) {
+    const { line, child } = await start(...options);
+    expect(line, options.join(" ")).toMatch(expected);
+    const [code] = child.exitCode === null ? await once(child, "exit") : [child.exitCode];
+    expect(code, options.join(" ")).toBe(1);
+  }
+  expect(readFileSync(join(damaged, "app.db"), "utf8")).toContain("no database");
+
+  // The folder's owner is named instead, and the second start ends in peace.
+  const { line, child } = await start("--port", "0", "--data", data);
+  expect(line).toBe(first);
+  const [code] = child.exitCode === null ? await once(child, "exit") : [child.exitCode];
+  expect(code).toBe(0);
+});
