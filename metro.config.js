@@ -10,6 +10,13 @@ config.resolver.resolveRequest = (context, name, platform) =>
     ? { type: "empty" }
     : context.resolveRequest(context, name, platform);
 
+// A module runs when something of it is used for the first time: the first screen needs about half of them.
+const { getTransformOptions } = config.transformer;
+config.transformer.getTransformOptions = async (...build) => {
+  const options = await getTransformOptions?.(...build);
+  return { ...options, transform: { ...options?.transform, inlineRequires: true } };
+};
+
 // Both are written into the transformed files, which Metro would take from its cache when only they have changed.
 const settings = Object.entries(process.env).filter(([name]) => name.startsWith("EXPO_PUBLIC_"));
 config.cacheVersion = JSON.stringify([getConfig(__dirname).exp, settings.sort()]);
