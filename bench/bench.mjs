@@ -2,9 +2,13 @@
 // of doing the same. Each part answers rows of a name and a figure.
 
 import { prepare } from "../scripts/prepare.mjs";
+import { measureFirstScreen } from "./firstScreen.mjs";
 import { measureInPage } from "./measureInPage.mjs";
 
-const parts = [["Settings and records", () => measureInPage("bench/storage.ts")]];
+const parts = [
+  ["Start", measureFirstScreen],
+  ["Settings and records", () => measureInPage("bench/storage.ts")],
+];
 
 prepare();
 for (const [title, measure] of parts) {

@@ -1,14 +1,10 @@
 // Measures modules of the app where they run: in a browser's page, on a device host with a data folder of its own.
 
-import { spawn } from "node:child_process";
-import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { createInterface } from "node:readline";
 import { build } from "esbuild";
-import { chromium } from "playwright-core";
-import { findChromium } from "../scripts/findChromium.mjs";
+import { withPage } from "./withPage.mjs";
 
 /**
  * Runs the list `steps` that a module exports. Each step has a page of its own and finds what those before it have
@@ -17,24 +13,14 @@ import { findChromium } from "../scripts/findChromium.mjs";
  * @returns {Promise<{ name: string, figure: string }[]>}
  */
 export async function measureInPage(path) {
-  const folder = mkdtempSync(join(tmpdir(), "veldo-bench-"));
+  const folder = mkdtempSync(join(tmpdir(), "veldo-bench-page-"));
   const script = await bundle(path);
   writeFileSync(
     join(folder, "index.html"),
     `<html><head></head><link rel="icon" href="data:," /><script>${script}</script></html>`,
   );
-  const host = spawn(process.execPath, [
-    "build/host.js",
-    ...["--page", folder, "--data", join(folder, "data"), "--port", "0", "--no-open"],
-  ]);
-  host.stderr.pipe(process.stderr);
-  const browser = await chromium.launch({ executablePath: findChromium() });
-  try {
-    const [line] = await once(createInterface(host.stdout), "line");
-    const page = await browser.newPage();
-    page.on("console", (message) => message.type() === "error" && console.error(message.text()));
-    page.on("pageerror", (error) => console.error(error));
-    await page.goto(line.split(" ").at(-1));
+  const measure = async (page, address) => {
+    await page.goto(address);
     const rows = [];
     const count = await page.evaluate("bench.steps.length");
     for (let step = 0; step < count; step++) {
@@ -42,12 +28,8 @@ export async function measureInPage(path) {
       rows.push(...((await page.evaluate(`bench.steps[${step}]()`)) ?? []));
     }
     return rows;
-  } finally {
-    await browser.close();
-    host.kill();
-    await once(host, "exit");
-    rmSync(folder, { recursive: true });
-  }
+  };
+  return withPage(folder, measure).finally(() => rmSync(folder, { recursive: true }));
 }
 
 /** The module for a browser, with everything that it imports. */

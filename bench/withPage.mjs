@@ -1,0 +1,36 @@
+// Opens a built page on a device host with a data folder of its own, and takes everything away afterwards.
+
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { chromium } from "playwright-core";
+import { findChromium } from "../scripts/findChromium.mjs";
+
+/**
+ * @template Result
+ * @param {string} pageFolder
+ * @param {(page: import("playwright-core").Page, address: string) => Promise<Result>} measure
+ * @returns {Promise<Result>}
+ */
+export async function withPage(pageFolder, measure) {
+  const data = mkdtempSync(join(tmpdir(), "veldo-bench-"));
+  const options = ["--page", pageFolder, "--data", data, "--port", "0", "--no-open"];
+  const host = spawn(process.execPath, ["build/host.js", ...options]);
+  host.stderr.pipe(process.stderr);
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  try {
+    const [line] = await once(createInterface(host.stdout), "line");
+    const page = await browser.newPage();
+    page.on("console", (message) => message.type() === "error" && console.error(message.text()));
+    page.on("pageerror", (error) => console.error(error));
+    return await measure(page, line.split(" ").at(-1));
+  } finally {
+    await browser.close();
+    host.kill();
+    await once(host, "exit");
+    rmSync(data, { recursive: true });
+  }
+}
