@@ -298,7 +298,9 @@ export class Reader {
 
   /** Reads the next piece or chapter while the reader is on the last pages before it. */
   protected async lookAhead(view: PageView): Promise<void> {
-    if (view.isScrolled || view.pageCount - view.page > 2 || this.#isClosed || this.view !== view) return;
+    if (this.#isClosed || this.view !== view) return;
+    if (view.isScrolled) return this.#unrollAround(view);
+    if (view.pageCount - view.page > 2) return;
     const next = await this.#beyond(view, 1);
     if (!next) return;
     const text = await this.textOf(next.section);
@@ -306,6 +308,15 @@ export class Reader {
     if (!piece || this.#isClosed || (this.#ahead?.text === text && this.#ahead.piece === piece)) return;
     this.#ahead = { text, piece, content: this.prepare(text, piece) };
     this.#ahead.content.catch(() => undefined);
+  }
+
+  /** A scrolled chapter goes on beyond the screen, both ways. */
+  async #unrollAround(view: PageView): Promise<void> {
+    for (const step of [1, -1] as const) {
+      await this.run(async () => {
+        if (this.view === view) await this.#unroll(view, step);
+      });
+    }
   }
 
   /** Lays a piece out in a frame, with all that the features draw. */

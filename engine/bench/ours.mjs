@@ -23,7 +23,9 @@ function after(event, act) {
   });
 }
 
-window.bench = async (url, css) => {
+const wait = (time) => new Promise((resolve) => setTimeout(resolve, time));
+
+window.bench = async (url, css, isSearching) => {
   const times = {};
   const parse = await after("book-inited", () => window.Pavrik.BookHelper.initMobileBook(url, options));
   const { rendition } = window;
@@ -33,18 +35,17 @@ window.bench = async (url, css) => {
   const turns = [];
   for (let i = 0; i < 10; i++) turns.push(await after("page-changed", () => rendition.next()));
   times["page turn"] = turns.sort((a, b) => a - b)[5];
+  await wait(400);
   times["to the middle"] = await after("page-changed", () => rendition.goToPercentage(0.5));
-  let place;
-  await after("page-changed", () => rendition.next());
-  place = { percentage: "0.5" };
+  await wait(400);
   times["new font size"] = await after("page-changed", () => {
     rendition.setStyle(`${css} p{font-size:22px !important}`);
-    rendition.goToPosition(JSON.stringify(place));
+    rendition.goToPosition(JSON.stringify({ percentage: "0.5" }));
   });
-  if (rendition.doSearch) {
-    const begin = performance.now();
-    await rendition.doSearch("elephant");
-    times["search the whole book"] = performance.now() - begin;
-  }
+  if (!isSearching) return times;
+  await wait(400);
+  const begin = performance.now();
+  await rendition.doSearch("elephant");
+  times["search the whole book"] = performance.now() - begin;
   return times;
 };

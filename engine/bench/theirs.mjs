@@ -9,13 +9,16 @@ window.bench = async (url, css, isSearching) => {
   const view = document.createElement("foliate-view");
   view.style.cssText = "display:block;height:calc(100vh - 40px)";
   document.body.append(view);
-  const after = (act) =>
-    new Promise((resolve, reject) => {
-      const begin = performance.now();
+  /** Time until the view says where it is; it is left alone until it has also finished. */
+  const after = async (act) => {
+    const begin = performance.now();
+    const moved = new Promise((resolve, reject) => {
       setTimeout(() => reject(new Error("The view did not answer")), 60_000);
       view.addEventListener("relocate", () => resolve(performance.now() - begin), { once: true });
-      act();
     });
+    await act();
+    return moved;
+  };
 
   const begin = performance.now();
   await view.open(url);
@@ -23,7 +26,6 @@ window.bench = async (url, css, isSearching) => {
   times["first page"] = performance.now() - begin + (await after(() => view.renderer.next()));
   const turns = [];
   for (let i = 0; i < 10; i++) {
-    await wait(130);
     turns.push(await after(() => view.next()));
   }
   times["page turn"] = turns.sort((a, b) => a - b)[5];

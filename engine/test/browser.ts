@@ -109,7 +109,10 @@ async function atRest(): Promise<void> {
   const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
   const places = () =>
     [...document.querySelectorAll("iframe")].map((frame) => frame.contentWindow?.scrollY).join();
-  for (let before = ""; before !== places(); await wait(50)) before = places();
+  for (let before = "", i = 0; before !== places() && i < 20; i++) {
+    before = places();
+    await wait(50);
+  }
   await Promise.race([window.rendition?.getProgress?.(), wait(5000)]);
 }
 

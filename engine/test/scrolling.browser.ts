@@ -67,6 +67,25 @@ it("reports a scroll by the reader when it rests, and a pull past the end", asyn
   await reading.next("scroll-bottom");
 });
 
+it("scrolls back over places where the layout began", async () => {
+  const reading = await lab.openPage({ width: 700, height: 900 });
+  await reading.open(book, { readerMode: "scroll" });
+  // A little after the first piece of text that is laid out as one.
+  await reading.call("goToPosition", JSON.stringify({ chapterDocIndex: "0", count: "60600" }));
+  await reading.next("page-changed");
+  await reading.settled(300);
+  await reading.page.mouse.move(300, 300);
+  let first = (await numbers(reading))[0] ?? 0;
+  for (let i = 0; i < 6; i++) {
+    await reading.page.mouse.wheel(0, -600);
+    expect((await reading.settled(300)).map((message) => message.event)).not.toContain("scroll-top");
+    const shown = await numbers(reading);
+    expect(shown[0]).toBeLessThan(first);
+    expect(shown.at(-1)).toBeGreaterThan(first);
+    first = shown[0] ?? 0;
+  }
+});
+
 it("scrolls by itself until it is told to stop", async () => {
   const reading = await lab.openPage({ width: 700, height: 900 });
   await reading.open(book, { readerMode: "scroll" });

@@ -112,8 +112,11 @@ export class PageView {
     if (!this.#content) return;
     const { body } = this.document;
     const own = this.piece;
+    const { before, length } = { before: this.#scrolled, length: this.#bandLength };
     if (piece.start >= own.end) body.append(this.document.adoptNode(tree));
     else body.prepend(this.document.adoptNode(tree));
+    // At the very start there is nothing above that the browser could hold on to.
+    if (piece.start < own.start && before < 1) this.#scrollTo(before + this.#bandLength - length);
     const whole = { start: Math.min(own.start, piece.start), end: Math.max(own.end, piece.end) };
     this.#content = { ...this.#content, piece: whole };
     this.changed();
