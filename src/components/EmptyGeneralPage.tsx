@@ -99,7 +99,7 @@ function EmptyPicture({ color }: { color: ColorValue }) {
 const styles = StyleSheet.create({
   page: { alignItems: "center", justifyContent: "center", gap: 16, padding: 20 },
   title: { maxWidth: "80%", fontSize: 16, textAlign: "center" },
-  buttons: { flexDirection: "row", alignSelf: "stretch", justifyContent: "space-between", maxWidth: 480 },
+  buttons: { flexDirection: "row", justifyContent: "space-between", width: "100%", maxWidth: 480 },
   button: {
     width: "45%",
     minHeight: 80,
