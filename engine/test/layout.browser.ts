@@ -68,7 +68,7 @@ it("keeps wide and tall things on their page", async () => {
   );
   const all = await boxes(reading, "img, table, pre, p, math, td");
   expect(all.length).toBeGreaterThan(20);
-  const outside = all.filter((box) => box.left < -1 || box.right > 361 || box.top < -1 || box.bottom > 761);
+  const outside = all.filter((box) => box.left < -1 || box.right > 361 || box.top < 7 || box.bottom > 753);
   expect(outside).toEqual([]);
 });
 
@@ -84,7 +84,7 @@ it("gives a cover the whole page, one page only", async () => {
   const { place } = await reading.open(lab.stage("cover.epub", book));
   expect(place.progress).toEqual({ currentPage: 1, totalPage: 1 });
   const [cover] = await boxes(reading, "img");
-  expect(cover).toMatchObject({ page: 0, left: 0, right: 360, top: 0, bottom: 760 });
+  expect(cover).toMatchObject({ page: 0, left: 0, right: 360, top: 8, bottom: 752 });
 });
 
 it("does not move the text when pictures are decoded", async () => {

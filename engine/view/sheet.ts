@@ -11,19 +11,23 @@ const strong = "html:not(#a#b#c)";
 /** Longest line, in letters' heights: beyond it the eye loses the way back. */
 const longestLine = 42;
 
+/** Blank above and below the text, between it and the lines that the app draws there. */
+const breath = 8;
+
 function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
   const { width, height, gap, mode } = geometry;
   if (mode === "page") return `${strong}{width:${width}px;height:${height}px;overflow:hidden !important}`;
   const isVertical = flow === "vertical";
   const columns = mode === "double" && !isVertical ? 2 : 1;
-  const column = isVertical ? height : (width - gap * (columns - 1)) / columns;
+  const room = mode === "scroll" ? height : height - 2 * breath;
+  const column = isVertical ? room : (width - gap * (columns - 1)) / columns;
   const side = isVertical ? 0 : Math.max(0, Math.round((column - longestLine * fontSize) / 2));
   const frame =
     mode === "scroll"
       ? `${strong}{overflow:auto !important;height:auto !important;scrollbar-width:none}html::-webkit-scrollbar{display:none}
 ${strong} body{padding-block-end:${scrollTail}px !important}`
-      : `${strong}{${isVertical ? `width:${width}px` : `height:${height}px`} !important;
-column-width:${column}px !important;column-gap:${gap}px !important;column-fill:auto !important;column-rule:none !important;
+      : `${strong}{${isVertical ? `width:${width}px` : `height:${room}px`} !important;padding:${breath}px 0 !important;
+column-width:${column}px !important;column-gap:${isVertical ? gap + 2 * breath : gap}px !important;column-fill:auto !important;column-rule:none !important;
 overflow:hidden !important}
 ${strong}[data-pavrik-odd]::after{content:"";display:block;break-before:column;height:1px;width:100%}`;
   return `${frame}
@@ -31,11 +35,11 @@ ${strong}{direction:${flow === "rtl" ? "rtl" : "ltr"};writing-mode:${isVertical 
 max-width:none !important;max-height:none !important;min-height:0 !important;border:0 !important;touch-action:${mode === "scroll" ? "auto" : "none"}}
 ${strong} body{padding-inline:${side}px !important;position:static !important;float:none !important;columns:auto !important;width:auto !important;height:auto !important;
 min-width:0 !important;min-height:0 !important;max-width:none !important;max-height:none !important;overflow:visible !important;border:0 !important}
-${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-block-size:${mode === "scroll" ? "none" : `${isVertical ? width : height}px`} !important;
+${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-block-size:${mode === "scroll" ? "none" : `${isVertical ? width : room}px`} !important;
 object-fit:contain;break-inside:avoid;box-sizing:border-box}
 ${strong} :is(div,p,section,article,aside,header,footer,main,nav,figure,blockquote,pre,ul,ol,dl,li,dd,table,h1,h2,h3,h4,h5,h6){max-inline-size:100% !important}
 ${strong}[data-pavrik-picture] :is(body,body *):not(svg *){margin:0 !important;padding:0 !important;border:0 !important;text-indent:0 !important;line-height:0 !important}
-${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% !important;${mode === "scroll" ? "" : `height:${height}px !important`}}
+${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% !important;${mode === "scroll" ? "" : `height:${room}px !important`}}
 ${strong} img:not([style*="height"]){height:auto}`;
 }
 
