@@ -33,6 +33,8 @@ export class FixedReader extends Reader {
     return this.strip.setting.isRtl;
   }
 
+  override async findDirection(): Promise<void> {}
+
   protected override async show({ section }: Place): Promise<PageView> {
     const [first = section] =
       this.strip.setting.mode === "scroll" ? [section] : this.strip.pagesWith(section);

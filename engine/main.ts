@@ -61,12 +61,15 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
   const OwnReader = book.layout === "pre-paginated" ? FixedReader : Reader;
   reader = new OwnReader(book, options, leaving);
   leaving = undefined;
-  window.rendition = createRendition(reader);
+  const opened = reader;
+  window.rendition = createRendition(opened);
+  // A chapter that can't be read tells nothing; the book opens all the same.
+  await opened.run(() => opened.findDirection().catch(console.warn));
   post({
     event: "book-inited",
-    chapterList: reader.locations.chapterList,
+    chapterList: opened.locations.chapterList,
     documentCount: book.sections.length,
-    direction: reader.isReversed ? "rtl" : "ltr",
+    direction: opened.isReversed ? "rtl" : "ltr",
   });
 }
 

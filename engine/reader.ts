@@ -15,10 +15,13 @@ import { cleanTree } from "./view/contentFrame";
 import { Fonts } from "./view/fonts";
 import { type Geometry, measureWindow } from "./view/geometry";
 import { addMarkSheet } from "./view/markSheet";
-import type { PageView, PieceContent } from "./view/pageView";
+import type { PageView, PieceContent, TextSetting } from "./view/pageView";
 import { copyPiece, cutPieces } from "./view/pieces";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
+
+/** Languages whose books need no closer look. */
+const leftToRight = /^(en|fr|de|es|it|pt|nl|ru|uk|pl|cs|sk|sv|da|nb|nn|no|fi|tr|el|hu|ro|vi|id|ms|hi|th)\b/i;
 
 /** The page that was turned to is painted first. */
 const aheadDelay = 60;
@@ -46,6 +49,7 @@ export class Reader {
   /** The app's totals are those of an older layout. */
   #isRelaid = true;
   #shownSection = -1;
+  #isFromRight = false;
   #queue: Promise<unknown> = Promise.resolve();
   /** The piece that the reader will probably turn to, ready for its frame. */
   #ahead: { text: SectionText; piece: Span; content: Promise<PieceContent> } | undefined;
@@ -99,11 +103,29 @@ export class Reader {
     return view?.isEmpty ? undefined : view;
   }
 
-  /** True where the next page lies to the left. */
+  /** True where the next page lies to the left: for the whole book, whatever single chapters do. */
   get isReversed(): boolean {
-    const isRtl = this.view ? this.view.flow !== "ltr" : this.book.direction === "rtl";
     const isSwapped = this.options.revertDirection === "yes" && this.options.textOrientation !== "vertical";
-    return isRtl !== isSwapped;
+    return this.#isFromRight !== isSwapped;
+  }
+
+  /** Finds out how the book is written, from a chapter in its midst: covers and titles are often set otherwise. */
+  async findDirection(): Promise<void> {
+    const { language } = this.book.metadata;
+    const isPlain = this.options.textOrientation !== "vertical" && this.book.direction !== "rtl";
+    if (isPlain && leftToRight.test(language)) return;
+    const { section } = this.locations.atFraction(0.4);
+    const text = await this.textOf(section);
+    const sheets = await this.resources.sheets(text.document, this.book.sections[section]?.href ?? "");
+    const view = await this.stage.spare((fresh) => this.attach(fresh));
+    const tree = document.createDocumentFragment();
+    view.fill(
+      { text, piece: { start: 0, end: 0 }, tree, sheets },
+      this.geometry,
+      this.#setting,
+      this.appSheet,
+    );
+    this.#isFromRight = view.flow !== "ltr";
   }
 
   /** A document's own text. The last few stay in memory. */
@@ -321,14 +343,7 @@ export class Reader {
 
   /** Lays a piece out in a frame, with all that the features draw. */
   protected async fill(view: PageView, content: PieceContent, geometry: Geometry): Promise<void> {
-    const { textOrientation, isDarkMode, bookLayout } = this.options;
-    const setting = {
-      orientation: textOrientation,
-      direction: this.#textDirection(),
-      isDark: isDarkMode === "yes",
-      layout: bookLayout,
-    };
-    view.fill(content, geometry, setting, this.appSheet);
+    view.fill(content, geometry, this.#setting, this.appSheet);
     for (const feature of this.features) feature.dress?.(view, content.piece);
     await view.settle();
   }
@@ -351,8 +366,14 @@ export class Reader {
     return { text, piece, tree, sheets };
   }
 
-  #textDirection(): "ltr" | "rtl" {
-    return /^(ar|he|fa|ur|yi|ps|sd|ug|dv)\b/i.test(this.book.metadata.language) ? "rtl" : "ltr";
+  get #setting(): TextSetting {
+    const { textOrientation, isDarkMode, bookLayout } = this.options;
+    return {
+      orientation: textOrientation,
+      direction: /^(ar|he|fa|ur|yi|ps|sd|ug|dv)\b/i.test(this.book.metadata.language) ? "rtl" : "ltr",
+      isDark: isDarkMode === "yes",
+      layout: bookLayout,
+    };
   }
 
   #countPages(view: PageView): void {

@@ -126,3 +126,40 @@ it("hides notes in a text, but not in a chapter of notes", async () => {
   await reading.turn("next");
   expect(await reading.visibleText()).toBe("first second");
 });
+
+it.each([
+  ["vertical text", "ja", "<style>html{-epub-writing-mode:vertical-rl}</style>", {}, "rtl"],
+  [
+    "the same, set in lines",
+    "ja",
+    "<style>html{writing-mode:vertical-rl}</style>",
+    { textOrientation: "horizontal" },
+    "ltr",
+  ],
+  ["Hebrew", "he", "", {}, "rtl"],
+  ["Hebrew, turned the other way", "he", "", { revertDirection: "yes" }, "ltr"],
+  ["English", "en", "", {}, "ltr"],
+  ["English, set in columns", "en", "", { textOrientation: "vertical" }, "rtl"],
+] as const)(
+  "tells the side of the next page from the start: %s",
+  async (_, language, head, options, direction) => {
+    const reading = await lab.openPage();
+    const chapters = [
+      { name: "cover.xhtml", body: "<p>Cover</p>" },
+      { name: "a.xhtml", head, body: numberedText(20) },
+    ];
+    const url = lab.stage("side.epub", makeEpub({ language, chapters }));
+    const { book } = await reading.open(url, options);
+    expect(book.direction).toBe(direction);
+    await reading.call("addTouchEvent", "yes", {
+      touchControlA: "left",
+      touchControlB: "center",
+      touchControlC: "right",
+    });
+    await reading.settled();
+    await reading.page.mouse.click(20, 500);
+    expect((await reading.settled()).map((message) => message.event)).toEqual([
+      direction === "rtl" ? "right" : "left",
+    ]);
+  },
+);
