@@ -113,9 +113,10 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
           handleSheetPositionChange(to);
           Keyboard.dismiss();
         }
-        closer.current.startMoving();
+        closer.current.moveTo(to);
       }}
       onChange={(index) => {
+        closer.current.moveTo(index);
         if (!closer.current.isOwned) return;
         handleSheetPositionChange(index);
         if (index >= 0) onOpen?.();
@@ -142,8 +143,8 @@ function Shade() {
 }
 
 /**
- * Closes a sheet at any time. The sheet itself cannot be closed before it moves, and would stay for ever when its owner
- * stops drawing it on its way up.
+ * Closes a sheet at any time. The sheet itself cannot be closed before it moves, and one that is closed on its way up may
+ * come up all the same when its content changes meanwhile: it is told again until it stays down.
  */
 function useSheetCloser() {
   const closer = useRef({
@@ -153,13 +154,12 @@ function useSheetCloser() {
     /** Its owner draws it, and wants to hear of it. */
     isOwned: true,
     dismiss() {
+      this.isUnwanted = true;
       if (this.isMoving) this.sheet?.dismiss();
-      else this.isUnwanted = true;
     },
-    startMoving() {
+    moveTo(index: number) {
       this.isMoving = true;
-      if (this.isUnwanted) this.sheet?.dismiss();
-      this.isUnwanted = false;
+      if (this.isUnwanted && index >= 0) this.sheet?.dismiss();
     },
   });
   useLayoutEffect(() => {

@@ -47,7 +47,7 @@ export function PageFooter({ session }: { session: ReadingSession }) {
         {session.book.name}
       </Text>
       <View style={[styles.side, styles.end]}>
-        {progress && (
+        {!!progress?.totalPage && (
           <Text numberOfLines={1} style={text}>
             {`${percentage}%  ${progress.currentPage}/${progress.totalPage}`}
           </Text>

@@ -1,12 +1,12 @@
 import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
-import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub } from "../../engine/test/makeEpub";
 import { makeBookFolder } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
+import { dropFiles } from "./dropFiles";
 
 let app: OpenedApp;
 afterEach(() => app.close());
@@ -20,17 +20,6 @@ function novel(title: string): Uint8Array {
 }
 
 const dot = Buffer.from("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==", "base64");
-
-/** As from the system's file manager. */
-async function dropFiles(page: Page, files: Record<string, Uint8Array>): Promise<void> {
-  const list = Object.entries(files).map(([name, bytes]) => ({ name, bytes: [...bytes] }));
-  const dataTransfer = await page.evaluateHandle((given) => {
-    const transfer = new DataTransfer();
-    for (const { name, bytes } of given) transfer.items.add(new File([new Uint8Array(bytes)], name));
-    return transfer;
-  }, list);
-  await page.dispatchEvent("body", "drop", { dataTransfer });
-}
 
 const filesIn = (folder: string) => readdirSync(join(app.host.dataFolder, "documents", folder));
 

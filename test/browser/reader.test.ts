@@ -1,11 +1,11 @@
 // Reading a book: it opens, turns by keys, mouse and menu, and is never lost.
 
-import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makeBookFolder } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
+import { turned } from "./readerPage";
 
 const book = makeEpub({
   chapters: [
@@ -24,25 +24,6 @@ async function openReader(folder: string): Promise<OpenedApp> {
   opened.push(app);
   await app.page.goto(`${app.host.origin}/reader`);
   return app;
-}
-
-/** The word at the page's upper left corner. */
-async function firstWord(page: Page): Promise<string | undefined> {
-  const engine = page.frames().find((frame) => frame.url().includes("/nodep.html"));
-  return engine?.evaluate(() => {
-    const frames = [...document.querySelectorAll("iframe")];
-    const text = frames.find((frame) => frame.style.visibility === "visible")?.contentDocument;
-    const start = text?.caretRangeFromPoint(3, 12);
-    return start?.startContainer.textContent?.slice(start.startOffset).match(/\S+/)?.[0];
-  });
-}
-
-/** Waits until the page begins with another word than before. */
-async function turned(page: Page, before?: string): Promise<string> {
-  await expect.poll(() => firstWord(page).catch(() => before), { timeout: 50_000 }).not.toBe(before);
-  // A turn slides for a moment.
-  await page.waitForTimeout(400);
-  return (await firstWord(page)) ?? "";
 }
 
 it("turns by keys and mouse, over a chapter's end, and opens at the same words after a kill", async () => {
