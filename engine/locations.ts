@@ -92,7 +92,7 @@ export class Locations {
     let bestOffset = -1;
     for (const { entry, at } of anchors) {
       // Blanks before a heading still belong to it.
-      const isHere = at <= offset || (at - offset < 200 && !text.text.slice(offset, at).trim());
+      const isHere = at <= offset || (at - offset < 200 && !text.slice(offset, at).trim());
       if (isHere && at >= bestOffset) {
         best = entry;
         bestOffset = at;
@@ -167,7 +167,7 @@ export function offsetIn(text: SectionText, location: LocationLike, inside = 0):
   if (Number.isFinite(count) && count <= text.length) {
     if (
       !words ||
-      tighten(text.text.slice(count, count + words.length * 2)).startsWith(tighten(words).slice(0, 20))
+      tighten(text.slice(count, count + words.length * 2)).startsWith(tighten(words).slice(0, 20))
     ) {
       return count;
     }

@@ -184,7 +184,7 @@ export class Reader {
     const { section, inside } = this.locations.atFraction(fraction);
     const text = await this.textOf(section);
     const near = Math.min(Math.round(inside * text.length), Math.max(0, text.length - 1));
-    const word = text.text.slice(Math.max(0, near - 40), near + 1).search(/\S+$/);
+    const word = text.slice(Math.max(0, near - 40), near + 1).search(/\S+$/);
     await this.goTo({ section, offset: word < 0 ? near : Math.max(0, near - 40) + word });
   }
 

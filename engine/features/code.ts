@@ -41,7 +41,7 @@ export function code(reader: Reader): Feature {
         const start = view.units.offsetOf(block, 0);
         const end = view.units.offsetOf(block, block.childNodes.length);
         if (!tokens || start < part.start || end > part.end || end - start > longest) return [];
-        const found = tokens(view.text.text.slice(start, end), language);
+        const found = tokens(view.text.slice(start, end), language);
         return found.map((token) => ({
           start: start + token.start,
           end: start + token.end,

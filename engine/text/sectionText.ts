@@ -114,6 +114,18 @@ export class UnitList {
     return { node: parent, offset: Array.prototype.indexOf.call(parent.childNodes, unit) };
   }
 
+  /** A short part of the text, without putting the whole one together. */
+  slice(start: number, end: number): string {
+    let part = "";
+    for (let i = this.indexAt(start); i < this.units.length; i++) {
+      const unit = this.units[i];
+      const at = this.starts[i] ?? 0;
+      if (!unit || at >= end) break;
+      part += (isText(unit) ? unit.data : PICTURE).slice(Math.max(0, start - at), end - at);
+    }
+    return part;
+  }
+
   join(): string {
     return this.units.map((unit) => (isText(unit) ? unit.data : PICTURE)).join("");
   }

@@ -51,7 +51,7 @@ function startWithSpace(text: SectionText, index: number): number {
 
 /** One endless paragraph: cut at the end of a line, a sentence or a word, in this order. */
 function textCut(text: SectionText, target: number): number {
-  const near = text.text.slice(target, target + reach);
+  const near = text.slice(target, target + reach);
   for (const end of [/\n\s*/, /[.!?。！？]["'”’]?\s*/, /\s+/]) {
     const found = near.match(end);
     if (found?.index !== undefined) return target + found.index + found[0].length;
