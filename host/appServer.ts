@@ -63,8 +63,8 @@ export class AppServer {
     return new URL(`http://localhost:${portOf(this.server)}`).origin;
   }
 
-  async start(port: number): Promise<void> {
-    await listen(this.server, port, "127.0.0.1");
+  async start(port: number, orAnother: boolean): Promise<void> {
+    await listen(this.server, port, "127.0.0.1", orAnother);
   }
 
   async stop(): Promise<void> {

@@ -18,6 +18,8 @@ export interface HostOptions {
   /** The files that the app ships with. */
   assetFolder: string;
   port: number;
+  /** When that one is taken, any free port will do. */
+  orAnotherPort?: boolean;
 }
 
 export interface Host {
@@ -57,7 +59,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     open,
   });
   try {
-    await server.start(options.port);
+    await server.start(options.port, options.orAnotherPort === true);
   } catch (error) {
     store.close();
     throw error;

@@ -2,6 +2,7 @@
 // through its file layer, and nobody else has anything to write here. Pages that it serves into the app's frames get
 // the bridge that a phone's web view offers: a message channel to the app, and scripts injected by it.
 
+import { once } from "node:events";
 import { readFile } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -26,10 +27,7 @@ export class LocalServer {
     const server = createServer((request, response) => {
       this.handle(request, response, options).catch(() => response.destroy());
     });
-    await listen(server, options.port, "127.0.0.1").catch((error: NodeJS.ErrnoException) => {
-      if (error.code !== "EADDRINUSE") throw error;
-      return listen(server, 0, "127.0.0.1");
-    });
+    await listen(server, options.port, "127.0.0.1", true);
     this.server = server;
     return `http://127.0.0.1:${portOf(server)}`;
   }
@@ -105,16 +103,24 @@ export function addBridge(page: string, appOrigin: string): string {
   return /<head[^>]*>/i.test(page) ? page.replace(/<head[^>]*>/i, (head) => head + tag) : tag + page;
 }
 
-export function listen(server: Server, port: number, address: string): Promise<void> {
-  return new Promise((done, fail) => {
-    server.once("error", fail);
-    server.listen(port, address, () => {
-      server.off("error", fail);
-      // Such as too many open files: the next request may go well again.
-      server.on("error", (error) => console.error("Server error:", error.message));
-      done();
-    });
-  });
+/** `orAnother`: when the port is taken, any free one will do. */
+export async function listen(
+  server: Server,
+  port: number,
+  address: string,
+  orAnother = false,
+): Promise<void> {
+  const listening = once(server, "listening");
+  server.listen(port, address);
+  try {
+    await listening;
+  } catch (error) {
+    const isTaken = error instanceof Error && "code" in error && error.code === "EADDRINUSE";
+    if (!isTaken || !orAnother) throw error;
+    return listen(server, 0, address);
+  }
+  // Such as too many open files: the next request may go well again.
+  server.on("error", (error) => console.error("Server error:", error.message));
 }
 
 export function portOf(server: Server): number {

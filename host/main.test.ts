@@ -3,6 +3,7 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -69,4 +70,14 @@ it("says what is wrong and ends", async () => {
   expect(line).toBe(first);
   const [code] = child.exitCode === null ? await once(child, "exit") : [child.exitCode];
   expect(code).toBe(0);
+});
+
+it("takes another port when somebody has the usual one", async () => {
+  const other = createServer();
+  // In use already: all the better.
+  other.on("error", () => {}).listen(3450, "127.0.0.1");
+  const { line } = await start("--data", join(folder, "usual"));
+  expect(line).toMatch(/^Veldo Reader runs at/);
+  expect(line).not.toContain(":3450");
+  other.close();
 });

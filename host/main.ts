@@ -29,15 +29,12 @@ async function main(): Promise<void> {
     dataFolder,
     pageFolder: values.page ?? join(project, "dist"),
     assetFolder: join(project, "assets"),
+    port,
+    orAnotherPort: values.port === undefined,
   };
-  const isPortFree = values.port === undefined;
   let host: Host;
   try {
-    host = await startHost({ ...options, port }).catch((error) => {
-      // Nobody asked for the usual port, so any other will do.
-      if (isPortFree && error?.code === "EADDRINUSE") return startHost({ ...options, port: 0 });
-      throw error;
-    });
+    host = await startHost(options);
   } catch (error) {
     if (error instanceof DataFolderInUse) return handOver(dataFolder, files, !values["no-open"]);
     return stop(explain(error, port, dataFolder));
