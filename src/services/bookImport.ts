@@ -3,6 +3,7 @@
 
 import { archives } from "@/device/archives";
 import { cacheDirectory, documentDirectory, files } from "@/device/files";
+import { DeviceError } from "@/device/host";
 import { arrayBufferToBase64 } from "@/kit/base64";
 import { ConfigService } from "@/kit/configService";
 import { getMimeType } from "@/kit/mimeTypes";
@@ -37,6 +38,11 @@ type Examined =
 const LARGEST_PDF = 314_572_800;
 const formats: readonly string[] = supportedFormats;
 const isSupported = (extension: string): boolean => formats.includes(extension.toLowerCase());
+
+/** The text key of what to tell people when a file could not be taken. */
+export function importProblem(error: unknown, usual = "Import failed"): string {
+  return error instanceof DeviceError && error.code === "full" ? error.message : usual;
+}
 
 /** Whether a file is a new book. */
 export async function examineFile({ extension, md5, path }: ImportedFile): Promise<Examined> {

@@ -3,6 +3,7 @@
 import { assetDirectory, cacheDirectory, documentDirectory, type FileInfo, files } from "@/device/files";
 import { createKey } from "@/kit/recordKey";
 import { i18n } from "@/locales/i18n";
+import { importProblem } from "@/services/bookImport";
 import { getFileExtension, getParserRegex } from "@/services/importDetection";
 import { toast } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
@@ -20,9 +21,13 @@ async function takeFiles(addresses: readonly string[]): Promise<void> {
   await prepareStorage();
   const configs: AddBookConfig[] = [];
   for (const address of addresses) {
-    const config = await takeFile(address).catch((error) => console.error("Error processing file:", error));
+    let problem = "Please keep the app running in the background and import again";
+    const config = await takeFile(address).catch((error) => {
+      console.error("Error processing file:", error);
+      problem = importProblem(error, problem);
+    });
     if (config) configs.push(config);
-    else toast.error(i18n.t("Please keep the app running in the background and import again"));
+    else toast.error(i18n.t(problem));
   }
   useManagerStore.setState({ addBookConfigs: configs, currentSheet: "addLocalSheet" });
 }

@@ -38,7 +38,9 @@ export function useFirstSteps(): void {
     const stops = [
       onOpenedFiles((addresses) => void importFiles(addresses)),
       onStorageTrouble((reason) =>
-        toast.error(`${i18n.t("Your changes cannot be saved at the moment")}: ${reason}`, { id: "storage" }),
+        toast.error(`${i18n.t("Your changes cannot be saved at the moment")}: ${i18n.t(reason)}`, {
+          id: "storage",
+        }),
       ),
     ];
     return () => {

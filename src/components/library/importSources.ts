@@ -4,6 +4,7 @@ import { cacheDirectory, files } from "@/device/files";
 import { type GivenFile, pickFiles } from "@/device/givenFiles";
 import { createKey } from "@/kit/recordKey";
 import { i18n } from "@/locales/i18n";
+import { importProblem } from "@/services/bookImport";
 import { depthSearchDirSAF } from "@/services/folderScan";
 import { getFileExtension, getParserRegex } from "@/services/importDetection";
 import { navigation } from "@/services/navigation";
@@ -97,7 +98,7 @@ async function readFiles(found: readonly FoundFile[]): Promise<AddBookConfig[]> 
       const [place, file] = next;
       requests[place] = await requestOf(file).catch((error) => {
         console.error("buildBookConfigs error", error);
-        toast.error(`${i18n.t("Import failed")}: ${file.name}`);
+        toast.error(`${i18n.t(importProblem(error))}: ${file.name}`);
         return null;
       });
     }
