@@ -46,14 +46,17 @@ export class AppServer {
       this.handle(request, response).catch((error) => this.fail(response, error));
     });
     this.server.on("upgrade", (request, socket, head) => {
-      const url = new URL(request.url ?? "/", "http://host");
-      const isAllowed = this.isFromApp(request) && this.knowsSecret(url.searchParams.get("key"));
-      if (!isAllowed || url.pathname !== "/channel") {
+      // Any page may ask here, with any address: nothing that it sends may end this process.
+      const [path, query] = (request.url ?? "").split("?");
+      const parameters = new URLSearchParams(query);
+      const isAllowed = this.isFromApp(request) && this.knowsSecret(parameters.get("key"));
+      if (!isAllowed || path !== "/channel") {
         socket.destroy();
         return;
       }
       this.sockets.handleUpgrade(request, socket, head, (opened) => {
-        parts.channel.connect(url.searchParams.get("page") ?? "", opened);
+        opened.on("error", () => opened.terminate());
+        parts.channel.connect(parameters.get("page") ?? "", opened);
       });
     });
   }
@@ -74,7 +77,7 @@ export class AppServer {
   }
 
   private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const url = new URL(request.url ?? "/", "http://host");
+    const url = new URL(`http://host${request.url}`);
     if (request.headers.host !== new URL(this.origin).host) {
       // Somebody typed the number instead of the name.
       if (request.method === "GET" && request.headers.host === `127.0.0.1:${portOf(this.server)}`) {
@@ -128,10 +131,11 @@ export class AppServer {
   private async servePage(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (request.method !== "GET" && request.method !== "HEAD") return answer(response, 405, "Read only");
     const root = resolve(this.parts.pageFolder);
-    const path = resolve(join(root, decodeURIComponent(url.pathname)));
     response.setHeader("X-Frame-Options", "DENY");
     response.setHeader("Referrer-Policy", "no-referrer");
-    if (/^\/(_expo\/|assets\/|favicon\.ico$)/.test(url.pathname) && path.startsWith(root + sep)) {
+    if (/^\/(_expo\/|assets\/|favicon\.ico$)/.test(url.pathname)) {
+      const path = resolve(join(root, decodeURIComponent(url.pathname)));
+      if (!path.startsWith(root + sep)) return answer(response, 404, "Not found");
       // These names change with their content.
       response.setHeader("Cache-Control", "public, max-age=31536000, immutable");
       response.setHeader("Cross-Origin-Resource-Policy", "same-origin");

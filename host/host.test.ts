@@ -1,5 +1,7 @@
+import { once } from "node:events";
 import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { request as plainRequest } from "node:http";
+import { connect } from "node:net";
 import { join } from "node:path";
 import { afterEach, expect, it } from "vitest";
 import { startApp } from "../test/startApp";
@@ -77,6 +79,21 @@ it("answers nobody but its own page", async () => {
   expect(await ask({ "sec-fetch-site": "same-site" })).toBe(403);
   expect(await ask({ host: "rebound.example" })).toBe(421);
   expect(await ask({ "x-veldo-page": "an older window" })).toBe(409);
+});
+
+it("survives whatever a stranger sends", async () => {
+  const host = await start();
+  const { port } = new URL(host.origin);
+  const upgrade = "Connection: Upgrade\r\nUpgrade: websocket\r\nOrigin: http://elsewhere.example";
+  for (const path of ["//", "/%", "/channel?key=%E0%A4"]) {
+    for (const head of [upgrade, "Connection: close"]) {
+      const stranger = connect(Number(port), "127.0.0.1");
+      stranger.write(`GET ${path} HTTP/1.1\r\nHost: localhost:${port}\r\n${head}\r\n\r\n`);
+      await once(stranger.resume(), "close");
+    }
+  }
+  await enterHost(host);
+  expect(globalThis.veldoHost.boot.owned).toBe(true);
 });
 
 it("keeps every address below its folder", async () => {

@@ -3,7 +3,7 @@
 
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -46,7 +46,8 @@ export function prepare() {
   const installed = timeOf("node_modules/.package-lock.json");
   if (installed < timeOf("package-lock.json")) {
     console.error("Installing packages...");
-    run(["npm", "ci", "--no-audit", "--no-fund"]);
+    // The builds need the tools too, whatever this computer's settings leave out.
+    run(["npm", "ci", "--include=dev", "--no-audit", "--no-fund"]);
   }
   for (const step of steps) {
     const stampFile = join(stamps, step.name);
@@ -57,6 +58,8 @@ export function prepare() {
       readFileSync(stampFile, "utf8") === before;
     if (isFresh) continue;
     console.error(`Building the ${step.name}...`);
+    // A build that is cut short leaves parts of itself.
+    rmSync(stampFile, { force: true });
     run(step.command);
     mkdirSync(stamps, { recursive: true });
     writeFileSync(stampFile, before);
