@@ -1,7 +1,8 @@
 // Puts a book's file where the reader engine can load it. The copy stays for the run: opening the book again is quick.
 
-import { documentDirectory, files } from "@/device/files";
+import { files } from "@/device/files";
 import type { Book } from "@/kit/records";
+import { bookPath } from "@/services/libraryFolders";
 import { servedFolder } from "@/services/websiteServer";
 
 /** Answers the address for the engine. Rejects when the library has no such file. */
@@ -11,7 +12,7 @@ export async function stageBook(book: Book, serverUrl: string): Promise<string> 
   const name = `${book.md5 || book.key}.${extension}`;
   const copy = files.join(servedFolder, name);
   if (!(await files.info(copy)).exists) {
-    await files.copy(files.join(documentDirectory, "book", `${book.key}.${extension}`), copy);
+    await files.copy(bookPath(book), copy);
   }
   return `${serverUrl}/dav/${encodeURIComponent(name)}`;
 }

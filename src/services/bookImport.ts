@@ -2,7 +2,7 @@
 // is whole.
 
 import { archives } from "@/device/archives";
-import { cacheDirectory, documentDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/files";
 import { DeviceError } from "@/device/host";
 import { arrayBufferToBase64 } from "@/kit/base64";
 import { ConfigService } from "@/kit/configService";
@@ -13,7 +13,7 @@ import { supportedFormats } from "@/kit/supportedFormats";
 import { BookUtil } from "./bookUtil";
 import { CoverUtil } from "./coverUtil";
 import { DatabaseService } from "./databaseService";
-import { hasDataSource } from "./libraryFolders";
+import { bookPath, hasDataSource } from "./libraryFolders";
 import { servedFolder } from "./websiteServer";
 
 export interface ImportedFile {
@@ -52,7 +52,7 @@ export async function examineFile({ extension, md5, path }: ImportedFile): Promi
   if (await BookUtil.isBookOffline(known)) {
     return { kind: "refused", problem: "This book already exists", name: known.name };
   }
-  await files.copy(path, bookFile(known));
+  await files.copy(path, bookPath(known));
   BookUtil.clearBookNameList();
   return { kind: "restored" };
 }
@@ -130,7 +130,7 @@ export async function saveImportedBook(
   let isSaved = false;
   let coverName = "";
   try {
-    await files.copy(path, bookFile(book));
+    await files.copy(path, bookPath(book));
     coverName = await CoverUtil.writeCover(book.key, cover);
     if (!isWanted()) return false;
     isSaved = await DatabaseService.saveRecord(book, "books");
@@ -157,6 +157,3 @@ async function upload({ key, format }: Book, coverName: string): Promise<void> {
     console.error("The new book did not reach the drive", error);
   }
 }
-
-const bookFile = ({ key, format }: Book): string =>
-  files.join(documentDirectory, "book", `${key}.${format.toLowerCase()}`);

@@ -2,26 +2,22 @@
 // `book/KEY.format`; `book/cache-KEY.zip` is a converted copy that other apps of the same library may have left there.
 
 import type { Row } from "@/device/database";
-import { documentDirectory, files } from "@/device/files";
+import { files } from "@/device/files";
 import { CollectionUtil } from "@/kit/collectionUtil";
 import { ConfigService } from "@/kit/configService";
 import type { Book } from "@/kit/records";
 import { SqlStatement } from "@/kit/sqlStatement";
 import { CoverUtil } from "./coverUtil";
 import { DatabaseService, readRows } from "./databaseService";
-import { entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
+import { bookFileName, bookFolder, bookPath, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
 import { SyncService } from "./syncService";
 
-type BookFile = Pick<Book, "key" | "format">;
 export type BookListRow = Pick<Book, "key" | "format" | "md5" | "size" | "path">;
 
-const folder = files.join(documentDirectory, "book");
 const collectionUtil = new CollectionUtil(ConfigService);
 const { books: toBook } = SqlStatement.sqliteToJson;
 let nameList: Promise<ReadonlySet<string>> | null = null;
 
-const fileName = (key: string, format: string): string => `${key}.${format.toLowerCase()}`;
-const bookPath = ({ key, format }: BookFile): string => files.join(folder, fileName(key, format));
 const cacheName = (key: string): string => `cache-${key}.zip`;
 
 export const BookUtil = {
@@ -31,9 +27,9 @@ export const BookUtil = {
     if (hasDataSource()) await BookUtil.uploadBook(key, format);
   },
 
-  uploadBook: (key: string, format: string): Promise<boolean> => upload(fileName(key, format)),
+  uploadBook: (key: string, format: string): Promise<boolean> => upload(bookFileName({ key, format })),
   uploadCacheBook: (key: string): Promise<boolean> => upload(cacheName(key)),
-  downloadBook: (key: string, format: string): Promise<boolean> => download(fileName(key, format)),
+  downloadBook: (key: string, format: string): Promise<boolean> => download(bookFileName({ key, format })),
   downloadCacheBook: (key: string): Promise<boolean> => download(cacheName(key)),
 
   async offlineBook(key: string, format: string): Promise<boolean> {
@@ -41,7 +37,7 @@ export const BookUtil = {
   },
 
   deleteBook(key: string): Promise<boolean> {
-    return removeAll(async () => filesOfBook(folder, key));
+    return removeAll(async () => filesOfBook(bookFolder, key));
   },
 
   deleteCacheBook(key: string): Promise<boolean> {
@@ -58,7 +54,7 @@ export const BookUtil = {
     if (!hasDataSource()) return;
     try {
       const drive = await SyncService.getSyncUtil();
-      await drive.deleteFile(fileName(key, format), "book");
+      await drive.deleteFile(bookFileName({ key, format }), "book");
     } catch (error) {
       console.error(error);
     }
@@ -97,12 +93,13 @@ export const BookUtil = {
   },
 
   /** The same from a listing that is kept, for lists that ask for every row. */
-  async isBookOfflineFast({ key, format }: BookFile): Promise<boolean> {
-    return (await BookUtil.getBookNameList()).has(fileName(key, format));
+  async isBookOfflineFast(book: Pick<Book, "key" | "format">): Promise<boolean> {
+    return (await BookUtil.getBookNameList()).has(bookFileName(book));
   },
 
   getBookNameList(): Promise<ReadonlySet<string>> {
-    const reading = nameList ?? entriesOf(folder).then((entries) => new Set(entries.map(({ name }) => name)));
+    const reading =
+      nameList ?? entriesOf(bookFolder).then((entries) => new Set(entries.map(({ name }) => name)));
     nameList = reading;
     reading.catch(() => {
       if (nameList === reading) nameList = null;
@@ -116,7 +113,7 @@ export const BookUtil = {
   },
 
   async getLocalBookList(): Promise<string[]> {
-    return (await entriesOf(folder)).filter(({ isFolder }) => !isFolder).map(({ name }) => name);
+    return (await entriesOf(bookFolder)).filter(({ isFolder }) => !isFolder).map(({ name }) => name);
   },
 
   async getCloudBookList(): Promise<readonly string[]> {
@@ -125,7 +122,7 @@ export const BookUtil = {
 
   async isBookExistInCloud(key: string, format: string): Promise<boolean> {
     const names = await BookUtil.getCloudBookList();
-    return names.includes(fileName(key, format)) || names.includes(cacheName(key));
+    return names.includes(bookFileName({ key, format })) || names.includes(cacheName(key));
   },
 
   async getBookByMd5(md5: string): Promise<Book | null> {
@@ -202,7 +199,7 @@ async function download(name: string): Promise<boolean> {
 
 async function removeAll(findNames: () => Promise<string[]>): Promise<boolean> {
   try {
-    for (const name of await findNames()) await files.remove(files.join(folder, name));
+    for (const name of await findNames()) await files.remove(files.join(bookFolder, name));
     return true;
   } catch (error) {
     console.error(error);

@@ -1,18 +1,16 @@
 // Covers: one picture a book, `cover/KEY.type` on the device and in the drive.
 
-import { cacheDirectory, documentDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/files";
 import { base64ToArrayBuffer } from "@/kit/base64";
 import { createKey } from "@/kit/recordKey";
-import { entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
+import { coverFolder, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
 import { SyncService } from "./syncService";
-
-const folder = files.join(documentDirectory, "cover");
 
 export const CoverUtil = {
   /** Empty when the book has no cover. */
   async getCoverUri(key: string): Promise<string> {
-    const [name] = key ? await filesOfBook(folder, key) : [];
-    return name ? files.join(folder, name) : "";
+    const [name] = key ? await filesOfBook(coverFolder, key) : [];
+    return name ? files.join(coverFolder, name) : "";
   },
 
   /** Takes a picture as a data URL; nothing happens without one. */
@@ -30,7 +28,7 @@ export const CoverUtil = {
       return "";
     }
     const name = `${key}.${getCoverExtensionFromBase64(cover)}`;
-    await files.write(files.join(folder, name), bytes);
+    await files.write(files.join(coverFolder, name), bytes);
     return name;
   },
 
@@ -38,19 +36,19 @@ export const CoverUtil = {
   async saveCoverUri(key: string, from: string): Promise<void> {
     if (!key || !from) return;
     const name = `${key}.${/\.(\w+)$/.exec(from)?.[1] ?? "png"}`;
-    await files.copy(from, files.join(folder, name));
+    await files.copy(from, files.join(coverFolder, name));
     await becomeOnlyCover(key, name);
   },
 
   async removeOtherLocalCovers(key: string, name: string): Promise<void> {
-    const others = (await filesOfBook(folder, key)).filter((other) => other !== name);
+    const others = (await filesOfBook(coverFolder, key)).filter((other) => other !== name);
     await Promise.all(others.map(removeEverywhere));
   },
 
   /** Takes a book's key or a whole file name. */
   async uploadCover(keyOrName: string): Promise<void> {
     const drive = await SyncService.getSyncUtil();
-    for (const { name } of await entriesOf(folder)) {
+    for (const { name } of await entriesOf(coverFolder)) {
       if (name === keyOrName || name.startsWith(`${keyOrName}.`)) await drive.uploadFile(name, name, "cover");
     }
   },
@@ -61,7 +59,7 @@ export const CoverUtil = {
 
   async deleteCover(key: string): Promise<void> {
     try {
-      for (const name of await filesOfBook(folder, key)) await removeEverywhere(name);
+      for (const name of await filesOfBook(coverFolder, key)) await removeEverywhere(name);
     } catch (error) {
       console.error(error);
     }
@@ -70,7 +68,8 @@ export const CoverUtil = {
   /** From this device only. */
   async deleteOfflineCover(key: string): Promise<void> {
     try {
-      for (const name of await filesOfBook(folder, key)) await files.remove(files.join(folder, name));
+      for (const name of await filesOfBook(coverFolder, key))
+        await files.remove(files.join(coverFolder, name));
     } catch (error) {
       console.error(error);
     }
@@ -81,7 +80,7 @@ export const CoverUtil = {
   },
 
   async getLocalCoverList(): Promise<string[]> {
-    return (await entriesOf(folder)).map(({ name }) => name);
+    return (await entriesOf(coverFolder)).map(({ name }) => name);
   },
 
   async getCloudCoverList(): Promise<readonly string[]> {
@@ -108,8 +107,8 @@ export const CoverUtil = {
 /** Removes covers without content, which no picture view can show. */
 export async function deleteBrokenCover(): Promise<void> {
   try {
-    for (const { name, size, isFolder } of await entriesOf(folder)) {
-      if (size === 0 && !isFolder) await files.remove(files.join(folder, name));
+    for (const { name, size, isFolder } of await entriesOf(coverFolder)) {
+      if (size === 0 && !isFolder) await files.remove(files.join(coverFolder, name));
     }
   } catch (error) {
     console.error(error);
@@ -135,6 +134,6 @@ async function becomeOnlyCover(key: string, name: string): Promise<void> {
 }
 
 async function removeEverywhere(name: string): Promise<void> {
-  await files.remove(files.join(folder, name));
+  await files.remove(files.join(coverFolder, name));
   await CoverUtil.deleteCloudCover(name);
 }

@@ -162,7 +162,7 @@ export const DatabaseService = {
 /** The service's type, for the kit's classes that get it handed in. */
 export type RecordDatabase = typeof DatabaseService;
 
-const imagePath = (table: TableName) => files.join(documentDirectory, "config", `${table}.db`);
+export const imagePath = (table: TableName): string => files.join(documentDirectory, "config", `${table}.db`);
 
 async function openTable(table: TableName): Promise<Database> {
   const path = imagePath(table);

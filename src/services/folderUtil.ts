@@ -2,7 +2,7 @@
 
 import { assetDirectory, cacheDirectory, documentDirectory, files } from "@/device/files";
 import { databaseList } from "@/kit/databaseList";
-import { DatabaseService } from "./databaseService";
+import { DatabaseService, imagePath } from "./databaseService";
 
 const documentFolders = ["book", "config", "cover", "package", "font", "temp", "background", "tts"];
 const cacheFolders = ["temp", "backup", "restore"];
@@ -35,9 +35,8 @@ export const FolderUtil = {
   /** Gives an image to each table that has none, and opens the others: a damaged one is to be reported at the start. */
   async initLocalDatabase(): Promise<void> {
     for (const table of databaseList) {
-      const path = files.join(documentDirectory, "config", `${table}.db`);
       try {
-        if ((await files.info(path)).exists) await DatabaseService.getConnection(table);
+        if ((await files.info(imagePath(table))).exists) await DatabaseService.getConnection(table);
         else await DatabaseService.dumpDatabase(table, true);
       } catch (error) {
         console.error(error, "init database failed");

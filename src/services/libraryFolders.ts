@@ -1,8 +1,17 @@
 // The folders of book and cover files. A file belongs to a book by its name: the book's key, a dot and the file type.
 
-import { type FolderEntry, files } from "@/device/files";
+import { documentDirectory, type FolderEntry, files } from "@/device/files";
 import { DeviceError } from "@/device/host";
 import { ConfigService } from "@/kit/configService";
+import type { Book } from "@/kit/records";
+
+export const bookFolder = files.join(documentDirectory, "book");
+export const coverFolder = files.join(documentDirectory, "cover");
+
+type BookFile = Pick<Book, "key" | "format">;
+
+export const bookFileName = ({ key, format }: BookFile): string => `${key}.${format.toLowerCase()}`;
+export const bookPath = (book: BookFile): string => files.join(bookFolder, bookFileName(book));
 
 /** What a folder holds: nothing while nobody has made it. Rejects when it cannot be read. */
 export async function entriesOf(folder: string): Promise<FolderEntry[]> {

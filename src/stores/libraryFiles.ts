@@ -1,8 +1,10 @@
 // Which covers and book files are on the device. Lists ask for every row that they draw, so the answer is at hand.
 
 import { create } from "zustand";
-import { cacheDirectory, documentDirectory, type FolderEntry, files } from "@/device/files";
+import { cacheDirectory, type FolderEntry, files } from "@/device/files";
 import { makeThumbnail } from "@/device/thumbnails";
+import type { Book } from "@/kit/records";
+import { bookFileName, bookFolder, coverFolder } from "@/services/libraryFolders";
 import { useManagerStore } from "./managerStore";
 
 interface LibraryFiles {
@@ -20,8 +22,6 @@ export const useLibraryFiles = create<LibraryFiles>()(() => ({
   bookNames: null,
 }));
 
-const coverFolder = files.join(documentDirectory, "cover");
-const bookFolder = files.join(documentDirectory, "book");
 const thumbnailFolder = files.join(cacheDirectory, "covers");
 /** Enough for three times the size at which lists show a cover. */
 const THUMBNAIL_HEIGHT = 390;
@@ -91,8 +91,12 @@ export function useCover(key: string): string | undefined {
 }
 
 /** Whether the book's file is on this device; until that is known, it counts as there. */
-export function useIsLocal({ key, format }: { key: string; format: string }): boolean {
-  return useLibraryFiles(({ bookNames }) => bookNames?.has(`${key}.${format.toLowerCase()}`) ?? true);
+export function isLocal(book: Book, { bookNames } = useLibraryFiles.getState()): boolean {
+  return bookNames?.has(bookFileName(book)) ?? true;
+}
+
+export function useIsLocal(book: Book): boolean {
+  return useLibraryFiles((state) => isLocal(book, state));
 }
 
 // Both counters rise when covers or book files may have changed.

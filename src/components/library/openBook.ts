@@ -7,7 +7,7 @@ import { i18n } from "@/locales/i18n";
 import { handlePrepareBook } from "@/services/bookDownload";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
-import { fetchLibraryFiles, useLibraryFiles } from "@/stores/libraryFiles";
+import { fetchLibraryFiles, isLocal } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
 
 const busyBooks = new Set<string>();
@@ -45,8 +45,4 @@ export function showInReader(book: Book): void {
 
 export function showBookDetails(book: Book): void {
   useManagerStore.setState({ currentBook: book, currentSheet: "bookDetailSheet" });
-}
-
-function isLocal({ key, format }: Book): boolean {
-  return useLibraryFiles.getState().bookNames?.has(`${key}.${format.toLowerCase()}`) ?? true;
 }
