@@ -62,6 +62,8 @@ export const startLocation: LocationLike = {
 
 /** One Chromium and one server for a test file. */
 export class Lab {
+  readonly #tabs: Page[] = [];
+
   private constructor(
     readonly browser: Browser,
     readonly server: Server,
@@ -95,6 +97,9 @@ export class Lab {
 
   async openPage({ width = 400, height = 800, query = "", page = "nodep.html" } = {}): Promise<Reading> {
     const tab = await this.browser.newPage({ viewport: { width, height } });
+    // Those of earlier tests only cost time.
+    this.#tabs.push(tab);
+    if (this.#tabs.length > 2) await this.#tabs.shift()?.close();
     return Reading.load(tab, `${this.url}/${page}${query}`, this.url);
   }
 
