@@ -53,8 +53,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
     }),
     boot: async (isTakingOver, unsaved) => {
       const entered = await channel.enter(isTakingOver, unsaved);
-      const data = entered.owned ? store.readAll() : { texts: {}, objects: {} };
-      return { ...entered, ...data, system: systemFacts() };
+      // A window that has to wait says so in the user's language and colours.
+      return { ...entered, ...store.readAll(), system: systemFacts() };
     },
     open,
   });
