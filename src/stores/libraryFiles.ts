@@ -104,3 +104,5 @@ useManagerStore.subscribe((state, before) => {
   const isChanged = state.renderFlag !== before.renderFlag || state.renderBookKey !== before.renderBookKey;
   if (isChanged) void fetchLibraryFiles();
 });
+// This module comes with the first row of a list, when the counters have risen already.
+void fetchLibraryFiles();

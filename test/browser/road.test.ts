@@ -93,6 +93,8 @@ it("brings a book from the window to the page, and back to its words after a kil
   await once(program, "exit");
 
   page = await start();
+  const cover = page.getByRole("button", { name: "An electronic book" }).last().locator("img");
+  await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300);
   for (const [title, word] of Object.entries(places)) {
     await openBook(page, title);
     expect(await turned(page), title).toBe(word);
