@@ -1,6 +1,6 @@
 // One device host on one data folder: everything that the app's page needs from this computer.
 
-import { accessSync, constants, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { accessSync, constants, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { AppServer } from "./appServer";
 import { DataStore } from "./dataStore";
@@ -8,6 +8,7 @@ import { failureOf, HostFiles, removeTemporaries } from "./files";
 import { LocalServer } from "./localServer";
 import { PageChannel } from "./pageChannel";
 import { Paths } from "./paths";
+import { replaceFile } from "./replaceFile";
 import { SecureStore } from "./secureStore";
 import { makeServices, systemFacts } from "./services";
 
@@ -68,7 +69,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const runningFile = join(options.dataFolder, "running.json");
   const access = JSON.stringify({ origin: server.origin, key: server.secret });
   try {
-    writeFileSync(runningFile, access, { mode: 0o600 });
+    replaceFile(runningFile, access);
   } catch (error) {
     // Only a second start needs it, and on a full disk people want to see what they can remove.
     console.error("A second start will not find this one:", failureOf(error).message);

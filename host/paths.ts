@@ -2,9 +2,10 @@
 // An address is `file:///ROOT/rest`; its segments are percent-encoded. What it names always lies below its root.
 
 import { createHash, randomBytes } from "node:crypto";
-import { lstatSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from "node:fs";
+import { lstatSync, mkdirSync, readFileSync, realpathSync } from "node:fs";
 import { basename, dirname, join, resolve, sep } from "node:path";
 import type { Failure } from "../src/device/hostProtocol";
+import { replaceFile } from "./replaceFile";
 
 export class HostFailure extends Error {
   constructor(
@@ -47,7 +48,7 @@ export class Paths {
     const full = realpathSync(path);
     const name = `picked-${createHash("sha256").update(full).digest("hex").slice(0, 16)}`;
     this.roots.set(name, { path: full, isWritable: false });
-    writeFileSync(this.pickedFile, JSON.stringify({ ...this.readPicked(), [name]: full }, null, 2));
+    replaceFile(this.pickedFile, JSON.stringify({ ...this.readPicked(), [name]: full }, null, 2));
     return `file:///${name}/`;
   }
 

@@ -2,10 +2,9 @@
 // with a key that lies in another one, so that a copied data folder alone does not give them away by accident.
 
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync } from "node:fs";
 import { join } from "node:path";
-
-const KEY_LENGTH = 32;
+import { replaceFile } from "./replaceFile";
 
 export class SecureStore {
   private readonly path: string;
@@ -16,9 +15,7 @@ export class SecureStore {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.path = join(folder, "values");
     const keyPath = join(folder, "key");
-    // A full disk may have left a part of it.
-    const isWhole = statSync(keyPath, { throwIfNoEntry: false })?.size === KEY_LENGTH;
-    if (!isWhole) writeFileSync(keyPath, randomBytes(KEY_LENGTH), { mode: 0o600 });
+    if (!existsSync(keyPath)) replaceFile(keyPath, randomBytes(32));
     this.key = readFileSync(keyPath);
     if (!existsSync(this.path)) return;
     try {
@@ -38,19 +35,12 @@ export class SecureStore {
     if (value === null) delete this.values[name];
     else this.values[name] = value;
     try {
-      this.write();
+      replaceFile(this.path, this.encrypt(JSON.stringify(this.values)));
     } catch (error) {
       if (before === undefined) delete this.values[name];
       else this.values[name] = before;
       throw error;
     }
-  }
-
-  private write(): void {
-    const temporary = `${this.path}.new`;
-    writeFileSync(temporary, this.encrypt(JSON.stringify(this.values)), { mode: 0o600, flush: true });
-    chmodSync(temporary, 0o600);
-    renameSync(temporary, this.path);
   }
 
   private encrypt(text: string): Buffer {
