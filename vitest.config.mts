@@ -15,6 +15,7 @@ const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { t
 
 export default defineConfig({
   test: {
+    globalSetup: "test/temporaries.ts",
     projects: [
       {
         resolve: web,
