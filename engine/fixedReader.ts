@@ -77,6 +77,13 @@ export class FixedReader extends Reader {
     this.stage.clear();
   }
 
+  protected override async refit(): Promise<void> {
+    this.strip.layout();
+    // A higher window shows more of them.
+    await this.#fillAround(this.place.section);
+    this.strip.reveal(this.strip.pagesWith(this.place.section));
+  }
+
   override async turn(step: 1 | -1): Promise<void> {
     if (!this.view) return;
     const pages =

@@ -47,8 +47,9 @@ export class Locations {
       this.#entries.push({ label: item.label, href: item.href, section, id: target.id });
     }
     const subitems = item.subitems.map((child) => this.#chapterItem(child));
-    const index = section >= 0 ? section : (subitems[0]?.index ?? 0);
-    return { label: item.label, index, href: item.href, subitems };
+    // A heading that leads nowhere stands for the first entry below it.
+    if (section < 0 && subitems[0]) return { ...subitems[0], label: item.label, subitems };
+    return { label: item.label, index: Math.max(0, section), href: item.href, subitems };
   }
 
   /** Share of the book before a place, from 0 to 1. */

@@ -58,7 +58,7 @@ export class Reader {
   #pageCounts = new Map<number, number>();
   /** Page counts of the chapters that were seen in this layout. */
   readonly #sectionPages = new Map<number, number>();
-  readonly #onResize = () => this.run(() => this.resize());
+  readonly #onResize = () => this.run(() => this.#resize());
 
   constructor(
     readonly book: Book,
@@ -514,12 +514,17 @@ export class Reader {
     for (const feature of this.features) feature.moved?.(view);
   }
 
-  protected async resize(): Promise<void> {
+  /** Fits what is on show into a window of another size. */
+  protected async refit(geometry: Geometry): Promise<void> {
+    this.stage.setGeometry(geometry);
+    await this.relayout((view) => view.setGeometry(geometry, this.appSheet));
+  }
+
+  async #resize(): Promise<void> {
     const geometry = measureWindow(this.options.readerMode, this.options.pageGap);
     if (geometry.width === this.geometry.width && geometry.height === this.geometry.height) return;
     this.geometry = geometry;
-    this.stage.setGeometry(geometry);
-    await this.relayout((view) => view.setGeometry(geometry, this.appSheet));
+    await this.refit(geometry);
     const view = this.view;
     if (!view || !this.#location || !this.#isStarted) return;
     this.#isRelaid = false;

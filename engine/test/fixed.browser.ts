@@ -82,3 +82,40 @@ it("scrolls through all pages and reports the one on show", async () => {
   expect((await shown(reading)).join()).toContain(`page${page}`);
   expect(reading.messages.some((message) => message.event === "scroll-text")).toBe(true);
 });
+
+it("keeps its pages and its place in a window of another size", async () => {
+  const reading = await lab.openPage();
+  const { place } = await reading.open(book, {}, { chapterDocIndex: "4" });
+  await reading.page.setViewportSize({ width: 900, height: 400 });
+  expect((await reading.next("content-loaded")).bookLocation).toEqual(place.bookLocation);
+  expect(await shown(reading)).toEqual(["page4"]);
+  const frame = await reading.page.evaluate(() => {
+    const visible = [...document.querySelectorAll("iframe")].find(
+      (each) => getComputedStyle(each).visibility === "visible",
+    );
+    return visible?.getBoundingClientRect().toJSON();
+  });
+  expect(frame).toMatchObject({ top: 20, height: 360, width: 240 });
+});
+
+it("stays where it is when the pages above turn out higher than thought", async () => {
+  const chapters = Array.from({ length: 6 }, (_, i) => ({
+    name: `p${i}.xhtml`,
+    head: `<meta name="viewport" content="width=600, height=${i < 3 ? 1800 : 600}"/>`,
+    body: `<p style="position:absolute;top:10px;margin:0">page${i}</p>`,
+  }));
+  const reading = await lab.openPage();
+  const url = lab.stage("uneven.epub", makeEpub({ isFixed: true, chapters }));
+  await reading.open(url, { readerMode: "scroll" }, { chapterDocIndex: "3" });
+  await reading.settled(300);
+  await reading.page.mouse.move(200, 300);
+  await reading.page.mouse.wheel(0, -500);
+  await reading.settled(500);
+  const top = await reading.page.evaluate(
+    () =>
+      [...document.querySelectorAll("iframe")]
+        .find((frame) => frame.contentDocument?.body.textContent?.includes("page3"))
+        ?.getBoundingClientRect().top,
+  );
+  expect(top).toBeCloseTo(520, -1);
+});

@@ -114,6 +114,16 @@ it("turns from the start of a chapter to the last page of the one before", async
   expect(await reading.visibleText()).toContain("a1199");
 });
 
+it("starts a chapter with its heading, not with the page number of a printed edition alone", async () => {
+  const reading = await lab.openPage();
+  const body = `<div><span epub:type="pagebreak">169</span></div><h2>Heading</h2>${numberedText(1)}<h2>Second</h2>`;
+  const head = "<style>h2{page-break-before:always}</style>";
+  const url = lab.stage("numbers.epub", makeEpub({ chapters: [{ name: "a.xhtml", head, body }] }));
+  const { place } = await reading.open(url);
+  expect(await reading.visibleText()).toContain("169 Heading w0");
+  expect(place.progress.totalPage).toBe(2);
+});
+
 it("hides notes in a text, but not in a chapter of notes", async () => {
   const reading = await lab.openPage();
   const note = (text: string) => `<aside epub:type="footnote"><p>${text}</p></aside>`;

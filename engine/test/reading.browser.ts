@@ -196,3 +196,17 @@ it("lays a long chapter out in pieces without losing words or pages", async () =
   expect(firstNumber(middle.bookLocation.text) / 30_000).toBeCloseTo(0.5, 1);
   expect(middle.progress.currentPage / middle.progress.totalPage).toBeCloseTo(0.5, 1);
 });
+
+it("takes a heading of the contents that leads nowhere for the first entry below it", async () => {
+  const reading = await lab.openPage();
+  const entry = (inner: string) => `<ol><li>${inner}</li></ol>`;
+  const list = entry(`<span>Part</span>${entry('<a href="a.xhtml#late">Late</a>')}`);
+  const nav = `<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops"><body><nav epub:type="toc">${list}</nav></body></html>`;
+  const chapters = [{ name: "a.xhtml", body: `${numberedText(30)}<h2 id="late">Late</h2>` }];
+  const { book } = await reading.open(
+    lab.stage("parts.epub", makeEpub({ chapters, files: { "nav.xhtml": nav } })),
+  );
+  const [part] = book.chapterList;
+  await reading.call("goToChapter", part?.index ?? -1, part?.href ?? "", part?.label ?? "");
+  expect((await reading.next("page-changed")).bookLocation.chapterTitle).toBe("Late");
+});

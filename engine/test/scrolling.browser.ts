@@ -46,6 +46,16 @@ it("goes through a long chapter screen by screen, keeping a line in sight, and o
   expect((await numbers(reading)).at(-1)).toBe(29_999);
 });
 
+it("shows the end of a book that ends in blanks", async () => {
+  const reading = await lab.openPage();
+  const body = `<div>${numberedText(40)}\n\n  </div>`;
+  const url = lab.stage("blanks.epub", makeEpub({ chapters: [{ name: "a.xhtml", body }] }));
+  await reading.open(url, { readerMode: "scroll" });
+  await reading.call("goToPercentage", 1);
+  expect((await reading.next("page-changed")).bookLocation.percentage).toBe("1");
+  expect(await reading.visibleText()).toContain("w2399");
+});
+
 it("reports a scroll by the reader when it rests, and a pull past the end", async () => {
   const reading = await lab.openPage({ width: 700, height: 900 });
   await reading.open(book, { readerMode: "scroll" });

@@ -101,14 +101,8 @@ export class PageStrip {
   setSize(page: number, size: Size): void {
     const known = this.#sizes.get(page);
     if (known?.width === size.width && known.height === size.height) return;
-    const before = this.#slots[page]?.top ?? 0;
     this.#sizes.set(page, size);
     this.layout();
-    // A page above the one on show has got its real height: what is on show stays where it is.
-    const grown = (this.#slots[page + 1]?.top ?? 0) - before - (this.#slots[page]?.height ?? 0);
-    if (this.isScrolled && before + (this.#slots[page]?.height ?? 0) < this.element.scrollTop) {
-      this.element.scrollTop += Math.max(0, grown - this.setting.gap);
-    }
   }
 
   /** The size that a page has or, before it was read, probably has. */
@@ -116,8 +110,12 @@ export class PageStrip {
     return this.#sizes.get(page) ?? this.#sizes.values().next().value ?? { width: 600, height: 800 };
   }
 
+  /** Places all pages anew, as after a change of the window; what is on show stays in sight. */
   layout(): void {
     const { margin, gap } = this.setting;
+    const shown = this.pageOnShow;
+    const old = this.#slots[shown];
+    const inside = old ? (this.element.scrollTop - old.top) / old.height : 0;
     const width = Math.max(80, this.element.clientWidth - 2 * margin);
     const height = Math.max(80, this.element.clientHeight);
     this.#slots = [];
@@ -142,6 +140,8 @@ export class PageStrip {
     }
     this.#inner.style.height = this.isScrolled ? `${Math.max(0, top - gap)}px` : "100%";
     for (const [page, view] of this.#views) this.#place(page, view);
+    const slot = this.#slots[shown];
+    if (this.isScrolled && old && slot) this.element.scrollTop = slot.top + inside * slot.height;
   }
 
   #place(page: number, { frame }: PageView): void {

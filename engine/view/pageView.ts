@@ -2,6 +2,7 @@
 
 import type { BookOpenOptions } from "../protocol";
 import type { Span } from "../text/blocks";
+import { isPageNumber } from "../text/paragraphs";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { bookLayoutSheet } from "./bookLayouts";
 import { type Flow, type Geometry, pageStep } from "./geometry";
@@ -192,6 +193,7 @@ export class PageView {
     if (loading.length) this.#remeasure();
     if (this.geometry.mode === "page") return;
     this.#fitNotes();
+    this.#fitStart();
     this.#fitPicture();
     this.#fitFormulas();
   }
@@ -202,6 +204,17 @@ export class PageView {
     root.removeAttribute("data-pavrik-notes");
     if (!this.document.querySelector("aside") || this.#lastShown() !== null) return;
     root.setAttribute("data-pavrik-notes", "");
+  }
+
+  /** A heading that starts a new page needs none after mere page numbers of a printed edition. */
+  #fitStart(): void {
+    const { units } = this.units;
+    const first = units.findIndex((unit) => !isText(unit) || (unit.data.trim() && !isPageNumber(unit)));
+    const isAfterNumber = units.slice(0, first).some((unit) => isText(unit) && unit.data.trim());
+    if (this.piece.start > 0 || !isAfterNumber) return;
+    for (let at = units[first]?.parentElement; at && at !== this.document.body; at = at.parentElement) {
+      at.style.setProperty("break-before", "auto", "important");
+    }
   }
 
   /** A chapter that is one picture, a cover or a plate, gives it the whole page. */
@@ -410,7 +423,7 @@ export class PageView {
   /** Shows the page that holds a place; when scrolling, the place stands at the top. */
   showOffset(offset: number): void {
     if (!this.isScrolled) this.turnTo(this.pageOf(offset));
-    else this.#scrollTo(offset <= this.startOf(0) ? 0 : (this.#distanceOf(offset) ?? 0) - 4);
+    else this.#scrollTo(offset <= this.startOf(0) ? 0 : (this.#distanceOf(offset) ?? this.#bandLength) - 4);
   }
 
   showEnd(): void {
