@@ -50,6 +50,7 @@ export function TabLayout() {
         tabBarActiveBackgroundColor: isWide ? selectedBackground(isDark) : "transparent",
         tabBarBadgeStyle: styles.badge,
         headerTitleAlign: "left",
+        headerTitleContainerStyle: styles.titlePlace,
         headerTitle: ({ children }) => (
           <Text isBold role="heading" style={styles.title}>
             {children}
@@ -127,5 +128,6 @@ const styles = StyleSheet.create({
   item: { overflow: "visible" },
   badge: { backgroundColor: "#FF3B30", fontSize: 10 },
   title: { fontSize: 18 },
+  titlePlace: { marginHorizontal: 0, paddingStart: 16, paddingEnd: 8 },
   labelBeside: { marginStart: 10 },
 });

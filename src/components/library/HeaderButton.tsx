@@ -56,7 +56,7 @@ export function HeaderButton({ tab }: { tab: Tab["name"] }) {
           onPress={chooseBookSource}
           style={({ pressed }) => [styles.add, { backgroundColor: colors.card }, pressed && styles.pressed]}
         >
-          <Feather name="plus" size={20} color={colors.text} />
+          <Feather name="plus" size={20} color={colors.text} style={styles.plus} />
           <Text isBold>{t("Add")}</Text>
         </Pressable>
       )}
@@ -164,11 +164,15 @@ function RateButton() {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: "row", alignItems: "center", gap: 8, marginEnd: 20 },
+  row: { flexDirection: "row", alignItems: "center", gap: 8, marginEnd: 20, flexShrink: 1 },
   test: { color: "#FF3B30" },
   round: { width: 40, height: 40, borderRadius: 20, alignItems: "center", justifyContent: "center" },
+  // Where the title needs the room, the word slips below the plus and out of sight.
   add: {
     flexDirection: "row",
+    flexShrink: 1,
+    flexWrap: "wrap",
+    overflow: "hidden",
     alignItems: "center",
     justifyContent: "center",
     gap: 4,
@@ -177,6 +181,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 12,
     borderRadius: 20,
   },
+  plus: { height: 40, lineHeight: 40 },
   pressed: { opacity: 0.72 },
   rate: { flexDirection: "row", alignItems: "center", gap: 6, minHeight: 44 },
 });

@@ -57,5 +57,6 @@ const styles = StyleSheet.create({
   entry: { width: 80, alignItems: "center", gap: 8 },
   pressed: { opacity: 0.72 },
   circle: { width: 60, height: 60, borderRadius: 30, alignItems: "center", justifyContent: "center" },
-  title: { fontSize: 13, textAlign: "center" },
+  // On a narrow phone the entries touch each other.
+  title: { fontSize: 13, textAlign: "center", paddingHorizontal: 3 },
 });
