@@ -23,9 +23,13 @@ export const HomeMenusConfigs: readonly HomeMenuEntry[] = [
   { key: "trash", title: "Trash", theme: "yellow", icon: "trash-2" },
 ];
 
+/** How much the app's font size enlarges the titles. With more, long words would break. */
+const LARGEST = 1.2;
+
 export function HomeMenu() {
   const t = useT();
   const isDark = useManagerStore((state) => state.isDarkMode);
+  const scale = useManagerStore((state) => state.systemFontSize);
   const { width, height } = useWindowDimensions();
   const isTablet = Math.min(width, height) >= 600;
   return (
@@ -42,7 +46,7 @@ export function HomeMenu() {
             <View style={[styles.circle, { backgroundColor: isDark ? darkBackground : background }]}>
               <Feather name={icon} size={25} color={isDark ? darkText : text} />
             </View>
-            <Text numberOfLines={2} style={styles.title}>
+            <Text numberOfLines={2} style={[styles.title, { fontSize: 13 * Math.min(1, LARGEST / scale) }]}>
               {t(title)}
             </Text>
           </Pressable>
@@ -54,9 +58,9 @@ export function HomeMenu() {
 
 const styles = StyleSheet.create({
   row: { flexDirection: "row", marginHorizontal: 20, marginVertical: 16 },
-  entry: { width: 80, alignItems: "center", gap: 8 },
+  entry: { flex: 1, maxWidth: 100, alignItems: "center", gap: 8 },
   pressed: { opacity: 0.72 },
   circle: { width: 60, height: 60, borderRadius: 30, alignItems: "center", justifyContent: "center" },
   // On a narrow phone the entries touch each other.
-  title: { fontSize: 13, textAlign: "center", paddingHorizontal: 3 },
+  title: { textAlign: "center", paddingHorizontal: 3 },
 });
