@@ -11,6 +11,8 @@ import { choice, type ReadingMode } from "./readingMode";
 interface OpenCircumstances {
   reading: ReadingMode;
   isAuthed: boolean;
+  /** The app shows in dark colours. */
+  isDark: boolean;
   backgroundColor: string;
   bookLocation: LocationLike;
   /** Of a scanned PDF that is read as text; 0 where it is unknown. */
@@ -27,6 +29,7 @@ const number = (key: string, standard: number) => {
 
 const conversions = ["Default", "Simplified To Traditional", "Traditional To Simplified"] as const;
 const layouts = ["", "pavrik", "heti", "han", "typo", "tufte", "typebase"] as const;
+const night = "rgba(44,47,49,1)";
 const orientations = ["default", "horizontal", "vertical"] as const;
 
 export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOptions {
@@ -61,7 +64,8 @@ export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOpti
     textRules: getTextRules(book.key),
     isIndent: toggle("isIndent"),
     bookLocation: now.bookLocation,
-    isDarkMode: yesNo(setting("backgroundColor") === "rgba(44,47,49,1)"),
+    // A page without a colour of its own has the app's.
+    isDarkMode: yesNo(setting("backgroundColor") ? setting("backgroundColor") === night : now.isDark),
     password: getPdfPassword(book),
     platform: "android",
     backgroundColor: now.backgroundColor,

@@ -27,8 +27,10 @@ export function useReaderScreen(session: ReadingSession): void {
       }),
       // The system brings its bar back when another screen or app was in front.
       navigation.addListener("focus", () => void handleNavBar()),
-      useManagerStore.subscribe(({ appState }, before) => {
+      useManagerStore.subscribe(({ appState, isDarkMode }, before) => {
         if (appState === "active" && before.appState !== "active") void handleNavBar();
+        // The pages were opened for the looks of before.
+        if (isDarkMode !== before.isDarkMode && session.stage !== "loading") reader.engine?.render();
       }),
     ];
     return () => {

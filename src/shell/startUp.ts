@@ -29,8 +29,12 @@ export function loadSettings(): void {
   ConfigService.setItem("appVersion", AppConfig.version);
   ConfigService.setItem("appPlatform", `${os} ${osVersion}`);
   // Facts of this device, and no choices: the user's other devices are not to hear of them.
-  ConfigService.setReaderConfig("isOSNight", isSystemDark() ? "yes" : "no", false);
+  noteSystemLooks();
   if (!ConfigService.getReaderConfig("appSkin")) ConfigService.setReaderConfig("appSkin", "system", false);
+}
+
+function noteSystemLooks(): void {
+  ConfigService.setReaderConfig("isOSNight", isSystemDark() ? "yes" : "no", false);
 }
 
 const isSystemDark = (): boolean => Appearance.getColorScheme() === "dark";
@@ -46,7 +50,11 @@ export function followDarkMode(): () => void {
   const stopStore = useManagerStore.subscribe((state, before) => {
     if (state.appSkin !== before.appSkin) applyDarkMode();
   });
-  const subscription = Appearance.addChangeListener(applyDarkMode);
+  const subscription = Appearance.addChangeListener(() => {
+    // Before the pages of an open book follow.
+    noteSystemLooks();
+    applyDarkMode();
+  });
   return () => {
     stopStore();
     subscription.remove();

@@ -5,7 +5,7 @@ import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makeBookFolder } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
-import { turned } from "./readerPage";
+import { styleOf, turned } from "./readerPage";
 
 const book = makeEpub({
   chapters: [
@@ -65,6 +65,18 @@ it("marks a page, and leads back to the library", async () => {
   await marker.waitFor();
   await exit.click();
   await page.waitForURL(`${host.origin}/`);
+});
+
+it("stays legible when the evening comes", async () => {
+  const note = '<p id="note" style="background:#eee;color:#111">A note in a box of its own.</p>';
+  const { page } = await openReader(
+    await makeBookFolder(makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body: note }] })),
+  );
+  await turned(page);
+  const colors = () => styleOf(page, "#note", ["color", "background-color"]);
+  expect(await colors()).toEqual(["rgb(17, 17, 17)", "rgb(238, 238, 238)"]);
+  await page.emulateMedia({ colorScheme: "dark" });
+  await expect.poll(colors).toEqual(["rgb(255, 255, 255)", "rgba(0, 0, 0, 0)"]);
 });
 
 it("says why a book does not open, and leads back", async () => {

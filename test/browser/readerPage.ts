@@ -3,10 +3,25 @@
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 
+const engineOf = (page: Page) => page.frames().find((frame) => frame.url().includes("/nodep.html"));
+
+/** How something on the page is drawn. */
+export async function styleOf(page: Page, selector: string, properties: string[]) {
+  return engineOf(page)?.evaluate(
+    (wanted) => {
+      const frames = [...document.querySelectorAll("iframe")];
+      const text = frames.find((frame) => frame.style.visibility === "visible")?.contentDocument;
+      const found = text?.querySelector(wanted.selector);
+      const style = found && getComputedStyle(found);
+      return wanted.properties.map((name) => style?.getPropertyValue(name));
+    },
+    { selector, properties },
+  );
+}
+
 /** The word at the page's upper left corner. */
 export async function firstWord(page: Page): Promise<string | undefined> {
-  const engine = page.frames().find((frame) => frame.url().includes("/nodep.html"));
-  return engine?.evaluate(() => {
+  return engineOf(page)?.evaluate(() => {
     const frames = [...document.querySelectorAll("iframe")];
     const text = frames.find((frame) => frame.style.visibility === "visible")?.contentDocument;
     const start = text?.caretRangeFromPoint(3, 12);

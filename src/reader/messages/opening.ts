@@ -111,9 +111,11 @@ async function openWhenReady(session: ReadingSession): Promise<void> {
     const url = await session.bookUrl;
     if (!isLatest()) return;
     const bookLocation = useReaderStore.getState().jumpPosition ?? savedLocation(book.key) ?? {};
+    const { isAuthed, isDarkMode } = useManagerStore.getState();
     const options = getOpenOptions(book, {
       reading: session.reading,
-      isAuthed: useManagerStore.getState().isAuthed,
+      isAuthed,
+      isDark: isDarkMode,
       backgroundColor: pageColor(session),
       bookLocation,
       pdfPageCount: 0,
