@@ -61,7 +61,8 @@ function Sheet() {
           <Feather name="corner-left-up" size={20} color={colors.text} />
         </Pressable>
         <Text isBold numberOfLines={2} style={styles.path}>
-          {place?.path}
+          {/* Also in a language from the right, a path is read from the left. */}
+          {place && `\u2066${place.path}\u2069`}
         </Text>
       </View>
       <FlatList
