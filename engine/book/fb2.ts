@@ -157,10 +157,11 @@ function childrenOf(parent: Element, name: string): Element[] {
 async function readBinary(binary: Element | undefined): Promise<Blob | null> {
   if (!binary) return null;
   const type = binary.getAttribute("content-type") ?? "image/jpeg";
+  // A stray sign in it, or one that is missing, costs a spot of the picture and not all of it.
+  const data = (binary.textContent ?? "").replace(/[^A-Za-z0-9+/]/g, "");
+  const whole = data.length % 4 === 1 ? data.slice(0, -1) : data;
   try {
-    const response = await fetch(
-      `data:${type};base64,${(binary.textContent ?? "").replace(/[^\w+/=]/g, "")}`,
-    );
+    const response = await fetch(`data:${type};base64,${whole}`);
     return await response.blob();
   } catch {
     return null;

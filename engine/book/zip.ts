@@ -98,6 +98,7 @@ function readDirectory(bytes: Uint8Array): Map<string, Entry> {
     }
     at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
   }
+  if (count > 0) throw new Error("The list of entries breaks off");
   return entries;
 }
 

@@ -152,7 +152,9 @@ const cases: Case[] = [
   {
     name: "text to read aloud",
     send: (view) => WebViewUtil.audioText(view),
-    answers: [{ event: "audio-text", nodeList: expect.arrayContaining(["Second"]) }],
+    answers: [
+      { event: "audio-text", nodeList: expect.arrayContaining(["Second"]), startIndex: expect.any(Number) },
+    ],
   },
   {
     name: "text of the next chapters",

@@ -174,6 +174,14 @@ describe("A damaged EPUB", () => {
     expect(bookLocation).toMatchObject({ chapterDocIndex: "1", text: expect.stringMatching(/^two\d+/) });
   });
 
+  it("keeps the chapters that its list of entries has lost", async () => {
+    const name = new TextEncoder().encode("two.xhtml");
+    const at = whole.findLastIndex((_, i) => name.every((letter, j) => whole[i + j] === letter));
+    await open("list.epub", whole.slice().fill(0, at - 50, at));
+    await reading.call("goToPercentage", 1);
+    expect((await reading.next("page-changed")).bookLocation.text).toMatch(/^three\d+/);
+  });
+
   it("opens without its package document", async () => {
     const { "OPS/book.opf": _, ...files } = unzipSync(whole);
     const { place } = await open("lost.epub", zipSync(files));

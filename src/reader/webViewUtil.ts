@@ -29,7 +29,8 @@ export type ReplyMessage =
   | { event: "next-page" | "prev-page" | "slide-to-page" | "next-chapter" | "prev-chapter" }
   | { event: "clear-selection" | "record" }
   | { event: "image-list"; imageList?: string[] }
-  | { event: "visible-text" | "audio-text"; nodeList: string[] }
+  | { event: "visible-text"; nodeList: string[] }
+  | { event: "audio-text"; nodeList: string[]; startIndex: number }
   | { event: "rest-audio-text"; nodeList: { audioText: string[] }[] }
   | { event: "refresh-content"; chapterList: ChapterItem[] }
   | { event: "batch-trans-texts"; texts: string[] }
@@ -98,7 +99,11 @@ export const WebViewUtil = {
   },
 
   audioText(view: WebViewRef): void {
-    ask(view, "audioText", [], { event: "audio-text", field: "nodeList" });
+    run(
+      view,
+      "const nodeList = await rendition.audioText(); const startIndex = await rendition.audioStartIndex(); " +
+        'window.ReactNativeWebView.postMessage(JSON.stringify({ event: "audio-text", nodeList, startIndex }));',
+    );
   },
 
   getRestAudioText(view: WebViewRef, isScannedPdf = false): void {

@@ -89,6 +89,8 @@ const settable = {
   audioStartSentence: "",
   visibleNodeList: [] as readonly string[],
   audioNodeList: null as readonly string[] | null,
+  /** The sentence in `audioNodeList` with which the page on show begins: reading aloud starts there. */
+  audioStartIndex: 0,
   rawNodeList: [] as readonly (readonly string[])[],
   backgroundAudioNodeList: null as readonly AudioChapter[] | null,
   backgroundChapterDocIndex: 0,

@@ -9,9 +9,10 @@ const cut = (texts: readonly string[]) => texts.map((text) => splitSentences(tex
 export const speechMessages: MessageHandlers = {
   "visible-text": ({ nodeList }) => useReaderStore.getState().setVisibleNodeList(cut(nodeList).flat()),
 
-  "audio-text": ({ nodeList }) => {
+  "audio-text": ({ nodeList, startIndex }) => {
     const rawNodeList = cut(nodeList);
-    useReaderStore.setState({ rawNodeList, audioNodeList: rawNodeList.flat() });
+    const audioStartIndex = rawNodeList.slice(0, startIndex).flat().length;
+    useReaderStore.setState({ rawNodeList, audioNodeList: rawNodeList.flat(), audioStartIndex });
   },
 
   "rest-audio-text": ({ nodeList }) => {
