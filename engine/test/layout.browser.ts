@@ -72,6 +72,27 @@ it("keeps wide and tall things on their page", async () => {
   expect(outside).toEqual([]);
 });
 
+it("wraps what its book wants in one line, however long", async () => {
+  const reading = await lab.openPage();
+  const words = "some words that go on and on ".repeat(5);
+  const cells = Array.from({ length: 7 }, (_, i) => `<th>Previewer${i}</th>`).join("");
+  const body = `<table><tr>${cells}</tr></table><table><tr><td>${words}</td></tr></table><p>${words}</p><pre>${words}</pre>`;
+  const head = "<style>td,p{white-space:nowrap}</style>";
+  await reading.open(lab.stage("nowrap.epub", makeEpub({ chapters: [{ name: "a.xhtml", head, body }] })));
+  const all = await boxes(reading, "th, td, p, pre");
+  expect(all.length).toBeGreaterThan(9);
+  expect(all.filter((box) => box.right > 361 || box.page > 0)).toEqual([]);
+  const overflowing = await reading.page.evaluate(
+    () =>
+      [...document.querySelectorAll("iframe")].flatMap((frame) =>
+        [...(frame.contentDocument?.querySelectorAll("p, td, pre") ?? [])].filter(
+          (element) => element.scrollWidth > element.clientWidth + 1,
+        ),
+      ).length,
+  );
+  expect(overflowing).toBe(0);
+});
+
 it("gives a cover the whole page, one page only", async () => {
   const reading = await lab.openPage();
   const book = makeEpub({

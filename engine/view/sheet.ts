@@ -38,6 +38,8 @@ min-width:0 !important;min-height:0 !important;max-width:none !important;max-hei
 ${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-block-size:${mode === "scroll" ? "none" : `${isVertical ? width : room}px`} !important;
 object-fit:contain;break-inside:avoid;box-sizing:border-box}
 ${strong} :is(div,p,section,article,aside,header,footer,main,nav,figure,blockquote,pre,ul,ol,dl,li,dd,table,h1,h2,h3,h4,h5,h6){max-inline-size:100% !important}
+${strong} :is(td,th){overflow-wrap:anywhere !important}
+${strong} :is(body,div,p,li,dd,dt,td,th,pre,blockquote,figcaption,h1,h2,h3,h4,h5,h6){text-wrap-mode:wrap !important}
 ${strong}[data-pavrik-picture] :is(body,body *):not(svg *){margin:0 !important;padding:0 !important;border:0 !important;text-indent:0 !important;line-height:0 !important}
 ${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% !important;${mode === "scroll" ? "" : `height:${room}px !important`}}
 ${strong} img:not([style*="height"]){height:auto}`;
