@@ -72,6 +72,17 @@ it("keeps wide and tall things on their page", async () => {
   expect(outside).toEqual([]);
 });
 
+it("keeps lines that hang into their margin on the page when the app takes the margin away", async () => {
+  const reading = await lab.openPage();
+  const head = "<style>p{margin-left:2em;text-indent:-2em}</style>";
+  const url = lab.stage(
+    "hanging.epub",
+    makeEpub({ chapters: [{ name: "a.xhtml", head, body: numberedText(1) }] }),
+  );
+  await reading.open(url, {}, undefined, "p{margin-left:1px !important}");
+  expect(await reading.visibleText()).toContain("w0 w1 ");
+});
+
 it("wraps what its book wants in one line, however long", async () => {
   const reading = await lab.openPage();
   const words = "some words that go on and on ".repeat(5);

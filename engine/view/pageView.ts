@@ -2,9 +2,9 @@
 
 import type { BookOpenOptions } from "../protocol";
 import type { Span } from "../text/blocks";
-import { isPageNumber } from "../text/paragraphs";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { bookLayoutSheet } from "./bookLayouts";
+import { fitToPage } from "./fitToPage";
 import { type Flow, type Geometry, pageStep } from "./geometry";
 import { baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
 
@@ -190,12 +190,11 @@ export class PageView {
     this.document.body.getBoundingClientRect();
     const loading = [...this.document.fonts].filter((font) => font.status === "loading");
     await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
-    if (loading.length) this.#remeasure();
+    this.#remeasure();
     if (this.geometry.mode === "page") return;
     this.#fitNotes();
-    this.#fitStart();
-    this.#fitPicture();
-    this.#fitFormulas();
+    fitToPage(this);
+    this.#remeasure();
   }
 
   /** Notes are hidden where they stand in a text; a chapter of nothing but notes shows them. */
@@ -204,45 +203,6 @@ export class PageView {
     root.removeAttribute("data-pavrik-notes");
     if (!this.document.querySelector("aside") || this.#lastShown() !== null) return;
     root.setAttribute("data-pavrik-notes", "");
-  }
-
-  /** A heading that starts a new page needs none after mere page numbers of a printed edition. */
-  #fitStart(): void {
-    const { units } = this.units;
-    const first = units.findIndex((unit) => !isText(unit) || (unit.data.trim() && !isPageNumber(unit)));
-    const isAfterNumber = units.slice(0, first).some((unit) => isText(unit) && unit.data.trim());
-    if (this.piece.start > 0 || !isAfterNumber) return;
-    for (let at = units[first]?.parentElement; at && at !== this.document.body; at = at.parentElement) {
-      at.style.setProperty("break-before", "auto", "important");
-    }
-  }
-
-  /** A chapter that is one picture, a cover or a plate, gives it the whole page. */
-  #fitPicture(): void {
-    const pictures = this.units.units.filter((unit) => !isText(unit) || unit.data.trim());
-    const [only] = pictures;
-    const isPicture = pictures.length === 1 && only !== undefined && !isText(only);
-    const isLarge = isPicture && only.getBoundingClientRect().width > this.geometry.width * 0.4;
-    this.document.documentElement.toggleAttribute("data-pavrik-picture", isLarge);
-  }
-
-  /** Formulas do not wrap: those wider than their column get smaller letters. */
-  #fitFormulas(): void {
-    // Browsers that can't set formulas show their letters in a row, which has no style of its own.
-    const formulas = [...this.document.querySelectorAll<HTMLElement>("math")].filter(
-      (formula) => "style" in formula,
-    );
-    if (!formulas.length || this.#flow === "vertical") return;
-    for (const formula of formulas) formula.style.fontSize = "";
-    const shares = formulas.map((formula) => {
-      const room = formula.parentElement?.closest("p,div,li,td,section,body,dd,figure")?.clientWidth ?? 0;
-      return room / formula.getBoundingClientRect().width;
-    });
-    for (const [i, share] of shares.entries()) {
-      const formula = formulas[i];
-      if (formula && share > 0 && share < 1) formula.style.fontSize = `${Math.floor(share * 98)}%`;
-    }
-    this.#remeasure();
   }
 
   /** The DOM range of [start, end) of the document's own text, as far as it is on show here. */

@@ -51,7 +51,8 @@ body{margin:0}
 html{font-family:serif;font-size:18px;line-height:1.45;overflow-wrap:break-word;text-rendering:auto;font-kerning:normal}
 a{color:inherit;text-decoration:underline;text-decoration-thickness:1px;text-underline-offset:0.15em}
 h1,h2,h3,h4,h5,h6{line-height:1.25;text-wrap:balance}
-blockquote{margin:1em 1.5em}
+blockquote{margin:1em 0;padding-inline-start:1.5em}
+blockquote blockquote{padding-inline-start:0.5em}
 figure{margin:1em 0;text-align:center}
 figcaption{font-size:0.9em;margin-top:0.4em}
 pre,code,kbd,samp{font-family:monospace;font-size:0.88em}
@@ -80,6 +81,7 @@ ${strong} a[epub\\:type~="noteref"]{font-size:0.75em !important;line-height:0 !i
 ${strong} sup a[epub\\:type~="noteref"]{font-size:inherit !important;vertical-align:baseline}
 ${strong} aside:is([epub\\:type~="footnote"],[epub\\:type~="note"],[epub\\:type~="endnote"],[epub\\:type~="rearnote"]){display:none !important}
 ${strong}[data-pavrik-notes] aside{display:block !important;font-size:inherit !important}
+${strong} [data-pavrik-hanging]{padding-inline-start:var(--pavrik-hanging) !important}
 ${strong} .hide{display:none !important}
 ${strong} :is(table,td,th,ul,ol,li,dl,dt,dd,figure,figcaption,pre),${strong} :is(td,th,li,dd,blockquote) p{text-indent:0 !important}
 `;
