@@ -14,6 +14,7 @@ export function keys(reader: Reader): Feature {
       view.document.addEventListener("keydown", (event) => {
         const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
         if (ctrlKey || altKey || metaKey || event.defaultPrevented) return;
+        if (key === "Enter" && view.document.activeElement?.matches("a[href]")) return;
         if (reader.view === view && view.isScrolled && scrolls(view, event)) return;
         window.dispatchEvent(new KeyboardEvent("keydown", { key, shiftKey }));
         if (key === " " || key.startsWith("Arrow") || key.startsWith("Page")) event.preventDefault();

@@ -25,5 +25,5 @@ const fields = "input, textarea, select, [contenteditable], [role=slider]";
 function needsKey(target: EventTarget | null, key: string): boolean {
   if (!(target instanceof Element)) return false;
   if (target.matches(fields)) return key !== "Escape";
-  return key === " " && target.matches("button, a[href], [role=button]");
+  return (key === " " || key === "Enter") && target.matches("button, a[href], [role=button], [role=link]");
 }

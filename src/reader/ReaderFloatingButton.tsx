@@ -72,7 +72,8 @@ function RoundButton({ button, index }: { button: ButtonConfig; index: number })
         role="button"
         aria-label={t(button.title)}
         aria-hidden={isHidden}
-        tabIndex={isHidden ? -1 : 0}
+        // Out of sight it gives the keys back to the page.
+        disabled={isHidden}
         onPress={button.press}
         style={[styles.button, { backgroundColor: background }]}
       >

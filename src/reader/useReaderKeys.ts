@@ -7,7 +7,7 @@ import { ConfigService } from "@/kit/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { leaveReader } from "./leaveReader";
-import { hideMenu } from "./menu";
+import { hideMenu, toggleMenu } from "./menu";
 import type { ReadingSession } from "./readingSession";
 import { turnPage } from "./turnPage";
 
@@ -25,6 +25,10 @@ export function useReaderKeys(session: ReadingSession): void {
     let lastPress = 0;
     return listenToWindowKeys((key, shift) => {
       if (key === "Escape") return closeOrLeave();
+      if (key === "Enter" && session.stage === "shown") {
+        toggleMenu(session);
+        return true;
+      }
       const volumeKey = volumeKeys[key];
       if (volumeKey) {
         if (ConfigService.getReaderConfig("isVolumeKey") !== "yes") return false;

@@ -63,6 +63,9 @@ it("marks a page, and leads back to the library", async () => {
   await marker.waitFor({ state: "detached" });
   await page.keyboard.press("ArrowLeft");
   await marker.waitFor();
+  await page.keyboard.press("Escape");
+  await exit.waitFor({ state: "hidden" });
+  await page.keyboard.press("Enter");
   await exit.click();
   await page.waitForURL(`${host.origin}/`);
 });
