@@ -219,9 +219,10 @@ export class Reader {
     const view = this.view;
     if (!view || !this.#isStarted) return;
     if (view.isScrolled) await this.#unroll(view, step);
+    this.stage.finish();
     if (view.step(step)) {
-      this.stage.slide(view, view, step, this.options.animation);
       this.#arrive(view);
+      this.stage.slide(view, view, step, this.options.animation);
       return;
     }
     const next = await this.#beyond(view, step);

@@ -4,16 +4,19 @@ import { isPageNumber } from "../text/paragraphs";
 import { isText } from "../text/sectionText";
 import type { PageView } from "./pageView";
 
+/** To be called when the text has its measures. */
 export function fitToPage(view: PageView): void {
-  fitStart(view);
   fitPicture(view);
   if (view.flow === "vertical") return;
   fitHangingLines(view);
   fitFormulas(view);
 }
 
-/** A heading that starts a new page needs none after mere page numbers of a printed edition. */
-function fitStart({ document, units: { units }, piece }: PageView): void {
+/**
+ * A heading that starts a new page needs none after mere page numbers of a printed edition. Old web views
+ * keep a break that was taken away after the first layout.
+ */
+export function fitStart({ document, units: { units }, piece }: PageView): void {
   const first = units.findIndex((unit) => !isText(unit) || (unit.data.trim() && !isPageNumber(unit)));
   const isAfterNumber = units.slice(0, first).some((unit) => isText(unit) && unit.data.trim());
   if (piece.start > 0 || !isAfterNumber) return;

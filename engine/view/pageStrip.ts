@@ -141,7 +141,10 @@ export class PageStrip {
     this.#inner.style.height = this.isScrolled ? `${Math.max(0, top - gap)}px` : "100%";
     for (const [page, view] of this.#views) this.#place(page, view);
     const slot = this.#slots[shown];
-    if (this.isScrolled && old && slot) this.element.scrollTop = slot.top + inside * slot.height;
+    if (!this.isScrolled || !old || !slot) return;
+    // Where nothing has moved, a scroll that is under way goes on.
+    const wanted = slot.top + inside * slot.height;
+    if (Math.abs(wanted - this.element.scrollTop) > 1) this.element.scrollTop = wanted;
   }
 
   #place(page: number, { frame }: PageView): void {

@@ -4,7 +4,7 @@ import type { BookOpenOptions } from "../protocol";
 import type { Span } from "../text/blocks";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { bookLayoutSheet } from "./bookLayouts";
-import { fitToPage } from "./fitToPage";
+import { fitStart, fitToPage } from "./fitToPage";
 import { type Flow, type Geometry, pageStep } from "./geometry";
 import { baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
 
@@ -187,6 +187,7 @@ export class PageView {
 
   /** Waits for the fonts that the text needs, then makes what is too wide fit its column. */
   async settle(): Promise<void> {
+    if (this.geometry.mode !== "page") fitStart(this);
     this.document.body.getBoundingClientRect();
     const loading = [...this.document.fonts].filter((font) => font.status === "loading");
     await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));

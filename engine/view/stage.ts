@@ -43,7 +43,7 @@ export class Stage {
 
   /** The frame that is not on show, made when it is first needed. */
   async spare(attach: (view: PageView) => void): Promise<PageView> {
-    this.#finish();
+    this.finish();
     const free = this.#views.find((view) => view !== this.current);
     if (free) return free;
     const view = new PageView(await takeFrame());
@@ -78,7 +78,7 @@ export class Stage {
    * where animations do not run, nothing waits for this one.
    */
   slide(from: PageView, to: PageView, pages: number, animation: TurnAnimation): void {
-    this.#finish();
+    this.finish();
     if (animation !== "sliding" || !pages || to.isScrolled || document.visibilityState === "hidden") return;
     const distance = pageStep(this.geometry, to.flow) * pages;
     const move = (offset: number) =>
@@ -101,7 +101,8 @@ export class Stage {
     this.#running = [out, into];
   }
 
-  #finish(): void {
+  /** Ends a turn that is being shown. Old web views can't tell where words are while it runs. */
+  finish(): void {
     for (const animation of this.#running) animation.finish();
     this.#running = [];
   }
