@@ -7,6 +7,8 @@ export interface GivenFile {
   name: string;
   /** As the system knows it; may be empty. */
   mimeType: string;
+  /** Came with a folder: nobody has chosen it by itself. */
+  isFromFolder: boolean;
   /** Copies it into a folder of the app, under its own name, and answers the copy's address. */
   copyInto: (folder: string) => Promise<string>;
 }
@@ -17,7 +19,7 @@ export function pickFiles(): Promise<GivenFile[]> {
   input.type = "file";
   input.multiple = true;
   return new Promise((resolve) => {
-    input.addEventListener("change", () => resolve([...(input.files ?? [])].map(givenFile)));
+    input.addEventListener("change", () => resolve([...(input.files ?? [])].map((file) => givenFile(file))));
     input.addEventListener("cancel", () => resolve([]));
     input.click();
   });
@@ -56,32 +58,35 @@ export function listenToDrops({ onOver, onDrop }: DropListener): () => void {
   return () => stop.abort();
 }
 
-function givenFile(file: File): GivenFile {
+function givenFile(file: File, isFromFolder = false): GivenFile {
   return {
     name: file.name,
     mimeType: file.type,
+    isFromFolder,
     copyInto: async (folder) => {
-      const path = files.join(folder, file.name);
+      // Some systems allow a backslash.
+      const path = files.join(folder, file.name.replaceAll("\\", "-"));
       await files.write(path, file);
       return path;
     },
   };
 }
 
-async function filesOf(dropped: (FileSystemEntry | File)[]): Promise<GivenFile[]> {
+async function filesOf(dropped: (FileSystemEntry | File)[], isFromFolder = false): Promise<GivenFile[]> {
   const found: GivenFile[] = [];
   for (const each of dropped) {
     if (each instanceof File) {
       found.push(givenFile(each));
     } else if (isFile(each)) {
-      found.push(givenFile(await new Promise<File>((done, fail) => each.file(done, fail))));
+      const file = await new Promise<File>((done, fail) => each.file(done, fail));
+      found.push(givenFile(file, isFromFolder));
     } else if (isFolder(each)) {
       const reader = each.createReader();
       // A folder is read in portions; an empty one ends it.
       for (;;) {
         const part = await new Promise<FileSystemEntry[]>((done, fail) => reader.readEntries(done, fail));
         if (part.length === 0) break;
-        found.push(...(await filesOf(part)));
+        found.push(...(await filesOf(part, true)));
       }
     }
   }

@@ -9,6 +9,11 @@ import { BookUtil } from "./bookUtil";
 import { DatabaseService } from "./databaseService";
 import { getFileExtension, getParserRegex } from "./importDetection";
 
+/** What a folder holds besides books, such as their covers, is passed over. */
+export function isNamedLikeBook(name: string): boolean {
+  return supportedFormats.some((format) => name.toLowerCase().endsWith(format));
+}
+
 /** Everything below a folder that ends like a book. What cannot be read is logged and left out. */
 export async function depthSearchDirSAF(uri: string): Promise<string[]> {
   const found: string[] = [];
@@ -20,7 +25,7 @@ export async function depthSearchDirSAF(uri: string): Promise<string[]> {
     try {
       const child = files.join(uri, name);
       if (isFolder) found.push(...(await depthSearchDirSAF(child)));
-      else if (supportedFormats.some((format) => child.toLowerCase().endsWith(format))) found.push(child);
+      else if (isNamedLikeBook(child)) found.push(child);
     } catch (error) {
       console.error(error, "depthSearchDirSAF child error");
     }

@@ -5,7 +5,7 @@ import { type GivenFile, pickFiles } from "@/device/givenFiles";
 import { createKey } from "@/kit/recordKey";
 import { i18n } from "@/locales/i18n";
 import { importProblem } from "@/services/bookImport";
-import { depthSearchDirSAF } from "@/services/folderScan";
+import { depthSearchDirSAF, isNamedLikeBook } from "@/services/folderScan";
 import { getFileExtension, getParserRegex } from "@/services/importDetection";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
@@ -47,15 +47,16 @@ export function importGivenFiles(given: readonly GivenFile[]): Promise<void> {
 }
 
 async function importAll(given: readonly GivenFile[]): Promise<void> {
-  if (given.length === 0) return;
+  const chosen = given.filter(({ name, isFromFolder }) => !isFromFolder || isNamedLikeBook(name));
   // Files of the same name may come from different folders.
   const folder = files.join(cacheDirectory, "temp", createKey());
-  const found = given.map((file, index) => ({
+  const found = chosen.map((file, index) => ({
     name: file.name,
     mimeType: file.mimeType,
     locate: () => file.copyInto(files.join(folder, String(index))),
   }));
-  openAddBookSheet(await readFiles(found));
+  if (chosen.length > 0) openAddBookSheet(await readFiles(found));
+  else if (given.length > 0) complainOfEmptyFolder();
 }
 
 async function handlePickDirectory(): Promise<void> {
@@ -68,12 +69,16 @@ async function handlePickDirectory(): Promise<void> {
       mimeType: "",
       locate: async () => path,
     }));
-    if (paths.length === 0) toast.error(i18n.t("No supported books found"), { id: "importFolder" });
+    if (paths.length === 0) complainOfEmptyFolder();
     else openAddBookSheet(await readFiles(found));
   } catch (error) {
     console.error("handlePickDirectory error", error);
     toast.error(i18n.t("Failed to read folder"));
   }
+}
+
+function complainOfEmptyFolder(): void {
+  toast.error(i18n.t("No supported books found"), { id: "importFolder" });
 }
 
 export function openAddBookSheet(requests: readonly AddBookConfig[]): void {

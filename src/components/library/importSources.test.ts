@@ -1,0 +1,28 @@
+import { expect, it } from "vitest";
+import { files } from "@/device/files";
+import type { GivenFile } from "@/device/givenFiles";
+import { setToastDisplay } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { importGivenFiles } from "./importSources";
+
+const given = (name: string, isFromFolder: boolean): GivenFile => ({
+  name,
+  mimeType: "",
+  isFromFolder,
+  copyInto: async (folder) => {
+    const path = files.join(folder, name);
+    await files.write(path, name);
+    return path;
+  },
+});
+
+it("takes what was chosen, and of folders only the books", async () => {
+  const messages: string[] = [];
+  setToastDisplay({ show: ({ text }) => messages.push(text), hide: () => {} });
+  await importGivenFiles([given("song.mp3", false), given("cover.jpg", true), given("Novel.EPUB", true)]);
+  const requests = useManagerStore.getState().addBookConfigs;
+  expect(requests?.map(({ bookName }) => bookName)).toEqual(["song.mp3", "Novel.EPUB"]);
+  await importGivenFiles([given("cover.jpg", true)]);
+  expect(useManagerStore.getState().addBookConfigs).toBe(requests);
+  expect(messages).toEqual(["No supported books found"]);
+});
