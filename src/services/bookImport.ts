@@ -45,8 +45,9 @@ export function importProblem(error: unknown, usual = "Import failed"): string {
 }
 
 /** Whether a file is a new book. */
-export async function examineFile({ extension, md5, path }: ImportedFile): Promise<Examined> {
-  if (!isSupported(extension)) return { kind: "refused", problem: "Unsupported format", name: extension };
+export async function examineFile({ bookName, extension, md5, path }: ImportedFile): Promise<Examined> {
+  // The whole name: of many files, "mp3" would leave open which one.
+  if (!isSupported(extension)) return { kind: "refused", problem: "Unsupported format", name: bookName };
   const known = md5 ? await BookUtil.getBookByMd5(md5) : null;
   if (!known) return { kind: "new" };
   if (await BookUtil.isBookOffline(known)) {

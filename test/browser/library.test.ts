@@ -30,16 +30,17 @@ it("makes books of dropped files, and names what is none", async () => {
   const evening = novel("A quiet evening");
   await dropFiles(page, {
     "evening.epub": evening,
-    "notes from the sea.txt": strToU8("Chapter 1\n\nThe sea was calm.\n"),
+    "notes \\ from the sea.txt": strToU8("Chapter 1\n\nThe sea was calm.\n"),
     "comic.cbz": zipSync({ "page 10.gif": strToU8("no picture"), "Page 2.gif": dot }),
     "broken.epub": strToU8("This is no book."),
     "song.mp3": strToU8("Nor is this."),
   });
+  await page.getByRole("dialog").getByText("Unsupported format: song.mp3").waitFor();
   await page.getByRole("button", { name: "Confirm" }).click();
   await page.getByText("Total 3 books").waitFor();
   const names = (await page.getByRole("button", { name: /evening|sea/ }).allTextContents()).join();
   expect(names).toContain("A quiet evening");
-  expect(names).toContain("notes from the sea");
+  expect(names).toContain("notes \\ from the sea");
 
   const cover = page
     .getByRole("button", { name: /quiet evening/ })

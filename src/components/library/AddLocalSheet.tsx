@@ -16,7 +16,7 @@ import { checkWebView } from "../checkWebView";
 import { Text } from "../Text";
 import { useAccent } from "../themes";
 import { ImportPage, needsLargePage } from "./importPage";
-import { ImportRun, MOST_TOASTS } from "./importRun";
+import { ImportRun } from "./importRun";
 
 const sheetName = "addLocalSheet";
 
@@ -44,7 +44,7 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
       path.current === "/shelf" ? useManagerStore.getState().currentShelfName : "";
     return { page, run: new ImportRun(page, shelfOnScreen) };
   });
-  const { status, position, count, fileName, problems, isDone } = useStore(run.state);
+  const { status, position, count, fileName, problems, isDone, isReport } = useStore(run.state);
 
   // More files may be dropped while the sheet is open.
   const latest = useRef(requests);
@@ -62,9 +62,6 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
     },
     [run, page],
   );
-  // One file's problem has been said in a toast; those of many stay on the screen until somebody has read them.
-  const isReport =
-    isDone && (count > 0 ? problems.length > 0 && requests.length > 1 : problems.length > MOST_TOASTS);
   useEffect(() => {
     if (isDone && !isReport) close();
   }, [isDone, isReport]);

@@ -2,11 +2,13 @@
 // named and passed over.
 
 import { createStore } from "zustand/vanilla";
+import { DeviceError } from "@/device/host";
 import { ConfigService } from "@/kit/configService";
 import { i18n } from "@/locales/i18n";
 import {
   bookOf,
   examineFile,
+  importProblem,
   needsEngine,
   readComicCover,
   saveImportedBook,
@@ -28,10 +30,12 @@ export interface ImportState {
   /** What could not be imported, and why: as it is shown. */
   problems: readonly string[];
   isDone: boolean;
+  /** The problems stay on the screen until somebody has read them. */
+  isReport: boolean;
 }
 
-/** More messages would come and go for minutes; the sheet lists them. */
-export const MOST_TOASTS = 3;
+/** More messages would come and go for minutes. */
+const MOST_TOASTS = 3;
 const REFRESH_TIME = 1_000;
 
 export class ImportRun {
@@ -42,9 +46,11 @@ export class ImportRun {
     fileName: "",
     problems: [],
     isDone: false,
+    isReport: false,
   }));
   private work = Promise.resolve();
   private waitingLists = 0;
+  private givenCount = 0;
   private isClosed = false;
   private lastRefresh = 0;
 
@@ -57,6 +63,8 @@ export class ImportRun {
   /** Takes in a list of files, after those that came before. */
   add(requests: readonly AddBookConfig[]): void {
     this.waitingLists += 1;
+    this.givenCount += requests.length;
+    this.state.setState({ isDone: false, isReport: false });
     this.work = this.work.then(async () => {
       await this.importFiles(await this.newBooksOf(requests));
       this.waitingLists -= 1;
@@ -67,6 +75,8 @@ export class ImportRun {
   /** Of the book in work nothing stays. */
   close(): void {
     this.isClosed = true;
+    const { isDone, problems } = this.state.getState();
+    if (!isDone) for (const problem of problems.slice(0, MOST_TOASTS)) toast.error(problem);
     refreshLibrary();
   }
 
@@ -74,10 +84,15 @@ export class ImportRun {
     const found: AddBookConfig[] = [];
     for (const request of requests) {
       if (this.isClosed) return [];
-      const answer = await examineFile(request);
-      if (answer.kind === "new") found.push(request);
-      else if (answer.kind === "restored") toast.success(i18n.t("Added successfully"), { id: "addBook" });
-      else this.complain(answer.problem, answer.name);
+      try {
+        const answer = await examineFile(request);
+        if (answer.kind === "new") found.push(request);
+        else if (answer.kind === "restored") toast.success(i18n.t("Added successfully"), { id: "addBook" });
+        else this.complain(answer.problem, answer.name);
+      } catch (error) {
+        console.error("A file could not be looked at:", error);
+        this.complain(importProblem(error), request.bookName);
+      }
     }
     return found;
   }
@@ -93,7 +108,9 @@ export class ImportRun {
       } catch (error) {
         if (this.isClosed) return;
         console.error("A book could not be imported:", error);
-        this.complain(error instanceof Error ? error.message : "Import failed", request.bookName);
+        // The engine's reasons are text keys, those of the device mostly are not.
+        const isReason = error instanceof Error && !(error instanceof DeviceError);
+        this.complain(isReason ? error.message : importProblem(error), request.bookName);
       }
       if (Date.now() - this.lastRefresh > REFRESH_TIME) {
         refreshLibrary();
@@ -124,23 +141,18 @@ export class ImportRun {
 
   private complain(problem: string, name: string): void {
     const text = `${i18n.t(problem)}: ${shorten(name)}`;
-    const { problems } = this.state.getState();
-    this.state.setState({ problems: [...problems, text] });
-    if (problems.length < MOST_TOASTS) toast.error(text);
+    this.state.setState(({ problems }) => ({ problems: [...problems, text] }));
   }
 
   private finish(): void {
     refreshLibrary();
-    this.state.setState({ isDone: true });
+    const { count, problems } = this.state.getState();
+    const isReport = count > 0 ? problems.length > 0 && this.givenCount > 1 : problems.length > MOST_TOASTS;
+    if (!isReport) for (const problem of problems) toast.error(problem);
+    this.state.setState({ isDone: true, isReport });
     const { isAuthed } = useManagerStore.getState();
     const maySync = ConfigService.getReaderConfig("disableAutoSync") !== "yes";
-    if (
-      this.state.getState().count === 0 ||
-      !maySync ||
-      !isAuthed ||
-      !ConfigService.getItem("defaultSyncOption")
-    )
-      return;
+    if (count === 0 || !maySync || !isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
     console.info("Running scheduled sync task...");
     useManagerStore.setState({ autoRefreshing: true, refreshing: true });
   }
