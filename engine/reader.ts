@@ -240,13 +240,16 @@ export class Reader {
     if (section !== null) await this.#enter(section, 0, "first", 0);
   }
 
-  async #enter(section: number, piece: number, end: "first" | "last", step: number): Promise<void> {
+  async #enter(section: number, piece: number, end: "first" | "last", step: 1 | -1 | 0): Promise<void> {
     const text = await this.textOf(section);
     const pieces = this.#piecesOf(text);
     const wanted = pieces.at(piece) ?? pieces[0];
     if (!wanted) return;
     const before = this.view;
     const view = await this.show({ section, offset: wanted.start }, wanted);
+    // Some chapters hide all that they hold.
+    const beyond = step && view.isBlank ? await this.#beyond(view, step) : null;
+    if (beyond) return this.#enter(beyond.section, beyond.piece, end, step);
     if (end === "first") view.showOffset(wanted.start);
     else view.showEnd();
     this.stage.reveal(view);

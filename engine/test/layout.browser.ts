@@ -156,6 +156,17 @@ it("starts a chapter with its heading, not with the page number of a printed edi
   expect(place.progress.totalPage).toBe(2);
 });
 
+it("turns past chapters that show nothing", async () => {
+  const reading = await lab.openPage();
+  const bodies = ["<p>First</p>", '<nav hidden="">Hidden</nav>', "<div> </div>", "<p>Last</p>"];
+  const chapters = bodies.map((body, i) => ({ name: `${i}.xhtml`, body }));
+  await reading.open(lab.stage("hidden.epub", makeEpub({ chapters })));
+  await reading.turn("next");
+  expect(await reading.visibleText()).toBe("Last");
+  await reading.turn("prev");
+  expect(await reading.visibleText()).toBe("First");
+});
+
 it("hides notes in a text, but not in a chapter of notes", async () => {
   const reading = await lab.openPage();
   const note = (text: string) => `<aside epub:type="footnote"><p>${text}</p></aside>`;

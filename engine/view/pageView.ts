@@ -64,6 +64,11 @@ export class PageView {
     return !this.#content;
   }
 
+  /** Nothing of the text is to be seen, and no picture. */
+  get isBlank(): boolean {
+    return this.#lastShown() === null;
+  }
+
   get flow(): Flow {
     return this.#flow;
   }

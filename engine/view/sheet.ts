@@ -31,6 +31,7 @@ column-width:${column}px !important;column-gap:${isVertical ? gap + 2 * breath :
 overflow:hidden !important}
 ${strong}[data-pavrik-odd]::after{content:"";display:block;break-before:column;height:1px;width:100%}`;
   return `${frame}
+:where(ol){padding-inline-start:${Math.max(40, Math.round(2.4 * fontSize))}px}
 ${strong}{direction:${flow === "rtl" ? "rtl" : "ltr"};writing-mode:${isVertical ? "vertical-rl" : "horizontal-tb"} !important;
 max-width:none !important;max-height:none !important;min-height:0 !important;border:0 !important;touch-action:${mode === "scroll" ? "auto" : "none"}}
 ${strong} body{padding-inline:${side}px !important;position:static !important;float:none !important;columns:auto !important;width:auto !important;height:auto !important;
