@@ -7,13 +7,8 @@ import * as tables from "./settingTables";
 import { shownLabel } from "./shownLabel";
 import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
 
-// They are shown as written in every language.
-const untranslated = [
-  "Member login",
-  "Server address",
-  "Api key (leave empty if not set)",
-  "e.g. Vocabulary",
-];
+/** Shown as written in most languages. */
+const untranslated = ["Member login"];
 const shownFields = ["title", "optionTitle", "subtitle", "label", "placeholder", "defaultValue"];
 
 function textsOf(value: unknown, field = ""): string[] {
@@ -28,7 +23,7 @@ it("shows only texts that can be translated", () => {
   const texts = textsOf([others, ThirdpartySyncSwitchConfig, aboutConfig, SettingOptionConfig]);
   const plain = /^(no|\d+MB|)$/;
   const unknown = texts.filter((text) => !Object.hasOwn(englishCatalogue, text) && !plain.test(text));
-  expect([...new Set(unknown)].sort()).toEqual(untranslated.sort());
+  expect([...new Set(unknown)].sort()).toEqual(untranslated);
 });
 
 it("shows the label of what is stored, and the default where nothing fits", () => {
