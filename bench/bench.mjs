@@ -2,12 +2,16 @@
 // of doing the same. Each part answers rows of a name and a figure.
 
 import { prepare } from "../scripts/prepare.mjs";
+import { measureBooks } from "./books.mjs";
 import { measureFirstScreen } from "./firstScreen.mjs";
+import { measureLibrary } from "./library.mjs";
 import { measureInPage } from "./measureInPage.mjs";
 
 const parts = [
   ["Start", measureFirstScreen],
   ["Settings and records", () => measureInPage("bench/storage.ts")],
+  ["Books", measureBooks],
+  ["A library of 10,000 books", measureLibrary],
 ];
 
 prepare();

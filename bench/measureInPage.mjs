@@ -1,4 +1,4 @@
-// Measures modules of the app where they run: in a browser's page, on a device host with a data folder of its own.
+// Measures modules of the app where they run: in a browser's page, on a device host.
 
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -10,9 +10,10 @@ import { withPage } from "./withPage.mjs";
  * Runs the list `steps` that a module exports. Each step has a page of its own and finds what those before it have
  * stored, as the app does after a restart. A step answers rows, or nothing.
  * @param {string} path of the module, from the project's folder
+ * @param {string} [dataFolder] as for `withPage`
  * @returns {Promise<{ name: string, figure: string }[]>}
  */
-export async function measureInPage(path) {
+export async function measureInPage(path, dataFolder) {
   const folder = mkdtempSync(join(tmpdir(), "veldo-bench-page-"));
   const script = await bundle(path);
   writeFileSync(
@@ -29,7 +30,7 @@ export async function measureInPage(path) {
     }
     return rows;
   };
-  return withPage(folder, measure).finally(() => rmSync(folder, { recursive: true }));
+  return withPage(folder, measure, dataFolder).finally(() => rmSync(folder, { recursive: true }));
 }
 
 /** The module for a browser, with everything that it imports. */

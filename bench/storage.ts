@@ -1,83 +1,18 @@
-// A large library: 10,000 books with their positions, 50,000 notes, 20,000 entries in the sync journal.
+// What the app's modules take for their work with a large library.
 
 import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
-import { Database, type Parameters } from "@/device/database";
-import { documentDirectory, files } from "@/device/files";
-import { startHostChannel } from "@/device/hostChannel";
+import { files } from "@/device/files";
 import { ConfigService } from "@/kit/configService";
-import type { TableName } from "@/kit/databaseList";
-import { Book, BookLocation, Note } from "@/kit/records";
-import { SqlStatement, type TableRecords } from "@/kit/sqlStatement";
 import { DatabaseService } from "@/services/databaseService";
 import { getSortedBookKeys } from "@/stores/bookStore";
+import { fill, imageOf, turnPage } from "./largeLibrary";
 
 interface Row {
   name: string;
   figure: string;
 }
 
-const imageOf = (table: TableName) => files.join(documentDirectory, "config", `${table}.db`);
-const bookKeys = Array.from({ length: 10_000 }, (_, at) => String(1_600_000_000_000 + at * 977));
-const location = (bookKey: string) =>
-  new BookLocation(bookKey, "The first words of the page", "Chapter 3", "3", "c3.xhtml", "7", "0.31", "", "");
-
-function turnPage(at: number): void {
-  const key = bookKeys[at % 50] ?? "";
-  ConfigService.setObjectConfig(key, location(key), "recordLocation");
-}
-
-startHostChannel();
-
 export const steps = [fill, settings, notes, sorting];
-
-async function fill(): Promise<void> {
-  const journal: Record<string, object> = {};
-  for (let at = 0; at < 20_000; at++) {
-    journal[`database.sqlite.notes.${at}`] = { operation: "save", time: 1_700_000_000_000 + at };
-  }
-  ConfigService.setAllSyncRecord(journal);
-  const locations = bookKeys.map((key) => [key, location(key)]);
-  ConfigService.setAllObjectConfig(Object.fromEntries(locations), "recordLocation");
-  // From its first change on, an item is kept entry by entry.
-  turnPage(0);
-  ConfigService.setAllListConfig(bookKeys.toReversed().slice(0, 5_000), "recentBooks");
-
-  const text = "A highlighted sentence of the usual length, with what stands around it. ";
-  const notes = Array.from({ length: 50_000 }, (_, at) => {
-    const bookKey = bookKeys[at % 500] ?? "";
-    const cfi = JSON.stringify(location(bookKey));
-    return new Note(
-      bookKey,
-      "Chapter 3",
-      3,
-      text,
-      cfi,
-      '{"start":12,"end":83}',
-      "",
-      "0.3",
-      "wavy-#FF0000",
-      [],
-    );
-  });
-  await writeTable("notes", notes);
-  const books = bookKeys.map(
-    (key, at) =>
-      new Book(key, `Title ${(at * 7919) % 10_000}`, "", "", key, "", "EPUB", "", at * 31, 0, "", ""),
-  );
-  await writeTable("books", books);
-}
-
-async function writeTable<Name extends TableName>(table: Name, records: TableRecords[Name][]): Promise<void> {
-  const database = await Database.open(table, await DatabaseService.createSerializedDatabase(table));
-  database.run("BEGIN");
-  for (const record of records) {
-    const row = Object.entries(SqlStatement.jsonToSqlite[table](record));
-    const values: Parameters = Object.fromEntries(row.map(([name, value]) => [`@${name}`, value]));
-    database.run(SqlStatement.sqlStatement.saveStatement[table], values);
-  }
-  database.run("COMMIT");
-  await files.write(imageOf(table), database.toImage().bytes);
-}
 
 async function settings(): Promise<Row[]> {
   const first = await time(() => turnPage(0));

@@ -1,4 +1,4 @@
-// Opens a built page on a device host with a data folder of its own, and takes everything away afterwards.
+// Opens a built page on a device host, and takes everything away afterwards.
 
 import { spawn } from "node:child_process";
 import { once } from "node:events";
@@ -13,17 +13,18 @@ import { findChromium } from "../scripts/findChromium.mjs";
  * @template Result
  * @param {string} pageFolder
  * @param {(page: import("playwright-core").Page, address: string) => Promise<Result>} measure
+ * @param {string} [dataFolder] stays as it is left; without one, the host has an empty folder
  * @returns {Promise<Result>}
  */
-export async function withPage(pageFolder, measure) {
-  const data = mkdtempSync(join(tmpdir(), "veldo-bench-"));
+export async function withPage(pageFolder, measure, dataFolder) {
+  const data = dataFolder ?? mkdtempSync(join(tmpdir(), "veldo-bench-"));
   const options = ["--page", pageFolder, "--data", data, "--port", "0", "--no-open"];
   const host = spawn(process.execPath, ["build/host.js", ...options]);
   host.stderr.pipe(process.stderr);
   const browser = await chromium.launch({ executablePath: findChromium() });
   try {
     const [line] = await once(createInterface(host.stdout), "line");
-    const page = await browser.newPage();
+    const page = await browser.newPage({ viewport: { width: 400, height: 800 } });
     page.on("console", (message) => message.type() === "error" && console.error(message.text()));
     page.on("pageerror", (error) => console.error(error));
     return await measure(page, line.split(" ").at(-1));
@@ -31,6 +32,6 @@ export async function withPage(pageFolder, measure) {
     await browser.close();
     host.kill();
     await once(host, "exit");
-    rmSync(data, { recursive: true });
+    if (!dataFolder) rmSync(data, { recursive: true });
   }
 }
