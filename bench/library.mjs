@@ -54,12 +54,14 @@ async function measure(page, address) {
 /** On and on, at a speed at which titles can just be read. */
 async function scroll(page) {
   await page.evaluate(() => {
-    window.frames60 = [];
+    window.frameTimes = [];
+    window.scrollTimes = [];
     const tick = (now) => {
-      window.frames60.push(now);
+      window.frameTimes.push(now);
       requestAnimationFrame(tick);
     };
     requestAnimationFrame(tick);
+    addEventListener("scroll", () => window.scrollTimes.push(performance.now()), { capture: true });
   });
   const session = await page.context().newCDPSession(page);
   const gesture = { x: 200, y: 600, yDistance: -12_000, speed: 1_500, gestureSourceType: "mouse" };
@@ -67,8 +69,12 @@ async function scroll(page) {
   return page.evaluate(() => {
     const hasScrolled = [...document.querySelectorAll("div")].some(({ scrollTop }) => scrollTop > 10_000);
     if (!hasScrolled) throw new Error("The library did not scroll");
-    const [first, ...rest] = window.frames60;
-    const all = Math.round((rest.at(-1) - first) / (1_000 / 60));
-    return { all, dropped: Math.max(0, all - rest.length) };
+    const [start, end] = [window.scrollTimes[0], window.scrollTimes.at(-1)];
+    const times = window.frameTimes.filter((time) => time >= start && time <= end);
+    const gaps = times.slice(1).map((time, at) => time - times[at]);
+    // A browser without a screen has a rate of its own.
+    const usual = gaps.toSorted((a, b) => a - b)[gaps.length >> 1];
+    const dropped = gaps.reduce((sum, gap) => sum + Math.round(gap / usual) - 1, 0);
+    return { dropped, all: gaps.length + dropped };
   });
 }
