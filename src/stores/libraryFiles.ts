@@ -8,17 +8,17 @@ import { bookFileName, bookFolder, coverFolder } from "@/services/libraryFolders
 import { useManagerStore } from "./managerStore";
 
 interface LibraryFiles {
-  /** Addresses of the covers by the key of their book. */
-  covers: Readonly<Record<string, string>>;
-  /** Where the small copy of a large cover is to be; it has none yet. */
-  missingThumbnails: Readonly<Record<string, string>>;
+  /** By the key of their book. */
+  covers: ReadonlyMap<string, FolderEntry>;
+  /** Names of the small copies that large covers have. */
+  thumbnails: ReadonlySet<string>;
   /** Names in the folder of book files; null until it has been read. */
   bookNames: ReadonlySet<string> | null;
 }
 
 export const useLibraryFiles = create<LibraryFiles>()(() => ({
-  covers: {},
-  missingThumbnails: {},
+  covers: new Map(),
+  thumbnails: new Set(),
   bookNames: null,
 }));
 
@@ -42,27 +42,19 @@ export function fetchLibraryFiles(): Promise<void> {
 async function readUntilFresh(): Promise<void> {
   while (isOutdated) {
     isOutdated = false;
-    const [books, ...pictures] = await Promise.all([bookFolder, coverFolder, thumbnailFolder].map(list));
-    const bookNames = new Set(books?.map(({ name }) => name));
-    useLibraryFiles.setState({ bookNames, ...readCovers(pictures[0] ?? [], pictures[1] ?? []) });
+    const [books = [], covers = [], thumbnails = []] = await Promise.all(
+      [bookFolder, coverFolder, thumbnailFolder].map(list),
+    );
+    useLibraryFiles.setState({
+      bookNames: namesOf(books),
+      thumbnails: namesOf(thumbnails),
+      // Of several, the first in the folder counts.
+      covers: new Map(covers.toReversed().map((cover) => [cover.name.split(".")[0] ?? "", cover])),
+    });
   }
 }
 
-function readCovers(entries: readonly FolderEntry[], thumbnails: readonly FolderEntry[]) {
-  const covers: Record<string, string> = Object.create(null);
-  const missingThumbnails: Record<string, string> = Object.create(null);
-  const thumbnailNames = new Set(thumbnails.map(({ name }) => name));
-  for (const { name, modified, size } of entries) {
-    const key = name.slice(0, Math.max(name.indexOf("."), 0));
-    const thumbnail = `${key}-${modified}.jpg`;
-    const hasThumbnail = thumbnailNames.has(thumbnail);
-    const path = hasThumbnail ? files.join(thumbnailFolder, thumbnail) : files.join(coverFolder, name);
-    // The address changes with the picture, so that no older one is shown.
-    covers[key] ??= `${files.pageAddress(path)}&v=${modified}`;
-    if (!hasThumbnail && size > LARGE_COVER) missingThumbnails[key] = files.join(thumbnailFolder, thumbnail);
-  }
-  return { covers, missingThumbnails };
-}
+const namesOf = (entries: readonly FolderEntry[]) => new Set(entries.map(({ name }) => name));
 
 function list(folder: string): Promise<FolderEntry[]> {
   return files.list(folder).catch((error) => {
@@ -76,19 +68,34 @@ let shrinking = Promise.resolve();
 
 /** Makes the small copy of a cover that is on the screen, if it needs one. The next reading of the folders finds it. */
 export function shrinkCover(key: string): void {
-  const { covers, missingThumbnails } = useLibraryFiles.getState();
-  const address = covers[key];
-  const thumbnail = missingThumbnails[key];
-  if (!address || !thumbnail || asked.has(thumbnail)) return;
-  asked.add(thumbnail);
+  const { covers, thumbnails } = useLibraryFiles.getState();
+  const cover = covers.get(key);
+  const name = cover && thumbnailName(key, cover);
+  if (!name || cover.size <= LARGE_COVER || thumbnails.has(name) || asked.has(name)) return;
+  asked.add(name);
+  const address = addressOf(coverFolder, cover.name, cover.modified);
+  const thumbnail = files.join(thumbnailFolder, name);
   // One at a time, beside whatever the reader does. A picture that cannot be drawn stays as it is.
   shrinking = shrinking.then(() => makeThumbnail(address, thumbnail, THUMBNAIL_HEIGHT).catch(() => {}));
 }
 
 /** The address of a book's cover for an image view, or nothing. */
 export function useCover(key: string): string | undefined {
-  return useLibraryFiles((state) => state.covers[key]);
+  return useLibraryFiles(({ covers, thumbnails }) => {
+    const cover = covers.get(key);
+    if (!cover) return undefined;
+    const thumbnail = thumbnailName(key, cover);
+    return thumbnails.has(thumbnail)
+      ? addressOf(thumbnailFolder, thumbnail, cover.modified)
+      : addressOf(coverFolder, cover.name, cover.modified);
+  });
 }
+
+const thumbnailName = (key: string, { modified }: FolderEntry) => `${key}-${modified}.jpg`;
+
+/** Changes with the picture, so that no older one is shown. */
+const addressOf = (folder: string, name: string, modified: number) =>
+  `${files.pageAddress(files.join(folder, name))}&v=${modified}`;
 
 /** Whether the book's file is on this device; until that is known, it counts as there. */
 export function isLocal(book: Book, { bookNames } = useLibraryFiles.getState()): boolean {
