@@ -4,7 +4,6 @@ import { useEffect } from "react";
 import { volumeKeys } from "@/device/volume";
 import { listenToWindowKeys } from "@/device/windowKeys";
 import { ConfigService } from "@/kit/configService";
-import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { leaveReader } from "./leaveReader";
 import { hideMenu, toggleMenu } from "./menu";
@@ -51,10 +50,9 @@ function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | und
   return steps.get(key);
 }
 
-/** Closes what lies over the page, and then the book. */
+/** Puts the controls away, and then the book. An open sheet takes the key before it comes here. */
 function closeOrLeave(): boolean {
-  const isMenuShown = !useReaderStore.getState().isHideFloatingButton;
-  if (isMenuShown || useManagerStore.getState().currentSheet) hideMenu();
-  else leaveReader();
+  if (useReaderStore.getState().isHideFloatingButton) leaveReader();
+  else hideMenu();
   return true;
 }

@@ -2,6 +2,7 @@
 
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
+import { makePng } from "../../engine/test/makePng";
 import { makeBookFolder } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
@@ -68,6 +69,28 @@ it("marks a page, and leads back to the library", async () => {
   await page.keyboard.press("Enter");
   await exit.click();
   await page.waitForURL(`${host.origin}/`);
+});
+
+it("leaves with one press of Escape after a picture was tapped", async () => {
+  const body = `<p><img src="boat.png" alt="" width="200" height="200"/></p>${numberedText(2)}`;
+  const files = { "boat.png": makePng(200, 200) };
+  const content = makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body }], files });
+  const { page, host } = await openReader(await makeBookFolder(content));
+  await page.getByText(/%\s+\d+\/\d+$/).waitFor();
+  const tapped = page.waitForFunction(
+    () =>
+      new Promise((done) => {
+        addEventListener(
+          "message",
+          ({ data }) => String(data.veldoMessage).includes("view-image") && done(true),
+        );
+      }),
+  );
+  await page.mouse.click(120, 120);
+  await tapped;
+  await page.waitForTimeout(1_000);
+  await page.keyboard.press("Escape");
+  await page.waitForURL(`${host.origin}/`, { timeout: 10_000 });
 });
 
 it("stays legible when the evening comes", async () => {
