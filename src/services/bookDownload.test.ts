@@ -1,9 +1,11 @@
+import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { documentDirectory, files } from "@/device/files";
 import { ConfigService } from "@/kit/configService";
 import { Book } from "@/kit/records";
 import { connectTestDrive } from "../../test/testDrive";
 import { handleOfflneResult, handlePrepareBook, showDownloadProgress } from "./bookDownload";
+import { BookUtil } from "./bookUtil";
 import { setToastDisplay, type Toast } from "./toast";
 
 const toasts: Toast[] = [];
@@ -24,7 +26,7 @@ beforeEach(async () => {
   await files.remove(files.join(documentDirectory, "book"));
 });
 
-test("books come one after the other, and each once, however often it is asked for", async () => {
+test("books come in the order asked for, and each once, however often it is asked for", async () => {
   const drive = connectTestDrive({ "book/1.epub": "text", "book/2.epub": "text" });
   const steps: string[] = [];
   const { downloadFile } = drive;
@@ -34,6 +36,11 @@ test("books come one after the other, and each once, however often it is asked f
     steps.push(`end ${name}`);
     return isDone;
   };
+  // The disk takes longer to answer for the book that was asked for first.
+  const { isBookOffline } = BookUtil;
+  vi.spyOn(BookUtil, "isBookOffline").mockImplementationOnce((asked) =>
+    setTimeout(50).then(() => isBookOffline(asked)),
+  );
 
   const requests = [request("1"), request("2"), request("1")];
 

@@ -24,12 +24,14 @@ interface DownloadRequest {
 /** Every message about a book's download takes the place of the last one. */
 const id = "offline-book";
 const queue: DownloadRequest[] = [];
-/** The books that are waiting or on their way. */
+/** The books that are being looked for, waiting or on their way. */
 const underWay = new Map<string, Promise<boolean>>();
+/** Books are looked for one after the other, or the quickest answer of the disk would decide their order. */
+let lastLook: Promise<unknown> = Promise.resolve();
 let isRunning = false;
 
 /** Answers whether the book's file is on the device, after a download if need be. */
-export async function handlePrepareBook(
+export function handlePrepareBook(
   book: Book,
   defaultSyncOption: string,
   fetchCover: () => Promise<unknown>,
@@ -37,16 +39,20 @@ export async function handlePrepareBook(
 ): Promise<boolean> {
   const known = underWay.get(book.key);
   if (known) return known;
-  if (await BookUtil.isBookOffline(book)) return true;
-  // Somebody else may have asked for it meanwhile.
-  const download =
-    underWay.get(book.key) ??
-    new Promise<boolean>((resolve) => {
-      queue.push({ book, defaultSyncOption, fetchCover, onDownloadProgress, resolve });
-    }).finally(() => underWay.delete(book.key));
-  underWay.set(book.key, download);
-  void processDownloadQueue();
-  return download;
+  const look = lastLook.then(() => BookUtil.isBookOffline(book));
+  lastLook = look.catch(() => {});
+  const prepared = look
+    .then((isHere) => isHere || enqueue({ book, defaultSyncOption, fetchCover, onDownloadProgress }))
+    .finally(() => underWay.delete(book.key));
+  underWay.set(book.key, prepared);
+  return prepared;
+}
+
+function enqueue(request: Omit<DownloadRequest, "resolve">): Promise<boolean> {
+  return new Promise((resolve) => {
+    queue.push({ ...request, resolve });
+    void processDownloadQueue();
+  });
 }
 
 export async function processDownloadQueue(): Promise<void> {
