@@ -2,6 +2,7 @@
 
 import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { relative } from "node:path";
 import { findChromium } from "./findChromium.mjs";
 import { prepare } from "./prepare.mjs";
 
@@ -12,9 +13,12 @@ const failed = [];
 step("format and lint", ["npx", "biome", "check", "--error-on-warnings", "."]);
 step("types", ["npx", "tsc"]);
 const counts = { passed: 0, failed: 0 };
+const failures = [];
 runTests("unit and browser tests", []);
 runTests("engine in the browser", ["--config", "engine/vitest.browser.mts"]);
 
+// Said once more at the end, which is all that is kept of a long log.
+for (const failure of failures) console.log(`\n${failure}`);
 if (failed.length > 0) console.log(`Not in order: ${failed.join(", ")}`);
 console.log(`${counts.passed} passed, ${counts.failed} failed`);
 process.exit(failed.length > 0 ? 1 : 0);
@@ -32,9 +36,20 @@ function runTests(name, options) {
   const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
   step(name, ["npx", "vitest", "run", ...options, ...reporters]);
   if (!existsSync(report)) return;
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
+  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, "utf8"));
   counts.passed += numPassedTests;
   counts.failed += numFailedTests;
+  failures.push(...testResults.flatMap(failuresOf));
+}
+
+/** A file's failed tests, or why it could not be run, each with the start of its message. */
+function failuresOf({ name, message, assertionResults }) {
+  const tell = (what, why) => `Failed: ${what}\n${why.split("\n").slice(0, 8).join("\n")}`;
+  const file = relative(".", name);
+  const tests = assertionResults
+    .filter(({ status }) => status === "failed")
+    .map(({ fullName, failureMessages }) => tell(`${file} > ${fullName}`, failureMessages.join("\n")));
+  return message ? [tell(file, message), ...tests] : tests;
 }
 
 /** The browser tests need a Chromium or Chrome. Debian's package is installed where that is possible. */
