@@ -66,8 +66,22 @@ p,li,dd,blockquote{orphans:2;widows:2}
 ruby{ruby-align:space-around}
 `;
 
-/** Light boxes of a book would hide the light letters that the app asks for on a dark page. */
-const darkSheet = `${strong} body :not(pavrik-mark,img,svg,svg *){background-color:transparent !important;background-image:none !important}`;
+/**
+ * Light boxes of a book would hide the light letters that the app asks for on a dark page. And the app names only the
+ * usual elements: captions, cells and emphasis would stay as dark as their book has them.
+ */
+function darkSheet(appSheet: string): string {
+  const color = forcedOnText(appSheet, "color");
+  const boxes = `${strong} body :not(pavrik-mark,img,svg,svg *){background-color:transparent !important;background-image:none !important}`;
+  if (!color) return boxes;
+  return `${boxes}:where(body){color:${color} !important}:where(body :not(pavrik-mark,svg *)){color:inherit !important}`;
+}
+
+/** What the app's sheet sets for paragraphs, whatever the book says. */
+function forcedOnText(appSheet: string, property: "color" | "font-size"): string | undefined {
+  const declaration = `\\bp\\b[^{}]*\\{(?:[^}]*;\\s*)?${property}:\\s*([^;}]+) !important`;
+  return appSheet.match(new RegExp(declaration))?.[1];
+}
 
 /**
  * The app's sheet gives every span, link and list item the body text's size. Inside headings, raised
@@ -89,8 +103,8 @@ ${strong} :is(table,td,th,ul,ol,li,dl,dt,dd,figure,figcaption,pre),${strong} :is
 
 export function engineSheet(geometry: Geometry, flow: Flow, isDark: boolean, appSheet: string): string {
   if (geometry.mode === "page") return pageSheet(geometry, flow);
-  const fontSize = Number(appSheet.match(/\bp\b[^{}]*\{[^}]*font-size:\s*(\d+)px !important/)?.[1] ?? 18);
-  return pageSheet(geometry, flow, fontSize) + correctingSheet + (isDark ? darkSheet : "");
+  const fontSize = Number.parseFloat(forcedOnText(appSheet, "font-size") ?? "") || undefined;
+  return pageSheet(geometry, flow, fontSize) + correctingSheet + (isDark ? darkSheet(appSheet) : "");
 }
 
 /** The app's sheet with the book's own direction of writing put back, where that is to hold. */

@@ -94,7 +94,8 @@ it("leaves with one press of Escape after a picture was tapped", async () => {
 });
 
 it("stays legible when the evening comes", async () => {
-  const note = '<p id="note" style="background:#eee;color:#111">A note in a box of its own.</p>';
+  const note = `<p id="note" style="background:#eee;color:#111">A note in a <em style="color:navy">box</em>.</p>
+    <figure><figcaption>A caption</figcaption></figure>`;
   const { page } = await openReader(
     await makeBookFolder(makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body: note }] })),
   );
@@ -103,6 +104,9 @@ it("stays legible when the evening comes", async () => {
   expect(await colors()).toEqual(["rgb(17, 17, 17)", "rgb(238, 238, 238)"]);
   await page.emulateMedia({ colorScheme: "dark" });
   await expect.poll(colors).toEqual(["rgb(255, 255, 255)", "rgba(0, 0, 0, 0)"]);
+  for (const element of ["em", "figcaption"]) {
+    expect(await styleOf(page, element, ["color"]), element).toEqual(["rgb(255, 255, 255)"]);
+  }
 });
 
 it("says why a book does not open, and leads back", async () => {
