@@ -198,7 +198,7 @@ function sentenceAt(view: PageView, offset: number): string {
 function positionOf(reader: Reader, view: PageView): SelectionPosition {
   const { inset, width, height, mode } = reader.geometry;
   const frame = view.frame.getBoundingClientRect();
-  const scale = frame.width / view.frame.clientWidth || 1;
+  const { scale } = view;
   const rects = [...(view.document.getSelection()?.getRangeAt(0).getClientRects() ?? [])].filter(
     ({ left, right, top, bottom }) =>
       right > 0 && bottom > 0 && left < view.frame.clientWidth && top < view.frame.clientHeight,

@@ -45,7 +45,7 @@ export function taps(reader: Reader): Feature {
         isTapping = zones !== undefined;
         // Links, pictures, notes and what ends a selection have stopped theirs before.
         const { left, top } = view.frame.getBoundingClientRect();
-        tap(event.clientX + left, event.clientY + top);
+        tap(left + event.clientX * view.scale, top + event.clientY * view.scale);
       });
       watchSwipes(view, (distance) => zones && reader.view === view && !view.isScrolled && swipe(distance));
     },

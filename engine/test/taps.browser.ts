@@ -8,10 +8,15 @@ import { makeEpub, numberedText } from "./makeEpub";
 
 let lab: Lab;
 let book: string;
+let fixedBook: string;
 
 beforeAll(async () => {
   lab = await Lab.start();
   book = lab.stage("taps.epub", makeEpub({ chapters: [{ name: "one.xhtml", body: numberedText(30) }] }));
+  // Three times as large as the window.
+  const head = '<meta name="viewport" content="width=1200, height=2280"/>';
+  const chapters = [1, 2, 3, 4].map((page) => ({ name: `${page}.xhtml`, head, body: `<p>page${page}</p>` }));
+  fixedBook = lab.stage("fixed.epub", makeEpub({ isFixed: true, chapters }));
 });
 afterAll(() => lab.stop());
 
@@ -45,6 +50,13 @@ it.each([
   await reading.call("addTouchEvent", "yes", tapZones);
   await reading.call("addTouchEvent", "yes", tapZones);
   expect(await tapAcross(reading, y)).toEqual(expected);
+});
+
+it("takes a tap on a fixed page for the place where it is seen", async () => {
+  const reading = await lab.openPage();
+  await reading.open(fixedBook);
+  await reading.call("addTouchEvent", "yes", zones);
+  expect(await tapAcross(reading)).toEqual(["left", "center", "right", "right"]);
 });
 
 it("does not take the end of a selection for a tap", async () => {

@@ -88,6 +88,11 @@ export class PageView {
     return view;
   }
 
+  /** A fixed page is shown larger or smaller than it is laid out. */
+  get scale(): number {
+    return this.frame.getBoundingClientRect().width / this.frame.clientWidth || 1;
+  }
+
   holds(text: SectionText, piece: Span): boolean {
     const own = this.#content;
     return own?.text === text && own.piece.start <= piece.start && own.piece.end >= piece.end;
