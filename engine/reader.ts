@@ -7,6 +7,7 @@ import type { Book } from "./book/book";
 import type { Feature } from "./feature";
 import { post, postError } from "./host";
 import { cfiStep, Locations, offsetIn, type Place } from "./locations";
+import { PageCounts } from "./pageCounts";
 import type { BookLocation, BookOpenOptions, LocationLike, Progress } from "./protocol";
 import type { Span } from "./text/blocks";
 import { SectionText } from "./text/sectionText";
@@ -55,9 +56,7 @@ export class Reader {
   #ahead: { text: SectionText; piece: Span; content: Promise<PieceContent> } | undefined;
   readonly #texts = new Map<number, Promise<SectionText>>();
   readonly #pieces = new WeakMap<SectionText, Span[]>();
-  #pageCounts = new Map<number, number>();
-  /** Page counts of the chapters that were seen in this layout. */
-  readonly #sectionPages = new Map<number, number>();
+  readonly #pageCounts = new PageCounts();
   readonly #onResize = () => this.run(() => this.#resize());
 
   constructor(
@@ -318,7 +317,7 @@ export class Reader {
     const content = (await ready?.catch(() => undefined)) ?? (await this.prepare(text, piece));
     const view = await this.stage.spare((fresh) => this.attach(fresh));
     await this.fill(view, content, this.geometry);
-    this.#countPages(view);
+    this.#pageCounts.count(view);
     return view;
   }
 
@@ -380,11 +379,6 @@ export class Reader {
     };
   }
 
-  #countPages(view: PageView): void {
-    if (view.text.index !== this.#shownSection) this.#pageCounts = new Map();
-    this.#pageCounts.set(view.piece.start, view.pageCount);
-  }
-
   /** The reader has moved to the page on show: its first word is the new place. */
   #arrive(view: PageView): void {
     this.follow();
@@ -426,52 +420,20 @@ export class Reader {
       post({ event: "content-loaded", bookLocation, progress });
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
-      if (this.options.isShowTotalPage === "yes")
-        post({ event: "chapter-pages", pages: this.#chapterPages(view) });
+      if (this.options.isShowTotalPage === "yes") {
+        this.#pageCounts.countChapter(view.text.index, progress.totalPage);
+        const pages = this.#pageCounts.chapterStarts(this.locations, this.book.sections.length);
+        post({ event: "chapter-pages", pages });
+      }
     }
     post({ event: "page-changed", bookLocation, progress, pageRange: view.shownRange() });
     for (const feature of this.features) feature.moved?.(view);
     setTimeout(() => this.lookAhead(view).catch(() => undefined), aheadDelay);
   }
 
-  /** Pages of the chapter. Pieces that were never laid out count by the length of their text. */
+  /** Pages of the chapter. */
   progress(view: PageView): Progress {
-    let known = 0;
-    let characters = 0;
-    const pieces = this.#piecesOf(view.text);
-    for (const { start, end } of pieces) {
-      const count = this.#pageCounts.get(start);
-      if (count === undefined) continue;
-      known += count;
-      characters += end - start;
-    }
-    const pagesOf = ({ start, end }: Span) =>
-      this.#pageCounts.get(start) ??
-      Math.max(1, Math.round(((end - start) * known) / Math.max(1, characters)));
-    const sum = (some: Span[]) => some.reduce((total, piece) => total + pagesOf(piece), 0);
-    const before = sum(pieces.filter((piece) => piece.end <= view.piece.start));
-    const after = sum(pieces.filter((piece) => piece.start >= view.piece.end));
-    return { currentPage: before + view.page + 1, totalPage: before + view.pageCount + after };
-  }
-
-  /** Page of the whole book on which each document starts, by the chapter on show and the others' lengths. */
-  #chapterPages(view: PageView): number[] {
-    const { index } = view.text;
-    const { locations, book } = this;
-    this.#sectionPages.set(index, this.progress(view).totalPage);
-    let known = 0;
-    let size = 0;
-    for (const [section, pages] of this.#sectionPages) {
-      known += pages;
-      size += locations.sizeBefore(section + 1) - locations.sizeBefore(section);
-    }
-    let page = 1;
-    return book.sections.map((_, section) => {
-      const start = page;
-      const length = locations.sizeBefore(section + 1) - locations.sizeBefore(section);
-      page += this.#sectionPages.get(section) ?? Math.max(1, Math.round((length * known) / size));
-      return start;
-    });
+    return this.#pageCounts.progress(view, this.#piecesOf(view.text));
   }
 
   // Changes of layout: the place stays, and nothing is posted until the app comes back to it.
@@ -489,13 +451,12 @@ export class Reader {
 
   async relayout(change: (view: PageView) => void | Promise<void>): Promise<void> {
     this.#isRelaid = true;
-    this.#pageCounts = new Map();
-    this.#sectionPages.clear();
+    this.#pageCounts.clear();
     const view = this.view;
     if (!view) return;
     await change(view);
     await view.settle();
-    this.#countPages(view);
+    this.#pageCounts.count(view);
     view.showOffset(this.place.offset);
     for (const feature of this.features) feature.moved?.(view);
   }
@@ -511,7 +472,7 @@ export class Reader {
     const isBefore = from < view.shownRange().start;
     change(view);
     await view.settle();
-    this.#countPages(view);
+    this.#pageCounts.count(view);
     // The browser itself keeps scrolled text in place.
     if (!view.isScrolled && isBefore) view.showOffset(this.place.offset);
     else if (!view.isScrolled) view.turnTo(page);
