@@ -16,7 +16,10 @@ const breath = 8;
 
 function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
   const { width, height, gap, mode } = geometry;
-  if (mode === "page") return `${strong}{width:${width}px;height:${height}px;overflow:hidden !important}`;
+  if (mode === "page") {
+    // Browsers take a sideways swipe that is left to them for their Back button.
+    return `${strong}{width:${width}px;height:${height}px;overflow:hidden !important;touch-action:pan-y}`;
+  }
   const isVertical = flow === "vertical";
   const columns = mode === "double" && !isVertical ? 2 : 1;
   const room = mode === "scroll" ? height : height - 2 * breath;
@@ -24,7 +27,7 @@ function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
   const side = isVertical ? 0 : Math.max(0, Math.round((column - longestLine * fontSize) / 2));
   const frame =
     mode === "scroll"
-      ? `${strong}{overflow:auto !important;height:auto !important;scrollbar-width:none}html::-webkit-scrollbar{display:none}
+      ? `${strong}{overflow:auto !important;height:auto !important;scrollbar-width:none;overscroll-behavior-x:none}html::-webkit-scrollbar{display:none}
 ${strong} body{padding-block-end:${scrollTail}px !important}`
       : `${strong}{${isVertical ? `width:${width}px` : `height:${room}px`} !important;padding:${breath}px 0 !important;
 column-width:${column}px !important;column-gap:${isVertical ? gap + 2 * breath : gap}px !important;column-fill:auto !important;column-rule:none !important;
@@ -33,7 +36,7 @@ ${strong}[data-pavrik-odd]::after{content:"";display:block;break-before:column;h
   return `${frame}
 :where(ol){padding-inline-start:${Math.max(40, Math.round(2.4 * fontSize))}px}
 ${strong}{direction:${flow === "rtl" ? "rtl" : "ltr"};writing-mode:${isVertical ? "vertical-rl" : "horizontal-tb"} !important;
-max-width:none !important;max-height:none !important;min-height:0 !important;border:0 !important;touch-action:${mode === "scroll" ? "auto" : "none"}}
+max-width:none !important;max-height:none !important;min-height:0 !important;border:0 !important;touch-action:${mode !== "scroll" ? "none" : isVertical ? "pan-x" : "pan-y"}}
 ${strong} body{padding-inline:${side}px !important;position:static !important;float:none !important;columns:auto !important;width:auto !important;height:auto !important;
 min-width:0 !important;min-height:0 !important;max-width:none !important;max-height:none !important;overflow:visible !important;border:0 !important}
 ${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-block-size:${mode === "scroll" ? "none" : `${isVertical ? width : room}px`} !important;
