@@ -15,6 +15,7 @@ import { search } from "./features/search";
 import { selection } from "./features/selection";
 import { speech } from "./features/speech";
 import { speedReading } from "./features/speedReading";
+import { swipes } from "./features/swipes";
 import { taps } from "./features/taps";
 import { textRules } from "./features/textRules";
 import { translation } from "./features/translation";
@@ -39,5 +40,6 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   selection,
   keys,
   scrolling,
+  swipes,
   taps,
 ];

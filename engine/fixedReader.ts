@@ -7,6 +7,7 @@ import { Reader, type Scroller } from "./reader";
 import { pageSize, pictureSize } from "./view/pageSize";
 import { PageStrip, spreadsOf } from "./view/pageStrip";
 import type { PageView } from "./view/pageView";
+import type { Pull } from "./view/pull";
 import type { Stage } from "./view/stage";
 
 export class FixedReader extends Reader {
@@ -97,6 +98,10 @@ export class FixedReader extends Reader {
 
   override get scroller(): Scroller | undefined {
     return this.strip.isScrolled ? this.strip : undefined;
+  }
+
+  override get pull(): Pull {
+    return this.strip.pull;
   }
 
   /** The reader has scrolled: the page that is most in sight becomes the place. */

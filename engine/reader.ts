@@ -18,6 +18,7 @@ import { type Geometry, measureWindow } from "./view/geometry";
 import { addMarkSheet } from "./view/markSheet";
 import type { PageView, PieceContent, TextSetting } from "./view/pageView";
 import { copyPiece, cutPieces } from "./view/pieces";
+import type { Pull } from "./view/pull";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
 
@@ -388,6 +389,12 @@ export class Reader {
   /** What scrolls by finger, wheel or by itself, where something does. */
   get scroller(): Scroller | undefined {
     return this.view?.isScrolled ? this.view : undefined;
+  }
+
+  /** What a finger moves when it pulls the page aside. Nothing where the next page would come from the wrong side. */
+  get pull(): Pull | undefined {
+    const view = this.view;
+    return view && (view.flow !== "ltr") === this.isReversed ? view.pull : undefined;
   }
 
   /** Readies the place that was scrolled to. */

@@ -1,10 +1,11 @@
 // Taps and swipes, by mouse and finger.
 
-import type { CDPSession } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import type { TapZones } from "../protocol";
+import type { BookOpenOptions, TapZones } from "../protocol";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
+
+type Point = [x: number, y: number];
 
 let lab: Lab;
 let book: string;
@@ -72,34 +73,113 @@ it("does not take the end of a selection for a tap", async () => {
   expect((await reading.settled(400)).map((message) => message.event)).toEqual(["right", "right"]);
 });
 
-async function drag(finger: CDPSession, from: [x: number, y: number], to: [x: number, y: number]) {
-  const send = (type: "touchStart" | "touchMove" | "touchEnd", at?: [x: number, y: number]) =>
-    finger.send("Input.dispatchTouchEvent", { type, touchPoints: at ? [{ x: at[0], y: at[1] }] : [] });
-  await send("touchStart", from);
-  await send("touchMove", [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]);
-  await send("touchMove", to);
-  await send("touchEnd");
+async function openForFinger(url: string, options: Partial<BookOpenOptions>) {
+  const reading = await lab.openPage();
+  const session = await reading.page.context().newCDPSession(reading.page);
+  await session.send("Emulation.setTouchEmulationEnabled", { enabled: true });
+  await reading.open(url, options);
+  await reading.call("addTouchEvent", "yes", zones);
+  const send = (type: "touchStart" | "touchMove" | "touchEnd" | "touchCancel", at?: Point) =>
+    session.send("Input.dispatchTouchEvent", { type, touchPoints: at ? [{ x: at[0], y: at[1] }] : [] });
+  return {
+    reading,
+    /** Puts a finger down and moves it. */
+    pull: async (from: Point, ...way: Point[]) => {
+      await send("touchStart", from);
+      for (const point of way) await send("touchMove", point);
+    },
+    /** Answers the page that the app hears of then, if any. */
+    lift: async (how: "touchEnd" | "touchCancel" = "touchEnd") => {
+      await send(how);
+      const told = (await reading.settled()).at(-1);
+      return told && "progress" in told ? told.progress : undefined;
+    },
+  };
 }
 
 it.each([
   ["no", 1],
   ["yes", -1],
 ] as const)("turns the page with a finger (from the right: %s)", async (revertDirection, direction) => {
-  const reading = await lab.openPage();
-  const finger = await reading.page.context().newCDPSession(reading.page);
-  await finger.send("Emulation.setTouchEmulationEnabled", { enabled: true });
-  await reading.open(book, { revertDirection });
-  await reading.call("addTouchEvent", "yes", zones);
+  const { reading, pull, lift } = await openForFinger(book, { revertDirection });
   await reading.turn("next");
-  const pageAfter = async (from: [number, number], to: [number, number]) => {
-    await drag(finger, from, to);
-    const pages = (await reading.settled()).map((message) =>
-      "progress" in message ? message.progress : null,
-    );
-    return pages.at(-1);
+  const pageAfter = async (from: Point, ...way: Point[]) => {
+    await pull(from, ...way);
+    return lift();
   };
   expect(await pageAfter([300, 400], [100, 420])).toMatchObject({ currentPage: 2 + direction });
-  expect(await pageAfter([100, 400], [300, 380])).toMatchObject({ currentPage: 2 });
+  // From the margin.
+  expect(await pageAfter([8, 400], [300, 380])).toMatchObject({ currentPage: 2 });
   expect(await pageAfter([200, 400], [170, 400])).toBeFalsy();
   expect(await pageAfter([200, 200], [260, 500])).toBeFalsy();
+  expect(await pageAfter([300, 400], [100, 400], [200, 400])).toBeFalsy();
+});
+
+/** How far the page on show stands from its place. */
+function shiftOf(reading: Reading): Promise<number> {
+  return reading.page.evaluate(() => {
+    const frame = [...document.querySelectorAll("iframe")].find(
+      ({ style }) => style.visibility === "visible",
+    );
+    const movers = [frame?.contentDocument?.body, frame?.parentElement?.parentElement];
+    return movers.reduce(
+      (sum, each) => sum + (each ? new DOMMatrix(getComputedStyle(each).transform).e : 0),
+      0,
+    );
+  });
+}
+
+it.each(["text", "fixed pages"])(
+  "lets a sliding page follow the finger, and come to rest: %s",
+  async (kind) => {
+    const url = kind === "text" ? book : fixedBook;
+    const { reading, pull, lift } = await openForFinger(url, { animation: "sliding" });
+    const cases: [from: number, to: number, end: "touchEnd" | "touchCancel", page: number | undefined][] = [
+      // Nothing lies before the first page.
+      [100, 250, "touchEnd", undefined],
+      [300, 150, "touchCancel", undefined],
+      [300, 270, "touchEnd", undefined],
+      [300, 150, "touchEnd", 2],
+      [100, 300, "touchEnd", 1],
+    ];
+    for (const [from, to, end, currentPage] of cases) {
+      const seen = await reading.call("visibleText");
+      await pull([from, 400], [to, 400]);
+      await expect.poll(() => shiftOf(reading)).toBe(to - from);
+      expect(await reading.call("visibleText")).toEqual(seen);
+      expect(await lift(end)).toEqual(currentPage && expect.objectContaining({ currentPage }));
+      await expect.poll(() => shiftOf(reading)).toBe(0);
+    }
+  },
+);
+
+it.each([
+  ["ltr", 300, 100],
+  ["rtl", 100, 300],
+])("leaves a chapter's last page as it was when it is pulled and let go (%s)", async (dir, from, to) => {
+  const head = `<style>body{direction:${dir}}</style>`;
+  const chapters = ["a", "b"].map((name) => ({ name: `${name}.xhtml`, head, body: numberedText(8, name) }));
+  const url = lab.stage(`${dir}.epub`, makeEpub({ language: "eo", chapters }));
+  const { reading, pull, lift } = await openForFinger(url, { animation: "sliding" });
+  await reading.call("goToChapterDocIndex", 1);
+  await reading.next("page-changed");
+  await reading.turn("prev");
+  await reading.settled(400);
+  const seen = await reading.visibleText();
+
+  await pull([from, 400], [to, 400]);
+  await expect.poll(() => reading.visibleText()).not.toBe(seen);
+  await lift("touchCancel");
+  await expect.poll(() => reading.visibleText()).toBe(seen);
+  await pull([from, 400], [to, 400]);
+  expect(await lift()).toMatchObject({ currentPage: 1 });
+  await expect.poll(() => reading.visibleText()).toMatch(/^b0 /);
+});
+
+it("stays in a scrolled book that is swiped sideways", async () => {
+  const { reading, pull, lift } = await openForFinger(book, { readerMode: "scroll" });
+  await pull([60, 400], [200, 400], [380, 400]);
+  await lift();
+  await reading.page.waitForTimeout(500);
+  expect(reading.page.url()).toContain("nodep.html");
 });

@@ -5,7 +5,7 @@ import type { ReaderMode } from "../protocol";
 import { createFrame } from "./contentFrame";
 import type { Size } from "./imageSize";
 import { PageView } from "./pageView";
-import { slideCurve, slideTime } from "./stage";
+import { Pull, slideTiming } from "./pull";
 
 interface Slot extends Size {
   left: number;
@@ -29,6 +29,7 @@ const spareFrames = 4;
 
 export class PageStrip {
   readonly element = document.createElement("div");
+  readonly pull = new Pull(this.element);
   readonly #inner = document.createElement("div");
   readonly #sizes = new Map<number, Size>();
   /** In the order of their last use. */
@@ -42,7 +43,7 @@ export class PageStrip {
     readonly count: number,
   ) {
     const isScrolled = setting.mode === "scroll";
-    this.element.style.cssText = `position:fixed;inset:${border}px 0;overflow:hidden ${isScrolled ? "auto" : "hidden"};visibility:hidden;scrollbar-width:none`;
+    this.element.style.cssText = `position:fixed;inset:${border}px 0;overflow:hidden ${isScrolled ? "auto" : "hidden"};visibility:hidden;scrollbar-width:none;touch-action:pan-y`;
     this.#inner.style.cssText = "position:relative;width:100%";
     this.element.append(this.#inner);
     document.body.append(this.element);
@@ -171,16 +172,15 @@ export class PageStrip {
   /** Lets the pages of the last turn and of this one pass, for the eye only. `side` is where the new ones come from. */
   slide(left: number[], side: 1 | -1): void {
     const distance = side * this.element.clientWidth;
+    const pulled = this.pull.take();
     const moving = [...this.#views].flatMap(([page, { frame }]) => {
       const isNew = this.#shown.includes(page);
       if (!isNew && !left.includes(page)) return [];
-      const still = frame.style.transform;
-      const away = `translateX(${isNew ? distance : -distance}px) ${still}`;
-      const frames = (isNew ? [away, still] : [still, away]).map((transform) => ({
-        transform,
+      const frames = (isNew ? [distance + pulled, 0] : [pulled, -distance]).map((offset) => ({
+        transform: `translateX(${offset}px) ${frame.style.transform}`,
         visibility: "visible",
       }));
-      return [frame.animate(frames, { duration: slideTime, easing: slideCurve })];
+      return [frame.animate(frames, slideTiming)];
     });
     for (const animation of this.#running) animation.cancel();
     this.#running = moving;

@@ -6,6 +6,7 @@ import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { bookLayoutSheet } from "./bookLayouts";
 import { fitStart, fitToPage } from "./fitToPage";
 import { type Flow, type Geometry, pageStep } from "./geometry";
+import { Pull } from "./pull";
 import { baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
 
 export interface PieceContent {
@@ -28,6 +29,7 @@ export interface TextSetting {
 
 export class PageView {
   readonly document: Document;
+  readonly pull: Pull;
   readonly #range: Range;
   #content: Omit<PieceContent, "tree"> | undefined;
   #geometry: Geometry | undefined;
@@ -47,6 +49,7 @@ export class PageView {
     const doc = frame.contentDocument;
     if (!doc) throw new Error("The content frame has no document");
     this.document = doc;
+    this.pull = new Pull(doc.body);
     this.#range = doc.createRange();
   }
 
@@ -357,9 +360,9 @@ export class PageView {
     return this.#flow === "ltr" ? rect.left + scrollX : width - rect.right - scrollX;
   }
 
-  /** How far the text is from its place while a turn is being shown: the page counts as turned all the same. */
+  /** How far the text is from its place while it slides or is pulled: the page counts as standing all the same. */
   #slid(): { x: number; y: number } {
-    if (this.sliding?.playState !== "running") return { x: 0, y: 0 };
+    if (this.sliding?.playState !== "running" && !this.pull.isAside) return { x: 0, y: 0 };
     const { e: x, f: y } = new DOMMatrix(getComputedStyle(this.document.body).transform);
     return { x, y };
   }

@@ -5,9 +5,7 @@ import type { TurnAnimation } from "../protocol";
 import { prepareFrame, takeFrame } from "./contentFrame";
 import { type Geometry, pageStep } from "./geometry";
 import { PageView } from "./pageView";
-
-export const slideTime = 250;
-export const slideCurve = "cubic-bezier(0.2, 0.7, 0.3, 1)";
+import { slideTiming } from "./pull";
 
 export class Stage {
   #views: PageView[] = [];
@@ -79,22 +77,23 @@ export class Stage {
    */
   slide(from: PageView, to: PageView, pages: number, animation: TurnAnimation): void {
     this.finish();
+    const pulled = from.pull.take();
     if (animation !== "sliding" || !pages || to.isScrolled || document.visibilityState === "hidden") return;
-    const distance = pageStep(this.geometry, to.flow) * pages;
-    const move = (offset: number) =>
-      to.flow === "vertical"
-        ? `translateX(${-offset}px)`
-        : `translateX(${to.flow === "rtl" ? -offset : offset}px)`;
-    const timing = { duration: slideTime, easing: slideCurve };
+    // Where the new page comes from.
+    const side = pageStep(this.geometry, to.flow) * pages * (to.flow === "ltr" ? 1 : -1);
+    const slide = (element: Element, ...way: [start: number, end: number]) =>
+      element.animate(
+        way.map((offset) => ({ transform: `translateX(${offset}px)` })),
+        slideTiming,
+      );
     if (from === to) {
-      const frames = [{ transform: move(distance) }, { transform: "none" }];
-      to.sliding = to.document.body.animate(frames, timing);
+      to.sliding = slide(to.document.body, side + pulled, 0);
       this.#running = [to.sliding];
       return;
     }
     from.frame.style.visibility = "visible";
-    const out = from.frame.animate([{ transform: "none" }, { transform: move(-distance) }], timing);
-    const into = to.frame.animate([{ transform: move(distance) }, { transform: "none" }], timing);
+    const out = slide(from.frame, pulled, -side);
+    const into = slide(to.frame, side + pulled, 0);
     out.onfinish = out.oncancel = () => {
       if (this.current !== from) from.frame.style.visibility = "hidden";
     };
