@@ -99,4 +99,5 @@ const shown: CSSProperties = {
   display: "block",
   background: "transparent",
 };
-const hidden: CSSProperties = { ...shown, position: "absolute", left: -10_000, width: 800, height: 800 };
+// Above the window: a page that is read from the right would grow to the left to hold it.
+const hidden: CSSProperties = { ...shown, position: "fixed", top: -10_000, width: 800, height: 800 };

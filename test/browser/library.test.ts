@@ -97,3 +97,16 @@ it("goes on with the last book when people wish so", async () => {
   await app.page.goBack();
   await app.page.getByText("Total 1 books").waitFor();
 });
+
+it("keeps to its window during an import, also in a language that runs from the right", async () => {
+  app = await openApp({ locale: "ar" });
+  const { page } = app;
+  await page.getByRole("tab").first().waitFor();
+  // Its report keeps the sheet open.
+  await dropFiles(page, { "evening.epub": novel("A quiet evening"), "broken.epub": strToU8("No book.") });
+  await page.getByRole("dialog").getByRole("button").waitFor();
+  expect(await page.evaluate(() => [document.dir, document.documentElement.scrollWidth])).toEqual([
+    "rtl",
+    400,
+  ]);
+});
