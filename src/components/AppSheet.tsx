@@ -6,7 +6,6 @@ import {
   type BottomSheetBackdropProps,
   type BottomSheetBackgroundProps,
   BottomSheetModal,
-  useBottomSheetTimingConfigs,
 } from "@gorhom/bottom-sheet";
 import { useFocusEffect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -36,13 +35,21 @@ interface AppSheetProps {
 
 const widest = 640;
 
+const animation = {
+  duration: 400,
+  // A browser's first frame may be dated before the start, where this curve would throw the sheet the wrong way.
+  easing: (time: number) => {
+    "worklet";
+    return 1 - 2 ** (-10 * Math.max(0, time));
+  },
+};
+
 export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSheetProps) {
   const { canDrag = true, closesOnPressOutside = true, isScreenUsable = false, children } = options;
   const { colors } = useTheme();
   const insets = useSafeAreaInsets();
   const window = useWindowDimensions();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
-  const animation = useBottomSheetTimingConfigs({ duration: isEinkMode ? 1 : 400 });
   const frame = useDialogFocus();
   const closer = useSheetCloser();
   const { handleSheetPositionChange } = useBottomSheetModalBackHandler(closer);

@@ -20,24 +20,23 @@ interface ToastItemProps {
 
 const spring = { stiffness: 100, damping: 10, mass: 0.85 };
 const above = -100;
+const timing = { duration: 280 };
 
 export function ToastItem({ toast, onGone }: ToastItemProps) {
   const { colors } = useTheme();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const offset = useSharedValue(above);
   const opacity = useSharedValue(0);
-  const duration = isEinkMode ? 1 : 280;
 
   useEffect(() => {
-    const timing = { duration };
     opacity.value = withTiming(toast.isLeaving ? 0 : 1, timing);
     if (toast.isLeaving) offset.value = withTiming(above, timing);
-    else offset.value = isEinkMode ? withTiming(0, timing) : withSpring(0, spring);
+    else offset.value = withSpring(0, spring);
     if (!toast.isLeaving && toast.duration === Number.POSITIVE_INFINITY) return;
     const next = () => (toast.isLeaving ? onGone(toast) : toasts.dismiss(toast.id));
-    const timer = setTimeout(next, toast.isLeaving ? duration : toast.duration);
+    const timer = setTimeout(next, toast.isLeaving ? timing.duration : toast.duration);
     return () => clearTimeout(timer);
-  }, [toast, duration, isEinkMode, offset, opacity, onGone]);
+  }, [toast, offset, opacity, onGone]);
 
   const push = Gesture.Pan()
     .runOnJS(true)
@@ -46,7 +45,7 @@ export function ToastItem({ toast, onGone }: ToastItemProps) {
     })
     .onEnd(({ translationY, velocityY }) => {
       if (translationY < -20 || velocityY < -500) toasts.dismiss(toast.id);
-      else offset.value = withTiming(0, { duration: isEinkMode ? 1 : 200 });
+      else offset.value = withTiming(0, { duration: 200 });
     });
   const movement = useAnimatedStyle(() => ({
     opacity: opacity.value,

@@ -87,14 +87,11 @@ const curve = Easing.bezier(0.25, 0.1, 0.25, 1);
 
 /** Away to the side, or from a row down. The buttons follow each other. */
 function useSlide(isHidden: boolean, isRow: boolean, index: number) {
-  const isEink = useManagerStore((state) => state.isEinkMode);
   const shift = useSharedValue(isHidden ? 1 : 0);
   useEffect(() => {
     const target = isHidden ? 1 : 0;
-    shift.value = isEink
-      ? target
-      : withDelay(50 * index, withTiming(target, { duration: 500, easing: curve }));
-  }, [isHidden, isEink, index, shift]);
+    shift.value = withDelay(50 * index, withTiming(target, { duration: 500, easing: curve }));
+  }, [isHidden, index, shift]);
   return useAnimatedStyle(() => ({
     // What is left of it at the window's edge fades.
     opacity: Math.min(1, 2 - 2 * shift.value),

@@ -9,6 +9,7 @@ import { loadAsync } from "expo-font";
 import { ThemeProvider } from "expo-router";
 import * as SplashScreen from "expo-splash-screen";
 import { useEffect, useState } from "react";
+import { ReducedMotionConfig, ReduceMotion } from "react-native-reanimated";
 import { withCrashReport } from "@/components/CrashReportRoot";
 import { AppDarkTheme, AppLightTheme } from "@/components/themes";
 import { audioPlayer } from "@/device/audioPlayer";
@@ -38,6 +39,7 @@ for (const icon of iconFonts) Object.assign(icon.defaultProps, { "aria-hidden": 
 function Root() {
   const [isReady, setReady] = useState(false);
   const isDark = useManagerStore((state) => state.isDarkMode);
+  const isEink = useManagerStore((state) => state.isEinkMode);
   const language = useLanguage();
   useEffect(() => {
     loadSettings();
@@ -49,6 +51,8 @@ function Root() {
   if (!isReady) return null;
   return (
     <ThemeProvider value={isDark ? AppDarkTheme : AppLightTheme}>
+      {/* On e-ink every animation is at its end at once, those of libraries too. */}
+      {isEink && <ReducedMotionConfig mode={ReduceMotion.Always} />}
       <LanguageFrame tag={language.tag} isFromRight={language.isFromRight}>
         <HostGate>
           <RootNavigator />

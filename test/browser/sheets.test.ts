@@ -131,3 +131,27 @@ it("scrolls and drags by touch", async () => {
   await swipe(top + 5, 550);
   await sheet(page, "Book sorting").waitFor({ state: "detached" });
 });
+
+it("puts a sheet on an e-ink screen in one step, and takes it away again", async () => {
+  app = await openApp();
+  const { page, host } = app;
+  await page.goto(`${host.origin}/setting/general`);
+  await page.getByRole("switch", { name: "Enable E-Ink mode" }).click();
+  for (const leave of [() => page.keyboard.press("Escape"), () => row(page, "English").click()]) {
+    const seen = await page.evaluateHandle(() => {
+      const places = new Set<string>();
+      const look = () => {
+        const box = document.querySelector("[role=dialog]")?.getBoundingClientRect();
+        if (box && box.top < innerHeight) places.add(`${box.top} ${Math.round(box.height)}`);
+        requestAnimationFrame(look);
+      };
+      look();
+      return places;
+    });
+    await page.getByRole("button", { name: /^Language/ }).click();
+    await row(page, "English").click({ trial: true });
+    await leave();
+    await page.getByRole("dialog").waitFor({ state: "detached" });
+    expect(await seen.evaluate((places) => [...places])).toHaveLength(1);
+  }
+});
