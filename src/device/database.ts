@@ -43,8 +43,8 @@ export class Database {
     await saveChange({ kind: "imaged", table: name, upTo: null });
   }
 
-  /** Repeats what was confirmed after the image was written. */
-  async catchUp(): Promise<void> {
+  /** Repeats what was confirmed after the image was written. False when the image lacked nothing. */
+  async catchUp(): Promise<boolean> {
     const missing: { number: number; sql: string; values: SqlValue[] }[] = await callHost(
       "store/statements",
       { table: this.name },
@@ -57,6 +57,7 @@ export class Database {
         console.error(error, "a stored change could not be repeated");
       }
     }
+    return missing.length > 0;
   }
 
   /** Runs a statement that is not kept by the host: schema changes and the like. */

@@ -144,7 +144,7 @@ test.each<[string, (sound: Buffer) => Buffer]>([
 
   expect(await app.DatabaseService.getAllRecords("notes")).toEqual([]);
   expect(await app.DatabaseService.saveRecord(note("new"), "notes")).toBe(false);
-  await app.DatabaseService.dumpDatabase("notes", true);
+  await expect(app.DatabaseService.dumpDatabase("notes", true)).rejects.toThrow("cannot be opened");
 
   expect(readFileSync(imageFile("notes")).equals(damaged)).toBe(true);
   expect(messages).toEqual([expect.stringContaining("config/notes.db")]);
@@ -198,6 +198,21 @@ test("a burst of writes gives one image, after a second of quiet", async () => {
   expect(write).toHaveBeenCalledTimes(1);
   const image = new Sqlite(imageFile("bookmarks"));
   expect(image.prepare("SELECT key FROM bookmarks").all()).toHaveLength(3);
+  image.close();
+});
+
+test("what a kill kept out of the image gets into it without a further write", async () => {
+  await app.DatabaseService.saveRecord(bookmark("1"), "bookmarks");
+  vi.clearAllTimers();
+  const { DatabaseService, files } = await killAndStart();
+  const write = vi.spyOn(files, "write");
+
+  await DatabaseService.getConnection("bookmarks");
+  await vi.advanceTimersByTimeAsync(1_000);
+  await write.mock.results[0]?.value;
+
+  const image = new Sqlite(imageFile("bookmarks"));
+  expect(image.prepare("SELECT key FROM bookmarks").all()).toHaveLength(1);
   image.close();
 });
 

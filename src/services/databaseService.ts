@@ -176,7 +176,7 @@ async function openTable(table: TableName): Promise<Database> {
     migrateDatabase(database, table);
     // Fails for a database that is not of this app, which must not be written over.
     database.all(`EXPLAIN ${sqlStatement.saveStatement[table]}`);
-    await database.catchUp();
+    if (await database.catchUp()) dumpLater(table, DUMP_DELAY);
     return database;
   } catch (error) {
     database.close();
@@ -261,6 +261,7 @@ function cancelDump(table: TableName): void {
 }
 
 function dumpLater(table: TableName, delay: number): void {
+  cancelDump(table);
   const dump = () => writeImage(table).catch((error) => console.error(error, "dump database failed"));
   dumpTimers.set(table, setTimeout(dump, delay));
 }
@@ -268,7 +269,7 @@ function dumpLater(table: TableName, delay: number): void {
 async function writeImage(table: TableName): Promise<void> {
   const opened = dbCache.get(table) ?? DatabaseService.getConnection(table);
   const database = await opened;
-  if (!database) return;
+  if (!database) throw new Error(`The table ${table} cannot be opened`);
   await inTurn(table, async () => {
     // Closed while this waited for its turn.
     if (dbCache.get(table) !== opened) return;
