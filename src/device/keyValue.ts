@@ -45,13 +45,13 @@ export const keyValue = {
       objects[name] = entries;
       delete texts[name];
     }
-    objects[name] ??= withoutPrototype({});
-    return objects[name];
+    return objects[name] ?? withoutPrototype({});
   },
 
   /** Sets one entry to a JSON text; null removes it. */
   setEntry(name: string, key: string, json: string | null): void {
     const entries: Entries = keyValue.getEntries(name);
+    objects[name] = entries;
     if (json === null) delete entries[key];
     else entries[key] = json;
     sendChange({ kind: "entry", name, key, json });

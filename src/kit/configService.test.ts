@@ -114,6 +114,12 @@ describe("stored texts", () => {
     expect(ConfigService.getAllObjectConfig("readingTime")).toEqual({ c: 8 });
   });
 
+  it("do not come into being by a look at them", () => {
+    ConfigService.removeItem("readingTime");
+    expect(ConfigService.getAllObjectConfig("readingTime")).toEqual({});
+    expect(ConfigService.getItem("readingTime")).toBeFalsy();
+  });
+
   it("are set aside when they are damaged", () => {
     ConfigService.setItem("readingTime", '{"1":');
     expect(ConfigService.getAllObjectConfig("readingTime")).toEqual({});
