@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/configService";
+import { catalogueLoaders } from "./catalogues";
 import { i18n } from "./i18n";
 
 const device = vi.hoisted(() => ({ locales: [] as { languageCode: string; regionCode?: string }[] }));
@@ -80,4 +81,11 @@ it("falls back to English, then to the key, and fills in values as they are", as
 it("speaks the language that was chosen last, whichever is there first", async () => {
   await Promise.all([i18n.changeLanguage("sv"), i18n.changeLanguage("en"), i18n.changeLanguage("nl")]);
   expect(i18n.t("Cancel")).toBe("Annuleren");
+});
+
+it("stays with its language when the texts of another cannot be had", async () => {
+  await i18n.changeLanguage("de");
+  vi.spyOn(catalogueLoaders, "fr").mockRejectedValue(new Error("The host is gone"));
+  await expect(i18n.changeLanguage("fr")).rejects.toThrow("gone");
+  expect([i18n.language, ConfigService.getReaderConfig("lang")]).toEqual(["de", "de"]);
 });

@@ -12,6 +12,8 @@ export type Translate = (key: string, values?: TextValues) => string;
 
 let catalogue: Catalogue = englishCatalogue;
 let language = "";
+/** It becomes the active one when its texts are there. */
+let lastChosen = "";
 /** Made anew with each language, so that what was drawn with the old one is drawn again. */
 let translate: Translate = makeTranslate();
 const listeners = new Set<() => void>();
@@ -27,12 +29,13 @@ export const i18n = {
   async changeLanguage(code?: string): Promise<void> {
     const chosen = code || languageDetectorPlugin.detect();
     if (!chosen) return;
-    language = chosen;
-    // A language that was found out is no choice: on a new device it would win over that of the user's other ones.
-    languageDetectorPlugin.cacheUserLanguage(chosen, !!code);
+    lastChosen = chosen;
     const loaded = isLanguageCode(chosen) ? await catalogueLoaders[chosen]() : englishCatalogue;
     // A later choice may have come first.
-    if (language !== chosen) return;
+    if (lastChosen !== chosen) return;
+    // A language that was found out is no choice: on a new device it would win over that of the user's other ones.
+    languageDetectorPlugin.cacheUserLanguage(chosen, !!code);
+    language = chosen;
     catalogue = loaded;
     translate = makeTranslate();
     for (const listener of listeners) listener();
