@@ -1,9 +1,9 @@
-// One toast: it comes from above, stays its time, and can be pushed up and away before.
+// One toast: it comes from above, stays its time, and can be pushed up or pressed away before.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect } from "react";
-import { ActivityIndicator, type ColorValue, StyleSheet, View } from "react-native";
+import { ActivityIndicator, type ColorValue, Pressable, StyleSheet } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from "react-native-reanimated";
 import { type ToastKind, toast as toasts } from "@/services/toast";
@@ -60,15 +60,16 @@ export function ToastItem({ toast, onGone }: ToastItemProps) {
         style={[styles.toast, isEinkMode ? styles.eink : { backgroundColor: colors.text }, movement]}
       >
         {!isEinkMode && <ToastIcon kind={toast.kind} color={textColor} />}
-        <View style={styles.content}>
+        <Pressable onPress={() => toasts.dismiss(toast.id)} style={styles.content}>
           <Text style={[{ color: textColor }, isEinkMode && styles.centred]}>{toast.text}</Text>
-        </View>
+        </Pressable>
       </Animated.View>
     </GestureDetector>
   );
 }
 
 function ToastIcon({ kind, color }: { kind: ToastKind; color: ColorValue }) {
+  if (kind === "plain") return null;
   if (kind === "loading") return <ActivityIndicator size="small" color={color} />;
   return (
     <Feather

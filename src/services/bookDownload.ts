@@ -72,7 +72,7 @@ export async function processDownloadQueue(): Promise<void> {
 async function download(request: DownloadRequest): Promise<boolean> {
   const { book, defaultSyncOption, fetchCover, onDownloadProgress } = request;
   if (!hasDataSource()) {
-    toast.error(i18n.t("Please add data source in the setting"), { id });
+    toast.plain(i18n.t("Please add data source in the setting"), { id });
     return false;
   }
   onDownloadProgress(0);

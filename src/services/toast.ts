@@ -1,6 +1,6 @@
 // Short messages over the screen. Everybody calls these; the root of the app shows them.
 
-export type ToastKind = "success" | "error" | "loading";
+export type ToastKind = "plain" | "success" | "error" | "loading";
 
 export interface Toast {
   id: string;
@@ -25,6 +25,7 @@ let hide: (id: string) => void = () => {};
 let counter = 0;
 
 export const toast = {
+  plain: (text: string, options?: ToastOptions): string => send("plain", text, 3_000, options),
   success: (text: string, options?: ToastOptions): string => send("success", text, 3_000, options),
   error: (text: string, options?: ToastOptions): string => send("error", text, 4_000, options),
   loading: (text: string, options?: ToastOptions): string =>

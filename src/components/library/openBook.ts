@@ -22,7 +22,7 @@ export async function openBook(book: Book): Promise<void> {
     const wasLocal = isLocal(book);
     if (!wasLocal) {
       if (refreshing) {
-        toast.loading(i18n.t("Syncing, please wait"), { id: "syncing", duration: 3_000 });
+        toast.plain(i18n.t("Syncing, please wait"), { id: "syncing" });
         return;
       }
       showProgress(0);

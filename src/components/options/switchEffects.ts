@@ -44,7 +44,7 @@ export function isRefused(mode: string): boolean {
   const book = useManagerStore.getState().currentBook.key;
   const isTaken = ConfigService.getAllListConfig("wordDefinitionBooks").includes(book);
   if (isTaken) {
-    toast.error(i18n.t("Word definitions and fast reading mode cannot be enabled at the same time"));
+    toast.plain(i18n.t("Word definitions and fast reading mode cannot be enabled at the same time"));
   }
   return isTaken;
 }
