@@ -3,6 +3,7 @@
 import type { Feature } from "./feature";
 import { bionic } from "./features/bionic";
 import { code } from "./features/code";
+import { drags } from "./features/drags";
 import { focus } from "./features/focus";
 import { hyphens } from "./features/hyphens";
 import { indent } from "./features/indent";
@@ -39,6 +40,7 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   search,
   selection,
   keys,
+  drags,
   scrolling,
   swipes,
   taps,

@@ -94,6 +94,9 @@ export function addBridge(page: string, appOrigin: string): string {
       if (event.source !== parent || event.origin !== app) return;
       if (typeof event.data?.veldoScript === "string") (0, eval)(event.data.veldoScript);
     });
+    addEventListener("dragover", (event) => {
+      if (event.dataTransfer?.types.includes("Files")) send({ veldoDrag: true });
+    });
     addEventListener("keydown", (event) => {
       const typing = event.target.closest?.("input, textarea, select, [contenteditable]");
       if (!typing) send({ veldoKey: event.key, shift: event.shiftKey, handled: event.defaultPrevented });

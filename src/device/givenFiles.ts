@@ -26,15 +26,24 @@ export function pickFiles(): Promise<GivenFile[]> {
 }
 
 interface DropListener {
-  /** Files are held over the window, or no longer. */
+  /** Files are held over the window, or no longer. Frames have to be covered meanwhile, or they get the drop. */
   onOver: (isOver: boolean) => void;
   onDrop: (files: Promise<GivenFile[]>) => void;
+}
+
+const OVER_FRAME = "filesoverframe";
+/** A browser tells of a drag several times a second, but its end over a frame is told to nobody here. */
+const SILENCE = 1_000;
+
+/** The window itself does not notice what is held over one of its frames. */
+export function tellOfFilesOverFrame(): void {
+  window.dispatchEvent(new Event(OVER_FRAME));
 }
 
 /** Hears files that are dropped anywhere on the window; of a folder, all that lie in it. Returns the way to stop. */
 export function listenToDrops({ onOver, onDrop }: DropListener): () => void {
   const stop = new AbortController();
-  const listen = (type: "dragenter" | "dragover" | "dragleave" | "drop", hear: (event: DragEvent) => void) =>
+  const listen = (type: "dragover" | "dragleave" | "drop", hear: (event: DragEvent) => void) =>
     window.addEventListener(
       type,
       (event) => {
@@ -42,9 +51,18 @@ export function listenToDrops({ onOver, onDrop }: DropListener): () => void {
       },
       { signal: stop.signal },
     );
-  listen("dragenter", () => onOver(true));
-  // Otherwise the browser would leave the app and show the file.
-  listen("dragover", (event) => event.preventDefault());
+  let silence: ReturnType<typeof setTimeout> | undefined;
+  const heldOver = () => {
+    onOver(true);
+    clearTimeout(silence);
+    silence = setTimeout(() => onOver(false), SILENCE);
+  };
+  window.addEventListener(OVER_FRAME, heldOver, { signal: stop.signal });
+  listen("dragover", (event) => {
+    // Otherwise the browser would leave the app and show the file.
+    event.preventDefault();
+    heldOver();
+  });
   listen("dragleave", (event) => event.relatedTarget === null && onOver(false));
   listen("drop", (event) => {
     event.preventDefault();

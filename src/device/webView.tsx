@@ -2,6 +2,7 @@
 // what the page itself says counts; a frame that wandered to another address is not heard.
 
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef } from "react";
+import { tellOfFilesOverFrame } from "./givenFiles";
 import { request } from "./http";
 
 export interface WebViewHandle {
@@ -52,9 +53,10 @@ function Frame({ ref, uri, title, isHidden, ...handlers }: WebViewProps) {
     latest.current.onLoadStart?.();
     const hear = (event: MessageEvent) => {
       if (event.source !== frame.current?.contentWindow || event.origin !== origin) return;
-      const { veldoMessage, veldoKey, shift, handled } = event.data ?? {};
+      const { veldoMessage, veldoKey, veldoDrag, shift, handled } = event.data ?? {};
       if (typeof veldoMessage === "string") latest.current.onMessage(veldoMessage);
       if (typeof veldoKey === "string") latest.current.onKey?.({ key: veldoKey, shift, handled });
+      if (veldoDrag === true) tellOfFilesOverFrame();
     };
     window.addEventListener("message", hear);
     return () => window.removeEventListener("message", hear);

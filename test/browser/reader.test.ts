@@ -1,5 +1,7 @@
 // Reading a book: it opens, turns by keys, mouse and menu, and is never lost.
 
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
@@ -91,6 +93,26 @@ it("leaves with one press of Escape after a picture was tapped", async () => {
   await page.waitForTimeout(1_000);
   await page.keyboard.press("Escape");
   await page.waitForURL(`${host.origin}/`, { timeout: 10_000 });
+});
+
+it("takes a file that is dropped on the open book", async () => {
+  const { page, host } = await openReader(await makeBookFolder(book));
+  await turned(page);
+  const file = join(host.dataFolder, "The sea.txt");
+  writeFileSync(file, "The sea was calm.");
+  const mouse = await page.context().newCDPSession(page);
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  const drag = (type: "dragEnter" | "dragOver" | "drop") =>
+    mouse.send("Input.dispatchDragEvent", { type, x: 200, y: 400, data });
+
+  await drag("dragEnter");
+  await expect
+    .poll(() => drag("dragOver").then(() => page.getByText("Drop books here to add them").isVisible()))
+    .toBe(true);
+  await drag("dragEnter");
+  await drag("drop");
+
+  await page.getByText("Added successfully: The sea").waitFor();
 });
 
 it("stays legible when the evening comes", async () => {

@@ -38,7 +38,7 @@ export function FileDrop() {
 }
 
 const styles = StyleSheet.create({
-  veil: { position: "absolute", inset: 0, zIndex: 900, padding: 20, pointerEvents: "none" },
+  veil: { position: "absolute", inset: 0, zIndex: 900, padding: 20 },
   frame: {
     flex: 1,
     alignItems: "center",
