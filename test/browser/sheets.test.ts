@@ -103,6 +103,8 @@ it("keeps a form open until it is filled in, and then acts on it", async () => {
   await page.getByRole("button", { name: "More" }).click();
   await row(page, "Rename shelf").click();
   expect(await sheet(page, "Rename shelf").getByRole("textbox").inputValue()).toBe("Travel");
+  await page.goto(`${app.host.origin}/sort-shelf`);
+  await page.getByText("Travel").waitFor();
   expect(app.errors).toEqual([]);
 });
 

@@ -1,6 +1,6 @@
 // Arranges the shelves.
 
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { ConfigService } from "@/kit/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { OrderEditor } from "./OrderEditor";
@@ -9,6 +9,7 @@ export function ShelfEditor() {
   const stored = useManagerStore((state) => state.sortedShelfList);
   const [sorted, setSorted] = useState<readonly string[]>();
   const order = sorted ?? stored;
+  useEffect(() => void useManagerStore.getState().fetchSortedShelfList(), []);
   return (
     <OrderEditor
       title="Shelf sorting"
