@@ -1,5 +1,6 @@
 // Tokens and passwords, apart from all other data: in a file of their own that only this user may read, encrypted
-// with a key that lies in another one, so that a copied data folder alone does not give them away by accident.
+// with a key in a second such file. That keeps them out of searches and stray copies of the one file; who has the
+// whole folder can read them.
 
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, renameSync } from "node:fs";
