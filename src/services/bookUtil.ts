@@ -139,11 +139,16 @@ export const BookUtil = {
 
   /** Computes the MD5 that records lack from their files, so that copies of these books are known too. */
   async completeMd5s(): Promise<void> {
-    for (const { key, format, md5 } of await BookUtil.getBookList()) {
-      if (md5 || !(await BookUtil.isBookOfflineFast({ key, format }))) continue;
-      const found = await files.info(bookPath({ key, format }), { md5: true });
-      const book = await DatabaseService.getRecord(key, "books");
-      if (book && found.md5) await DatabaseService.updateRecord({ ...book, md5: found.md5 }, "books");
+    const rows = await readRows("books", "SELECT key, format FROM books WHERE md5 IS NULL OR md5 = ''");
+    for (const file of rows.map(toBook)) {
+      try {
+        if (!(await BookUtil.isBookOfflineFast(file))) continue;
+        const { md5 } = await files.info(bookPath(file), { md5: true });
+        const book = await DatabaseService.getRecord(file.key, "books");
+        if (book && md5) await DatabaseService.updateRecord({ ...book, md5 }, "books");
+      } catch (error) {
+        console.error("A book's MD5 cannot be computed", error);
+      }
     }
   },
 

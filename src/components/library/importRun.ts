@@ -14,6 +14,7 @@ import {
   saveImportedBook,
   stageBook,
 } from "@/services/bookImport";
+import { BookUtil } from "@/services/bookUtil";
 import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
 import { fetchLibraryFiles } from "@/stores/libraryFiles";
@@ -81,6 +82,7 @@ export class ImportRun {
   }
 
   private async newBooksOf(requests: readonly AddBookConfig[]): Promise<AddBookConfig[]> {
+    await BookUtil.completeMd5s();
     const found: AddBookConfig[] = [];
     for (const request of requests) {
       if (this.isClosed) return [];
