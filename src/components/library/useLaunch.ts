@@ -20,8 +20,14 @@ export function useLaunch(): void {
   const hasBooks = useBookStore((state) => state.bookCount > 0);
   const wasRefreshing = useRef(false);
   const isPending = useRef(true);
-  const path = useRef("");
-  path.current = usePathname();
+  const isAtHome = usePathname() === "/";
+  const hasImport = useManagerStore((state) => state.addBookConfigs !== null);
+  const isGivenUp = useRef(false);
+
+  // Who has gone somewhere else or brought books has other plans, also when that is over.
+  useEffect(() => {
+    if (!isAtHome || hasImport) isGivenUp.current = true;
+  }, [isAtHome, hasImport]);
 
   useEffect(() => {
     if (isPending.current && !(syncsByItself() && refreshing)) void importFromWatchedFolders();
@@ -32,8 +38,7 @@ export function useLaunch(): void {
     wasRefreshing.current = refreshing;
     if (!isPending.current || !lastBook || !hasBooks || (syncsByItself() && !hasSyncEnded)) return;
     isPending.current = false;
-    // A reader who has gone somewhere else by now wants to be there.
-    const mayOpen = () => path.current === "/" && !isImporting();
+    const mayOpen = () => !isGivenUp.current && !isImporting();
     setTimeout(() => void openLastReadBook(lastBook, mayOpen), 100);
   }, [lastBook, hasBooks, refreshing]);
 }
