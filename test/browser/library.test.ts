@@ -2,11 +2,12 @@ import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
 import { afterEach, expect, it } from "vitest";
-import { makeEpub } from "../../engine/test/makeEpub";
+import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makeBookFolder } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
 import { dropFiles } from "./dropFiles";
+import { turned } from "./readerPage";
 
 let app: OpenedApp;
 afterEach(() => app.close());
@@ -96,6 +97,51 @@ it("goes on with the last book when people wish so", async () => {
   await app.page.waitForURL("**/reader");
   await app.page.goBack();
   await app.page.getByText("Total 1 books").waitFor();
+});
+
+it("does not take a book that was just brought for the last one", async () => {
+  app = await openApp({}, await makeBookFolder(novel("None"), { isOpenLastBook: "yes" }, 0));
+  const { page } = app;
+  await page.getByText("Empty book list").waitFor();
+  await dropFiles(page, { "evening.epub": novel("A quiet evening") });
+  await page.getByText("Total 1 books").waitFor();
+  await page.waitForTimeout(1_000);
+  expect(new URL(page.url()).pathname).toBe("/");
+});
+
+it("is scrolled as far as before when people come back from a book", async () => {
+  app = await openApp(
+    {},
+    await makeBookFolder(
+      makeEpub({ chapters: [{ name: "one.xhtml", body: numberedText(3, "a") }] }),
+      {},
+      300,
+    ),
+  );
+  const { page } = app;
+  const volume = (number: number) =>
+    page.getByRole("button", { name: new RegExp(`Volume ${number}(?!\\d)`) });
+  await page.getByText("Total 300 books").waitFor();
+  await page.mouse.move(200, 500);
+  await expect
+    .poll(() => page.mouse.wheel(0, 400).then(() => volume(150).count()), { timeout: 60_000, interval: 100 })
+    .toBe(1);
+  await volume(150).click();
+  await turned(page);
+  await page.goBack();
+  // The book itself is the first now.
+  await page
+    .getByRole("button", { name: /Volume (149|151)/ })
+    .first()
+    .waitFor();
+});
+
+it("knows a copy of a book whose record has no MD5", async () => {
+  const evening = novel("A quiet evening");
+  app = await openApp({}, await makeBookFolder(evening));
+  await app.page.getByText("Total 1 books").waitFor();
+  await dropFiles(app.page, { "evening.epub": evening });
+  await app.page.getByText("This book already exists: A small book").waitFor();
 });
 
 it("keeps to its window during an import, also in a language that runs from the right", async () => {

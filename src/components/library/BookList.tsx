@@ -1,9 +1,15 @@
 // Books and collections as cards, rows or covers. The caller gives them in their order, and what stands above and below.
 
-import { FlashList } from "@shopify/flash-list";
+import { FlashList, type FlashListRef } from "@shopify/flash-list";
 import { useTheme } from "expo-router/react-navigation";
-import { type ReactElement, useMemo, useState } from "react";
-import { type RefreshControlProps, StyleSheet, View } from "react-native";
+import { type ReactElement, useMemo, useRef, useState } from "react";
+import {
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  type RefreshControlProps,
+  StyleSheet,
+  View,
+} from "react-native";
 import type { Book } from "@/kit/records";
 import type { LibraryEntry } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
@@ -34,19 +40,27 @@ export function BookList({ books, isTrash = false, ...parts }: BookListProps) {
   const displayMode = useManagerStore((state) => state.bookDisplayMode);
   const renderFlag = useManagerStore((state) => state.renderFlag);
   const [width, setWidth] = useState(0);
+  // Under another screen a browser gives it no size, and every row would seem to fit.
+  const [hasRoom, setHasRoom] = useState(false);
   const { columns, pageSize } = listLayout(width, displayMode);
   const { entries, readMore } = useShownBooks(books, isTrash, width > 0 ? pageSize : 0);
   const rows = useMemo(() => rowsOf(entries, columns), [entries, columns]);
   const looks = useMemo<Looks>(() => ({ displayMode, columns }), [displayMode, columns]);
+  const listKey = `${columns}-${renderFlag}`;
+  const place = useKeptPlace(listKey);
 
   return (
     <View
-      onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
+      onLayout={({ nativeEvent: { layout } }) => {
+        setHasRoom(layout.width > 0);
+        if (layout.width > 0) setWidth(layout.width);
+      }}
       style={[styles.list, { backgroundColor: colors.background }]}
     >
-      {width > 0 && (
+      {hasRoom && (
         <FlashList
-          key={`${columns}-${renderFlag}`}
+          key={listKey}
+          {...place}
           data={rows}
           extraData={looks}
           renderItem={renderRow}
@@ -65,6 +79,26 @@ export function BookList({ books, isTrash = false, ...parts }: BookListProps) {
       )}
     </View>
   );
+}
+
+/** A list that is drawn again under the same key shows the same rows, however high its header is by then. */
+function useKeptPlace(key: string) {
+  const ref = useRef<FlashListRef<readonly Book[]>>(null);
+  const place = useRef({ key, offset: 0 });
+  return {
+    ref,
+    onScroll: ({
+      nativeEvent: { layoutMeasurement, contentOffset },
+    }: NativeSyntheticEvent<NativeScrollEvent>) => {
+      if (layoutMeasurement.height === 0 || !ref.current) return;
+      place.current = { key, offset: contentOffset.y - ref.current.getFirstItemOffset() };
+    },
+    onLoad: () => {
+      const { offset } = place.current;
+      if (place.current.key !== key || offset <= 0) return;
+      ref.current?.scrollToOffset({ offset, animated: false, skipFirstItemOffset: false });
+    },
+  };
 }
 
 /** The list measures and moves its items one by one; a whole row of cards is one of them. */

@@ -47,7 +47,10 @@ export function useShownBooks(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: pins and collections have changed with `renderFlag`
   useEffect(() => {
-    if (pageSize > 0) void readPage({ ...nothing, keys: displayKeys(books, isTrash) }, pageSize);
+    if (pageSize === 0) return;
+    // A list that has been scrolled must not shrink under the reader who comes back from a book.
+    const size = Math.max(pageSize, current.current.readCount);
+    void readPage({ ...nothing, keys: displayKeys(books, isTrash) }, size);
   }, [books, isTrash, pageSize, renderFlag, readPage]);
 
   const readMore = useCallback(() => {
@@ -60,9 +63,10 @@ export function useShownBooks(
 
 function displayKeys(books: readonly LibraryEntry[], isTrash: boolean): string[] {
   const keys = books.map(({ key }) => key);
-  if (isTrash) return keys;
   const deletedBooks = ConfigService.getAllListConfig("deletedBooks");
-  const folded = resolveCollectionKeys(keys, collectionUtil.getCollectionList(), deletedBooks);
+  const folded = isTrash
+    ? keys
+    : resolveCollectionKeys(keys, collectionUtil.getCollectionList(), deletedBooks);
   return pinnedFirst(folded, ConfigService.getAllListConfig("topBooks"));
 }
 
