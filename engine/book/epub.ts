@@ -16,8 +16,8 @@ export async function openEpub(file: BookFile): Promise<Book> {
   const parsed = await parsePackage(archive);
   const fonts = await readEncryption(archive);
   const items = new Map(parsed.resources.manifest.map((item) => [item.href, item]));
-  const locked = (href: string) => fonts.get(href) === "locked";
-  if (parsed.sections.length && parsed.sections.every((section) => locked(section.id))) {
+  // Shops often leave the cover page plain.
+  if (parsed.sections.some((section) => fonts.get(section.id) === "locked")) {
     throw new BookError(engineErrorTexts.protected);
   }
   const isThere = (href: string) => archive.size(href) > 0;

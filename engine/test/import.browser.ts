@@ -62,12 +62,16 @@ it("names a book without a title after its file, and takes the picture on its fi
 });
 
 const plain = makeEpub({ chapters: [{ name: "one.xhtml", body: "<p>Words.</p>" }] });
-const lockedChapter = zipSync({
-  ...unzipSync(plain),
-  "META-INF/encryption.xml":
-    strToU8(`<encryption><EncryptedData><EncryptionMethod Algorithm="http://a.example/lock"/>
-<CipherData><CipherReference URI="OPS/one.xhtml"/></CipherData></EncryptedData></encryption>`),
+const withCover = makeEpub({
+  chapters: ["cover.xhtml", "one.xhtml"].map((name) => ({ name, body: "<p>Words.</p>" })),
+  files: { "font.otf": "scrambled" },
 });
+const encrypted = (book: Uint8Array, path: string, method = "http://a.example/lock") =>
+  zipSync({
+    ...unzipSync(book),
+    "META-INF/encryption.xml": strToU8(`<encryption><EncryptedData><EncryptionMethod Algorithm="${method}"/>
+<CipherData><CipherReference URI="OPS/${path}"/></CipherData></EncryptedData></encryption>`),
+  });
 /** The archive's own protection by a password is a mark on each entry. */
 const lockedArchive = plain.map((byte, i) => {
   const mark = String.fromCharCode(...plain.subarray(i - 6, i - 2), ...plain.subarray(i - 8, i - 4));
@@ -77,7 +81,8 @@ const lockedArchive = plain.map((byte, i) => {
 const packed = deflateSync(strToU8(numberedText(300)));
 
 it.each([
-  ["a book whose chapters are locked", lockedChapter, engineErrorTexts.protected],
+  ["a book whose chapters are locked", encrypted(plain, "one.xhtml"), engineErrorTexts.protected],
+  ["a locked book with a plain cover page", encrypted(withCover, "one.xhtml"), engineErrorTexts.protected],
   ["an archive with a password", lockedArchive, engineErrorTexts.protected],
   ["a file that is not there", null, engineErrorTexts.notFound],
   ["an empty file", new Uint8Array(), engineErrorTexts.damaged],
@@ -86,6 +91,11 @@ it.each([
 ])("answers once that it can't take %s", async (_, bytes, message, name = "book.ofd") => {
   const answers = await addBook(lab, reading, name, bytes);
   expect(answers).toEqual([{ event: "error", error: expect.any(String), message }]);
+});
+
+it("takes a book in which only a font is scrambled", async () => {
+  const bytes = encrypted(withCover, "font.otf", "http://www.idpf.org/2008/embedding");
+  expect(await addBook(lab, reading, "font.epub", bytes)).toMatchObject([{ event: "metadata" }]);
 });
 
 it("gives up a file that never comes", async () => {
