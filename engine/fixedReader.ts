@@ -30,6 +30,15 @@ export class FixedReader extends Reader {
     return this.strip.view(this.place.section);
   }
 
+  override get views(): PageView[] {
+    return this.#pagesAt(this.place.section).flatMap((page) => this.strip.view(page) ?? []);
+  }
+
+  /** A page, with the one beside it where there is one. */
+  #pagesAt(page: number): number[] {
+    return this.strip.isScrolled ? [page] : this.strip.pagesWith(page);
+  }
+
   override get isReversed(): boolean {
     return this.strip.setting.isRtl;
   }
@@ -37,27 +46,29 @@ export class FixedReader extends Reader {
   override async findDirection(): Promise<void> {}
 
   protected override async show({ section }: Place): Promise<PageView> {
-    const [first = section] =
-      this.strip.setting.mode === "scroll" ? [section] : this.strip.pagesWith(section);
-    await this.#fillAround(first);
-    const view = this.strip.view(first);
-    if (!view) throw new Error(`Page ${first} has no frame`);
+    await this.#fillAround(section);
+    const view = this.strip.view(section);
+    if (!view) throw new Error(`Page ${section} has no frame`);
     return view;
   }
 
   async #fillAround(page: number): Promise<void> {
     // Sizes first: they decide which pages are near enough to be seen.
-    for (const near of this.strip.pagesWith(page)) await this.#fillPage(near);
-    for (const near of this.strip.pagesWith(page)) await this.#fillPage(near);
+    await this.#fillPages(this.strip.pagesWith(page));
+    await this.#fillPages(this.strip.pagesWith(page));
   }
 
-  async #fillPage(page: number): Promise<void> {
+  async #fillPages(pages: number[]): Promise<void> {
+    for (const page of pages) await this.#fillPage(page, pages);
+  }
+
+  async #fillPage(page: number, wanted: number[]): Promise<void> {
     const known = this.strip.view(page);
     if (known && this.#filled.get(known) === page) return;
     const text = await this.textOf(page);
     const content = await this.prepare(text, { start: 0, end: text.length });
     const size = pageSize(text.document) ?? pictureSize(content.tree) ?? this.strip.sizeOf(page);
-    const view = known ?? (await this.strip.frameFor(page, (fresh) => this.attach(fresh)));
+    const view = known ?? (await this.strip.frameFor(page, wanted, (fresh) => this.attach(fresh)));
     this.strip.setSize(page, size);
     await this.fill(view, content, { ...this.geometry, ...size, mode: "page" });
     this.#filled.set(view, page);
@@ -66,9 +77,7 @@ export class FixedReader extends Reader {
   protected override async lookAhead(view: PageView): Promise<void> {
     const next = Math.max(...this.strip.pagesWith(view.text.index)) + 1;
     if (next >= this.strip.count || this.strip.isScrolled) return;
-    await this.run(async () => {
-      for (const page of this.strip.pagesWith(next)) await this.#fillPage(page);
-    });
+    await this.run(() => this.#fillPages(this.strip.pagesWith(next)));
   }
 
   protected override reveal(view: PageView): void {
@@ -87,8 +96,21 @@ export class FixedReader extends Reader {
 
   override async turn(step: 1 | -1): Promise<void> {
     if (!this.view) return;
-    const pages =
-      this.strip.setting.mode === "double" ? this.strip.pagesWith(this.place.section) : [this.place.section];
+    if (!this.strip.isScrolled) return this.turnChapter(step);
+    if (this.strip.step(step)) {
+      await this.arrive();
+      this.report();
+      return;
+    }
+    // Low pages at an end of the book are in sight before they are the place.
+    const end = step > 0 ? this.strip.count - 1 : 0;
+    if (this.place.section !== end) await this.goTo({ section: end, offset: 0 });
+  }
+
+  /** Every page is a chapter. */
+  override async turnChapter(step: 1 | -1): Promise<void> {
+    if (!this.view) return;
+    const pages = this.#pagesAt(this.place.section);
     const next = step > 0 ? Math.max(...pages) + 1 : Math.min(...pages) - 1;
     if (next < 0 || next >= this.strip.count) return;
     await this.goTo({ section: next, offset: 0 });
@@ -104,7 +126,7 @@ export class FixedReader extends Reader {
     return this.strip.pull;
   }
 
-  /** The reader has scrolled: the page that is most in sight becomes the place. */
+  /** The reader has scrolled: the page that is being read becomes the place. */
   override async arrive(): Promise<void> {
     const page = this.strip.pageOnShow;
     await this.#fillAround(page);
@@ -113,9 +135,7 @@ export class FixedReader extends Reader {
   }
 
   protected override isLastPage(view: PageView): boolean {
-    const page = view.text.index;
-    const pages = this.strip.isScrolled ? [page] : this.strip.pagesWith(page);
-    return pages.includes(this.strip.count - 1);
+    return this.#pagesAt(view.text.index).includes(this.strip.count - 1);
   }
 
   override progress(view: PageView): Progress {

@@ -103,6 +103,11 @@ export class Reader {
     return view?.isEmpty ? undefined : view;
   }
 
+  /** All that the reader has before them, in reading order: fixed pages may stand in pairs. */
+  get views(): PageView[] {
+    return this.view ? [this.view] : [];
+  }
+
   /** True where the next page lies to the left: for the whole book, whatever single chapters do. */
   get isReversed(): boolean {
     const isSwapped = this.options.revertDirection === "yes" && this.options.textOrientation !== "vertical";
@@ -424,7 +429,7 @@ export class Reader {
     if (!bookLocation) return;
     const progress = this.progress(view);
     if (this.#isRelaid || this.#shownSection !== view.text.index) {
-      post({ event: "content-loaded", bookLocation, progress });
+      post({ event: "content-loaded", bookLocation: this.#loadedFrom(bookLocation), progress });
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
       if (this.options.isShowTotalPage === "yes") {
@@ -436,6 +441,14 @@ export class Reader {
     post({ event: "page-changed", bookLocation, progress, pageRange: view.shownRange() });
     for (const feature of this.features) feature.moved?.(view);
     setTimeout(() => this.lookAhead(view).catch(() => undefined), aheadDelay);
+  }
+
+  /** The app sends the notes of this document and, on a double page, of the next: a pair goes by its first. */
+  #loadedFrom(location: BookLocation): BookLocation {
+    const [first] = this.views;
+    return first && first !== this.view
+      ? this.locations.describe(first.text, 0, this.isLastPage(first))
+      : location;
   }
 
   /** Pages of the chapter. */

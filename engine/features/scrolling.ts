@@ -20,19 +20,31 @@ export function scrolling(reader: Reader): Feature {
   let rest: ReturnType<typeof setTimeout> | undefined;
   let auto: AutoScroll | undefined;
 
+  const begin = () => {
+    isByReader = true;
+  };
+  const touch = () => {
+    isTouched = true;
+    begin();
+  };
+  const awaitRest = () => {
+    clearTimeout(rest);
+    rest = setTimeout(() => isByReader && !isTouched && reader.scroller && settle(), restTime);
+  };
+  const lift = () => {
+    isTouched = false;
+    awaitRest();
+  };
+
   const attach = (view: PageView) => {
     const doc = view.document;
     const isOn = () => reader.view === view && view.isScrolled;
-    const begin = () => {
-      isByReader = true;
-    };
     const pulled = pullWatcher(view);
 
     doc.addEventListener("scroll", () => {
       if (!isOn() || !isByReader) return;
       unrollAhead(reader, view);
-      clearTimeout(rest);
-      rest = setTimeout(() => !isTouched && settle(), restTime);
+      awaitRest();
     });
     const turnWheel = (event: WheelEvent) => {
       begin();
@@ -41,13 +53,12 @@ export function scrolling(reader: Reader): Feature {
     doc.addEventListener("wheel", turnWheel, { passive: true });
     doc.addEventListener("keydown", begin);
     let last = 0;
-    const along = (touch: Touch | undefined) =>
-      view.flow === "vertical" ? -(touch?.clientX ?? 0) : (touch?.clientY ?? 0);
+    const along = (finger: Touch | undefined) =>
+      view.flow === "vertical" ? -(finger?.clientX ?? 0) : (finger?.clientY ?? 0);
     doc.addEventListener(
       "touchstart",
       (event) => {
-        isTouched = true;
-        begin();
+        touch();
         last = along(event.touches[0]);
       },
       { passive: true },
@@ -61,11 +72,6 @@ export function scrolling(reader: Reader): Feature {
       },
       { passive: true },
     );
-    const lift = () => {
-      isTouched = false;
-      clearTimeout(rest);
-      rest = setTimeout(() => isByReader && isOn() && settle(), restTime);
-    };
     doc.addEventListener("touchend", lift, { passive: true });
     doc.addEventListener("touchcancel", lift, { passive: true });
   };
@@ -83,15 +89,22 @@ export function scrolling(reader: Reader): Feature {
   };
 
   const strip = reader instanceof FixedReader && reader.strip.isScrolled ? reader.strip : undefined;
+  if (strip) {
+    // The gaps and margins, and pages that have no frame yet.
+    const listen = (event: string, listener: () => void) =>
+      strip.element.addEventListener(event, listener, { passive: true });
+    listen("wheel", begin);
+    listen("touchstart", touch);
+    listen("touchend", lift);
+    listen("touchcancel", lift);
+  }
   let lastPage = 0;
   strip?.element.addEventListener("scroll", () => {
     if (strip.pageOnShow !== lastPage) {
       lastPage = strip.pageOnShow;
       reader.do(() => reader.arrive());
     }
-    if (!isByReader) return;
-    clearTimeout(rest);
-    rest = setTimeout(() => !isTouched && settle(), restTime);
+    awaitRest();
   });
 
   const run = (rate: number, flag: YesNo, isMine: boolean) => {

@@ -23,7 +23,7 @@ export function search(reader: Reader): Feature {
   /** Documents that were searched before: only those with hits are parsed again. */
   const read = new Map<number, string>();
   let room = mostKept;
-  let marked: { view: PageView; marks: HTMLElement[]; page: Span } | undefined;
+  let marked: { view: PageView; marks: HTMLElement[]; page: Span }[] = [];
 
   const find = async (term: string): Promise<SearchHit[]> => {
     const turn = ++latest;
@@ -55,34 +55,35 @@ export function search(reader: Reader): Feature {
   };
 
   const unmark = () => {
-    if (!marked) return;
-    const { view, marks } = marked;
-    marked = undefined;
-    const standing = marks.filter((mark) => mark.isConnected);
-    if (standing.length) removeMarks(view, standing);
+    for (const { view, marks } of marked) {
+      const standing = marks.filter((mark) => mark.isConnected);
+      if (standing.length) removeMarks(view, standing);
+    }
+    marked = [];
   };
 
   return {
     // The marks show where the hit is; who reads on has seen it.
     moved: (view) => {
       const page = view.shownRange();
-      if (marked && (marked.view !== view || !meet(marked.page, page))) unmark();
+      if (!marked.some((each) => each.view === view && meet(each.page, page))) unmark();
     },
     operations: {
       doSearch: find,
       highlightSearchNode: (term, style) =>
         reader.do(() => {
           unmark();
-          const view = reader.view;
           const pattern = patternOf(term);
-          if (!view || !pattern) return;
-          const page = view.shownRange();
-          const spans = findAll(view.text, wordsOf(view.text), pattern).filter((span) => meet(span, page));
-          const marks = addMarks(view, spans, (mark) => {
-            mark.className = "pavrik-highlight-text";
-            mark.style.cssText = style;
+          if (!pattern) return;
+          marked = reader.views.map((view) => {
+            const page = view.shownRange();
+            const spans = findAll(view.text, wordsOf(view.text), pattern).filter((span) => meet(span, page));
+            const marks = addMarks(view, spans, (mark) => {
+              mark.className = "pavrik-highlight-text";
+              mark.style.cssText = style;
+            });
+            return { view, marks, page };
           });
-          marked = { view, marks, page };
         }),
     },
   };

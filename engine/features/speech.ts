@@ -88,7 +88,7 @@ export function speech(reader: Reader): Feature {
     operations: {
       audioText: () => reader.run(textsFromPage),
       audioStartIndex: () => reader.run(() => startIndex),
-      visibleText: () => reader.run(() => (reader.view ? visibleTexts(reader.view) : [])),
+      visibleText: () => reader.run(() => reader.views.flatMap(visibleTexts)),
       getRestAudioText: async (count) => {
         const first = await reader.run(() => reader.place.section + 1);
         const rest: { audioText: string[] }[] = [];

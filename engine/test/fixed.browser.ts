@@ -28,11 +28,12 @@ function shown(reading: Reading): Promise<string[]> {
       .filter((frame) => getComputedStyle(frame).visibility === "visible")
       .flatMap((frame) => {
         const outer = frame.getBoundingClientRect();
-        const text = frame.contentDocument?.querySelector("p");
-        const inner = text?.getBoundingClientRect();
-        if (!text || !inner) return [];
-        const top = outer.top + (inner.top * outer.height) / frame.clientHeight;
-        return top > 0 && top < innerHeight ? [{ left: outer.left, top, word: text.textContent ?? "" }] : [];
+        return [...(frame.contentDocument?.querySelectorAll("p") ?? [])].flatMap((text) => {
+          const top = outer.top + (text.getBoundingClientRect().top * outer.height) / frame.clientHeight;
+          return top > 0 && top < innerHeight
+            ? [{ left: outer.left, top, word: text.textContent ?? "" }]
+            : [];
+        });
       })
       .sort((a, b) => a.top - b.top || a.left - b.left)
       .map(({ word }) => word),
@@ -52,11 +53,37 @@ it("turns single pages and pairs", async () => {
   await double.open(book, { readerMode: "double" });
   expect(await shown(double)).toEqual(["page0", "page1"]);
   await double.call("goToChapterDocIndex", 5);
-  expect((await double.next("page-changed")).bookLocation.chapterDocIndex).toBe("4");
+  expect((await double.next("page-changed")).bookLocation.chapterDocIndex).toBe("5");
   expect(await shown(double)).toEqual(["page4", "page5"]);
   await double.turn("next");
   expect((await double.turn("next")).bookLocation.percentage).toBe("1");
   expect(await shown(double)).toEqual(["page8"]);
+});
+
+it("reads, speaks and marks the second page of a pair", async () => {
+  const reading = await lab.openPage({ width: 1000, height: 700 });
+  const marked = () =>
+    reading.page.evaluate(() =>
+      [...document.querySelectorAll("iframe")]
+        .flatMap((frame) => [...(frame.contentDocument?.querySelectorAll(".pavrik-highlight-text") ?? [])])
+        .map((mark) => mark.parentElement?.textContent)
+        .sort(),
+    );
+  const { content, place } = await reading.open(book, { readerMode: "double" }, { chapterDocIndex: "3" });
+  expect(place.bookLocation.chapterDocIndex).toBe("3");
+  // The app sends the notes of this page and the next.
+  expect(content.bookLocation.chapterDocIndex).toBe("2");
+  expect(await reading.call("visibleText")).toEqual(["page2", "page3"]);
+  await reading.call("highlightSearchNode", "page", "color:red");
+  await expect.poll(marked).toEqual(["page2", "page3"]);
+
+  // The player asks for one page after the other.
+  for (const page of [4, 5, 6]) {
+    await reading.call("goToChapterDocIndex", page);
+    expect(await reading.call("audioText")).toEqual([`page${page}`]);
+    await reading.call("highlightAudioNode", `page${page}`, "color:red");
+    await expect.poll(marked).toEqual([`page${page}`]);
+  }
 });
 
 it("puts the first of two pages on the right in a book that is read from there", async () => {
@@ -81,6 +108,66 @@ it("scrolls through all pages and reports the one on show", async () => {
   expect(page).toBeGreaterThan(1);
   expect((await shown(reading)).join()).toContain(`page${page}`);
   expect(reading.messages.some((message) => message.event === "scroll-text")).toBe(true);
+});
+
+/** Pages of one height, 400 wide as the window is, with a word in every hundred pixels. */
+async function openStrip(count: number, height: number) {
+  const chapters = Array.from({ length: count }, (_, page) => ({
+    name: `p${page}.xhtml`,
+    head: `<meta name="viewport" content="width=400, height=${height}"/>`,
+    body: Array.from(
+      { length: height / 100 },
+      (_, i) => `<p style="position:absolute;top:${i * 100}px;margin:0">page${page}.${i}</p>`,
+    ).join(""),
+  }));
+  const reading = await lab.openPage();
+  await reading.open(lab.stage("strip.epub", makeEpub({ isFixed: true, chapters })), {
+    readerMode: "scroll",
+  });
+  return reading;
+}
+
+it.each([
+  ["a page", 50],
+  ["the gap between two", 250],
+])("is finished at the end of low pages, and at its start again, when scrolled over %s", async (_, y) => {
+  const reading = await openStrip(9, 200);
+  await reading.settled();
+  await reading.page.mouse.move(200, y);
+  await reading.page.mouse.wheel(0, 5000);
+  expect((await reading.next("scroll-text")).bookLocation.percentage).toBe("1");
+  expect(await shown(reading)).toEqual(expect.arrayContaining(["page6.0", "page7.0", "page8.1"]));
+  await reading.page.mouse.wheel(0, -5000);
+  expect((await reading.next("scroll-text")).bookLocation.percentage).toBe("0");
+});
+
+it("stays on a low page that it was sent to, whichever others are in sight", async () => {
+  const reading = await openStrip(40, 100);
+  for (const page of [20, 2, 38]) {
+    await reading.call("goToChapterDocIndex", page);
+    await reading.settled();
+    expect(await reading.call("audioText")).toContain(`page${page}.0`);
+    expect(await shown(reading)).toEqual(expect.arrayContaining([`page${page}.0`, `page${page + 1}.0`]));
+  }
+  expect((await reading.turn("next")).bookLocation.percentage).toBe("1");
+});
+
+it("goes through high pages screen by screen, and from page to page as through chapters", async () => {
+  const reading = await openStrip(3, 2000);
+  for (const operation of ["next", "prev"] as const) {
+    const seen = new Set(await shown(reading));
+    // The strip is 6,120 high, and a step 730.
+    for (let i = 0; i < 8; i++) {
+      await reading.turn(operation);
+      for (const word of await shown(reading)) seen.add(word);
+    }
+    expect(seen.size).toBe(60);
+    await reading.call(operation);
+    expect(await reading.settled()).toEqual([]);
+  }
+  await reading.call("nextChapter");
+  expect((await reading.next("page-changed")).bookLocation.chapterDocIndex).toBe("1");
+  expect((await shown(reading))[0]).toBe("page1.0");
 });
 
 it("keeps its pages and its place in a window of another size", async () => {

@@ -26,6 +26,8 @@ export interface StripSetting {
 const border = 20;
 /** Frames kept beside those on show. */
 const spareFrames = 4;
+/** What stays in sight of the screen before, where the eye goes on. */
+const overlap = 30;
 
 export class PageStrip {
   readonly element = document.createElement("div");
@@ -37,6 +39,8 @@ export class PageStrip {
   #slots: Slot[] = [];
   #shown: number[] = [];
   #running: Animation[] = [];
+  /** The page that was gone to, and where the strip stood then. */
+  #sought: { page: number; scrollTop: number } | undefined;
 
   constructor(
     readonly setting: StripSetting,
@@ -67,23 +71,23 @@ export class PageStrip {
     if (this.setting.mode === "double")
       return this.setting.spreads.find((spread) => spread.includes(page)) ?? [page];
     if (this.setting.mode === "single") return [page];
-    const height = this.element.clientHeight;
-    const from = this.#slots[page]?.top ?? 0;
+    // Any part of it may be anywhere on the screen.
+    const screen = this.element.clientHeight;
+    const { top = 0, height = 0 } = this.#slots[page] ?? {};
+    const isNear = (slot: Slot | undefined) =>
+      slot && slot.top < top + height + screen && slot.top + slot.height > top - screen;
     const pages = [page];
-    for (
-      let next = page + 1;
-      next < this.count && (this.#slots[next]?.top ?? 0) < from + 1.5 * height;
-      next++
-    ) {
-      pages.push(next);
+    for (const step of [1, -1]) {
+      for (let near = page + step; isNear(this.#slots[near]); near += step) pages.push(near);
     }
-    if (page > 0) pages.push(page - 1);
     return pages;
   }
 
-  /** A frame for a page, taken from the page that was left longest ago. */
-  async frameFor(page: number, attach: (view: PageView) => void): Promise<PageView> {
-    const oldest = [...this.#views].find(([index]) => !this.#shown.includes(index) && index !== page);
+  /** A frame for a page, taken from the page that was left longest ago and is not among those wanted with it. */
+  async frameFor(page: number, wanted: number[], attach: (view: PageView) => void): Promise<PageView> {
+    const oldest = [...this.#views].find(
+      ([index]) => !this.#shown.includes(index) && !wanted.includes(index),
+    );
     if (oldest && this.#views.size > this.#shown.length + spareFrames) {
       const [index, view] = oldest;
       this.#views.delete(index);
@@ -115,6 +119,7 @@ export class PageStrip {
   layout(): void {
     const { margin, gap } = this.setting;
     const shown = this.pageOnShow;
+    const isSought = this.#soughtPage !== undefined;
     const old = this.#slots[shown];
     const inside = old ? (this.element.scrollTop - old.top) / old.height : 0;
     const width = Math.max(80, this.element.clientWidth - 2 * margin);
@@ -145,7 +150,8 @@ export class PageStrip {
     if (!this.isScrolled || !old || !slot) return;
     // Where nothing has moved, a scroll that is under way goes on.
     const wanted = slot.top + inside * slot.height;
-    if (Math.abs(wanted - this.element.scrollTop) > 1) this.element.scrollTop = wanted;
+    if (isSought) this.scrollToPage(shown);
+    else if (Math.abs(wanted - this.element.scrollTop) > 1) this.element.scrollTop = wanted;
   }
 
   #place(page: number, { frame }: PageView): void {
@@ -189,14 +195,31 @@ export class PageStrip {
   // Scrolling
 
   scrollToPage(page: number): void {
-    if (this.isScrolled) this.element.scrollTop = this.#slots[page]?.top ?? 0;
+    if (!this.isScrolled) return;
+    const top = this.#slots[page]?.top ?? 0;
+    if (Math.abs(top - this.element.scrollTop) > 1) this.element.scrollTop = top;
+    this.#sought = { page, scrollTop: this.element.scrollTop };
   }
 
-  /** The page that fills most of the upper half. */
+  /** The page that was gone to, until the strip is scrolled away from it. */
+  get #soughtPage(): number | undefined {
+    return this.#sought?.scrollTop === this.element.scrollTop ? this.#sought.page : undefined;
+  }
+
+  /** The page where one reads: above the middle of the screen, but nearer to its edges where the book ends. */
   get pageOnShow(): number {
-    const middle = this.element.scrollTop + this.element.clientHeight * 0.4;
-    const next = this.#slots.findIndex((slot) => slot.top > middle);
-    return next < 0 ? this.count - 1 : Math.max(0, next - 1);
+    const { before, after, screen } = this.room();
+    const line = before + Math.max(Math.min(screen * 0.4, before), screen - after);
+    const next = this.#slots.findIndex((slot) => slot.top > line);
+    return this.#soughtPage ?? (next < 0 ? this.count - 1 : Math.max(0, next - 1));
+  }
+
+  /** One screen on or back; false when there is none. */
+  step(direction: 1 | -1): boolean {
+    const { before, screen } = this.room();
+    if (direction > 0 ? this.isAtEnd : before < 1) return false;
+    this.scrollBy(direction * (screen - overlap));
+    return true;
   }
 
   get isAtEnd(): boolean {
