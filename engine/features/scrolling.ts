@@ -13,6 +13,8 @@ const restTime = 150;
 const pull = 70;
 /** Text that is laid out ahead of a scrolling reader, in screens. */
 const ahead = 3;
+/** Text that scrolls by itself never rests: its place is told this often. */
+const reportTime = 1000;
 
 export function scrolling(reader: Reader): Feature {
   let isByReader = false;
@@ -162,7 +164,8 @@ function pullWatcher(view: PageView): (distance: number) => void {
 class AutoScroll {
   #frame = 0;
   #last = 0;
-  #saved = 0;
+  #unreported = 0;
+  #told = "";
   #rest = 0;
 
   constructor(
@@ -182,6 +185,11 @@ class AutoScroll {
     const passed = this.#last ? Math.min(time - this.#last, 100) : 0;
     this.#last = time;
     if (!scroller) return;
+    this.#unreported += passed;
+    if (this.#unreported >= reportTime) {
+      this.#unreported = 0;
+      this.reader.do(() => this.#report());
+    }
     // From a line in ten seconds to four lines in one.
     const speed = 3 + 110 * Math.max(0, Math.min(1, this.rate || 0)) ** 2;
     this.#rest += (speed * passed) / 1000;
@@ -199,12 +207,13 @@ class AutoScroll {
       scroller.scrollBy(whole);
       this.#rest -= whole;
     }
-    if (time - this.#saved > 5000) {
-      this.#saved = time;
-      this.reader.do(() => {
-        const bookLocation = this.reader.follow();
-        if (bookLocation) post({ event: "scroll-text", bookLocation });
-      });
-    }
+  }
+
+  #report(): void {
+    const bookLocation = this.reader.follow();
+    if (!bookLocation) return;
+    const place = [bookLocation.chapterDocIndex, bookLocation.count, bookLocation.percentage].join();
+    if (place !== this.#told) post({ event: "scroll-text", bookLocation });
+    this.#told = place;
   }
 }

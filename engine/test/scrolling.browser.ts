@@ -108,3 +108,19 @@ it("scrolls by itself until it is told to stop", async () => {
   await reading.settled(300);
   expect(await reading.visibleText()).toBe(shown);
 });
+
+it("reports its place each second while it scrolls by itself", async () => {
+  const reading = await lab.openPage({ width: 700, height: 900 });
+  await reading.open(book, { readerMode: "scroll" });
+  await reading.page.clock.install({ time: 0 });
+  await reading.page.clock.pauseAt(60_000);
+  await reading.call("autoScroll", 1, "yes");
+  let count = 0;
+  for (let second = 0; second < 3; second++) {
+    await reading.page.clock.runFor(1100);
+    const { bookLocation } = await reading.next("scroll-text");
+    expect(Number(bookLocation.count)).toBeGreaterThan(count);
+    count = Number(bookLocation.count);
+  }
+  await reading.page.close();
+});
