@@ -139,7 +139,7 @@ export class Locations {
     if (isThere && !this.isRecut(location, index)) return index;
     if (typeof location.xpath === "string") {
       const parsed = parseXpath(location.xpath);
-      if (parsed && parsed.section < this.book.sections.length) return parsed.section;
+      if (parsed && this.book.sections[parsed.section]) return parsed.section;
     }
     // A place at a document's start may have been rounded into the one before it.
     return this.atFraction(Number(location.percentage) + 1e-6).section;

@@ -180,7 +180,13 @@ export class Reader {
     const saved = [this.#location, this.options.bookLocation].find((location) => location?.xpath === xpath);
     if (saved && isOwn(saved)) return this.goToLocation(saved);
     const parsed = parseXpath(xpath);
-    if (!parsed || !this.book.sections[parsed.section]) return;
+    if (!parsed || !this.book.sections[parsed.section]) {
+      // A path of another edition. The app waits for a page all the same: the best that is known, or the first.
+      return this.goToLocation({
+        percentage: "0",
+        ...(saved ?? this.#location ?? this.options.bookLocation),
+      });
+    }
     const text = await this.textOf(parsed.section);
     await this.goTo({ section: parsed.section, offset: offsetOfXpath(text, parsed.steps) });
   }
@@ -508,12 +514,18 @@ export class Reader {
   async #resize(): Promise<void> {
     const geometry = measureWindow(this.options.readerMode, this.options.pageGap);
     if (geometry.width === this.geometry.width && geometry.height === this.geometry.height) return;
+    const before = this.view?.shownRange();
     this.geometry = geometry;
     await this.refit(geometry);
     const view = this.view;
     if (!view || !this.#location || !this.#isStarted) return;
     this.#isRelaid = false;
-    post({ event: "content-loaded", bookLocation: this.#location, progress: this.progress(view) });
+    const told = { bookLocation: this.#location, progress: this.progress(view) };
+    post({ event: "content-loaded", ...told });
+    // The place is the same, but other words may be around it now, and other bookmarks.
+    const pageRange = view.shownRange();
+    if (pageRange.start === before?.start && pageRange.end === before.end) return;
+    post({ event: "page-changed", ...told, pageRange });
   }
 }
 

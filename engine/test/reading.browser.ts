@@ -1,7 +1,7 @@
 // Turning, going to places and what the app is told, against the real pages.
 
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
-import { Lab, type Reading } from "./browser";
+import { defaultOptions, Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
 let lab: Lab;
@@ -155,6 +155,39 @@ it("finds a saved place by its identifier, its text or its share of the book", a
   await reading.call("goToXpath", xpath);
   await reading.settled();
   expect(await reading.visibleText()).toBe(page);
+});
+
+it.each([
+  ["/body/section[3]/p", {}, "0"],
+  ["/body/DocFragment[0]/body", { xpath: "/body/DocFragment[0]/body" }, "0"],
+  ["/body/DocFragment[99]/body", { xpath: "/body/DocFragment[99]/body", percentage: "0.99" }, "2"],
+  ["", { chapterDocIndex: "1" }, "1"],
+])("shows the best place it knows when the path '%s' leads nowhere", async (xpath, bookLocation, index) => {
+  const reading = await lab.openPage();
+  const options = JSON.stringify({ ...defaultOptions, bookLocation });
+  await reading.page.evaluate(`Pavrik.BookHelper.initMobileBook("${book}", ${options})`);
+  await reading.next("book-inited");
+  await reading.call("goToXpath", xpath);
+  expect((await reading.next("page-changed")).bookLocation.chapterDocIndex).toBe(index);
+  expect(await reading.visibleText()).not.toBe("");
+
+  await reading.call("goToPercentage", 0.3);
+  const here = (await reading.next("page-changed")).bookLocation;
+  await reading.call("goToXpath", "nowhere");
+  expect((await reading.next("page-changed")).bookLocation.cfi).toBe(here.cfi);
+});
+
+it("tells what the page holds in a lower window, and leaves the place as it was", async () => {
+  const reading = await lab.openPage();
+  await reading.open(book);
+  await reading.turn("next");
+  const before = await reading.turn("next");
+  await reading.page.setViewportSize({ width: 400, height: 450 });
+  const { bookLocation, pageRange } = await reading.next("page-changed");
+  expect(bookLocation).toEqual(before.bookLocation);
+  expect(pageRange.start).toBeLessThanOrEqual(before.pageRange.start);
+  expect(pageRange.end).toBeGreaterThan(before.pageRange.start);
+  expect(pageRange.end).toBeLessThan(before.pageRange.end);
 });
 
 it("goes to contents entries with their anchors and ignores documents that are not there", async () => {
