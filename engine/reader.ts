@@ -22,8 +22,7 @@ import type { Pull } from "./view/pull";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
 
-/** Languages whose books need no closer look. */
-const leftToRight = /^(en|fr|de|es|it|pt|nl|ru|uk|pl|cs|sk|sv|da|nb|nn|no|fi|tr|el|hu|ro|vi|id|ms|hi|th)\b/i;
+const rightToLeft = /^(ar|he|fa|ur|yi|ps|sd|ug|dv)\b/i;
 
 /** The page that was turned to is painted first. */
 const aheadDelay = 60;
@@ -116,9 +115,6 @@ export class Reader {
 
   /** Finds out how the book is written, from a chapter in its midst: covers and titles are often set otherwise. */
   async findDirection(): Promise<void> {
-    const { language } = this.book.metadata;
-    const isPlain = this.options.textOrientation !== "vertical" && this.book.direction !== "rtl";
-    if (isPlain && leftToRight.test(language)) return;
     const { section } = this.locations.atFraction(0.4);
     const text = await this.textOf(section);
     const sheets = await this.resources.sheets(text.document, this.book.sections[section]?.href ?? "");
@@ -127,7 +123,7 @@ export class Reader {
     view.fill(
       { text, piece: { start: 0, end: 0 }, tree, sheets },
       this.geometry,
-      this.#setting,
+      this.#settingFor(text),
       this.appSheet,
     );
     this.#isFromRight = view.flow !== "ltr";
@@ -358,7 +354,7 @@ export class Reader {
 
   /** Lays a piece out in a frame, with all that the features draw. */
   protected async fill(view: PageView, content: PieceContent, geometry: Geometry): Promise<void> {
-    view.fill(content, geometry, this.#setting, this.appSheet);
+    view.fill(content, geometry, this.#settingFor(content.text), this.appSheet);
     for (const feature of this.features) feature.dress?.(view, content.piece);
     await view.settle();
   }
@@ -381,11 +377,13 @@ export class Reader {
     return { text, piece, tree, sheets };
   }
 
-  get #setting(): TextSetting {
+  #settingFor(text: SectionText): TextSetting {
     const { textOrientation, isDarkMode, bookLayout } = this.options;
+    // Many books name a wrong language. The package alone does not tell either: vertical ones say "rtl" too.
+    const isMarked = this.book.direction === "rtl" && text.root.querySelector('[dir="rtl" i]') !== null;
     return {
       orientation: textOrientation,
-      direction: /^(ar|he|fa|ur|yi|ps|sd|ug|dv)\b/i.test(this.book.metadata.language) ? "rtl" : "ltr",
+      direction: isMarked || rightToLeft.test(this.book.metadata.language) ? "rtl" : "ltr",
       isDark: isDarkMode === "yes",
       layout: bookLayout,
     };

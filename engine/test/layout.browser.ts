@@ -1,5 +1,6 @@
 // What must not happen on a page: things past its edge, jumps, halves.
 
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
@@ -216,3 +217,50 @@ it.each([
     ]);
   },
 );
+
+it.each([
+  ["its pages", undefined, "body", "rtl"],
+  ["its pages and its package", "rtl", "body", "rtl"],
+  ["its paragraphs and its package", "rtl", "p", "rtl"],
+  ["only one quotation", undefined, "q", "ltr"],
+] as const)(
+  "finds the side of a book called English where %s run from the right",
+  async (_, direction, tag, side) => {
+    const made = makeEpub({
+      direction,
+      chapters: [{ name: "a.xhtml", body: `<q>Said</q>${numberedText(20)}` }],
+    });
+    const files = unzipSync(made);
+    const markup = strFromU8(files["OPS/a.xhtml"] ?? new Uint8Array()).replaceAll(
+      `<${tag}>`,
+      `<${tag} dir="rtl">`,
+    );
+    const reading = await lab.openPage();
+    const { book } = await reading.open(
+      lab.stage("dir.epub", zipSync({ ...files, "OPS/a.xhtml": strToU8(markup) })),
+    );
+    expect(book.direction).toBe(side);
+  },
+);
+
+it("shows what stands in for players and objects, and finds the words behind it", async () => {
+  const body = `<p>Before</p><object data="a.swf"><param name="a" value="b"/><object data="a.svg"><p>Chart</p></object></object>
+    <video src="a.mp4">Film</video> <audio src="a.mp3" controls="">Song</audio> <audio src="b.mp3">Background</audio>
+    <dialog>Closed</dialog><p>After all</p>`;
+  const chapters = [
+    { name: "a.xhtml", body },
+    { name: "b.xhtml", body: `<object data="a.swf"><img src="a.svg"/></object>` },
+  ];
+  const files = { "a.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"/>` };
+  const reading = await lab.openPage();
+  await reading.open(lab.stage("fallback.epub", makeEpub({ chapters, files })));
+  expect(await reading.visibleText()).toBe("Before Chart Film Song After all");
+  const frame = reading.page.frameLocator("iframe[style*='visibility: visible']");
+  expect(await frame.locator("object, video, audio").count()).toBe(0);
+  await reading.call("highlightSearchNode", "after", "color:red");
+  expect(await frame.locator(".pavrik-highlight-text").textContent()).toBe("After");
+  await reading.turn("next");
+  await expect
+    .poll(() => frame.locator("img").evaluate((img: HTMLImageElement) => img.naturalWidth))
+    .toBe(90);
+});

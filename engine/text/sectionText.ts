@@ -9,10 +9,9 @@ import * as CFI from "foliate-js/epubcfi.js";
 
 export const PICTURE = "\ufffc";
 
-const uncounted = new Set(
-  "script style template noscript iframe object embed audio video rt rp head title select textarea".split(
-    " ",
-  ),
+const uncounted = new Set(["style", "rt", "rp", "head", "title", "select", "textarea"]);
+const banned = new Set(
+  "script iframe frame frameset embed base meta link template noscript dialog portal fencedframe".split(" "),
 );
 const pictures = new Set(["img", "svg"]);
 
@@ -23,6 +22,13 @@ export type Unit = Text | Element;
 
 export function isText(node: Node): node is Text {
   return node.nodeType === 3 || node.nodeType === 4;
+}
+
+/** Elements that are left out of the shown copy with all that they hold. Sound without controls has no face. */
+export function isLeftOut(element: Element): boolean {
+  return (
+    banned.has(element.localName) || (element.localName === "audio" && !element.hasAttribute("controls"))
+  );
 }
 
 function isElement(node: Node): node is Element {
@@ -61,7 +67,7 @@ export class UnitList {
           this.units.push(node);
           this.starts.push(length);
           length += 1;
-        } else if (!uncounted.has(name) && !node.hasAttribute(ownMark)) {
+        } else if (!uncounted.has(name) && !isLeftOut(node) && !node.hasAttribute(ownMark)) {
           below = node.firstChild;
         }
       }

@@ -2,6 +2,8 @@
 // foreign: no script, address, form or frame of theirs may act or load. Three walls do it, all here:
 // the sandbox, the content policy, and the cleaning of the tree before it is shown.
 
+import { isLeftOut } from "../text/sectionText";
+
 const policy = [
   "default-src 'none'",
   "img-src blob: data:",
@@ -43,8 +45,7 @@ export async function createFrame(parent: HTMLElement = document.body): Promise<
 }
 
 const ops = "http://www.idpf.org/2007/ops";
-const banned =
-  "script, iframe, frame, frameset, embed, applet, base, meta, link, template, noscript, audio, video, object, dialog, portal, fencedframe";
+const players = "audio, video, object, applet";
 const movers = "animate, set, animateTransform, animateMotion";
 const addresses = new Set([
   "href",
@@ -71,11 +72,22 @@ const harmful = new Set([
 
 /** Takes out of a tree, not yet shown, what could act. Text that counts for positions stays. */
 export function cleanTree(root: DocumentFragment | Element): void {
-  for (const element of root.querySelectorAll(banned)) element.remove();
+  for (const element of root.querySelectorAll("*")) if (isLeftOut(element)) element.remove();
+  for (const element of root.querySelectorAll(players)) showFallback(element);
   for (const element of root.querySelectorAll(movers)) {
     if (/href/i.test(element.getAttribute("attributeName") ?? "")) element.remove();
   }
   for (const element of root.querySelectorAll("*")) cleanAttributes(element);
+}
+
+/** What a player holds is meant for readers who lack it, and takes its place. */
+function showFallback(player: Element): void {
+  const fallback = player.ownerDocument.createElementNS(player.namespaceURI, "pavrik-fallback");
+  for (const { name, value } of player.attributes) {
+    if (/^(id|class|style|hidden|lang|dir)$/.test(name)) fallback.setAttribute(name, value);
+  }
+  fallback.append(...player.childNodes);
+  player.replaceWith(fallback);
 }
 
 export function cleanAttributes(element: Element): void {
