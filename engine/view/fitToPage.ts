@@ -3,10 +3,12 @@
 import { isPageNumber } from "../text/paragraphs";
 import { isText } from "../text/sectionText";
 import type { PageView } from "./pageView";
+import { textBlocks } from "./sheet";
 
 /** To be called when the text has its measures. */
 export function fitToPage(view: PageView): void {
   fitPicture(view);
+  wrapLines(view);
   if (view.flow === "vertical") return;
   fitHangingLines(view);
   fitFormulas(view);
@@ -32,6 +34,18 @@ function fitPicture({ document, units, geometry }: PageView): void {
   const isPicture = pictures.length === 1 && only !== undefined && !isText(only);
   const isLarge = isPicture && only.getBoundingClientRect().width > geometry.width * 0.4;
   document.documentElement.toggleAttribute("data-pavrik-picture", isLarge);
+}
+
+const wrapping: Record<string, string> = { nowrap: "normal", pre: "pre-wrap" };
+
+/** Old web views can't be told by a sheet to wrap a text and leave its blanks as the book has them. */
+function wrapLines({ document }: PageView): void {
+  if (CSS.supports("text-wrap-mode", "wrap")) return;
+  const found = [...document.querySelectorAll<HTMLElement>(textBlocks)].flatMap((block) => {
+    const wanted = wrapping[getComputedStyle(block).whiteSpace];
+    return wanted ? [{ block, wanted }] : [];
+  });
+  for (const { block, wanted } of found) block.style.setProperty("white-space", wanted, "important");
 }
 
 const hanging = "data-pavrik-hanging";

@@ -5,6 +5,9 @@ import type { Flow, Geometry } from "./geometry";
 /** Blank end of a chapter in scroll mode, so that its last lines can be read in comfort. */
 export const scrollTail = 60;
 
+/** Their lines wrap, whatever the book says. */
+export const textBlocks = "body,div,p,li,dd,dt,td,th,pre,blockquote,figcaption,h1,h2,h3,h4,h5,h6";
+
 // Outranks any selector that the app's sheet or a book uses.
 const strong = "html:not(#a#b#c)";
 
@@ -43,7 +46,7 @@ ${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-bloc
 object-fit:contain;break-inside:avoid;box-sizing:border-box}
 ${strong} :is(div,p,section,article,aside,header,footer,main,nav,figure,blockquote,pre,ul,ol,dl,li,dd,table,h1,h2,h3,h4,h5,h6){max-inline-size:100% !important}
 ${strong} :is(td,th){overflow-wrap:anywhere !important}
-${strong} :is(body,div,p,li,dd,dt,td,th,pre,blockquote,figcaption,h1,h2,h3,h4,h5,h6){text-wrap-mode:wrap !important}
+${strong} :is(${textBlocks}){text-wrap-mode:wrap !important}
 ${strong}[data-pavrik-picture] :is(body,body *):not(svg *){margin:0 !important;padding:0 !important;border:0 !important;text-indent:0 !important;line-height:0 !important}
 ${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% !important;${mode === "scroll" ? "" : `height:${room}px !important`}}
 ${strong} img:not([style*="height"]){height:auto}`;
