@@ -4,7 +4,8 @@
 //
 // Every time ends when the new page is laid out. The library waits 100 ms after each turn; that is
 // not counted. The best of some rounds is printed: it says most on a machine that does other things.
-// `--slow` slows the processor as many times, for a feeling of phones.
+// `--slow` slows the processor as many times, for a feeling of phones. Two outsize books are
+// opened in this engine alone.
 
 import { readFile } from "node:fs/promises";
 import { createServer } from "node:http";
@@ -30,8 +31,11 @@ const books = args.length
   : [
       { name: "a novel of 80 chapters", bytes: makeBook(80, 90) },
       { name: "one chapter of 3 MB", bytes: makeBook(1, 7000) },
+      { name: "a book of 2,000 chapters", bytes: makeBook(2000, 20), isOursOnly: true },
+      { name: "a TXT of 20 MB", bytes: makeText(530, 90), isOursOnly: true, extension: "txt" },
     ];
-for (const [i, book] of books.entries()) files.set(`/book${i}.epub`, book.bytes);
+const pathOf = (book) => `/book${books.indexOf(book)}.${book.extension ?? "epub"}`;
+for (const book of books) files.set(pathOf(book), book.bytes);
 
 const engine = await buildEngine();
 for (const [name, page] of Object.entries(engine.pages)) files.set(`/${name}`, page);
@@ -54,19 +58,18 @@ const address = `http://127.0.0.1:${server.address().port}`;
 const browser = await chromium.launch({ executablePath: findChromium() });
 
 try {
-  for (const [i, book] of books.entries()) {
+  for (const book of books) {
     const times = { ours: {}, theirs: {} };
+    const sides = book.isOursOnly ? ["ours"] : ["ours", "theirs"];
     for (let round = 0; round < rounds; round++) {
-      for (const side of round % 2 ? ["theirs", "ours"] : ["ours", "theirs"]) {
-        for (const [what, time] of Object.entries(
-          await measure(side, `${address}/book${i}.epub`, round === 0),
-        )) {
+      for (const side of round % 2 ? sides.toReversed() : sides) {
+        for (const [what, time] of Object.entries(await measure(side, address + pathOf(book), round === 0))) {
           times[side][what] ??= [];
           times[side][what].push(time);
         }
       }
     }
-    print(book.name, times);
+    print(`${book.name}, file of ${(book.bytes.length / 1e6).toFixed(1)} MB`, times);
   }
 } finally {
   await browser.close();
@@ -75,6 +78,11 @@ try {
 
 /** The search is long enough to be measured once. */
 async function measure(side, url, isSearching) {
+  const { times, middle } = await inFreshPage(side, "bench", [url, css, isSearching]);
+  return { ...times, "opening at the middle": await inFreshPage(side, "openAt", [url, css, middle]) };
+}
+
+async function inFreshPage(side, task, values) {
   const page = await browser.newPage({ viewport: { width: 400, height: 800 } });
   try {
     await page.goto(`${address}/${side === "ours" ? "nodep" : "theirs"}.html`);
@@ -84,10 +92,7 @@ async function measure(side, url, isSearching) {
       const session = await page.context().newCDPSession(page);
       await session.send("Emulation.setCPUThrottlingRate", { rate: slow });
     }
-    return await page.evaluate(
-      ([book, sheet, search]) => window.bench(book, sheet, search),
-      [url, css, isSearching],
-    );
+    return await page.evaluate(([name, list]) => window[name](...list), [task, values]);
   } finally {
     await page.close();
   }
@@ -96,11 +101,11 @@ async function measure(side, url, isSearching) {
 function print(name, { ours, theirs }) {
   const best = (list) => (list ? Math.min(...list) : undefined);
   console.log(`\n${name}${slow > 1 ? `, processor slowed ${slow} times` : ""} (ms: ours, theirs)`);
-  for (const what of Object.keys(theirs)) {
+  for (const what of Object.keys(ours)) {
     const [own, other] = [best(ours[what]), best(theirs[what])];
-    const cells =
-      own === undefined ? ["-", ""] : [own.toFixed(1), `${(other / own).toFixed(1)} times as fast`];
-    console.log(`  ${what.padEnd(24)}${cells[0].padStart(9)}${other.toFixed(1).padStart(9)}   ${cells[1]}`);
+    const cells = [own, other].map((time) => (time?.toFixed(1) ?? "-").padStart(9));
+    const ratio = other === undefined ? "" : `   ${(other / own).toFixed(1)} times as fast`;
+    console.log(`  ${what.padEnd(24)}${cells.join("")}${ratio}`);
   }
 }
 
@@ -115,7 +120,8 @@ async function bundle(name) {
   return result.outputFiles[0].text;
 }
 
-function makeBook(chapters, paragraphs) {
+/** Writes words and paragraphs of no language, the same ones in every run. */
+function makeWriter() {
   let seed = 7;
   const random = (below) => {
     seed = (seed * 48271) % 2147483647;
@@ -126,7 +132,21 @@ function makeBook(chapters, paragraphs) {
   );
   const sentence = () => `${Array.from({ length: 6 + random(12) }, () => words[random(4000)]).join(" ")}. `;
   const rare = () => (random(60) ? "" : "Then came the elephant. ");
-  const paragraph = () => `<p>${Array.from({ length: 2 + random(6) }, sentence).join("")}${rare()}</p>\n`;
+  return {
+    word: () => words[random(4000)],
+    paragraph: () => Array.from({ length: 2 + random(6) }, sentence).join("") + rare(),
+  };
+}
+
+function makeText(chapters, paragraphs) {
+  const { paragraph } = makeWriter();
+  const chapter = (_, i) =>
+    [`Chapter ${i + 1}`, ...Array.from({ length: paragraphs }, paragraph)].join("\n\n");
+  return strToU8(Array.from({ length: chapters }, chapter).join("\n\n"));
+}
+
+function makeBook(chapters, paragraphs) {
+  const { word, paragraph } = makeWriter();
   const entries = {
     mimetype: strToU8("application/epub+zip"),
     "META-INF/container.xml": strToU8(
@@ -135,9 +155,9 @@ function makeBook(chapters, paragraphs) {
   };
   const names = Array.from({ length: chapters }, (_, i) => `c${i}.xhtml`);
   for (const name of names) {
-    const text = Array.from({ length: paragraphs }, paragraph).join("");
+    const text = Array.from({ length: paragraphs }, () => `<p>${paragraph()}</p>\n`).join("");
     entries[name] = strToU8(
-      `<html xmlns="http://www.w3.org/1999/xhtml"><head><title>t</title></head><body><h1>${words[random(4000)]}</h1>${text}</body></html>`,
+      `<html xmlns="http://www.w3.org/1999/xhtml"><head><title>t</title></head><body><h1>${word()}</h1>${text}</body></html>`,
     );
   }
   entries["nav.xhtml"] = strToU8(

@@ -1,14 +1,16 @@
 // The engine's side of the measurements, run inside its page. Loaded before the engine, as the app is.
 
 let hear = () => {};
+let saved;
 window.ReactNativeWebView = { postMessage: (text) => hear(JSON.parse(text)) };
 
 const options = {
-  format: "EPUB",
   readerMode: "single",
   animation: "none",
   textOrientation: "default",
   textRules: [],
+  charset: "",
+  parserRegex: "",
 };
 const start = { chapterDocIndex: 0, count: 0, percentage: "0", isFirst: true };
 
@@ -17,6 +19,7 @@ function after(event, act) {
     const begin = performance.now();
     hear = (message) => {
       if (message.event === "error") reject(new Error(message.error));
+      saved = message.bookLocation ?? saved;
       if (message.event === event) resolve(performance.now() - begin);
     };
     act();
@@ -25,27 +28,40 @@ function after(event, act) {
 
 const wait = (time) => new Promise((resolve) => setTimeout(resolve, time));
 
+/** As the app opens a book: time until the page at a saved place stands. */
+async function open(url, css, location) {
+  const format = url.split(".").pop().toUpperCase();
+  const parse = await after("book-inited", () =>
+    window.Pavrik.BookHelper.initMobileBook(url, { ...options, format, bookLocation: location }),
+  );
+  const show = await after("page-changed", () => {
+    window.rendition.setStyle(css);
+    window.rendition.goToPosition(JSON.stringify(location));
+  });
+  return parse + show;
+}
+
+window.openAt = open;
+
 window.bench = async (url, css, isSearching) => {
   const times = {};
-  const parse = await after("book-inited", () => window.Pavrik.BookHelper.initMobileBook(url, options));
+  times["first page"] = await open(url, css, start);
   const { rendition } = window;
-  rendition.setStyle(css);
-  times["first page"] =
-    parse + (await after("page-changed", () => rendition.goToPosition(JSON.stringify(start))));
   const turns = [];
   for (let i = 0; i < 10; i++) turns.push(await after("page-changed", () => rendition.next()));
   times["page turn"] = turns.sort((a, b) => a - b)[5];
   await wait(400);
-  times["to the middle"] = await after("page-changed", () => rendition.goToPercentage(0.5));
+  times["jump to the middle"] = await after("page-changed", () => rendition.goToPercentage(0.5));
+  const middle = saved;
   await wait(400);
   times["new font size"] = await after("page-changed", () => {
     rendition.setStyle(`${css} p{font-size:22px !important}`);
-    rendition.goToPosition(JSON.stringify({ percentage: "0.5" }));
+    rendition.goToPosition(JSON.stringify(middle));
   });
-  if (!isSearching) return times;
+  if (!isSearching) return { times, middle };
   await wait(400);
   const begin = performance.now();
   await rendition.doSearch("elephant");
   times["search the whole book"] = performance.now() - begin;
-  return times;
+  return { times, middle };
 };

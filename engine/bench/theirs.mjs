@@ -4,39 +4,48 @@ import "foliate-js/view.js";
 
 const wait = (time) => new Promise((resolve) => setTimeout(resolve, time));
 
+const view = document.createElement("foliate-view");
+view.style.cssText = "display:block;height:calc(100vh - 40px)";
+document.body.append(view);
+
+/** Time until the view says where it is; it is left alone until it has also finished. */
+async function after(act) {
+  const begin = performance.now();
+  const moved = new Promise((resolve, reject) => {
+    setTimeout(() => reject(new Error("The view did not answer")), 60_000);
+    view.addEventListener("relocate", () => resolve(performance.now() - begin), { once: true });
+  });
+  await act();
+  return moved;
+}
+
+function open(url, css, cfi) {
+  return after(async () => {
+    await view.open(url);
+    view.renderer.setStyles(css);
+    await (cfi ? view.goTo(cfi) : view.renderer.next());
+  });
+}
+
+window.openAt = open;
+
 window.bench = async (url, css, isSearching) => {
   const times = {};
-  const view = document.createElement("foliate-view");
-  view.style.cssText = "display:block;height:calc(100vh - 40px)";
-  document.body.append(view);
-  /** Time until the view says where it is; it is left alone until it has also finished. */
-  const after = async (act) => {
-    const begin = performance.now();
-    const moved = new Promise((resolve, reject) => {
-      setTimeout(() => reject(new Error("The view did not answer")), 60_000);
-      view.addEventListener("relocate", () => resolve(performance.now() - begin), { once: true });
-    });
-    await act();
-    return moved;
-  };
-
-  const begin = performance.now();
-  await view.open(url);
-  view.renderer.setStyles(css);
-  times["first page"] = performance.now() - begin + (await after(() => view.renderer.next()));
+  times["first page"] = await open(url, css);
   const turns = [];
   for (let i = 0; i < 10; i++) {
     turns.push(await after(() => view.next()));
   }
   times["page turn"] = turns.sort((a, b) => a - b)[5];
   await wait(400);
-  times["to the middle"] = await after(() => view.goToFraction(0.5));
+  times["jump to the middle"] = await after(() => view.goToFraction(0.5));
+  const middle = view.lastLocation.cfi;
   await wait(400);
   times["new font size"] = await after(() => view.renderer.setStyles(`${css} p{font-size:22px !important}`));
-  if (!isSearching) return times;
+  if (!isSearching) return { times, middle };
   await wait(400);
   const from = performance.now();
   for await (const _ of view.search({ query: "elephant" }));
   times["search the whole book"] = performance.now() - from;
-  return times;
+  return { times, middle };
 };
