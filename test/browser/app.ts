@@ -38,3 +38,9 @@ export async function openApp(options: BrowserContextOptions = {}, dataFolder?: 
   };
   return app;
 }
+
+/** For some milliseconds after a sheet has closed, Back is still the sheet's. No hand is that quick, but a test is. */
+export async function sheetsGone(page: Page): Promise<void> {
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.waitForFunction(() => !history.state?.backLevel);
+}

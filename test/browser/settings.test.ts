@@ -3,7 +3,7 @@
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { copyOfData } from "../testHost";
-import { type OpenedApp, openApp } from "./app";
+import { type OpenedApp, openApp, sheetsGone } from "./app";
 
 const opened: OpenedApp[] = [];
 async function open(dataFolder?: string): Promise<OpenedApp> {
@@ -20,6 +20,7 @@ const tabNames = (page: Page) => page.getByRole("tab").allInnerTexts();
 async function choose(page: Page, row: string, choice: string): Promise<void> {
   await page.getByRole("button", { name: `${row}:` }).click();
   await page.getByRole("dialog", { name: row }).getByRole("button", { name: choice }).click();
+  await sheetsGone(page);
 }
 
 it("shows a new theme, tab order and language at once, and after the app was killed a moment later", async () => {
@@ -43,7 +44,7 @@ it("shows a new theme, tab order and language at once, and after the app was kil
   const left = copyOfData(host);
   await page.goBack();
   const tabs = ["Startseite", "Notiz", "Bücherregal", "Einstellungen"];
-  expect(await tabNames(page)).toEqual(tabs);
+  await expect.poll(() => tabNames(page)).toEqual(tabs);
   expect(errors).toEqual([]);
 
   const later = await open(left);

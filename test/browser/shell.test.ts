@@ -3,7 +3,7 @@
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { copyOfData, startTestHost } from "../testHost";
-import { type OpenedApp, openApp } from "./app";
+import { type OpenedApp, openApp, sheetsGone } from "./app";
 
 let app: OpenedApp;
 afterEach(() => app.close());
@@ -101,7 +101,7 @@ it("goes back from a sheet to its screen, and from a screen to the one before", 
   await language.click();
   await sheet.waitFor();
   await page.keyboard.press("Escape");
-  await sheet.waitFor({ state: "detached" });
+  await sheetsGone(page);
   expect(pathOf(page)).toBe("/setting/general");
 
   await page.goBack();
