@@ -3,7 +3,9 @@
 import type { ReaderMode } from "../protocol";
 
 /** The app draws its header and footer lines in this border, behind the page. */
-const border = 20;
+export const border = 20;
+/** A step of a scrolled page keeps this much of the screen before in sight, where the eye goes on. */
+export const overlap = 30;
 
 export interface Geometry {
   /** "page": one fixed page, of the size that the book gives it. */

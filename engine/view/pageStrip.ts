@@ -3,6 +3,7 @@
 
 import type { ReaderMode } from "../protocol";
 import { createFrame } from "./contentFrame";
+import { border, overlap } from "./geometry";
 import type { Size } from "./imageSize";
 import { PageView } from "./pageView";
 import { Pull, slideTiming } from "./pull";
@@ -23,11 +24,8 @@ export interface StripSetting {
   spreads: number[][];
 }
 
-const border = 20;
 /** Frames kept beside those on show. */
 const spareFrames = 4;
-/** What stays in sight of the screen before, where the eye goes on. */
-const overlap = 30;
 
 export class PageStrip {
   readonly element = document.createElement("div");

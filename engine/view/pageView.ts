@@ -5,7 +5,7 @@ import type { Span } from "../text/blocks";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { bookLayoutSheet } from "./bookLayouts";
 import { fitStart, fitToPage } from "./fitToPage";
-import { type Flow, type Geometry, pageStep } from "./geometry";
+import { type Flow, type Geometry, overlap, pageStep } from "./geometry";
 import { Pull } from "./pull";
 import { baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
 
@@ -408,8 +408,7 @@ export class PageView {
   /** One page on or back; false when there is none. */
   step(direction: 1 | -1): boolean {
     if (direction > 0 ? this.isAtEnd : this.isAtStart) return false;
-    // A scrolled page keeps its last line in sight, where the eye goes on.
-    if (this.isScrolled) this.#scrollTo(this.#scrolled + direction * (this.#screen - 30));
+    if (this.isScrolled) this.#scrollTo(this.#scrolled + direction * (this.#screen - overlap));
     else this.turnTo(this.#page + direction);
     return true;
   }
