@@ -50,7 +50,9 @@ export function DialogFrame({
 }) {
   const takeFocus = useCallback(() => frame.current?.focus({ preventScroll: true }), [frame]);
   useEffect(() => {
-    if (frame.current) openers.set(frame.current, document.activeElement);
+    if (!frame.current) return;
+    openers.set(frame.current, document.activeElement);
+    holdStill(frame.current);
     takeFocus();
   }, [frame, takeFocus]);
   // A press beside the controls takes the focus from them.
@@ -70,6 +72,16 @@ export function DialogFrame({
       {children}
     </div>
   );
+}
+
+/**
+ * A box that hides its overflow still scrolls to what takes the focus, and nobody can scroll it back: a sheet whose row
+ * was reached on its way up would stay too high. A box that clips never scrolls.
+ */
+function holdStill(frame: HTMLElement): void {
+  for (let box = frame.parentElement; box && box !== document.body; box = box.parentElement) {
+    if (getComputedStyle(box).overflow === "hidden") box.style.overflow = "clip";
+  }
 }
 
 const focusable = "a[href], button, input, textarea, select, [tabindex]:not([tabindex='-1'])";

@@ -86,6 +86,28 @@ it("takes a sheet away whose row was chosen while it was still coming", async ()
   await page.waitForURL("**/shelf");
 });
 
+it("stands at the window's lower edge although a row took the focus while it was still coming", async () => {
+  app = await openApp();
+  const { page } = app;
+  await page.getByRole("button", { name: "More" }).click();
+  // Focus brings its row into view, by scrolling whatever can be scrolled.
+  await page.evaluate(() => {
+    const watcher = new MutationObserver(() => {
+      const rows = [...document.querySelectorAll<HTMLElement>("[aria-label='Book sorting'] [aria-current]")];
+      rows.at(-1)?.blur();
+      rows.at(-1)?.focus();
+    });
+    watcher.observe(document.body, { subtree: true, attributeFilter: ["style"] });
+  });
+  await row(page, "Book sorting").click();
+  const gapBelow = () =>
+    sheet(page, "Book sorting").evaluate((frame) => innerHeight - frame.getBoundingClientRect().bottom);
+  await expect.poll(gapBelow).toBeGreaterThanOrEqual(0);
+  // A sheet that is carried too high passes the right place on its way.
+  await page.waitForTimeout(1_000);
+  expect(await gapBelow()).toBeLessThan(1);
+});
+
 it("keeps a form open until it is filled in, and then acts on it", async () => {
   app = await openApp({ viewport: { width: 1280, height: 800 } });
   const { page } = app;
