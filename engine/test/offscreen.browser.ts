@@ -81,4 +81,4 @@ it("opens, turns and moves while nobody sees it", async () => {
   );
   expect(events.filter((event) => event === "page-changed")).toHaveLength(10);
   await page.close();
-}, 20_000);
+});

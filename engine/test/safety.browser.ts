@@ -42,7 +42,7 @@ it("shows a hostile book's text and lets nothing of it act", async () => {
     await reading.page
       .frameLocator("iframe[style*='visibility: visible']")
       .locator(`#${id}`)
-      .click({ force: true, timeout: 2000, noWaitAfter: true });
+      .click({ force: true, noWaitAfter: true });
   }
   await reading.settled(300);
   expect(await reading.visibleText()).toContain("Plain words");

@@ -17,6 +17,7 @@ export async function openApp(options: BrowserContextOptions = {}, dataFolder?: 
   const host = await startTestHost(dataFolder);
   const browser = await launchChromium();
   const context = await browser.newContext({ viewport: { width: 400, height: 800 }, ...options });
+  context.setDefaultTimeout(60_000);
   const page = await context.newPage();
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(error.message));

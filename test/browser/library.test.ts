@@ -63,16 +63,17 @@ it("has whole books only when an import is left half-way", async () => {
   app = await openApp();
   const { page } = app;
   await page.getByText("Empty book list").waitFor();
-  const names = Array.from({ length: 30 }, (_, index) => `Volume ${index + 1}`);
+  // So many that a quick machine is not through with them before the key is pressed.
+  const names = Array.from({ length: 150 }, (_, index) => `Volume ${index + 1}`);
   await dropFiles(page, Object.fromEntries(names.map((name) => [`${name}.epub`, novel(name)])));
-  await page.getByText(/\(([4-9]|[12]\d)\/30\)/).waitFor();
+  await page.getByText(/\(([4-9]|\d\d)\/150\)/).waitFor();
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await page.waitForTimeout(1_000);
 
   const books = filesIn("book");
   expect(books.length).toBeGreaterThan(2);
-  expect(books.length).toBeLessThan(30);
+  expect(books.length).toBeLessThan(150);
   expect(filesIn("cover")).toHaveLength(books.length);
   const before = app;
   const folder = copyOfData(app.host);

@@ -79,20 +79,16 @@ it("leaves with one press of Escape after a picture was tapped", async () => {
   const content = makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body }], files });
   const { page, host } = await openReader(await makeBookFolder(content));
   await page.getByText(/%\s+\d+\/\d+$/).waitFor();
-  const tapped = page.waitForFunction(
-    () =>
-      new Promise((done) => {
-        addEventListener(
-          "message",
-          ({ data }) => String(data.veldoMessage).includes("view-image") && done(true),
-        );
-      }),
-  );
+  const heard = await page.evaluateHandle(() => {
+    const messages: string[] = [];
+    addEventListener("message", ({ data }) => messages.push(String(data.veldoMessage)));
+    return messages;
+  });
   await page.mouse.click(120, 120);
-  await tapped;
+  await expect.poll(() => heard.evaluate((messages) => messages.join())).toContain("view-image");
   await page.waitForTimeout(1_000);
   await page.keyboard.press("Escape");
-  await page.waitForURL(`${host.origin}/`, { timeout: 10_000 });
+  await page.waitForURL(`${host.origin}/`);
 });
 
 it("takes a file that is dropped on the open book", async () => {

@@ -101,4 +101,4 @@ it("brings a book from the window to the page, and back to its words after a kil
     await page.keyboard.press("Escape");
     await page.getByText("Total 3 books").waitFor();
   }
-}, 180_000);
+});

@@ -60,13 +60,15 @@ it("goes on when its host was killed and started again, with what was changed in
   const option = page.getByRole("switch").first();
   await option.waitFor();
   const dataFolder = copyOfData(host);
+  const wasOn = await option.isChecked();
   await host.stop();
-  await option.click();
-  const isOn = await option.isChecked();
+  // The app may have noticed already, and covered the screen.
+  await option.dispatchEvent("click");
+  await expect.poll(() => option.isChecked()).toBe(!wasOn);
   app.host = await startTestHost(dataFolder, undefined, Number(new URL(host.origin).port));
   await page.waitForFunction((key) => globalThis.veldoHost.key === key, app.host.secret);
   await option.waitFor();
-  expect(await option.isChecked()).toBe(isOn);
+  expect(await option.isChecked()).toBe(!wasOn);
 });
 
 it("lets one window have the library, and another take it over", async () => {
