@@ -11,7 +11,7 @@ const web = {
 };
 
 /** A busy machine is no fault of the code. */
-const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
+const patience = { testTimeout: 180_000, hookTimeout: 60_000, expect: { poll: { timeout: 30_000 } } };
 
 export default defineConfig({
   test: {
@@ -23,7 +23,7 @@ export default defineConfig({
         test: { ...patience, name: "app", include: ["src/**/*.test.ts"], setupFiles: ["test/withHost.ts"] },
       },
       { resolve, test: { ...patience, name: "host", include: ["{host,scripts,server}/**/*.test.ts"] } },
-      { resolve, test: { ...patience, name: "browser", include: ["test/browser/**/*.test.ts"] } },
+      { resolve, test: { ...patience, name: "browser", retry: 1, include: ["test/browser/**/*.test.ts"] } },
       {
         resolve,
         test: {

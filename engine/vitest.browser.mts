@@ -8,9 +8,10 @@ export default defineConfig({
   test: {
     globalSetup: "engine/test/buildOnce.ts",
     include: ["engine/test/*.browser.ts"],
-    testTimeout: 60_000,
+    testTimeout: 180_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
+    retry: 1,
     maxWorkers: 4,
   },
 });

@@ -42,14 +42,17 @@ function runTests(name, options) {
   failures.push(...testResults.flatMap(failuresOf));
 }
 
-/** A file's failed tests, or why it could not be run, each with the start of its message. */
+/** A file's failed tests, also those that passed at a second try, or why it could not be run. */
 function failuresOf({ name, message, assertionResults }) {
-  const tell = (what, why) => `Failed: ${what}\n${why.split("\n").slice(0, 8).join("\n")}`;
+  const tell = (what, why) => `${what}\n${why.split("\n").slice(0, 8).join("\n")}`;
   const file = relative(".", name);
   const tests = assertionResults
-    .filter(({ status }) => status === "failed")
-    .map(({ fullName, failureMessages }) => tell(`${file} > ${fullName}`, failureMessages.join("\n")));
-  return message ? [tell(file, message), ...tests] : tests;
+    .filter(({ status, failureMessages }) => status === "failed" || failureMessages.length > 0)
+    .map(({ status, fullName, failureMessages }) => {
+      const verdict = status === "failed" ? "Failed" : "Passed only at the second try";
+      return tell(`${verdict}: ${file} > ${fullName}`, failureMessages.join("\n"));
+    });
+  return message ? [tell(`Failed: ${file}`, message), ...tests] : tests;
 }
 
 /** The browser tests need a Chromium or Chrome. Debian's package is installed where that is possible. */
