@@ -3,11 +3,11 @@
 import { Database, type Parameters } from "@/device/database";
 import { documentDirectory, files } from "@/device/files";
 import { startHostChannel } from "@/device/hostChannel";
-import { ConfigService } from "@/kit/configService";
-import type { TableName } from "@/kit/databaseList";
-import { Book, BookLocation, Note } from "@/kit/records";
-import { SqlStatement, type TableRecords } from "@/kit/sqlStatement";
-import { DatabaseService } from "@/services/databaseService";
+import type { TableName } from "@/kit/records/databaseList";
+import { Book, BookLocation, Note } from "@/kit/records/records";
+import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
 import { bookKeys } from "./bookKeys";
 
 startHostChannel();

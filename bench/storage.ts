@@ -2,8 +2,8 @@
 
 import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
 import { files } from "@/device/files";
-import { ConfigService } from "@/kit/configService";
-import { DatabaseService } from "@/services/databaseService";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
 import { getSortedBookKeys } from "@/stores/bookStore";
 import { fill, imageOf, turnPage } from "./largeLibrary";
 

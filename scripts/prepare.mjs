@@ -13,7 +13,7 @@ const stamps = join(project, "build", "stamps");
 const steps = [
   {
     name: "engine",
-    inputs: ["engine", "src/kit", "package-lock.json"],
+    inputs: ["engine", "src/kit/text", "package-lock.json"],
     output: "assets/lib/pavrik.min.txt",
     command: ["npm", "run", "--silent", "build:engine"],
   },

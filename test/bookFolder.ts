@@ -5,8 +5,8 @@ import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import initSqlJs from "sql.js";
 import { DataStore } from "../host/dataStore";
-import { Book } from "../src/kit/records";
-import { SqlStatement } from "../src/kit/sqlStatement";
+import { Book } from "../src/kit/records/records";
+import { SqlStatement } from "../src/kit/records/sqlStatement";
 import { temporaryFolder } from "./testHost";
 
 export async function makeBookFolder(

@@ -2,8 +2,8 @@
 
 import { vi } from "vitest";
 import { documentDirectory, files } from "@/device/files";
-import { ConfigService } from "@/kit/configService";
-import { SyncService, type SyncUtil } from "@/services/syncService";
+import { ConfigService } from "@/kit/settings/configService";
+import { SyncService, type SyncUtil } from "@/services/sync/syncService";
 
 export interface TestDrive extends SyncUtil {
   /** By folder and name. */

@@ -3,12 +3,12 @@
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile, OpenBook } from "./book";
-import { openEpub } from "./epub";
-import { openFb2 } from "./fb2";
+import { openEpub } from "./epub/epub";
+import { openFb2 } from "./fb2/fb2";
 import { openMarkdown } from "./markdown";
 import { openMarkup } from "./markupFile";
 import { isMhtml, openMhtml } from "./mhtml";
-import { isMobi, openMobi } from "./mobi";
+import { isMobi, openMobi } from "./mobi/mobi";
 import { openPlainText } from "./plainText";
 import { type Archive, isZip, openZip } from "./zip";
 

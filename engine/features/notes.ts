@@ -1,7 +1,7 @@
 // The reader's notes and highlights on the words that they were made on. They are kept while the book is
 // open, so that text which is laid out anew has them from the start.
 
-import { buildHighlightStyleForType, getHighlightValue } from "../../src/kit/highlightUtil";
+import { buildHighlightStyleForType, getHighlightValue } from "../../src/kit/text/highlightUtil";
 import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
 import type { NoteClickHandler, NoteRecord } from "../protocol";

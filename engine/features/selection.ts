@@ -2,7 +2,7 @@
 // dragged on a phone give no touches, so a selection counts as finished when it has not changed for a
 // moment and no button is held.
 
-import { splitSentences } from "../../src/kit/sentences";
+import { splitSentences } from "../../src/kit/text/sentences";
 import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
 import { post } from "../host";

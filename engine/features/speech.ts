@@ -1,7 +1,7 @@
 // The texts that are read aloud, and the spoken sentence in the book. The app cuts the texts into sentences
 // and brings them back with other white space, so they are found by their letters alone.
 
-import { splitSentences } from "../../src/kit/sentences";
+import { splitSentences } from "../../src/kit/text/sentences";
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";

@@ -5,8 +5,8 @@ import {
   buildHighlightStyleForType,
   formatHighlightValue,
   getHighlightValue,
-} from "../../src/kit/highlightUtil";
-import { textRuleMatcher, textRuleReplacement } from "../../src/kit/textRules";
+} from "../../src/kit/text/highlightUtil";
+import { textRuleMatcher, textRuleReplacement } from "../../src/kit/text/textRules";
 import type { Feature } from "../feature";
 import type { TextRule } from "../protocol";
 import type { Reader } from "../reader";

@@ -2,13 +2,13 @@
 // shows, and what comes back.
 
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { WebViewUtil } from "@/reader/webViewUtil";
+import { WebViewUtil } from "@/reader/bridge/webViewUtil";
 import { Lab, type Message, type Reading, startLocation } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 import { makePng } from "./makePng";
 
 const settings: Record<string, string> = {};
-vi.mock("@/kit/configService", () => ({
+vi.mock("@/kit/settings/configService", () => ({
   ConfigService: {
     getReaderConfig: (key: string) => settings[key],
     getAllListConfig: () => [],

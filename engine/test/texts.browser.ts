@@ -2,9 +2,9 @@
 // and reading aids. The sheet is the app's own.
 
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
-import type { ConfigStore } from "../../src/kit/configService";
-import { isLastOfPage, splitSentences } from "../../src/kit/sentences";
-import { getReaderCss } from "../../src/reader/styleHelper";
+import type { ConfigStore } from "../../src/kit/settings/configService";
+import { isLastOfPage, splitSentences } from "../../src/kit/text/sentences";
+import { getReaderCss } from "../../src/reader/bridge/styleHelper";
 import type { BookLocation, BookOpenOptions, TextRule } from "../protocol";
 import { Lab, type Reading, startLocation } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";

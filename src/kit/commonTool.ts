@@ -1,13 +1,13 @@
 // The kit's common utilities under one name.
 
-import { arrayBufferToBase64, Base64, base64ToArrayBuffer } from "./base64";
-import { configList } from "./configList";
-import { databaseList } from "./databaseList";
-import { getDisableThinkingParams } from "./disableThinkingParams";
-import { EmailProviders } from "./emailProviders";
-import { getExtension, getMimeType } from "./mimeTypes";
-import { generateSHA256Hash, jsDigestSHA256 } from "./sha256";
-import { simpleDecrypt, simpleEncrypt } from "./simpleEncrypt";
+import { EmailProviders } from "./account/emailProviders";
+import { getDisableThinkingParams } from "./config/disableThinkingParams";
+import { databaseList } from "./records/databaseList";
+import { configList } from "./settings/configList";
+import { arrayBufferToBase64, Base64, base64ToArrayBuffer } from "./util/base64";
+import { getExtension, getMimeType } from "./util/mimeTypes";
+import { generateSHA256Hash, jsDigestSHA256 } from "./util/sha256";
+import { simpleDecrypt, simpleEncrypt } from "./util/simpleEncrypt";
 
 export const CommonTool = {
   getMimeType,

@@ -3,7 +3,7 @@
 
 import { getLocales } from "expo-localization";
 import { useSyncExternalStore } from "react";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { type Catalogue, catalogueLoaders, englishCatalogue } from "./catalogues";
 import { type LanguageCode, languageOfLocale, languages } from "./languages";
 

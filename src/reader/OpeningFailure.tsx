@@ -3,11 +3,11 @@
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { Pressable, StyleSheet } from "react-native";
-import { Text } from "@/components/Text";
-import { View as ThemedView } from "@/components/View";
-import type { Book } from "@/kit/records";
+import { Text } from "@/components/base/Text";
+import { View as ThemedView } from "@/components/base/View";
+import type { Book } from "@/kit/records/records";
 import { useT } from "@/locales/i18n";
-import { leaveReader } from "./leaveReader";
+import { leaveReader } from "./session/leaveReader";
 
 export function OpeningFailure({ book, reason }: { book: Book; reason: string }) {
   const t = useT();

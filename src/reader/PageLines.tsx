@@ -4,12 +4,12 @@ import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
-import { Text } from "@/components/Text";
+import { Text } from "@/components/base/Text";
 import { type Battery, watchBattery } from "@/device/battery";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { useReaderStore } from "@/stores/readerStore";
 import { BatteryIcon } from "./BatteryIcon";
-import type { ReadingSession } from "./readingSession";
+import type { ReadingSession } from "./session/readingSession";
 
 const isOff = (key: string) => ConfigService.getReaderConfig(key) === "yes";
 

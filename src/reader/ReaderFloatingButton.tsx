@@ -12,13 +12,13 @@ import Animated, {
   withDelay,
   withTiming,
 } from "react-native-reanimated";
-import { themes } from "@/components/themes";
-import { orderFloatingButtons } from "@/kit/floatingButtons";
+import { themes } from "@/components/base/themes";
+import { orderFloatingButtons } from "@/kit/settings/floatingButtons";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { leaveReader } from "./leaveReader";
 import { darker } from "./readerColors";
+import { leaveReader } from "./session/leaveReader";
 import { toggleBookmark } from "./toggleBookmark";
 
 interface ButtonConfig {

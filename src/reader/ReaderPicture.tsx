@@ -1,9 +1,9 @@
 // The picture that the user chose to lie behind the page.
 
 import { Image, type ImageSourcePropType, StyleSheet } from "react-native";
+import { BackgroundImageConfig } from "@/components/options/optionTables";
 import { documentDirectory, files } from "@/device/files";
 import { useReaderStore } from "@/stores/readerStore";
-import { BackgroundImageConfig } from "./optionTables";
 
 export function ReaderPicture() {
   const name = useReaderStore((state) => state.backgroundImage);

@@ -5,7 +5,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { Pressable, StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
 import { useReaderStore, type WebViewRef } from "@/stores/readerStore";
-import { WebViewUtil } from "./webViewUtil";
+import { WebViewUtil } from "./bridge/webViewUtil";
 
 export function ReturnButton({ webView }: { webView: WebViewRef }) {
   const t = useT();

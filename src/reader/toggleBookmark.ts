@@ -1,11 +1,11 @@
 // Sets a bookmark on the page on show, or takes away the one that it has.
 
 import type { LocationLike } from "@engine/protocol";
-import { isPaginatedBook } from "@/kit/bookKind";
-import { ConfigService } from "@/kit/configService";
-import { type Book, Bookmark } from "@/kit/records";
-import { formatTextAsPlainText } from "@/kit/textConversion";
-import { DatabaseService } from "@/services/databaseService";
+import { isPaginatedBook } from "@/kit/library/bookKind";
+import { type Book, Bookmark } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { formatTextAsPlainText } from "@/kit/text/textConversion";
+import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
 

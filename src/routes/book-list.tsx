@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from "expo-router";
-import { BareScreen } from "@/components/BareScreen";
+import { BareScreen } from "@/components/base/BareScreen";
 
 const titles = new Map([
   ["recentAdd", "Recently added"],

@@ -1,1 +1,1 @@
-export { Browser as default } from "@/components/Browser";
+export { Browser as default } from "@/shell/Browser";

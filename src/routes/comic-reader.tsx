@@ -1,5 +1,5 @@
-import { BareScreen } from "@/components/BareScreen";
-import { useCurrentBook } from "@/reader/useCurrentBook";
+import { BareScreen } from "@/components/base/BareScreen";
+import { useCurrentBook } from "@/reader/session/useCurrentBook";
 
 export default function ComicReaderScreen() {
   const book = useCurrentBook();

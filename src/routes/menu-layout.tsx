@@ -1,4 +1,4 @@
-import { BareScreen } from "@/components/BareScreen";
+import { BareScreen } from "@/components/base/BareScreen";
 
 export default function MenuLayoutScreen() {
   return <BareScreen title="Text menu layout" />;

@@ -1,1 +1,1 @@
-export { FloatingButtonEditor as default } from "@/components/sorting/FloatingButtonEditor";
+export { FloatingButtonEditor as default } from "@/components/settings/FloatingButtonEditor";

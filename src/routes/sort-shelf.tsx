@@ -1,1 +1,1 @@
-export { ShelfEditor as default } from "@/components/sorting/ShelfEditor";
+export { ShelfEditor as default } from "@/components/settings/ShelfEditor";

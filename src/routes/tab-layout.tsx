@@ -1,1 +1,1 @@
-export { TabEditor as default } from "@/components/sorting/TabEditor";
+export { TabEditor as default } from "@/components/settings/TabEditor";

@@ -1,4 +1,4 @@
-import { BareScreen } from "@/components/BareScreen";
+import { BareScreen } from "@/components/base/BareScreen";
 
 export default function WifiTransferScreen() {
   return <BareScreen title="WiFi transfer" />;

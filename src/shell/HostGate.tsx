@@ -2,9 +2,9 @@
 
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
-import { Text } from "@/components/Text";
-import { useAccent } from "@/components/themes";
-import { View as ThemedView } from "@/components/View";
+import { Text } from "@/components/base/Text";
+import { useAccent } from "@/components/base/themes";
+import { View as ThemedView } from "@/components/base/View";
 import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
 import { hostState, onHostState, takeOver } from "@/device/hostChannel";
 import { useT } from "@/locales/i18n";

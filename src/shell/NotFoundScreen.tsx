@@ -3,8 +3,8 @@
 import { useRouter } from "expo-router";
 import { useEffect } from "react";
 import { Linking, StyleSheet } from "react-native";
-import { Text } from "@/components/Text";
-import { View } from "@/components/View";
+import { Text } from "@/components/base/Text";
+import { View } from "@/components/base/View";
 import { useT } from "@/locales/i18n";
 import { isFileAddress } from "./importFiles";
 import { importOnce } from "./incomingLinks";

@@ -1,11 +1,11 @@
 // The app-wide sheets. Each one shows itself while the store's `currentSheet` has its name.
 
-import { GeneralInputSheet } from "@/components/GeneralInputSheet";
-import { GeneralListSheet } from "@/components/GeneralListSheet";
-import { AddLocalSheet } from "@/components/library/AddLocalSheet";
-import { FileDrop } from "@/components/library/FileDrop";
-import { FolderSheet } from "@/components/library/FolderSheet";
-import { UpdateAppSheet } from "@/components/UpdateAppSheet";
+import { AddLocalSheet } from "@/components/import/AddLocalSheet";
+import { FileDrop } from "@/components/import/FileDrop";
+import { FolderSheet } from "@/components/import/FolderSheet";
+import { GeneralInputSheet } from "@/components/sheets/GeneralInputSheet";
+import { GeneralListSheet } from "@/components/sheets/GeneralListSheet";
+import { UpdateAppSheet } from "./UpdateAppSheet";
 
 export function SheetHost() {
   return (

@@ -5,10 +5,10 @@ import { Tabs } from "expo-router/js-tabs";
 import { PlatformPressable, useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef } from "react";
 import { StyleSheet, useWindowDimensions } from "react-native";
+import * as icons from "@/components/base/TabIcons";
+import { Text } from "@/components/base/Text";
+import { type Tab, TabConfig } from "@/components/base/tabConfig";
 import { HeaderButton } from "@/components/library/HeaderButton";
-import * as icons from "@/components/TabIcons";
-import { Text } from "@/components/Text";
-import { type Tab, TabConfig } from "@/components/tabConfig";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 

@@ -1,8 +1,8 @@
 // Asks readers of many hours, once, what they think of the app.
 
 import { hasAction, isAvailableAsync, requestReview } from "expo-store-review";
-import { ConfigService } from "@/kit/configService";
-import { ReadingTimeUtil } from "@/kit/readingTimeUtil";
+import { ConfigService } from "@/kit/settings/configService";
+import { ReadingTimeUtil } from "@/kit/settings/readingTimeUtil";
 import { AppConfig } from "@/services/appConfig";
 
 const ENOUGH = 5 * 60 * 60;

@@ -1,10 +1,10 @@
 // Files that come from outside (opened with the app, or sent to it by a link) go to the add-book sheet.
 
 import { assetDirectory, cacheDirectory, documentDirectory, type FileInfo, files } from "@/device/files";
-import { createKey } from "@/kit/recordKey";
+import { createKey } from "@/kit/records/recordKey";
 import { i18n } from "@/locales/i18n";
-import { importProblem } from "@/services/bookImport";
-import { getFileExtension, getParserRegex } from "@/services/importDetection";
+import { importProblem } from "@/services/import/bookImport";
+import { getFileExtension, getParserRegex } from "@/services/import/importDetection";
 import { toast } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
 import { announceImport } from "@/stores/waitingImports";

@@ -3,11 +3,11 @@
 
 import { Appearance } from "react-native";
 import { systemFacts } from "@/device/system";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { AppConfig } from "@/services/appConfig";
-import { FolderUtil } from "@/services/folderUtil";
+import { FolderUtil } from "@/services/library/folderUtil";
+import { startWebsiteServer } from "@/services/localServer/websiteServer";
 import { TokenService } from "@/services/tokenService";
-import { startWebsiteServer } from "@/services/websiteServer";
 import { useManagerStore } from "@/stores/managerStore";
 
 /** So that the first screen already has the user's looks and order. */

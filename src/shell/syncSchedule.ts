@@ -1,6 +1,6 @@
 // Asks the sync runner for syncs that nobody started by hand.
 
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 
 /** A timer can hold little more than three weeks; beyond that it would never rest. */

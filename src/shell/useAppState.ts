@@ -2,7 +2,7 @@
 
 import { useEffect } from "react";
 import { AppState } from "react-native";
-import { SyncService } from "@/services/syncService";
+import { SyncService } from "@/services/sync/syncService";
 import { useManagerStore } from "@/stores/managerStore";
 import { prefetchTokenStorage } from "./startUp";
 

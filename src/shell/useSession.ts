@@ -2,10 +2,10 @@
 
 import Constants, { ExecutionEnvironment } from "expo-constants";
 import { useEffect } from "react";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
+import { getNotification } from "@/services/account/publicServer";
+import { UpdateService } from "@/services/app/updateService";
 import { AppConfig } from "@/services/appConfig";
-import { getNotification } from "@/services/publicServer";
-import { UpdateService } from "@/services/updateService";
 import { useManagerStore } from "@/stores/managerStore";
 
 export function useSession(): void {

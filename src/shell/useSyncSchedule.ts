@@ -1,7 +1,7 @@
 // The first sync of a signed-in user, once their record has arrived, and those that follow on schedule.
 
 import { useEffect } from "react";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { runSyncTask, setupScheduledSync } from "./syncSchedule";
 

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
-import { ConfigService } from "@/kit/configService";
-import { Book } from "@/kit/records";
-import { DatabaseService } from "@/services/databaseService";
+import { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
 import { getSortedBookKeys, useBookStore } from "./bookStore";
 
 const setOrder = (sort: number, order: number) =>

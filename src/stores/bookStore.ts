@@ -1,10 +1,10 @@
 // The library as the screens show it: every book and every collection outside the trash, in the order of the settings.
 
 import { create } from "zustand";
-import { CollectionUtil } from "@/kit/collectionUtil";
-import { ConfigService } from "@/kit/configService";
-import { BookUtil } from "@/services/bookUtil";
-import { DatabaseService } from "@/services/databaseService";
+import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { ConfigService } from "@/kit/settings/configService";
+import { BookUtil } from "@/services/library/bookUtil";
+import { DatabaseService } from "@/services/records/databaseService";
 import { byKey, byName, byNumber, byReadingTime, withoutOthers } from "./bookOrder";
 import { readSortCode } from "./managerStore";
 import { readingProgress } from "./readingProgress";

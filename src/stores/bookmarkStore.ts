@@ -1,8 +1,8 @@
 // The bookmarks of all books, for the readers and their panels.
 
 import { create } from "zustand";
-import type { Bookmark } from "@/kit/records";
-import { DatabaseService } from "@/services/databaseService";
+import type { Bookmark } from "@/kit/records/records";
+import { DatabaseService } from "@/services/records/databaseService";
 
 interface BookmarkStore {
   bookmarks: readonly Bookmark[];

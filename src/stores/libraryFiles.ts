@@ -3,8 +3,8 @@
 import { create } from "zustand";
 import { cacheDirectory, type FolderEntry, files } from "@/device/files";
 import { makeThumbnail } from "@/device/thumbnails";
-import type { Book } from "@/kit/records";
-import { bookFileName, bookFolder, coverFolder } from "@/services/libraryFolders";
+import type { Book } from "@/kit/records/records";
+import { bookFileName, bookFolder, coverFolder } from "@/services/library/libraryFolders";
 import { useManagerStore } from "./managerStore";
 
 interface LibraryFiles {

@@ -2,14 +2,14 @@
 // settings into the store, and whoever changes a setting calls the matching one.
 
 import { create } from "zustand";
-import type { AddBookConfig } from "@/kit/addBookConfig";
-import { ConfigService, type StoredObject } from "@/kit/configService";
-import { Book } from "@/kit/records";
+import type { AddBookConfig } from "@/kit/library/addBookConfig";
+import { Book } from "@/kit/records/records";
+import { ConfigService, type StoredObject } from "@/kit/settings/configService";
+import { getStableUpdateInfo, getUpdateInfo } from "@/services/account/publicServer";
+import { loadLoginOptions, loadUserInfo, type UserInfo } from "@/services/account/userInfo";
 import { AppConfig } from "@/services/appConfig";
-import type { CustomFont } from "@/services/customFont";
-import { getStableUpdateInfo, getUpdateInfo } from "@/services/publicServer";
+import type { CustomFont } from "@/services/display/customFont";
 import { TokenService } from "@/services/tokenService";
-import { loadLoginOptions, loadUserInfo, type UserInfo } from "@/services/userInfo";
 import { decideUpdate, readUpdateFeed, type UpdateRecord } from "./updateDecision";
 
 /** `sort` for books: 1 reading time, 2 name, 3 add time, 4 size, 5 progress; for notes 1 add time. `order`: 1 up, 2 down. */

@@ -8,9 +8,9 @@ import { create } from "zustand";
 import { getScreenBrightness } from "@/device/screenBrightness";
 import { getMediaVolume } from "@/device/volume";
 import type { WebViewHandle } from "@/device/webView";
-import { ConfigService, type StoredObject } from "@/kit/configService";
-import type { Bookmark, Note } from "@/kit/records";
-import { DatabaseService } from "@/services/databaseService";
+import type { Bookmark, Note } from "@/kit/records/records";
+import { ConfigService, type StoredObject } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
 
 /** Holds the reader's web view while it is on the screen. */
 export type WebViewRef = RefObject<WebViewHandle | null> | null;

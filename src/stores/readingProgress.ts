@@ -1,4 +1,4 @@
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "./managerStore";
 
 interface SavedPlace {

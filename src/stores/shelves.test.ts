@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "./managerStore";
 import { createShelf, deleteShelf, renameShelf } from "./shelves";
 

@@ -1,6 +1,6 @@
 // Shelves are named lists of books; `sortedShelfList` is their order. Whoever changes one changes what all screens show.
 
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "./managerStore";
 
 /** Makes a shelf when there is none of this name, and shows it. */

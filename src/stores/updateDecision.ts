@@ -1,7 +1,7 @@
 // Whether the newest version on the update feed is offered to the user, and whether the running version may take
 // updates of its script.
 
-import { compareVersions } from "@/kit/formatting";
+import { compareVersions } from "@/kit/util/formatting";
 
 /** What the update feed says about the newest version. */
 export interface UpdateRecord {

@@ -10,13 +10,13 @@ import {
   StyleSheet,
   View,
 } from "react-native";
-import type { Book } from "@/kit/records";
+import type { Book } from "@/kit/records/records";
 import type { LibraryEntry } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
-import { BookCardItem } from "./BookCardItem";
-import { BookCoverItem } from "./BookCoverItem";
-import { BookListItem } from "./BookListItem";
-import { CollectionItem } from "./CollectionItem";
+import { BookCardItem } from "../books/BookCardItem";
+import { BookCoverItem } from "../books/BookCoverItem";
+import { BookListItem } from "../books/BookListItem";
+import { CollectionItem } from "../books/CollectionItem";
 import { listLayout, SIDE_MARGIN } from "./listLayout";
 import { useShownBooks } from "./useShownBooks";
 

@@ -17,10 +17,10 @@ import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
-import { type Place, PopupMenu } from "../PopupMenu";
-import { Text } from "../Text";
-import type { Tab } from "../tabConfig";
-import { useAccent } from "../themes";
+import { type Place, PopupMenu } from "../base/PopupMenu";
+import { Text } from "../base/Text";
+import type { Tab } from "../base/tabConfig";
+import { useAccent } from "../base/themes";
 import {
   bookMenu,
   chooseBookSource,

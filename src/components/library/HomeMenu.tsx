@@ -6,8 +6,8 @@ import { Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
-import { Text } from "../Text";
-import { type ThemeName, themes } from "../themes";
+import { Text } from "../base/Text";
+import { type ThemeName, themes } from "../base/themes";
 
 interface HomeMenuEntry {
   key: string;

@@ -2,13 +2,13 @@
 
 import { useEffect, useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
-import { ConfigService } from "@/kit/configService";
-import type { Book } from "@/kit/records";
-import { DatabaseService } from "@/services/databaseService";
+import type { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
-import { useAccent } from "../themes";
-import { BookCoverItem } from "./BookCoverItem";
+import { useAccent } from "../base/themes";
+import { BookCoverItem } from "../books/BookCoverItem";
 
 export function RecentBanner() {
   const accent = useAccent();

@@ -1,14 +1,14 @@
 // What the tabs' "more" menus and the "Add" button do: they ask, and put the answer where it belongs.
 
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { createShelf, deleteShelf, renameShelf } from "@/stores/shelves";
-import { closeSheet, openInputSheet, openListSheet } from "../sheetRequests";
-import { startImport } from "./importSources";
+import { startImport } from "../import/importSources";
+import { closeSheet, openInputSheet, openListSheet } from "../sheets/sheetRequests";
 import {
   DisplayBookConfig,
   DisplayNoteConfig,

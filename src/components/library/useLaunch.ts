@@ -3,16 +3,16 @@
 
 import { usePathname } from "expo-router";
 import { useEffect, useRef } from "react";
-import { loadAutoImportFolders } from "@/kit/autoImportFolders";
-import { ConfigService } from "@/kit/configService";
-import { BookUtil } from "@/services/bookUtil";
-import { DatabaseService } from "@/services/databaseService";
-import { scanAllAutoImportFolders } from "@/services/folderScan";
+import { loadAutoImportFolders } from "@/kit/library/autoImportFolders";
+import { ConfigService } from "@/kit/settings/configService";
+import { scanAllAutoImportFolders } from "@/services/import/folderScan";
+import { BookUtil } from "@/services/library/bookUtil";
+import { DatabaseService } from "@/services/records/databaseService";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { isImporting } from "@/stores/waitingImports";
-import { openAddBookSheet } from "./importSources";
-import { showInReader } from "./openBook";
+import { showInReader } from "../books/openBook";
+import { openAddBookSheet } from "../import/importSources";
 
 export function useLaunch(): void {
   const lastBook = useManagerStore((state) => state.recentBookList[0]);

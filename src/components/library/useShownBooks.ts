@@ -1,10 +1,10 @@
 // The records that a list of the library shows, read a page at a time as it is scrolled.
 
 import { useCallback, useEffect, useRef, useState } from "react";
-import { CollectionUtil } from "@/kit/collectionUtil";
-import { ConfigService } from "@/kit/configService";
-import type { Book } from "@/kit/records";
-import { DatabaseService } from "@/services/databaseService";
+import { CollectionUtil } from "@/kit/library/collectionUtil";
+import type { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
 import type { LibraryEntry } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { pinnedFirst, resolveCollectionKeys } from "./displayKeys";

@@ -4,9 +4,9 @@ import Feather from "@expo/vector-icons/Feather";
 import { useRef, useState } from "react";
 import { Pressable, StyleSheet, useWindowDimensions, type View } from "react-native";
 import { useT } from "@/locales/i18n";
-import { type Place, type PopupEntry, PopupMenu } from "../PopupMenu";
+import { type Place, type PopupEntry, PopupMenu } from "../base/PopupMenu";
+import { Text } from "../base/Text";
 import type { Choice } from "../settings/rows";
-import { Text } from "../Text";
 import { addKindleDevice } from "./addKindleDevice";
 import { useControlColors } from "./useControlColors";
 

@@ -2,9 +2,9 @@
 
 import { useState } from "react";
 import { Switch } from "react-native";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
-import { useAccent } from "../themes";
+import { useAccent } from "../base/themes";
 import { afterSwitch, followsCaller, isRefused, shownByCaller, waitsForCredentials } from "./switchEffects";
 import { useControlColors } from "./useControlColors";
 

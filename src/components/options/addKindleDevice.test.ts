@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { addKindleDevice, saveKindleDevice } from "./addKindleDevice";
 

@@ -1,10 +1,10 @@
 // Asks for a device that books can be mailed to.
 
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { type InputValues, useManagerStore } from "@/stores/managerStore";
-import { closeSheet, openInputSheet } from "../sheetRequests";
+import { closeSheet, openInputSheet } from "../sheets/sheetRequests";
 
 export function addKindleDevice(): void {
   openInputSheet({

@@ -1,11 +1,11 @@
 // What a slider's value sets off besides being stored.
 
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
+import { applyReaderBrightness } from "@/services/display/readerBrightness";
+import { openReader } from "@/services/library/openReader";
 import { navigation } from "@/services/navigation";
-import { openReader } from "@/services/openReader";
-import { applyReaderBrightness } from "@/services/readerBrightness";
 import { useReaderStore } from "@/stores/readerStore";
-import { closeSheet } from "../sheetRequests";
+import { closeSheet } from "../sheets/sheetRequests";
 
 const render = () => openReader()?.engine?.render();
 

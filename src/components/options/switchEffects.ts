@@ -1,9 +1,9 @@
 // What the switches set off besides storing "yes" or "no".
 
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
+import { openReader } from "@/services/library/openReader";
 import { navigation } from "@/services/navigation";
-import { openReader } from "@/services/openReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";

@@ -15,7 +15,7 @@ import nostalgia from "../../../assets/icons/nostalgia.png";
 import pink from "../../../assets/icons/pink.png";
 import technology from "../../../assets/icons/technology.png";
 import vintage from "../../../assets/icons/vintage.png";
-import { Text } from "../Text";
+import { Text } from "../base/Text";
 import { useAppIcon } from "./useAppIcon";
 
 const icons: readonly (readonly [name: string, picture: ImageSourcePropType])[] = [

@@ -6,9 +6,9 @@ import { useTheme } from "expo-router/react-navigation";
 import { Pressable, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
-import { Chevron } from "../Chevron";
-import { Text } from "../Text";
-import { themes } from "../themes";
+import { Chevron } from "../base/Chevron";
+import { Text } from "../base/Text";
+import { themes } from "../base/themes";
 import { openEntry } from "./entryActions";
 import { type SettingId, SettingOptionConfig } from "./entryTable";
 

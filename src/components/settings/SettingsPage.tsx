@@ -3,8 +3,8 @@
 import type { ReactNode } from "react";
 import { ScrollView, StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
-import { ScreenHeader } from "../ScreenHeader";
-import { View } from "../View";
+import { ScreenHeader } from "../base/ScreenHeader";
+import { View } from "../base/View";
 
 export function SettingsPage({ title, children }: { title: string; children: ReactNode }) {
   const t = useT();

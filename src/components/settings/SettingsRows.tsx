@@ -5,10 +5,10 @@ import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
-import { Chevron } from "../Chevron";
+import { Chevron } from "../base/Chevron";
+import { Text } from "../base/Text";
 import { OptionMenu } from "../options/OptionMenu";
 import { SwitchWrapper } from "../options/SwitchWrapper";
-import { Text } from "../Text";
 import type { LinkRow, MenuRow, SwitchRow } from "./rows";
 import { shownLabel } from "./shownLabel";
 

@@ -3,7 +3,7 @@
 import { useRouter } from "expo-router";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
-import { PickerSheet } from "../PickerSheet";
+import { PickerSheet } from "../sheets/PickerSheet";
 import { selectSystemFont } from "./appearance";
 
 const addFont = "/font-list";

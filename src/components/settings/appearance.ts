@@ -1,9 +1,9 @@
 // What choices on the appearance page do, besides being stored.
 
 import { PresetThemeList } from "@/kit/config/presetThemeList";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
-import { registerFont } from "@/services/customFont";
+import { registerFont } from "@/services/display/customFont";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";

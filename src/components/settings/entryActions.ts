@@ -3,12 +3,12 @@
 import { Linking } from "react-native";
 import { deviceModel, systemFacts } from "@/device/system";
 import { buildSettings } from "@/kit/config/buildSettings";
-import { getWebsiteLang, getWebsiteUrl } from "@/kit/website";
+import { getWebsiteLang, getWebsiteUrl } from "@/kit/config/website";
 import { i18n } from "@/locales/i18n";
+import { getServerRegion } from "@/services/account/serverRegion";
+import { handleClearToken } from "@/services/account/session";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
-import { getServerRegion } from "@/services/serverRegion";
-import { handleClearToken } from "@/services/session";
 import { toast } from "@/services/toast";
 import { TokenService } from "@/services/tokenService";
 import { useManagerStore } from "@/stores/managerStore";

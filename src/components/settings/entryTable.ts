@@ -2,7 +2,7 @@
 
 import type FontAwesome from "@expo/vector-icons/FontAwesome";
 import type { ComponentProps } from "react";
-import type { ThemeName } from "../themes";
+import type { ThemeName } from "../base/themes";
 
 /** Of the Font Awesome set, but for "albums", which is of the Ionicons. */
 type Icon = ComponentProps<typeof FontAwesome>["name"] | "albums";

@@ -1,8 +1,8 @@
 // What choices on the general page do, besides being stored.
 
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
-import { holdOrientation } from "@/services/orientation";
+import { holdOrientation } from "@/services/display/orientation";
 import { toast } from "@/services/toast";
 
 export function selectGeneral(mode: string, value: string): void {

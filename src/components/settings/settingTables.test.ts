@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { englishCatalogue } from "@/locales/catalogues";
 import { aboutConfig, SettingOptionConfig } from "./entryTable";
 import type { MenuRow } from "./rows";

@@ -1,6 +1,6 @@
 // The rows of the settings pages. A page draws them in this order, with `SettingRows`.
 
-import { getFullTransTargetLangValueList } from "@/kit/fullTranslationTarget";
+import { getFullTransTargetLangValueList } from "@/kit/settings/fullTranslationTarget";
 import { languages } from "@/locales/languages";
 import { type MenuRow, plainChoices, type SwitchRow, switchRow } from "./rows";
 

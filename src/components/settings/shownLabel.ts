@@ -1,4 +1,4 @@
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import type { MenuRow } from "./rows";
 
 /** The label of what is stored under a menu row's key; where nothing fits, the row's default. */

@@ -2,7 +2,7 @@
 
 import { getAppIconName, setAlternateAppIcon, supportsAlternateIcons } from "expo-alternate-app-icons";
 import { useEffect, useRef, useState } from "react";
-import { ConfigService } from "@/kit/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 

@@ -1,6 +1,6 @@
 // Bytes, words and large numbers as MEGA writes them: words and numbers with the highest byte first.
 
-import { arrayBufferToBase64, base64ToArrayBuffer } from "../base64";
+import { arrayBufferToBase64, base64ToArrayBuffer } from "../util/base64";
 
 /** The low 8 bits of each character. */
 export function binaryStringToBytes(text: string): Uint8Array {

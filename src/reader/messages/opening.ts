@@ -3,15 +3,15 @@
 // same road at "script-loaded" or "style-loaded".
 
 import { engineErrorTexts, type LocationLike } from "@engine/protocol";
-import { ConfigService } from "@/kit/configService";
-import { DatabaseService } from "@/services/databaseService";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { FontUtil } from "../fontUtil";
-import { getOpenOptions } from "../openOptions";
-import { getTapZones } from "../readingMode";
-import type { MessageHandlers, ReadingSession } from "../readingSession";
-import { type TtsLocation, WebViewUtil } from "../webViewUtil";
+import { FontUtil } from "../bridge/fontUtil";
+import { type TtsLocation, WebViewUtil } from "../bridge/webViewUtil";
+import { getOpenOptions } from "../session/openOptions";
+import { getTapZones } from "../session/readingMode";
+import type { MessageHandlers, ReadingSession } from "../session/readingSession";
 import { savedLocation, updatePosition } from "./position";
 
 const startPosition: LocationLike = {

@@ -1,17 +1,17 @@
 // Taps, links and pictures on the page, and what the engine has to say about itself.
 
 import { Linking } from "react-native";
-import { checkWebView } from "@/components/checkWebView";
-import { openConfirmSheet } from "@/components/sheetRequests";
+import { checkWebView } from "@/components/import/checkWebView";
+import { openConfirmSheet } from "@/components/sheets/sheetRequests";
 import { i18n } from "@/locales/i18n";
-import { CoverUtil } from "@/services/coverUtil";
+import { CoverUtil } from "@/services/library/coverUtil";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { toggleMenu } from "../menu";
-import type { MessageHandlers, ReadingSession } from "../readingSession";
-import { turnPage } from "../turnPage";
-import { WebViewUtil } from "../webViewUtil";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import { toggleMenu } from "../session/menu";
+import type { MessageHandlers, ReadingSession } from "../session/readingSession";
+import { turnPage } from "../turning/turnPage";
 import { savedLocation } from "./position";
 
 export const pageMessages: MessageHandlers = {

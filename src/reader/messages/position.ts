@@ -1,13 +1,13 @@
 // Where the reader is: every place that the engine reports is saved at once, so that it outlives any end of the app.
 
 import type { BookLocation, LocationLike } from "@engine/protocol";
-import { ConfigService } from "@/kit/configService";
-import type { Bookmark } from "@/kit/records";
+import type { Bookmark } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import type { MessageHandlers, ReadingSession, ShownPage } from "../readingSession";
-import { WebViewUtil } from "../webViewUtil";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import type { MessageHandlers, ReadingSession, ShownPage } from "../session/readingSession";
 
 export const positionMessages: MessageHandlers = {
   "page-changed": ({ bookLocation, progress, pageRange }, session) => {

@@ -1,14 +1,14 @@
 import type { BookLocation } from "@engine/protocol";
 import { beforeEach, expect, it, vi } from "vitest";
 import { files } from "@/device/files";
-import { ConfigService } from "@/kit/configService";
-import { Book, Bookmark, Note } from "@/kit/records";
-import { DatabaseService } from "@/services/databaseService";
+import { Book, Bookmark, Note } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
-import { ReadingSession } from "../readingSession";
+import { ReadingSession } from "../session/readingSession";
 import { receiveMessage } from "./receive";
 
 let session: ReadingSession;

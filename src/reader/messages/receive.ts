@@ -1,6 +1,11 @@
 // Every message of the reader's web view comes in here.
 
-import { type MessageHandlers, noReader, type ReaderMessage, type ReadingSession } from "../readingSession";
+import {
+  type MessageHandlers,
+  noReader,
+  type ReaderMessage,
+  type ReadingSession,
+} from "../session/readingSession";
 import { openingMessages } from "./opening";
 import { pageMessages } from "./page";
 import { positionMessages } from "./position";

@@ -1,15 +1,15 @@
 // What happens to text that the reader selects, and to notes that are tapped.
 
-import { ConfigService } from "@/kit/configService";
-import { getNoteHighlightString } from "@/kit/highlightSettings";
-import { formatHighlightValue, getHighlightValue } from "@/kit/highlightUtil";
-import { Note } from "@/kit/records";
-import { formatTextAsPlainText } from "@/kit/textConversion";
-import { DatabaseService } from "@/services/databaseService";
+import { Note } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { getNoteHighlightString } from "@/kit/settings/highlightSettings";
+import { formatHighlightValue, getHighlightValue } from "@/kit/text/highlightUtil";
+import { formatTextAsPlainText } from "@/kit/text/textConversion";
+import { DatabaseService } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import type { MessageHandlers, ReadingSession } from "../readingSession";
-import { WebViewUtil } from "../webViewUtil";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import type { MessageHandlers, ReadingSession } from "../session/readingSession";
 import { savedLocation } from "./position";
 
 /** Sheets that open at once for a selected text, by the setting `selectAction`. */

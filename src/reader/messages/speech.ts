@@ -1,8 +1,8 @@
 // Texts for reading aloud, cut into sentences.
 
-import { splitSentences } from "@/kit/sentences";
+import { splitSentences } from "@/kit/text/sentences";
 import { useReaderStore } from "@/stores/readerStore";
-import type { MessageHandlers } from "../readingSession";
+import type { MessageHandlers } from "../session/readingSession";
 
 const cut = (texts: readonly string[]) => texts.map((text) => splitSentences(text));
 

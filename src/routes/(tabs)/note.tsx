@@ -1,4 +1,4 @@
-import { EmptyGeneralPage } from "@/components/EmptyGeneralPage";
+import { EmptyGeneralPage } from "@/components/base/EmptyGeneralPage";
 
 export default function NoteScreen() {
   return <EmptyGeneralPage title="Empty note list" />;

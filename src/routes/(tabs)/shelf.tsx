@@ -1,4 +1,4 @@
-import { EmptyGeneralPage } from "@/components/EmptyGeneralPage";
+import { EmptyGeneralPage } from "@/components/base/EmptyGeneralPage";
 
 export default function ShelfScreen() {
   return <EmptyGeneralPage title="Empty shelf" />;

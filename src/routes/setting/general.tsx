@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { PickerSheet } from "@/components/PickerSheet";
 import { selectGeneral, selectLanguage } from "@/components/settings/general";
 import { SettingsPage } from "@/components/settings/SettingsPage";
 import { SettingsRows } from "@/components/settings/SettingsRows";
 import { GeneralMenuConfig, GeneralSwitchConfig } from "@/components/settings/settingTables";
+import { PickerSheet } from "@/components/sheets/PickerSheet";
 import { i18n, useT } from "@/locales/i18n";
 import { languages } from "@/locales/languages";
 import { AppConfig } from "@/services/appConfig";

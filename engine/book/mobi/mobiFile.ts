@@ -1,0 +1,152 @@
+// The container of MOBI, AZW and AZW3 books: numbered records with headers, packed text and pictures.
+
+import { BookError } from "../../host";
+import { engineErrorTexts } from "../../protocol";
+import type { ContentsItem, Section } from "../book";
+import { unpackDictionary, unpackPairs } from "./mobiText";
+
+/** Numbers in these files begin with their highest byte. */
+export function viewOf(bytes: Uint8Array): DataView {
+  return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+}
+
+export function magicOf(bytes: Uint8Array): string {
+  return String.fromCharCode(...bytes.subarray(0, 4));
+}
+
+/** No record: an index that the book does not have. */
+export const none = 0xffffffff;
+
+export interface MobiHeader {
+  view: DataView;
+  /** Offset of an entry in the first record, 0 where the header is too short for it. */
+  number(at: number): number;
+  version: number;
+  charset: string;
+  /** Facts about the book, by their number in the format. */
+  facts: Map<number, Uint8Array[]>;
+  title: string;
+}
+
+export interface MobiFile extends MobiHeader {
+  /** A record of the edition in use; empty when there is none. */
+  record(index: number): Uint8Array;
+  /** Pictures and fonts, counted from 0. */
+  resource(index: number): Uint8Array | null;
+  /** The whole text of the book, unpacked, in its own encoding. */
+  text: Uint8Array;
+  decode(bytes: Uint8Array): string;
+}
+
+/** What the older and the later kind of text give. */
+export interface MobiBody {
+  sections: Section[];
+  contents: ContentsItem[];
+  /** Files of other kinds than pictures. */
+  resource?(path: string): Blob | null;
+}
+
+export function openMobiFile(bytes: Uint8Array): MobiFile {
+  const view = viewOf(bytes);
+  const count = view.getUint16(76);
+  const offsets = Array.from({ length: count }, (_, i) => view.getUint32(78 + i * 8));
+  const recordAt = (index: number) => bytes.subarray(offsets[index] ?? bytes.length, offsets[index + 1]);
+
+  let header = readHeader(recordAt(0));
+  const firstResource = header.number(108);
+  // Many files hold the book twice; the later edition is the better one.
+  const boundary = numberIn(header.facts.get(121)?.[0]);
+  let start = 0;
+  if (header.version < 8 && boundary < count && magicOf(recordAt(boundary).subarray(16)) === "MOBI") {
+    start = boundary;
+    header = readHeader(recordAt(boundary));
+  }
+  if (header.view.getUint16(12)) throw new BookError(engineErrorTexts.protected);
+  const record = (index: number) => recordAt(start + index);
+  const decoder = new TextDecoder(header.charset);
+  return {
+    ...header,
+    record,
+    resource: (index) => (firstResource + index < count ? recordAt(firstResource + index) : null),
+    text: readText(header, record),
+    decode: (part) => decoder.decode(part),
+  };
+}
+
+export function numberIn(bytes: Uint8Array | undefined): number {
+  return bytes && bytes.length >= 4 ? viewOf(bytes).getUint32(0) : none;
+}
+
+const charsets: Record<number, string> = { 1252: "windows-1252", 65001: "utf-8" };
+
+function readHeader(record: Uint8Array): MobiHeader {
+  const view = viewOf(record);
+  if (magicOf(record.subarray(16)) !== "MOBI") throw new BookError(engineErrorTexts.damaged);
+  const length = view.getUint32(20);
+  const number = (at: number) =>
+    at + 4 <= 16 + length && at + 4 <= record.length ? view.getUint32(at) : none;
+  const charset = charsets[number(28)] ?? "utf-8";
+  const title = record.subarray(number(84), number(84) + number(88));
+  return {
+    view,
+    number,
+    version: number(36),
+    charset,
+    facts: number(128) & 0x40 ? readFacts(record.subarray(16 + length)) : new Map(),
+    title: new TextDecoder(charset).decode(title),
+  };
+}
+
+function readFacts(bytes: Uint8Array): Map<number, Uint8Array[]> {
+  const facts = new Map<number, Uint8Array[]>();
+  const view = viewOf(bytes);
+  if (magicOf(bytes) !== "EXTH") return facts;
+  let at = 12;
+  for (let left = view.getUint32(8); left > 0 && at + 8 <= bytes.length; left--) {
+    const type = view.getUint32(at);
+    const length = Math.max(8, view.getUint32(at + 4));
+    facts.set(type, [...(facts.get(type) ?? []), bytes.subarray(at + 8, at + length)]);
+    at += length;
+  }
+  return facts;
+}
+
+function readText(header: MobiHeader, record: (index: number) => Uint8Array): Uint8Array {
+  const packing = header.view.getUint16(0);
+  const unpack =
+    packing === 17480
+      ? unpackDictionary(Array.from({ length: header.number(116) }, (_, i) => record(header.number(112) + i)))
+      : packing === 2
+        ? unpackPairs
+        : (part: Uint8Array) => part;
+  const extras = header.number(240) === none ? 0 : header.number(240);
+  const parts: Uint8Array[] = [];
+  for (let i = 1; i <= header.view.getUint16(8); i++) parts.push(unpack(withoutExtras(record(i), extras)));
+  return join(parts);
+}
+
+/** Text records end with entries of other kinds, each with its length at its end. */
+function withoutExtras(record: Uint8Array, flags: number): Uint8Array {
+  let end = record.length;
+  for (let kinds = flags >>> 1; kinds; kinds >>>= 1) {
+    if (!(kinds & 1)) continue;
+    let length = 0;
+    for (const byte of record.subarray(Math.max(0, end - 4), end)) {
+      length = byte & 0x80 ? byte & 0x7f : (length << 7) | byte;
+    }
+    end -= length;
+  }
+  // The rest of a letter that the next record repeats.
+  if (flags & 1) end -= ((record[end - 1] ?? 0) & 3) + 1;
+  return record.subarray(0, Math.max(0, end));
+}
+
+export function join(parts: Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    whole.set(part, at);
+    at += part.length;
+  }
+  return whole;
+}

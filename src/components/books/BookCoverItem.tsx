@@ -1,0 +1,62 @@
+// A book as a wide row with its cover and how far it has been read.
+
+import { useTheme } from "expo-router/react-navigation";
+import { type ColorValue, type DimensionValue, StyleSheet, View } from "react-native";
+import type { Book } from "@/kit/records/records";
+import { useT } from "@/locales/i18n";
+import { useReaderStore } from "@/stores/readerStore";
+import { useReadingProgress } from "@/stores/readingProgress";
+import { Text } from "../base/Text";
+import { BookButton } from "./BookButton";
+import { BookCover } from "./BookCover";
+import { ProgressLine } from "./ProgressLine";
+
+interface BookCoverItemProps {
+  book: Book;
+  width?: DimensionValue;
+  height?: DimensionValue;
+  /** Says which chapter is being read aloud. */
+  isAudioPlayer?: boolean;
+  /** In a panel of the reader, whose page has a colour of its own. */
+  isReaderSheet?: boolean;
+}
+
+export function BookCoverItem({ book, width, height, isAudioPlayer, isReaderSheet }: BookCoverItemProps) {
+  const t = useT();
+  const { colors } = useTheme();
+  const pageColor = useReaderStore((state) => state.textColor);
+  const progress = useReadingProgress(book.key);
+  const color = (isReaderSheet && pageColor) || colors.text;
+  return (
+    <BookButton book={book} style={[styles.row, { width, height }]}>
+      <BookCover book={book} />
+      <View style={styles.texts}>
+        <Text isBold numberOfLines={2} style={[styles.name, { color }]}>
+          {book.name}
+        </Text>
+        <Text numberOfLines={1} style={[styles.author, { color }]}>
+          {book.author || t("Unknown author")}
+        </Text>
+        <ProgressLine progress={progress} color={color} />
+        {isAudioPlayer && <CurrentChapter color={color} />}
+      </View>
+    </BookButton>
+  );
+}
+
+function CurrentChapter({ color }: { color: ColorValue }) {
+  const chapter = useReaderStore((state) => state.currentChapter);
+  return (
+    <Text isBold numberOfLines={1} style={[styles.chapter, { color }]}>
+      {chapter}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: "row", alignItems: "center", gap: 25, padding: 15 },
+  texts: { width: "63%", flexShrink: 1, gap: 8 },
+  name: { fontSize: 16 },
+  author: { opacity: 0.5 },
+  chapter: { fontSize: 17, textAlign: "center" },
+});

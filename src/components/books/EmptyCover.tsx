@@ -1,0 +1,59 @@
+// The cover that is drawn for a book without one.
+
+import { useTheme } from "expo-router/react-navigation";
+import { StyleSheet, Text, View } from "react-native";
+import { Picture } from "@/device/picture";
+import { textRoom } from "@/device/textRoom";
+import { useT } from "@/locales/i18n";
+import { coverColors } from "../base/themes";
+import { coverArt } from "./coverArt";
+import { getCoverTheme } from "./coverTheme";
+
+interface EmptyCoverProps {
+  book: { name: string; author: string; format: string };
+  /** Drawn smaller or larger about its centre; it takes the same room. */
+  scale?: number;
+}
+
+export const COVER_WIDTH = 90;
+export const COVER_HEIGHT = 130;
+
+export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
+  const t = useT();
+  const { colors } = useTheme();
+  const palette = getCoverTheme(book.format);
+  const { color } = coverColors[palette];
+  // The texts are a part of the picture, and keep their size whatever the app's font size is.
+  return (
+    <View aria-hidden style={[styles.cover, scale !== 1 && { transform: [{ scale }] }]}>
+      <Picture
+        source={coverArt(palette)}
+        width={COVER_WIDTH}
+        height={COVER_HEIGHT}
+        radius={2}
+        border={String(colors.border)}
+      />
+      <Text numberOfLines={2} style={[textRoom(2), styles.name, { color }]}>
+        {book.name}
+      </Text>
+      <Text numberOfLines={1} style={[textRoom(1), styles.author, { color }]}>
+        {book.author || t("Unknown author")}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  cover: { width: COVER_WIDTH, height: COVER_HEIGHT },
+  // A second line makes it grow upwards.
+  name: {
+    position: "absolute",
+    left: 13,
+    right: 6,
+    bottom: 95,
+    fontSize: 12,
+    lineHeight: 15,
+    fontWeight: "bold",
+  },
+  author: { position: "absolute", left: 13, right: 6, top: 43, fontSize: 10, lineHeight: 13 },
+});

@@ -1,0 +1,48 @@
+// What a tap and a long press on a book do.
+
+import { getReaderPath } from "@/kit/library/bookKind";
+import type { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { handlePrepareBook } from "@/services/library/bookDownload";
+import { navigation } from "@/services/navigation";
+import { toast } from "@/services/toast";
+import { fetchLibraryFiles, isLocal } from "@/stores/libraryFiles";
+import { useManagerStore } from "@/stores/managerStore";
+
+const busyBooks = new Set<string>();
+
+/** Opens the book in its reader; a book that is only in the cloud is fetched first. */
+export async function openBook(book: Book): Promise<void> {
+  if (busyBooks.has(book.key)) return;
+  busyBooks.add(book.key);
+  const { refreshing, defaultSyncOption, setBookDownloadProgress } = useManagerStore.getState();
+  const showProgress = (progress: number | null) => setBookDownloadProgress(book.key, progress);
+  try {
+    const wasLocal = isLocal(book);
+    if (!wasLocal) {
+      if (refreshing) {
+        toast.plain(i18n.t("Syncing, please wait"), { id: "syncing" });
+        return;
+      }
+      showProgress(0);
+    }
+    if (!(await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress))) return;
+    if (!wasLocal) void fetchLibraryFiles();
+    showInReader(book);
+  } finally {
+    busyBooks.delete(book.key);
+    showProgress(null);
+  }
+}
+
+/** For a book whose file is there. */
+export function showInReader(book: Book): void {
+  ConfigService.setListConfig(book.key, "recentBooks");
+  useManagerStore.setState({ currentSheet: "", currentBook: book });
+  navigation.push(getReaderPath(book));
+}
+
+export function showBookDetails(book: Book): void {
+  useManagerStore.setState({ currentBook: book, currentSheet: "bookDetailSheet" });
+}

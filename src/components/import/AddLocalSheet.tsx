@@ -1,0 +1,143 @@
+// The add-book sheet: shows how the files of an import become books, and what could not be imported.
+
+import Feather from "@expo/vector-icons/Feather";
+import { usePathname } from "expo-router";
+import { useTheme } from "expo-router/react-navigation";
+import { useEffect, useRef, useState } from "react";
+import { Pressable, ScrollView, StyleSheet, View } from "react-native";
+import { useStore } from "zustand";
+import { WebView, type WebViewHandle } from "@/device/webView";
+import { useT } from "@/locales/i18n";
+import { fetchScript } from "@/services/localServer/fetchScript";
+import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import { CircleAnimation } from "../base/CircleAnimation";
+import { Text } from "../base/Text";
+import { useAccent } from "../base/themes";
+import { AppSheet } from "../sheets/AppSheet";
+import { checkWebView } from "./checkWebView";
+import { ImportPage, needsLargePage } from "./importPage";
+import { ImportRun } from "./importRun";
+
+const sheetName = "addLocalSheet";
+
+export function AddLocalSheet() {
+  const isShown = useManagerStore((state) => state.currentSheet === sheetName);
+  const requests = useManagerStore((state) => state.addBookConfigs);
+  return isShown && requests ? <ImportSheet requests={requests} /> : null;
+}
+
+function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
+  const t = useT();
+  const serverUrl = useManagerStore((state) => state.serverUrl);
+  const webView = useRef<WebViewHandle>(null);
+  const [frame, setFrame] = useState({ isLarge: requests.some(needsLargePage), count: 0 });
+  const path = useRef("");
+  path.current = usePathname();
+
+  const [{ page, run }] = useState(() => {
+    const host = {
+      injectJavaScript: (script: string) => webView.current?.injectJavaScript(script),
+      load: (isLarge: boolean) => setFrame(({ count }) => ({ isLarge, count: count + 1 })),
+    };
+    const page = new ImportPage(host, frame.isLarge);
+    const shelfOnScreen = () =>
+      path.current === "/shelf" ? useManagerStore.getState().currentShelfName : "";
+    return { page, run: new ImportRun(page, shelfOnScreen) };
+  });
+  const { status, position, count, fileName, problems, isDone, isReport } = useStore(run.state);
+
+  // More files may be dropped while the sheet is open.
+  const latest = useRef(requests);
+  useEffect(() => {
+    latest.current = requests;
+    run.add(requests);
+  }, [run, requests]);
+  useEffect(
+    () => () => {
+      run.close();
+      if (useManagerStore.getState().addBookConfigs === latest.current) {
+        useManagerStore.getState().setAddBookConfigs(null);
+      }
+      void checkWebView(page.userAgent);
+    },
+    [run, page],
+  );
+  useEffect(() => {
+    if (isDone && !isReport) close();
+  }, [isDone, isReport]);
+
+  return (
+    <>
+      {serverUrl !== "" && (
+        <WebView
+          key={frame.count}
+          ref={webView}
+          uri={`${serverUrl}/${frame.isLarge ? "withdep" : "nodep"}.html`}
+          title={t("Add book")}
+          isHidden
+          onMessage={(text) => page.onMessage(text)}
+          onLoadStart={() => page.onLoadStart()}
+          onLoadEnd={() => void fetchScript(webView, serverUrl)}
+        />
+      )}
+      {(count > 0 || isReport) && (
+        <AppSheet
+          title={t(isReport ? "Import failed" : "Add book")}
+          height={360}
+          closesOnPressOutside={false}
+          onDismiss={close}
+        >
+          {isReport ? (
+            <Report problems={problems} />
+          ) : (
+            <View style={styles.progress}>
+              <CircleAnimation title={`${t(status)} (${position}/${count})`} />
+              <Text numberOfLines={1} style={styles.file}>
+                {fileName}
+              </Text>
+            </View>
+          )}
+        </AppSheet>
+      )}
+    </>
+  );
+}
+
+function close(): void {
+  const { currentSheet } = useManagerStore.getState();
+  if (currentSheet === sheetName) useManagerStore.setState({ currentSheet: "", addBookConfigs: null });
+}
+
+/** What could not be imported. */
+function Report({ problems }: { problems: readonly string[] }) {
+  const t = useT();
+  const { colors } = useTheme();
+  const accent = useAccent();
+  return (
+    <>
+      <ScrollView contentContainerStyle={styles.report}>
+        {problems.map((problem, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the same file may have been given twice
+          <View key={index} style={styles.problem}>
+            <Feather name="alert-circle" size={17} color={accent.text} />
+            <Text style={styles.text}>{problem}</Text>
+          </View>
+        ))}
+      </ScrollView>
+      <Pressable role="button" onPress={close} style={[styles.button, { backgroundColor: colors.text }]}>
+        <Text isBold style={{ color: colors.card }}>
+          {t("Confirm")}
+        </Text>
+      </Pressable>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  progress: { flex: 1, justifyContent: "center", gap: 14, paddingHorizontal: 20 },
+  file: { textAlign: "center", opacity: 0.5 },
+  report: { paddingHorizontal: 20, gap: 12 },
+  problem: { flexDirection: "row", gap: 10 },
+  text: { flex: 1 },
+  button: { minHeight: 44, alignItems: "center", justifyContent: "center", margin: 20, borderRadius: 22 },
+});

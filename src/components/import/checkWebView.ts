@@ -1,0 +1,34 @@
+// The reader engine runs in the device's web view. One that is too old is named to its user, with the way to a new one.
+
+import { Linking } from "react-native";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { openListSheet } from "../sheets/sheetRequests";
+
+const OLDEST_WEB_VIEW = 92;
+
+export async function checkWebView(userAgent: string): Promise<void> {
+  const version = /Chrome\/(\d+)/.exec(userAgent)?.[1];
+  if (!version) return;
+  // About this device only, so the other devices never hear of it.
+  ConfigService.setReaderConfig("webViewVersion", version, false);
+  const isIgnored = ConfigService.getReaderConfig("ignoreWebViewVersion") === "yes";
+  if (Number(version) >= OLDEST_WEB_VIEW || isIgnored) return;
+  const { t } = i18n;
+  const answer = await openListSheet({
+    title: `${t("Your Webivew is too old, please update it from Google Play Store")} (${t("Current WebView")}: ${version})`,
+    list: [
+      { label: "Don't show again", value: "never" },
+      { label: "Cancel", value: "cancel" },
+      { label: "Download", value: "download" },
+    ],
+    target: "webViewVersion",
+    height: 260,
+  });
+  if (answer?.value === "never") ConfigService.setReaderConfig("ignoreWebViewVersion", "yes");
+  if (answer?.value !== "download") return;
+  await Linking.openURL("market://details?id=com.google.android.webview").catch(() =>
+    toast.error(t("Failed to open Google Play Store")),
+  );
+}

@@ -1,0 +1,14 @@
+// Lets the person choose a folder of this device.
+
+import { useManagerStore } from "@/stores/managerStore";
+import { answerOfSheet } from "../sheets/sheetRequests";
+
+export const folderSheetName = "folderSheet";
+
+/** The folder's address, which the app may read from now on; null when none was chosen. */
+export async function chooseFolder(): Promise<string | null> {
+  const target = "selectFolder";
+  useManagerStore.setState({ sheetValue: null, sheetValueTarget: target, currentSheet: folderSheetName });
+  const answer = await answerOfSheet(target, ({ currentSheet }) => currentSheet === folderSheetName);
+  return answer?.value ?? null;
+}

@@ -1,0 +1,169 @@
+// One opening of the add-book sheet: its files become books, one after the other. A file that cannot be imported is
+// named and passed over.
+
+import { createStore } from "zustand/vanilla";
+import { DeviceError } from "@/device/host";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import {
+  bookOf,
+  examineFile,
+  importProblem,
+  needsEngine,
+  readComicCover,
+  saveImportedBook,
+  stageBook,
+} from "@/services/import/bookImport";
+import { BookUtil } from "@/services/library/bookUtil";
+import { toast } from "@/services/toast";
+import { useBookStore } from "@/stores/bookStore";
+import { fetchLibraryFiles } from "@/stores/libraryFiles";
+import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import type { FoundInfo, ImportPage } from "./importPage";
+
+export interface ImportState {
+  /** What happens now, as a text key. */
+  status: string;
+  /** The number of the file that is being imported, from 1; 0 while the files are looked at. */
+  position: number;
+  count: number;
+  fileName: string;
+  /** What could not be imported, and why: as it is shown. */
+  problems: readonly string[];
+  isDone: boolean;
+  /** The problems stay on the screen until somebody has read them. */
+  isReport: boolean;
+}
+
+/** More messages would come and go for minutes. */
+const MOST_TOASTS = 3;
+const REFRESH_TIME = 1_000;
+
+export class ImportRun {
+  readonly state = createStore<ImportState>(() => ({
+    status: "Component loading, please wait...",
+    position: 0,
+    count: 0,
+    fileName: "",
+    problems: [],
+    isDone: false,
+    isReport: false,
+  }));
+  private work = Promise.resolve();
+  private waitingLists = 0;
+  private givenCount = 0;
+  private isClosed = false;
+  private lastRefresh = 0;
+
+  constructor(
+    private readonly page: ImportPage,
+    /** The shelf that is on the screen gets the new books, too. */
+    private readonly shelfOnScreen: () => string,
+  ) {}
+
+  /** Takes in a list of files, after those that came before. */
+  add(requests: readonly AddBookConfig[]): void {
+    this.waitingLists += 1;
+    this.givenCount += requests.length;
+    this.state.setState({ isDone: false, isReport: false });
+    this.work = this.work.then(async () => {
+      await this.importFiles(await this.newBooksOf(requests));
+      this.waitingLists -= 1;
+      if (this.waitingLists === 0 && !this.isClosed) this.finish();
+    });
+  }
+
+  /** Of the book in work nothing stays. */
+  close(): void {
+    this.isClosed = true;
+    const { isDone, problems } = this.state.getState();
+    if (!isDone) for (const problem of problems.slice(0, MOST_TOASTS)) toast.error(problem);
+    refreshLibrary();
+  }
+
+  private async newBooksOf(requests: readonly AddBookConfig[]): Promise<AddBookConfig[]> {
+    await BookUtil.completeMd5s();
+    const found: AddBookConfig[] = [];
+    for (const request of requests) {
+      if (this.isClosed) return [];
+      try {
+        const answer = await examineFile(request);
+        if (answer.kind === "new") found.push(request);
+        else if (answer.kind === "restored") toast.success(i18n.t("Added successfully"), { id: "addBook" });
+        else this.complain(answer.problem, answer.name);
+      } catch (error) {
+        console.error("A file could not be looked at:", error);
+        this.complain(importProblem(error), request.bookName);
+      }
+    }
+    return found;
+  }
+
+  private async importFiles(requests: readonly AddBookConfig[]): Promise<void> {
+    const before = this.state.getState().count;
+    this.state.setState({ count: before + requests.length });
+    for (const [index, request] of requests.entries()) {
+      if (this.isClosed) return;
+      this.state.setState({ position: before + index + 1, fileName: shorten(request.bookName) });
+      try {
+        await this.importFile(request);
+      } catch (error) {
+        if (this.isClosed) return;
+        console.error("A book could not be imported:", error);
+        // The engine's reasons are text keys, those of the device mostly are not.
+        const isReason = error instanceof Error && !(error instanceof DeviceError);
+        this.complain(isReason ? error.message : importProblem(error), request.bookName);
+      }
+      if (Date.now() - this.lastRefresh > REFRESH_TIME) {
+        refreshLibrary();
+        this.lastRefresh = Date.now();
+      }
+    }
+  }
+
+  private async importFile(request: AddBookConfig): Promise<void> {
+    const found = needsEngine(request) ? await this.askEngine(request) : await readComicCover(request);
+    this.state.setState({ status: "Importing, please wait..." });
+    const book = bookOf(request, found);
+    const cover = typeof found.cover === "string" ? found.cover : "";
+    if (!(await saveImportedBook(book, request.path, cover, () => !this.isClosed))) return;
+    const shelf = this.shelfOnScreen();
+    if (shelf) {
+      ConfigService.setMapConfig(shelf, book.key, "shelfList");
+      useManagerStore.getState().fetchShelfList();
+    }
+    toast.success(`${i18n.t("Added successfully")}: ${shorten(book.name)}`, { id: "addBook" });
+  }
+
+  private async askEngine(request: AddBookConfig): Promise<FoundInfo> {
+    const name = await stageBook(request);
+    const { serverUrl } = useManagerStore.getState();
+    return this.page.readBook(request, `${serverUrl}/dav/${encodeURIComponent(name)}`);
+  }
+
+  private complain(problem: string, name: string): void {
+    const text = `${i18n.t(problem)}: ${shorten(name)}`;
+    this.state.setState(({ problems }) => ({ problems: [...problems, text] }));
+  }
+
+  private finish(): void {
+    refreshLibrary();
+    const { count, problems } = this.state.getState();
+    const isReport = count > 0 ? problems.length > 0 && this.givenCount > 1 : problems.length > MOST_TOASTS;
+    if (!isReport) for (const problem of problems) toast.error(problem);
+    this.state.setState({ isDone: true, isReport });
+    const { isAuthed } = useManagerStore.getState();
+    const maySync = ConfigService.getReaderConfig("disableAutoSync") !== "yes";
+    if (count === 0 || !maySync || !isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
+    console.info("Running scheduled sync task...");
+    useManagerStore.setState({ autoRefreshing: true, refreshing: true });
+  }
+}
+
+function refreshLibrary(): void {
+  void useBookStore.getState().fetchBooks();
+  void fetchLibraryFiles();
+  useManagerStore.getState().fetchRecentBookList();
+}
+
+const shorten = (name: string): string => name.slice(0, 50);

@@ -1,0 +1,122 @@
+// Where books come from: every way ends with a list of files that the add-book sheet gets.
+
+import { cacheDirectory, files } from "@/device/files";
+import { type GivenFile, pickFiles } from "@/device/givenFiles";
+import { createKey } from "@/kit/records/recordKey";
+import { i18n } from "@/locales/i18n";
+import { importProblem } from "@/services/import/bookImport";
+import { depthSearchDirSAF, isNamedLikeBook } from "@/services/import/folderScan";
+import { getFileExtension, getParserRegex } from "@/services/import/importDetection";
+import { navigation } from "@/services/navigation";
+import { toast } from "@/services/toast";
+import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import { announceImport } from "@/stores/waitingImports";
+import { chooseFolder } from "./chooseFolder";
+
+const screens: Record<string, string> = {
+  cloud: "/import-cloud",
+  wifi: "/wifi-transfer",
+  opds: "/opds-list",
+  "auto-import": "/auto-import",
+  scan: "/scan-book",
+};
+
+export function startImport(source: string): void {
+  const screen = screens[source];
+  if (source === "local") void selectLocalBook();
+  else if (source === "folder") void handlePickDirectory();
+  else if (screen) navigation.push(screen);
+}
+
+let isPicking = false;
+
+async function selectLocalBook(): Promise<void> {
+  if (isPicking) return;
+  isPicking = true;
+  try {
+    await importGivenFiles(await pickFiles());
+  } catch (error) {
+    console.error("Error picking document:", error);
+  } finally {
+    isPicking = false;
+  }
+}
+
+export function importGivenFiles(given: readonly GivenFile[]): Promise<void> {
+  return announceImport(() => importAll(given));
+}
+
+async function importAll(given: readonly GivenFile[]): Promise<void> {
+  const chosen = given.filter(({ name, isFromFolder }) => !isFromFolder || isNamedLikeBook(name));
+  // Files of the same name may come from different folders.
+  const folder = files.join(cacheDirectory, "temp", createKey());
+  const found = chosen.map((file, index) => ({
+    name: file.name,
+    mimeType: file.mimeType,
+    locate: () => file.copyInto(files.join(folder, String(index))),
+  }));
+  if (chosen.length > 0) openAddBookSheet(await readFiles(found));
+  else if (given.length > 0) complainOfEmptyFolder();
+}
+
+async function handlePickDirectory(): Promise<void> {
+  const folder = await chooseFolder();
+  if (!folder) return;
+  try {
+    const paths = await depthSearchDirSAF(folder);
+    const found = paths.map((path) => ({
+      name: decodeURIComponent(path.split("/").at(-1) ?? ""),
+      mimeType: "",
+      locate: async () => path,
+    }));
+    if (paths.length === 0) complainOfEmptyFolder();
+    else openAddBookSheet(await readFiles(found));
+  } catch (error) {
+    console.error("handlePickDirectory error", error);
+    toast.error(i18n.t("Failed to read folder"));
+  }
+}
+
+function complainOfEmptyFolder(): void {
+  toast.error(i18n.t("No supported books found"), { id: "importFolder" });
+}
+
+export function openAddBookSheet(requests: readonly AddBookConfig[]): void {
+  useManagerStore.setState({ addBookConfigs: requests, currentSheet: "addLocalSheet" });
+}
+
+interface FoundFile {
+  name: string;
+  mimeType: string;
+  /** Where the app can read it. */
+  locate: () => Promise<string>;
+}
+
+/** A few at a time, since each one is read whole. What cannot be read is named and left out. */
+async function readFiles(found: readonly FoundFile[]): Promise<AddBookConfig[]> {
+  const id = "readFiles";
+  const patience = setTimeout(() => toast.loading(i18n.t("Loading files..."), { id }), 500);
+  const requests: (AddBookConfig | null)[] = [];
+  const waiting = [...found.entries()];
+  const work = async () => {
+    for (let next = waiting.shift(); next; next = waiting.shift()) {
+      const [place, file] = next;
+      requests[place] = await requestOf(file).catch((error) => {
+        console.error("buildBookConfigs error", error);
+        toast.error(`${i18n.t(importProblem(error))}: ${file.name}`);
+        return null;
+      });
+    }
+  };
+  await Promise.all([work(), work(), work(), work()]);
+  clearTimeout(patience);
+  toast.dismiss(id);
+  return requests.filter((request) => request !== null);
+}
+
+async function requestOf({ name, mimeType, locate }: FoundFile): Promise<AddBookConfig> {
+  const path = await locate();
+  const { md5 = "", size } = await files.info(path, { md5: true });
+  const extension = await getFileExtension(name, path, mimeType);
+  return { bookName: name, extension, md5, size, path, parserRegex: getParserRegex(extension) };
+}

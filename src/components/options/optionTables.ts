@@ -1,0 +1,284 @@
+// The reader settings that the reading screens offer: their titles, values and defaults. `mode` is the key of the
+// setting. Titles and labels are translation keys, except where a label is a name.
+
+import { backgroundPictures } from "../customise/backgroundPictures";
+
+export interface OptionRow {
+  label: string;
+  value: string;
+}
+
+interface DropDown {
+  title: string;
+  /** The label of the default row, not its value. */
+  defaultValue: string;
+  valueList: readonly OptionRow[];
+  mode: string;
+  /** Offered for books of fixed pages too. */
+  isPDF: boolean;
+}
+
+interface Slider {
+  optionTitle: string;
+  mode: string;
+  maxValue: number;
+  minValue: number;
+  step: number;
+  defaultValue: string;
+}
+
+interface Switch {
+  optionTitle: string;
+  mode: string;
+  defaultValue: "no";
+  /** Changing it lays the open book out again. */
+  isReading: true;
+}
+
+const same = (...values: string[]): OptionRow[] => values.map((value) => ({ label: value, value }));
+
+const readingModes = [
+  { label: "Double page mode", value: "double" },
+  { label: "Single page mode", value: "single" },
+  { label: "Scroll mode", value: "scroll" },
+];
+
+export const OptionMenuList: readonly DropDown[] = [
+  {
+    title: "Book layout",
+    defaultValue: "Default",
+    valueList: [
+      { label: "Default", value: "" },
+      { label: "Recommended layout", value: "pavrik" },
+      { label: "赫蹏", value: "heti" },
+      { label: "漢字標準格式", value: "han" },
+      { label: "中文网页重设与排版", value: "typo" },
+      { label: "Tufte CSS", value: "tufte" },
+      { label: "Typebase CSS", value: "typebase" },
+    ],
+    mode: "bookLayout",
+    isPDF: false,
+  },
+  {
+    title: "Reading mode",
+    defaultValue: "Single page mode",
+    valueList: readingModes,
+    mode: "readerMode",
+    isPDF: false,
+  },
+  {
+    title: "PDF reading mode",
+    defaultValue: "Scroll mode",
+    valueList: readingModes,
+    mode: "pdfReaderMode",
+    isPDF: true,
+  },
+  {
+    title: "Page turning animation",
+    defaultValue: "Slide",
+    valueList: [
+      { label: "Slide", value: "sliding" },
+      { label: "Overlay", value: "overlay" },
+      { label: "Flip", value: "mimical" },
+      { label: "None", value: "none" },
+    ],
+    mode: "animation",
+    isPDF: true,
+  },
+  {
+    title: "Line height",
+    defaultValue: "1",
+    valueList: same("1", "1.25", "1.5", "1.75", "2"),
+    mode: "lineHeight",
+    isPDF: false,
+  },
+  {
+    title: "Text alignment",
+    defaultValue: "Left",
+    valueList: [
+      { label: "Left", value: "left" },
+      { label: "Justify", value: "justify" },
+      { label: "Right", value: "right" },
+    ],
+    mode: "textAlign",
+    isPDF: false,
+  },
+  {
+    title: "Text orientation",
+    defaultValue: "Default",
+    valueList: [
+      { label: "Default", value: "default" },
+      { label: "Horizontal", value: "horizontal" },
+      { label: "Vertical", value: "vertical" },
+    ],
+    mode: "textOrientation",
+    isPDF: false,
+  },
+  {
+    title: "Conversion of Traditional and Simplified Chinese",
+    defaultValue: "Default",
+    valueList: same("Default", "Simplified To Traditional", "Traditional To Simplified"),
+    mode: "convertChinese",
+    isPDF: false,
+  },
+];
+
+type Range = [minValue: number, maxValue: number, step: number];
+
+const slider = (
+  optionTitle: string,
+  mode: string,
+  [minValue, maxValue, step]: Range,
+  defaultValue: string,
+): Slider => ({ optionTitle, mode, maxValue, minValue, step, defaultValue });
+
+export const SliderList: readonly (Slider & { isPDF: boolean })[] = [
+  { ...slider("Font size", "fontSize", [13, 80, 1], "18"), isPDF: false },
+  { ...slider("Page margin", "mobileMargin", [-10, 80, 5], "0"), isPDF: true },
+  { ...slider("Page gap", "pageGap", [0, 80, 2], "60"), isPDF: true },
+  { ...slider("Letter spacing", "letterSpacing", [0, 20, 1], "0"), isPDF: false },
+  { ...slider("Paragraph spacing", "paraSpacing", [0, 60, 1], "0"), isPDF: false },
+  { ...slider("Footer margin", "footerMargin", [0, 50, 5], "20"), isPDF: true },
+  { ...slider("Brightness", "brightness", [0, 100, 5], "30"), isPDF: true },
+];
+
+const toggle = (optionTitle: string, mode: string): Switch => ({
+  optionTitle,
+  mode,
+  defaultValue: "no",
+  isReading: true,
+});
+
+export const SwitchList: readonly (Switch & { isPDF: boolean })[] = [
+  { ...toggle("Right-to-left page turning", "revertDirection"), isPDF: true },
+  { ...toggle("Text indent", "isIndent"), isPDF: false },
+  { ...toggle("Text boldness", "isBold"), isPDF: false },
+  { ...toggle("Text italic", "isItalic"), isPDF: false },
+  { ...toggle("Text underline", "isUnderline"), isPDF: false },
+  { ...toggle("Text shadow", "isShadow"), isPDF: false },
+  { ...toggle("Enable hyphenation", "isHyphenation"), isPDF: false },
+  { ...toggle("Show total page number (Experimental)", "isShowTotalPage"), isPDF: false },
+  { ...toggle("Enable text selection optimization for PDF", "enablePDFSelectionOptimization"), isPDF: true },
+  { ...toggle("Allow orphan and widow lines", "isOrphanWidow"), isPDF: false },
+  { ...toggle("Fast reading mode (make the first half of the word bold)", "isBionic"), isPDF: false },
+  { ...toggle("Enable paragraph mode", "isParagraphMode"), isPDF: false },
+];
+
+interface Colour {
+  key: "light" | "night" | "yellow" | "green";
+  /** As it is stored. Others compare it as a text, so it keeps exactly this form. */
+  color: string;
+  hexColor: string;
+}
+
+export const BackgroundColorConfig: readonly Colour[] = [
+  { key: "light", color: "rgba(255,255,255,1)", hexColor: "#FFFFFF" },
+  { key: "night", color: "rgba(44,47,49,1)", hexColor: "#2C2F31" },
+  { key: "yellow", color: "rgba(233,216,188,1)", hexColor: "#E9D8BC" },
+  { key: "green", color: "rgba(197,231,207,1)", hexColor: "#C5E7CF" },
+];
+
+export const FontColorConfig: readonly Colour[] = [
+  { key: "light", color: "rgba(0,0,0,1)", hexColor: "#000000" },
+  { key: "night", color: "rgba(255,255,255,1)", hexColor: "#FFFFFF" },
+  { key: "yellow", color: "rgba(89,68,41,1)", hexColor: "#594429" },
+  { key: "green", color: "rgba(54,80,62,1)", hexColor: "#36503E" },
+];
+
+/** Text and background colours of the built-in pictures, in the pictures' order. */
+const pictureColours = [
+  ["rgba(51, 51, 51, 1)", "rgba(223, 227, 230, 1)"],
+  ["rgba(52, 73, 94, 1)", "rgba(197, 227, 229, 1)"],
+  ["rgba(0,0,0,1)", "rgba(194, 195, 197, 1)"],
+  ["rgba(68, 68, 68, 1)", "rgba(249, 249, 249, 1)"],
+  ["rgba(68, 68, 68, 1)", "rgba(238, 235, 228, 1)"],
+  ["rgba(74, 74, 74, 1)", "rgba(222, 222, 222, 1)"],
+  ["rgba(105, 78, 56, 1)", "rgba(210, 204, 190, 1)"],
+  ["rgba(0, 0, 0, 1)", "rgba(244, 244, 244, 1)"],
+  ["rgba(68, 68, 68, 1)", "rgba(248, 248, 246, 1)"],
+  ["rgba(74, 74, 74, 1)", "rgba(245, 240, 237, 1)"],
+  ["rgba(105, 78, 56, 1)", "rgba(223, 206, 162, 1)"],
+  ["rgba(105, 78, 56, 1)", "rgba(218, 207, 175, 1)"],
+  ["rgba(93, 64, 55, 1)", "rgba(215, 203, 179, 1)"],
+  ["rgba(44, 44, 44, 1)", "rgba(217, 211, 194, 1)"],
+  ["rgba(120, 81, 45, 1)", "rgba(231, 213, 189, 1)"],
+  ["rgba(110, 75, 50, 1)", "rgba(232, 204, 157, 1)"],
+  ["rgba(33, 33, 33, 1)", "rgba(197, 190, 180, 1)"],
+] as const;
+
+export const BackgroundImageConfig = pictureColours.map(([textColor, backgroundColor], index) => ({
+  id: String(index + 1),
+  name: `${index + 1}.jpg`,
+  textColor,
+  backgroundColor,
+  uri: backgroundPictures[index],
+}));
+
+export const codeHighlightLangList: readonly OptionRow[] = [
+  { label: "Disable", value: "" },
+  { label: "JavaScript", value: "javascript" },
+  { label: "TypeScript", value: "typescript" },
+  { label: "Python", value: "python" },
+  { label: "Go", value: "go" },
+  { label: "Java", value: "java" },
+  { label: "C", value: "c" },
+  { label: "C++", value: "cpp" },
+  { label: "C#", value: "csharp" },
+  { label: "Rust", value: "rust" },
+  { label: "Ruby", value: "ruby" },
+  { label: "PHP", value: "php" },
+  { label: "Swift", value: "swift" },
+  { label: "Kotlin", value: "kotlin" },
+  { label: "Bash", value: "bash" },
+  { label: "Shell", value: "shell" },
+  { label: "SQL", value: "sql" },
+  { label: "JSON", value: "json" },
+  { label: "YAML", value: "yaml" },
+  { label: "Markdown", value: "markdown" },
+  { label: "CSS", value: "css" },
+  { label: "SCSS", value: "scss" },
+  { label: "Less", value: "less" },
+  { label: "XML", value: "xml" },
+  { label: "GraphQL", value: "graphql" },
+  { label: "Lua", value: "lua" },
+  { label: "Perl", value: "perl" },
+  { label: "R", value: "r" },
+  { label: "Objective-C", value: "objectivec" },
+  { label: "Makefile", value: "makefile" },
+  { label: "Diff", value: "diff" },
+  { label: "INI", value: "ini" },
+  { label: "VB.NET", value: "vbnet" },
+  { label: "WebAssembly", value: "wasm" },
+];
+
+export const PDFSwitchList: readonly Switch[] = [
+  toggle("Right-to-left page turning", "revertDirection"),
+  toggle("Enable horizontal mode", "isPDFHorizontal"),
+  toggle("Disable antialiasing", "disablePDFAntialiasing"),
+  toggle("Enable RTL mode", "enablePDFRTL"),
+  toggle("Disable annotation rendering", "disablePDFAnnotation"),
+  toggle("Enable single page mode", "enablePDFPage"),
+];
+
+export const PDFSliderList: readonly Slider[] = [slider("Page spacing", "pdfPageSpacing", [0, 100, 1], "10")];
+
+const thresholds = same("1", "1.1", "1.2", "1.3", "1.4", "1.5", "2", "3", "4", "5");
+
+/** When a PDF is turned into text: what counts as a new paragraph, and as a title. */
+export const PDFConvertOptionList: readonly Omit<DropDown, "isPDF">[] = [
+  {
+    title: "Paragraph spacing threshold",
+    mode: "paraSpacingValue",
+    defaultValue: "1.5",
+    valueList: thresholds,
+  },
+  { title: "Title size threshold", mode: "titleSizeValue", defaultValue: "1.2", valueList: thresholds },
+];
+
+/** Per cent of the page, kept for each book. */
+export const PdfCropSliderList: readonly Slider[] = [
+  slider("Crop top", "top", [0, 50, 1], "0"),
+  slider("Crop bottom", "bottom", [0, 50, 1], "0"),
+  slider("Crop left", "left", [0, 50, 1], "0"),
+  slider("Crop right", "right", [0, 50, 1], "0"),
+];

@@ -1,0 +1,88 @@
+// Arranges the floating buttons of the readers and hides some of them. The reader stacks them upwards, so the list shows
+// the last one first: as they stand on the screen.
+
+import { useTheme } from "expo-router/react-navigation";
+import { useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { ConfigService } from "@/kit/settings/configService";
+import { FloatingButtonList, orderFloatingButtons, sortVisibleButtons } from "@/kit/settings/floatingButtons";
+import { useT } from "@/locales/i18n";
+import { useManagerStore } from "@/stores/managerStore";
+import { Text } from "../base/Text";
+import { SwitchWrapper } from "../options/SwitchWrapper";
+import { OrderEditor } from "./OrderEditor";
+import { SettingRow } from "./SettingsRows";
+
+const titleOf = (id: string) => FloatingButtonList.find((button) => button.id === id)?.title ?? id;
+
+export function FloatingButtonEditor() {
+  const t = useT();
+  const { colors } = useTheme();
+  const storedOrder = useManagerStore((state) => state.sortedFloatingButtonList);
+  const storedHidden = useManagerStore((state) => state.hiddenFloatingButtonList);
+  const [order, setOrder] = useState(() => orderFloatingButtons(storedOrder));
+  const [hidden, setHidden] = useState<ReadonlySet<string>>(() => new Set(storedHidden));
+  const visible = order.filter((id) => !hidden.has(id));
+
+  const toggle = (id: string, isOn: boolean) => {
+    const others = [...hidden].filter((other) => other !== id);
+    setHidden(new Set(isOn ? others : [...others, id]));
+  };
+  const save = () => {
+    ConfigService.setAllListConfig(order, "sortedFloatingButtonList");
+    ConfigService.setAllListConfig(
+      order.filter((id) => hidden.has(id)),
+      "hiddenFloatingButtonList",
+    );
+    useManagerStore.getState().fetchSortedFloatingButtonList();
+    useManagerStore.getState().fetchHiddenFloatingButtonList();
+  };
+
+  return (
+    <OrderEditor
+      title="Floating button layout"
+      rows={visible.toReversed()}
+      labelOf={(id) => t(titleOf(id))}
+      onSort={(rows) => setOrder(sortVisibleButtons(order, hidden, rows.toReversed()))}
+      onConfirm={save}
+      header={
+        <>
+          <SectionTitle title="Sort" />
+          {visible.length === 0 && <Text style={styles.hint}>{t("No visible buttons")}</Text>}
+        </>
+      }
+      footer={
+        <>
+          <SectionTitle title="Show / Hide" />
+          <View style={[styles.card, { backgroundColor: colors.card, borderColor: colors.border }]}>
+            {FloatingButtonList.map(({ id, title, label }) => (
+              <SettingRow key={id} title={title}>
+                <SwitchWrapper
+                  title={title}
+                  mode={`isShowFloatingButton${label}`}
+                  defaultValue={hidden.has(id) ? "no" : "yes"}
+                  handleSwitch={(value) => toggle(id, value === "yes")}
+                />
+              </SettingRow>
+            ))}
+          </View>
+        </>
+      }
+    />
+  );
+}
+
+function SectionTitle({ title }: { title: string }) {
+  const t = useT();
+  return (
+    <Text isBold role="heading" style={styles.section}>
+      {t(title)}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  section: { fontSize: 15, marginTop: 10, marginBottom: 12 },
+  card: { borderWidth: 1, borderRadius: 12, paddingHorizontal: 16 },
+  hint: { opacity: 0.6, marginBottom: 12 },
+});

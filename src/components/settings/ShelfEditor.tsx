@@ -1,0 +1,25 @@
+// Arranges the shelves.
+
+import { useEffect, useState } from "react";
+import { ConfigService } from "@/kit/settings/configService";
+import { useManagerStore } from "@/stores/managerStore";
+import { OrderEditor } from "./OrderEditor";
+
+export function ShelfEditor() {
+  const stored = useManagerStore((state) => state.sortedShelfList);
+  const [sorted, setSorted] = useState<readonly string[]>();
+  const order = sorted ?? stored;
+  useEffect(() => void useManagerStore.getState().fetchSortedShelfList(), []);
+  return (
+    <OrderEditor
+      title="Shelf sorting"
+      rows={order}
+      labelOf={(shelf) => shelf}
+      onSort={setSorted}
+      onConfirm={() => {
+        ConfigService.setAllListConfig(order, "sortedShelfList");
+        useManagerStore.getState().fetchSortedShelfList();
+      }}
+    />
+  );
+}

@@ -1,0 +1,191 @@
+// The look and behaviour of the app's bottom sheets: heading, height, movement, backdrop, Back, keyboard. It opens when
+// it is drawn and says when it has gone; its owner then stops drawing it.
+
+import {
+  BottomSheetBackdrop,
+  type BottomSheetBackdropProps,
+  type BottomSheetBackgroundProps,
+  BottomSheetModal,
+} from "@gorhom/bottom-sheet";
+import { useFocusEffect } from "expo-router";
+import { useTheme } from "expo-router/react-navigation";
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { Keyboard, StyleSheet, useWindowDimensions, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
+import { useManagerStore } from "@/stores/managerStore";
+import { Text } from "../base/Text";
+import { useBottomSheetModalBackHandler } from "./useSheetBackHandler";
+
+interface AppSheetProps {
+  /** Translated. */
+  title: string;
+  /** Of the open sheet, without the space that the device keeps at its lower edge. */
+  height: number;
+  /** The sheet has gone: dragged down, by Back, or by a press outside. */
+  onDismiss: () => void;
+  /** The sheet stands in its open position. */
+  onOpen?: () => void;
+  canDrag?: boolean;
+  closesOnPressOutside?: boolean;
+  /** Presses outside reach the screen beneath. */
+  isScreenUsable?: boolean;
+  children: ReactNode;
+}
+
+const widest = 640;
+
+const animation = {
+  duration: 400,
+  // A browser's first frame may be dated before the start, where this curve would throw the sheet the wrong way.
+  easing: (time: number) => {
+    "worklet";
+    return 1 - 2 ** (-10 * Math.max(0, time));
+  },
+};
+
+export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSheetProps) {
+  const { canDrag = true, closesOnPressOutside = true, isScreenUsable = false, children } = options;
+  const { colors } = useTheme();
+  const insets = useSafeAreaInsets();
+  const window = useWindowDimensions();
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  const frame = useDialogFocus();
+  const closer = useSheetCloser();
+  const { handleSheetPositionChange } = useBottomSheetModalBackHandler(closer);
+
+  useEffect(() => {
+    closer.current.sheet?.present();
+    // Back counts from the first moment.
+    handleSheetPositionChange(0);
+  }, [closer, handleSheetPositionChange]);
+
+  // It does not go along to another screen.
+  useFocusEffect(useCallback(() => () => closer.current.dismiss(), [closer]));
+
+  const backdrop = useCallback(
+    (props: BottomSheetBackdropProps) => (
+      <BottomSheetBackdrop
+        {...props}
+        appearsOnIndex={0}
+        disappearsOnIndex={-1}
+        opacity={isEinkMode ? 0 : 0.48}
+        pressBehavior={closesOnPressOutside ? "close" : "none"}
+        accessible={false}
+        accessibilityRole="none"
+        accessibilityLabel=""
+      />
+    ),
+    [isEinkMode, closesOnPressOutside],
+  );
+
+  // The heading is what a finger or the mouse drags the sheet by: the rest scrolls.
+  const heading = useCallback(
+    () => (
+      <View style={styles.heading}>
+        <View style={[styles.handle, { backgroundColor: colors.notification }]} />
+        <Text isBold numberOfLines={2} style={styles.title}>
+          {title}
+        </Text>
+      </View>
+    ),
+    [title, colors],
+  );
+
+  return (
+    <BottomSheetModal
+      ref={(sheet) => {
+        closer.current.sheet = sheet ?? closer.current.sheet;
+      }}
+      snapPoints={[Math.min(height + insets.bottom, window.height - insets.top)]}
+      enableDynamicSizing={false}
+      enablePanDownToClose={canDrag}
+      enableHandlePanningGesture={canDrag}
+      enableContentPanningGesture={false}
+      stackBehavior="push"
+      animationConfigs={animation}
+      backdropComponent={isScreenUsable ? Shade : backdrop}
+      backgroundComponent={Background}
+      backgroundStyle={[
+        { backgroundColor: colors.card },
+        isEinkMode && [styles.eink, { borderColor: colors.text }],
+      ]}
+      handleComponent={heading}
+      style={{ marginHorizontal: Math.max(0, (window.width - widest) / 2) }}
+      accessible={false}
+      accessibilityRole="none"
+      accessibilityLabel=""
+      onAnimate={(_from, to) => {
+        if (closer.current.isOwned && to < 0) {
+          handleSheetPositionChange(to);
+          Keyboard.dismiss();
+        }
+        closer.current.moveTo(to);
+      }}
+      onChange={(index) => {
+        closer.current.moveTo(index);
+        if (!closer.current.isOwned) return;
+        handleSheetPositionChange(index);
+        if (index >= 0) onOpen?.();
+      }}
+      onDismiss={() => {
+        if (closer.current.isOwned) onDismiss();
+      }}
+    >
+      <DialogFrame frame={frame} title={title}>
+        <View style={[styles.content, { paddingBottom: insets.bottom }]}>{children}</View>
+      </DialogFrame>
+    </BottomSheetModal>
+  );
+}
+
+/** The sheet's own one has an English name that is read aloud. */
+function Background({ style }: BottomSheetBackgroundProps) {
+  return <View style={[styles.background, style]} />;
+}
+
+function Shade() {
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  return isEinkMode ? null : <View style={[StyleSheet.absoluteFill, styles.shade]} />;
+}
+
+/**
+ * Closes a sheet at any time. The sheet itself cannot be closed before it moves, and one that is closed on its way up may
+ * come up all the same when its content changes meanwhile: it is told again until it stays down.
+ */
+function useSheetCloser() {
+  const closer = useRef({
+    sheet: null as BottomSheetModal | null,
+    isMoving: false,
+    isUnwanted: false,
+    /** Its owner draws it, and wants to hear of it. */
+    isOwned: true,
+    dismiss() {
+      this.isUnwanted = true;
+      if (this.isMoving) this.sheet?.dismiss();
+    },
+    moveTo(index: number) {
+      this.isMoving = true;
+      if (this.isUnwanted && index >= 0) this.sheet?.dismiss();
+    },
+  });
+  useLayoutEffect(() => {
+    const { current } = closer;
+    current.isOwned = true;
+    return () => {
+      current.isOwned = false;
+      current.dismiss();
+    };
+  }, []);
+  return closer;
+}
+
+const styles = StyleSheet.create({
+  background: { borderRadius: 15, pointerEvents: "none" },
+  shade: { backgroundColor: "black", opacity: 0.48, pointerEvents: "none" },
+  eink: { borderWidth: 2, borderBottomWidth: 0 },
+  heading: { alignItems: "center", gap: 10, paddingHorizontal: 20, paddingVertical: 10 },
+  handle: { width: 32, height: 4, borderRadius: 2 },
+  title: { fontSize: 18, textAlign: "center" },
+  content: { flex: 1, minHeight: 0 },
+});

@@ -1,0 +1,182 @@
+// The app-wide sheet with a short form. What was entered goes to the request's `handleConfirm`, which closes the sheet
+// when it has succeeded.
+
+import { useTheme } from "expo-router/react-navigation";
+import { useState } from "react";
+import { Linking, Pressable, ScrollView, StyleSheet, View } from "react-native";
+import { ConfigService } from "@/kit/settings/configService";
+import { useT } from "@/locales/i18n";
+import { websitePage } from "@/services/account/serverRegion";
+import {
+  type InputEntry,
+  type InputSheetRequest,
+  type InputValues,
+  useManagerStore,
+} from "@/stores/managerStore";
+import { Text } from "../base/Text";
+import { useAccent } from "../base/themes";
+import { AppSheet } from "./AppSheet";
+import { checkParams } from "./checkParams";
+import { SheetTextField } from "./SheetTextField";
+import { inputSheetName } from "./sheetRequests";
+import { useRequestKey } from "./useRequestKey";
+
+export function GeneralInputSheet() {
+  const isShown = useManagerStore((state) => state.currentSheet === inputSheetName);
+  const request = useManagerStore((state) => state.sheetInputConfig);
+  const key = useRequestKey(request ?? noRequest);
+  return isShown && request ? <InputSheet key={key} request={request} /> : null;
+}
+const noRequest = {};
+
+function InputSheet({ request }: { request: InputSheetRequest }) {
+  const [values, setValues] = useState(() => defaultValues(request.inputs));
+  const [isBusy, setBusy] = useState(false);
+
+  const close = () => {
+    const { currentSheet, sheetInputConfig, setCurrentSheet } = useManagerStore.getState();
+    // Another sheet may have opened while this one moved away.
+    if (currentSheet === inputSheetName && sheetInputConfig === request) setCurrentSheet("");
+  };
+  const run = async (handle: InputSheetRequest["handleTest"]) => {
+    if (isBusy || !checkParams(values, request.inputs)) return;
+    setBusy(true);
+    try {
+      await handle?.(values);
+    } finally {
+      setBusy(false);
+    }
+  };
+  const cancel = () => {
+    useManagerStore.getState().setSheetValueTarget("");
+    close();
+  };
+
+  return (
+    <AppSheet title={request.title} height={request.height} closesOnPressOutside={false} onDismiss={close}>
+      <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
+        {request.inputs.map((input) => (
+          <FormField
+            key={input.key}
+            input={input}
+            hasExamples={!!request.isShowTest}
+            onChange={(text) => setValues((current) => ({ ...current, [input.key]: text.trim() }))}
+            onSubmit={() => run(request.handleConfirm)}
+          />
+        ))}
+      </ScrollView>
+      <View style={styles.buttons}>
+        {request.isShowTest && ConfigService.getReaderConfig("lang")?.startsWith("zh") && (
+          <LinkButton label="Need help" onPress={() => openHelp("/add-source")} />
+        )}
+        {request.requiresAuth && <LinkButton label="Tutorial" onPress={() => openHelp("/add-thirdparty")} />}
+        {request.isShowTest && (
+          <LinkButton label="Test" isBusy={isBusy} onPress={() => run(request.handleTest)} />
+        )}
+        <LinkButton label="Cancel" onPress={cancel} />
+        <ConfirmButton isBusy={isBusy} onPress={() => run(request.handleConfirm)} />
+      </View>
+    </AppSheet>
+  );
+}
+
+function defaultValues(inputs: readonly InputEntry[]): InputValues {
+  const given = inputs.flatMap(({ key, defaultValue }) =>
+    defaultValue === undefined ? [] : [[key, defaultValue]],
+  );
+  return Object.fromEntries(given);
+}
+
+function openHelp(path: string): void {
+  void Linking.openURL(`${websitePage(path)}?referer=app`);
+}
+
+interface FormFieldProps {
+  input: InputEntry;
+  hasExamples: boolean;
+  onChange: (text: string) => void;
+  onSubmit: () => void;
+}
+
+function FormField({ input, hasExamples, onChange, onSubmit }: FormFieldProps) {
+  const t = useT();
+  const lines = input.numberOfLines ?? 1;
+  const isMultiline = lines > 1;
+  return (
+    <View style={styles.entry}>
+      <SheetTextField
+        defaultValue={input.defaultValue}
+        placeholder={t(input.placeholder)}
+        onChangeText={onChange}
+        onSubmitEditing={isMultiline ? undefined : onSubmit}
+        secureTextEntry={input.isPassword}
+        multiline={isMultiline}
+        numberOfLines={lines}
+        style={isMultiline && styles.multiline}
+      />
+      {hasExamples && input.example && <Text style={styles.hint}>{`${t("Example")}: ${input.example}`}</Text>}
+      {input.note && <Text style={styles.hint}>{`${t("Tips")}: ${t(input.note)}`}</Text>}
+    </View>
+  );
+}
+
+interface ButtonProps {
+  /** Something that was asked for is still going on. */
+  isBusy?: boolean;
+  onPress: () => void;
+}
+
+function LinkButton({ label, isBusy = false, onPress }: ButtonProps & { label: string }) {
+  const t = useT();
+  const accent = useAccent();
+  return (
+    <Pressable
+      role="button"
+      aria-busy={isBusy}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, (pressed || isBusy) && styles.faded]}
+    >
+      <Text style={{ color: accent.text }}>{t(label)}</Text>
+    </Pressable>
+  );
+}
+
+function ConfirmButton({ isBusy = false, onPress }: ButtonProps) {
+  const t = useT();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      aria-busy={isBusy}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.button,
+        styles.confirm,
+        { borderColor: colors.notification },
+        (pressed || isBusy) && styles.faded,
+      ]}
+    >
+      <Text style={styles.confirmLabel}>{t("Confirm")}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { paddingHorizontal: 20, paddingBottom: 8, gap: 12 },
+  entry: { gap: 4 },
+  multiline: { textAlignVertical: "top" },
+  hint: { fontSize: 12, opacity: 0.7 },
+  buttons: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    justifyContent: "flex-end",
+    gap: 8,
+    paddingHorizontal: 20,
+    paddingVertical: 10,
+  },
+  button: { minHeight: 40, justifyContent: "center", paddingHorizontal: 14, borderRadius: 8 },
+  faded: { opacity: 0.5 },
+  // The border shows it on a dark sheet.
+  confirm: { backgroundColor: "#363636", borderWidth: 1 },
+  confirmLabel: { color: "#ffffff" },
+});

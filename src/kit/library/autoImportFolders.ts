@@ -1,0 +1,33 @@
+// The folders that are watched for new books.
+
+import { ConfigService } from "../settings/configService";
+
+export interface AutoImportFolder {
+  /** The creation time in milliseconds. */
+  id: string;
+  name: string;
+  uri: string;
+}
+
+export const AUTO_IMPORT_FOLDERS_KEY = "autoImportFolders";
+export const AUTO_IMPORT_FOLDER_LIST_KEY = "autoImportFolderList";
+
+/** The latest first; none when the settings cannot be read. */
+export function loadAutoImportFolders(): AutoImportFolder[] {
+  try {
+    const folders = ConfigService.getAllObjectConfig<AutoImportFolder>(AUTO_IMPORT_FOLDERS_KEY);
+    return ConfigService.getAllListConfig(AUTO_IMPORT_FOLDER_LIST_KEY).flatMap((id) => folders[id] ?? []);
+  } catch {
+    return [];
+  }
+}
+
+export function addAutoImportFolder(folder: AutoImportFolder): void {
+  ConfigService.setObjectConfig(folder.id, folder, AUTO_IMPORT_FOLDERS_KEY);
+  ConfigService.setListConfig(folder.id, AUTO_IMPORT_FOLDER_LIST_KEY);
+}
+
+export function removeAutoImportFolder(id: string): void {
+  ConfigService.deleteObjectConfig(id, AUTO_IMPORT_FOLDERS_KEY);
+  ConfigService.deleteListConfig(id, AUTO_IMPORT_FOLDER_LIST_KEY);
+}

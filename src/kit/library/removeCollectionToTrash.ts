@@ -1,0 +1,24 @@
+import { ConfigService } from "../settings/configService";
+import { CollectionUtil } from "./collectionUtil";
+
+/** Puts a collection's books into the trash and dissolves it. */
+export function removeCollectionToTrash(key: string): void {
+  const collectionUtil = new CollectionUtil(ConfigService);
+  const collections = new Set<string>();
+  const books = new Set<string>();
+  // Merged data can hold collections that are members of others, and of each other.
+  const collect = (collectionKey: string) => {
+    collections.add(collectionKey);
+    for (const member of collectionUtil.getCollection(collectionKey)?.books ?? []) {
+      if (!collectionUtil.isCollection(member)) books.add(member);
+      else if (!collections.has(member)) collect(member);
+    }
+  };
+  collect(key);
+  const others = (list: string) => ConfigService.getAllListConfig(list).filter((each) => !books.has(each));
+  if (books.size > 0) {
+    ConfigService.setAllListConfig([...[...books].reverse(), ...others("deletedBooks")], "deletedBooks");
+    ConfigService.setAllListConfig(others("favoriteBooks"), "favoriteBooks");
+  }
+  for (const collection of collections) collectionUtil.dissolveCollection(collection);
+}

@@ -1,0 +1,69 @@
+import { afterEach, describe, expect, it } from "vitest";
+import { ConfigService } from "@/kit/settings/configService";
+import { getReaderCss, StyleHelper } from "./styleHelper";
+
+const use = (settings: Record<string, string>) => {
+  for (const [key, value] of Object.entries(settings)) ConfigService.setReaderConfig(key, value);
+};
+afterEach(() => {
+  for (const key of Object.keys(ConfigService.getAllObjectConfig("readerConfig"))) {
+    ConfigService.setReaderConfig(key, undefined);
+  }
+});
+
+const black = "rgba(0,0,0,1)";
+
+it.each([
+  [{}, "writing-mode: horizontal-tb !important; word-wrap: break-word; overflow: visible !important;"],
+  [{ fontSize: "18" }, "font-size: 18px !important; "],
+  [{ textColor: black }, `color: ${black}; `],
+  [{ textColor: black, isOverwriteText: "yes" }, `color: ${black} !important; `],
+  [{ backgroundColor: "rgba(44,47,49,1)" }, "color: white !important; "],
+  [{ appSkin: "system", isOSNight: "yes", textColor: black }, `color: ${black} !important; `],
+  [
+    { fontFamily: "Source Regular", subFontFamily: "Bold" },
+    "Source Regular, Bold !important; font-weight: 400 ",
+  ],
+  [{ fontFamily: "Noto-ExtraLight" }, "font-family: Noto-ExtraLight !important; font-weight: 200 "],
+  [{ subFontFamily: "Inter SemiBold" }, "font-family: Inter SemiBold !important; font-weight: 700 "],
+  [{ fontFamily: "1942 报告" }, 'font-family: "1942 报告" !important; '],
+])("%o styles the text", (settings, expected) => {
+  use(settings);
+  expect(StyleHelper.getCustomCss(ConfigService)).toContain(expected);
+});
+
+it.each([
+  ["", "font-size: 1.25em; "],
+  ["17", "font-size: 21px; "],
+  ["18", "font-size: 23px; "],
+])("makes headings larger than a text of size %s", (fontSize, expected) => {
+  use({ fontSize });
+  expect(StyleHelper.getCustomCss(ConfigService, true)).toContain(expected);
+});
+
+it("lets no stored value end a declaration", () => {
+  const before = getReaderCss(ConfigService, "");
+  const attack = `0;} body{display:none} /* " ' \\`;
+  const keys = ["fontSize", "lineHeight", "letterSpacing", "paraSpacing", "margin", "textAlign", "textColor"];
+  use(Object.fromEntries(keys.map((key) => [key, attack])));
+  expect(getReaderCss(ConfigService, "")).toBe(before);
+  use({ fontFamily: attack });
+  expect(StyleHelper.getCustomCss(ConfigService)).toContain(
+    `font-family: "0;} body{display:none} /* \\22  ' \\5c " !important; `,
+  );
+});
+
+describe("full-text translation", () => {
+  it.each([
+    ["both", true, false],
+    ["target", true, true],
+    ["no", false, false],
+  ])("%s", (fullTranslationMode, isShown, isAlone) => {
+    use({ fullTranslationMode });
+    ConfigService.setAllListConfig(["1"], "fullTranslationBooks");
+    const css = StyleHelper.getDefaultCss(ConfigService, "1");
+    expect(css.includes("pavrik-spin")).toBe(isShown);
+    expect(css.includes("text-indent: 2rem")).toBe(isAlone);
+    expect(StyleHelper.getDefaultCss(ConfigService, "2")).toContain("display:block;display:none; }");
+  });
+});

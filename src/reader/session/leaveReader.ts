@@ -1,0 +1,20 @@
+// The way out of a reader.
+
+import { ConfigService } from "@/kit/settings/configService";
+import { navigation } from "@/services/navigation";
+import { useManagerStore } from "@/stores/managerStore";
+
+export function leaveReader(): void {
+  useManagerStore.getState().setCurrentSheet("");
+  navigation.back();
+}
+
+/** What was read goes to the other devices, unless the user syncs by hand. */
+export function syncAfterReading(): void {
+  const { isAuthed, setAutoRefreshing, setRefreshing } = useManagerStore.getState();
+  if (ConfigService.getReaderConfig("disableAutoSync") === "yes") return;
+  if (!isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
+  console.info("Running scheduled sync task...");
+  setAutoRefreshing(true);
+  setRefreshing(true);
+}

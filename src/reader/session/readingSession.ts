@@ -1,0 +1,160 @@
+// One book on the reader screen, from the first page load to the last message: the web view that shows it, how far it
+// has been opened, and what the screen draws around it.
+
+import { type BookLocation, type EngineMessage, engineErrorTexts, type Progress } from "@engine/protocol";
+import { createRef, type RefObject } from "react";
+import { createStore } from "zustand";
+import type { WebViewHandle } from "@/device/webView";
+import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
+import type { Book } from "@/kit/records/records";
+import { useManagerStore } from "@/stores/managerStore";
+import type { ReplyMessage } from "../bridge/webViewUtil";
+import { isConvertedScan } from "./openOptions";
+import { getReadingMode, type ReadingMode } from "./readingMode";
+import { stageBook } from "./stageBook";
+
+/** A book that has not come on show by then will not come by itself. */
+const PATIENCE = 60_000;
+
+/** Said when the engine's page or script cannot be had. */
+export const noReader = "The reader could not be started";
+
+export type ReaderMessage = EngineMessage | ReplyMessage;
+
+type MessageOf<Event, Message = ReaderMessage> = Message extends { event: infer Name }
+  ? Event extends Name
+    ? Message
+    : never
+  : never;
+
+/** What the reader screen does about the messages that it knows. */
+export type MessageHandlers = {
+  [Event in ReaderMessage["event"]]?: (
+    message: MessageOf<Event>,
+    session: ReadingSession,
+  ) => void | Promise<void>;
+};
+
+interface ScreenState {
+  /** The book stands in the page; panels may send commands. */
+  isLoaded: boolean;
+  /** Counts the openings: each one takes up the settings of its moment, and so does the screen. */
+  openings: number;
+  /** Why the book could not be opened, as a translation key. */
+  failure: string | null;
+  /** Of the chapter; absent when the engine did not tell it. */
+  progress: Progress | undefined;
+  chapterText: string;
+  footnote: string;
+  imageFile: string;
+  imageSource: string;
+  chapterImageList: readonly string[];
+}
+
+export interface ShownPage {
+  location: BookLocation;
+  /** Its text, as offsets in the document. */
+  range: { start: number; end: number } | undefined;
+}
+
+export class ReadingSession {
+  readonly webView: RefObject<WebViewHandle | null> = createRef();
+  readonly screen = createStore<ScreenState>(() => ({
+    isLoaded: false,
+    openings: 0,
+    failure: null,
+    progress: { currentPage: 0, totalPage: 0 },
+    chapterText: "",
+    footnote: "",
+    imageFile: "",
+    imageSource: "",
+    chapterImageList: [],
+  }));
+  readonly isPaginated: boolean;
+  readonly isRawPDF: boolean;
+  readonly isConvertedScan: boolean;
+  /** The next page lies to the left. */
+  isRightToLeft = false;
+  /** How far the latest opening has come: the book is parsed, then its first page shows. */
+  stage: "loading" | "parsed" | "shown" = "loading";
+  page: ShownPage | null = null;
+  // These two follow the screen.
+  /** The window is wider than high. */
+  isWide = false;
+  /** What lies behind a page without a colour of its own. */
+  themeColor = "";
+  isScriptLoaded = false;
+  isPdfReady = false;
+  #staged: Promise<string> | null = null;
+  #isClosed = false;
+  readonly #timers = new Set<ReturnType<typeof setTimeout>>();
+
+  constructor(
+    readonly book: Book,
+    /** The book scrolls by itself. */
+    readonly isAutoReading: boolean,
+  ) {
+    this.isPaginated = isPaginatedBook(book);
+    this.isRawPDF = isReadingRawPDF(book);
+    this.isConvertedScan = isConvertedScan(book);
+  }
+
+  /** As the settings have it now. */
+  get reading(): ReadingMode {
+    const { isPaginated, isAutoReading, isWide } = this;
+    return getReadingMode({
+      isPaginated,
+      isAutoReading,
+      isWide,
+      isEink: useManagerStore.getState().isEinkMode,
+    });
+  }
+
+  /** Begins an opening and answers whether it is still the latest one: others may follow while files are copied. */
+  beginOpening(): () => boolean {
+    const own = this.screen.getState().openings + 1;
+    this.stage = "loading";
+    this.screen.setState({ openings: own });
+    return () => !this.#isClosed && own === this.screen.getState().openings;
+  }
+
+  fail(reason: string): void {
+    if (!this.#isClosed) this.screen.setState({ failure: reason });
+  }
+
+  /** The page loads: nothing of the one before counts any more. */
+  startPage(): void {
+    this.beginOpening();
+    this.isScriptLoaded = false;
+    this.isPdfReady = false;
+    this.#clearTimers();
+    // The copy is there by the time that the page is.
+    this.#staged = stageBook(this.book, useManagerStore.getState().serverUrl);
+    this.#staged.catch(() => {});
+    this.later(PATIENCE, () => this.stage !== "shown" && this.fail(engineErrorTexts.timeout));
+  }
+
+  /** The address of the book's file for the engine. Rejects when the library has no such file. */
+  get bookUrl(): Promise<string> {
+    return this.#staged ?? stageBook(this.book, useManagerStore.getState().serverUrl);
+  }
+
+  /** A timer that ends with the page. */
+  later(delay: number, action: () => void): void {
+    const timer = setTimeout(() => {
+      this.#timers.delete(timer);
+      action();
+    }, delay);
+    this.#timers.add(timer);
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#clearTimers();
+  }
+
+  #clearTimers(): void {
+    for (const timer of this.#timers) clearTimeout(timer);
+    this.#timers.clear();
+  }
+}

@@ -1,0 +1,18 @@
+// Puts a book's file where the reader engine can load it. The copy stays for the run: opening the book again is quick.
+
+import { files } from "@/device/files";
+import type { Book } from "@/kit/records/records";
+import { bookPath } from "@/services/library/libraryFolders";
+import { servedFolder } from "@/services/localServer/websiteServer";
+
+/** Answers the address for the engine. Rejects when the library has no such file. */
+export async function stageBook(book: Book, serverUrl: string): Promise<string> {
+  const extension = book.format.toLowerCase();
+  // Without an MD5 the key names the copy: two such books are not the same.
+  const name = `${book.md5 || book.key}.${extension}`;
+  const copy = files.join(servedFolder, name);
+  if (!(await files.info(copy)).exists) {
+    await files.copy(bookPath(book), copy);
+  }
+  return `${serverUrl}/dav/${encodeURIComponent(name)}`;
+}

@@ -1,0 +1,114 @@
+// What a reader screen does when it shows and when it is left.
+
+import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
+import { useNavigation } from "expo-router";
+import { useEffect } from "react";
+import { showNavigationBar } from "@/device/navigationBar";
+import { ConfigService } from "@/kit/settings/configService";
+import { handleNavBar } from "@/services/display/handleNavBar";
+import { applyReaderBrightness, restoreOriginalBrightness } from "@/services/display/readerBrightness";
+import { type OpenReader, openReader, setOpenReader } from "@/services/library/openReader";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import { showBookmark } from "../messages/position";
+import { syncAfterReading } from "./leaveReader";
+import type { ReadingSession } from "./readingSession";
+
+export function useReaderScreen(session: ReadingSession): void {
+  const navigation = useNavigation();
+  useEffect(() => {
+    const reader = show(session);
+    let isReplaced = false;
+    const stops = [
+      navigation.addListener("beforeRemove", ({ data }) => {
+        isReplaced = data.action.type === "REPLACE";
+      }),
+      // The system brings its bar back when another screen or app was in front.
+      navigation.addListener("focus", () => void handleNavBar()),
+      useManagerStore.subscribe(({ appState, isDarkMode }, before) => {
+        if (appState === "active" && before.appState !== "active") void handleNavBar();
+        // The pages were opened for the looks of before.
+        if (isDarkMode !== before.isDarkMode && session.stage !== "loading") reader.engine?.render();
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+      session.close();
+      leave(session, reader);
+      if (!isReplaced) syncAfterReading();
+    };
+  }, [session, navigation]);
+}
+
+function show(session: ReadingSession): OpenReader {
+  const { book, webView, isPaginated } = session;
+  const reader: OpenReader = {
+    route: "/reader",
+    engine: {
+      render: () => WebViewUtil.render(webView),
+      setStyle: () => WebViewUtil.setStyle(webView, true, book.key, isPaginated),
+    },
+  };
+  setOpenReader(reader);
+  // A reader whose place this one took has just cleared it.
+  ConfigService.currentBookKey = book.key;
+  if (ConfigService.getReaderConfig("isDisableLock") === "yes") {
+    activateKeepAwakeAsync(book.key).catch((error) => console.warn("The screen may go dark", error));
+  }
+  const store = useReaderStore.getState();
+  useReaderStore.setState(newBook);
+  store.fetchFontFamily();
+  store.fetchBackgroundColor();
+  store.fetchBackgroundImage();
+  store.fetchMobileMargin();
+  store.fetchFooterMargin();
+  void store.fetchCurerntVolume();
+  void store.fetchSystemBrightness();
+  useManagerStore.getState().fetchCustomFonts();
+  // The first page may be there before them.
+  void useBookmarkStore
+    .getState()
+    .fetchBookmarks()
+    .then(() => showBookmark(session));
+  void applyReaderBrightness();
+  void handleNavBar();
+  return reader;
+}
+
+/** What the store may still hold of the book before. */
+const newBook = {
+  currentChapter: "",
+  currentChapterDocIndex: 0,
+  currentChapterList: [],
+  chapterPages: [],
+  percentage: 0,
+  isShowBookmark: false,
+  currentBookmark: null,
+  readerHeaderTitle: "",
+  returnPosition: null,
+  isShowReturnButton: false,
+  isJumping: false,
+  searchResult: null,
+};
+
+function leave({ book }: ReadingSession, reader: OpenReader): void {
+  if (ConfigService.getReaderConfig("isDisableLock") === "yes") deactivateKeepAwake(book.key).catch(() => {});
+  // When the reader was opened anew, the screen belongs to the new one already.
+  if (openReader() !== reader) return;
+  setOpenReader(null);
+  void showNavigationBar();
+  ConfigService.currentBookKey = "";
+  void restoreOriginalBrightness();
+  useManagerStore.getState().setCurrentSheet("");
+  useReaderStore.setState({
+    isHideFloatingButton: true,
+    isShowSelectionMenu: false,
+    menuPosition: null,
+    isAudioPlaying: false,
+    audioNodeList: [],
+    rawNodeList: [],
+    audioStartSentence: "",
+  });
+}

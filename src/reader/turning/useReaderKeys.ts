@@ -1,0 +1,58 @@
+// Pages turn by the keyboard, too, wherever the focus is.
+
+import { useEffect } from "react";
+import { volumeKeys } from "@/device/volume";
+import { listenToWindowKeys } from "@/device/windowKeys";
+import { ConfigService } from "@/kit/settings/configService";
+import { useReaderStore } from "@/stores/readerStore";
+import { leaveReader } from "../session/leaveReader";
+import { hideMenu, toggleMenu } from "../session/menu";
+import type { ReadingSession } from "../session/readingSession";
+import { turnPage } from "./turnPage";
+
+type Step = 1 | -1;
+
+const steps = new Map<string, Step>([
+  ["ArrowDown", 1],
+  ["ArrowUp", -1],
+  ["PageDown", 1],
+  ["PageUp", -1],
+]);
+
+export function useReaderKeys(session: ReadingSession): void {
+  useEffect(() => {
+    let lastPress = 0;
+    return listenToWindowKeys((key, shift) => {
+      if (key === "Escape") return closeOrLeave();
+      if (key === "Enter" && session.stage === "shown") {
+        toggleMenu(session);
+        return true;
+      }
+      const volumeKey = volumeKeys[key];
+      if (volumeKey) {
+        if (ConfigService.getReaderConfig("isVolumeKey") !== "yes") return false;
+        // Held down, it would leaf through the book.
+        if (Date.now() - lastPress < 500) return true;
+        lastPress = Date.now();
+      }
+      const step = volumeKey ? (volumeKey === "up" ? -1 : 1) : stepOf(key, shift, session.isRightToLeft);
+      if (!step) return false;
+      if (session.stage === "shown") turnPage(session, step, "key");
+      return true;
+    });
+  }, [session]);
+}
+
+function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | undefined {
+  if (key === " ") return shift ? -1 : 1;
+  if (key === "ArrowRight") return isRightToLeft ? -1 : 1;
+  if (key === "ArrowLeft") return isRightToLeft ? 1 : -1;
+  return steps.get(key);
+}
+
+/** Puts the controls away, and then the book. An open sheet takes the key before it comes here. */
+function closeOrLeave(): boolean {
+  if (useReaderStore.getState().isHideFloatingButton) leaveReader();
+  else hideMenu();
+  return true;
+}

@@ -1,0 +1,47 @@
+// Every error that the app writes also goes into a file, which its user can share. The file tells what went wrong, never
+// with which password, token or key.
+
+import { documentDirectory, files } from "@/device/files";
+import { maskMember, maskSecrets } from "@/kit/util/maskSecrets";
+
+const logFile = files.join(documentDirectory, "error.txt");
+const LARGEST = 1_048_576;
+
+let last: Promise<void> = Promise.resolve();
+
+/** From now on `console.error` writes to the log too. */
+export function installErrorLog(): void {
+  const writeBefore = console.error;
+  console.error = (...values: unknown[]) => {
+    writeBefore(...values);
+    if (values.length === 0) return;
+    const entry = entryOf(values);
+    // One after the other, so that none is lost.
+    last = last
+      .then(() => writeEntry(entry))
+      .catch((failure) => writeBefore("Failed to write to log file:", failure));
+  };
+}
+
+/** Done when everything that was logged so far is in the file. */
+export const errorsWritten = (): Promise<void> => last;
+
+async function writeEntry(entry: string): Promise<void> {
+  const { exists, size } = await files.info(logFile);
+  if (exists && size > LARGEST) await files.write(logFile, entry);
+  else await files.append(logFile, entry);
+}
+
+function entryOf(values: readonly unknown[]): string {
+  return `[${new Date().toLocaleString()}] ERROR: ${values.map((value) => maskSecrets(textOf(value))).join(" ")}\n`;
+}
+
+function textOf(value: unknown): string {
+  if (value instanceof Error) return `${value.name}: ${value.message}`;
+  if (typeof value !== "object" || value === null) return String(value);
+  try {
+    return JSON.stringify(value, maskMember, 2) ?? String(value);
+  } catch {
+    return String(value);
+  }
+}

@@ -1,0 +1,52 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { ConfigService } from "@/kit/settings/configService";
+import { applyReaderBrightness, restoreOriginalBrightness } from "./readerBrightness";
+
+const screen = vi.hoisted(() => ({ brightness: 0.7 }));
+vi.mock("@/device/screenBrightness", () => ({
+  getScreenBrightness: async () => screen.brightness,
+  setScreenBrightness: async (value: number) => {
+    screen.brightness = value;
+  },
+}));
+
+beforeEach(() => {
+  screen.brightness = 0.7;
+  for (const key of ["systemBrightness", "brightness", "isAutoBrightness", "originalSystemBrightness"]) {
+    ConfigService.setReaderConfig(key, "");
+  }
+});
+
+it.each([
+  [{ systemBrightness: "150" }, 1],
+  [{ systemBrightness: "-5" }, 0],
+  [{ systemBrightness: "40", brightness: "35" }, 0.4],
+  [{ brightness: "35" }, 0.35],
+  [{ systemBrightness: "abc" }, 0.7],
+  [{ systemBrightness: "40", isAutoBrightness: "yes" }, 0.7],
+])("shows a book with %o, and the screen is itself again afterwards", async (settings, expected) => {
+  for (const [key, value] of Object.entries(settings)) ConfigService.setReaderConfig(key, value);
+  await applyReaderBrightness();
+  expect(screen.brightness).toBe(expected);
+  await applyReaderBrightness();
+  await restoreOriginalBrightness();
+  expect(screen.brightness).toBe(0.7);
+});
+
+it("brings back the brightness from before a run that was killed", async () => {
+  ConfigService.setReaderConfig("originalSystemBrightness", "90");
+  ConfigService.setReaderConfig("brightness", "20");
+  await applyReaderBrightness();
+  await restoreOriginalBrightness();
+  expect(screen.brightness).toBe(0.9);
+});
+
+it("keeps the screen's own brightness when one reader takes the place of another", async () => {
+  ConfigService.setReaderConfig("brightness", "20");
+  await applyReaderBrightness();
+  void restoreOriginalBrightness();
+  await applyReaderBrightness();
+  expect(screen.brightness).toBe(0.2);
+  await restoreOriginalBrightness();
+  expect(screen.brightness).toBe(0.7);
+});

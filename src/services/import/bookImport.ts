@@ -1,0 +1,160 @@
+// Makes a book of the library out of a file. The record comes last: without it there is no book, and with it the book
+// is whole.
+
+import { archives } from "@/device/archives";
+import { cacheDirectory, files } from "@/device/files";
+import { DeviceError } from "@/device/host";
+import { supportedFormats } from "@/kit/library/supportedFormats";
+import { createKey } from "@/kit/records/recordKey";
+import { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { arrayBufferToBase64 } from "@/kit/util/base64";
+import { getMimeType } from "@/kit/util/mimeTypes";
+import { BookUtil } from "../library/bookUtil";
+import { CoverUtil } from "../library/coverUtil";
+import { bookPath, hasDataSource } from "../library/libraryFolders";
+import { servedFolder } from "../localServer/websiteServer";
+import { DatabaseService } from "../records/databaseService";
+
+export interface ImportedFile {
+  bookName: string;
+  extension: string;
+  md5: string;
+  size: number;
+  path: string;
+}
+
+/** What was found out about a book. Nothing of it is trusted to be there, or to be of the right kind. */
+export type FoundFields = Partial<Record<keyof Book, unknown>>;
+
+type Examined =
+  | { kind: "new" }
+  /** The library had lost this file. */
+  | { kind: "restored" }
+  /** A text key, and what it is about. */
+  | { kind: "refused"; problem: string; name: string };
+
+/** The engine would hold a larger PDF in memory twice. */
+const LARGEST_PDF = 314_572_800;
+const formats: readonly string[] = supportedFormats;
+const isSupported = (extension: string): boolean => formats.includes(extension.toLowerCase());
+
+/** The text key of what to tell people when a file could not be taken. */
+export function importProblem(error: unknown, usual = "Import failed"): string {
+  return error instanceof DeviceError && error.code === "full" ? error.message : usual;
+}
+
+/** Whether a file is a new book. */
+export async function examineFile({ bookName, extension, md5, path }: ImportedFile): Promise<Examined> {
+  // The whole name: of many files, "mp3" would leave open which one.
+  if (!isSupported(extension)) return { kind: "refused", problem: "Unsupported format", name: bookName };
+  const known = md5 ? await BookUtil.getBookByMd5(md5) : null;
+  if (!known) return { kind: "new" };
+  if (await BookUtil.isBookOffline(known)) {
+    return { kind: "refused", problem: "This book already exists", name: known.name };
+  }
+  await files.copy(path, bookPath(known));
+  BookUtil.clearBookNameList();
+  return { kind: "restored" };
+}
+
+export function needsEngine({ extension, size }: ImportedFile): boolean {
+  const format = extension.toLowerCase();
+  return format !== "cbz" && !(format === "pdf" && size > LARGEST_PDF);
+}
+
+/** Puts the file where a page of the local server can load it; answers its name there. */
+export async function stageBook({ md5, extension, path }: ImportedFile): Promise<string> {
+  const name = `${md5 || createKey()}.${extension.toLowerCase()}`;
+  const staged = files.join(servedFolder, name);
+  // A copy gets its name when it is whole: what is there can be used.
+  if (!(await files.info(staged)).exists) await files.copy(path, staged);
+  return name;
+}
+
+const coverTypes = ["jpg", "jpeg", "gif", "bmp", "webp", "tiff", "tif", "jfif", "jpe", "svg", "png"];
+const byPath = new Intl.Collator("zh-CN", { sensitivity: "base", numeric: true });
+
+/** The first picture of a comic is its cover. */
+export async function readComicCover({ extension, path }: ImportedFile): Promise<FoundFields> {
+  if (extension.toLowerCase() !== "cbz") return {};
+  const entries = (await archives.list(path)).sort((a, b) => byPath.compare(a.name, b.name));
+  const typeOf = (name: string) => name.slice(name.lastIndexOf(".") + 1).toLowerCase();
+  const first = entries.find(({ name }) => coverTypes.includes(typeOf(name)));
+  if (!first) return {};
+  const picture = files.join(cacheDirectory, "temp", `${createKey()}.${typeOf(first.name)}`);
+  await archives.extract(path, first.name, picture);
+  const bytes = await files.readBytes(picture);
+  await files.remove(picture);
+  const data = arrayBufferToBase64(bytes);
+  return { cover: `data:${getMimeType(typeOf(first.name))};base64,${data}` };
+}
+
+/** The record of a file. What the app knows of the file itself holds over what was found in it. */
+export function bookOf(file: ImportedFile, found: FoundFields): Book {
+  const text = (field: keyof Book): string => {
+    const value = found[field];
+    return typeof value === "string" ? value : "";
+  };
+  const format = isSupported(text("format")) ? text("format") : file.extension;
+  return new Book(
+    createKey(),
+    text("name") || file.bookName.replace(/\.[^./]+$/, ""),
+    text("author"),
+    text("description"),
+    file.md5,
+    "",
+    format.toUpperCase(),
+    text("publisher"),
+    file.size,
+    Number(found.page) || 0,
+    file.path,
+    text("charset"),
+    text("published"),
+    text("modified"),
+    text("identifier"),
+    text("language"),
+    text("subject"),
+    text("rights"),
+    text("isbn"),
+    text("layout"),
+  );
+}
+
+/** Takes a book in whole, or leaves nothing of it. `isWanted` is asked at the last moment; false when it was not. */
+export async function saveImportedBook(
+  book: Book,
+  path: string,
+  cover: string,
+  isWanted: () => boolean,
+): Promise<boolean> {
+  let isSaved = false;
+  let coverName = "";
+  try {
+    await files.copy(path, bookPath(book));
+    coverName = await CoverUtil.writeCover(book.key, cover);
+    if (!isWanted()) return false;
+    isSaved = await DatabaseService.saveRecord(book, "books");
+    if (!isSaved) throw new Error("Import failed");
+  } finally {
+    if (!isSaved) {
+      await BookUtil.deleteOfflineBook(book.key);
+      if (coverName) await CoverUtil.deleteOfflineCover(book.key);
+    }
+    BookUtil.clearBookNameList();
+  }
+  ConfigService.setListConfig(book.key, "recentAdd");
+  ConfigService.setListConfig(book.key, "recentBooks");
+  if (hasDataSource()) void upload(book, coverName);
+  return true;
+}
+
+/** What does not reach the drive now goes with the next sync. */
+async function upload({ key, format }: Book, coverName: string): Promise<void> {
+  try {
+    await BookUtil.uploadBook(key, format);
+    if (coverName) await CoverUtil.uploadCover(coverName);
+  } catch (error) {
+    console.error("The new book did not reach the drive", error);
+  }
+}

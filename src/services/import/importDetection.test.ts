@@ -1,0 +1,22 @@
+import { expect, it } from "vitest";
+import { cacheDirectory, files } from "@/device/files";
+import { ConfigService } from "@/kit/settings/configService";
+import { getFileExtension, getParserRegex } from "./importDetection";
+
+it("knows a file's format by its address, its name or its type", async () => {
+  const picture = files.join(cacheDirectory, "a.jpg");
+  await files.write(picture, "picture");
+  expect(await getFileExtension("Book.EPUB", "content://provider/12", "")).toBe("epub");
+  expect(await getFileExtension("book", "content://provider/12", "application/pdf")).toBe("pdf");
+  expect(await getFileExtension("a", picture, "")).toBe("jpg");
+});
+
+it("finds the chapter pattern of a plain text", () => {
+  const own = { label: "Mine", value: "Default parser", regex: "^§" };
+  expect(getParserRegex("pdf")).toBe("");
+  expect(getParserRegex("TXT")).toBe("");
+  ConfigService.setObjectConfig("1", own, "txtParsers");
+  expect(getParserRegex("story.txt")).toBe("^§");
+  ConfigService.setObjectConfig("77", { defaultTxtParser: "English novel parser" }, "bookRules");
+  expect(getParserRegex("txt", "77")).toContain("Chapter");
+});

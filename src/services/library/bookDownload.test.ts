@@ -1,0 +1,112 @@
+import { setTimeout } from "node:timers/promises";
+import { beforeEach, expect, test, vi } from "vitest";
+import { documentDirectory, files } from "@/device/files";
+import { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { connectTestDrive } from "../../../test/testDrive";
+import { setToastDisplay, type Toast } from "../toast";
+import { handleOfflneResult, handlePrepareBook, showDownloadProgress } from "./bookDownload";
+import { BookUtil } from "./bookUtil";
+
+const toasts: Toast[] = [];
+const book = (key: string) => new Book(key, "", "", "", "", "", "EPUB", "", 4, 0, "", "");
+const fetchCover = vi.fn(async () => {});
+
+function request(key: string, source = "webdav") {
+  const progress: (number | null)[] = [];
+  const answer = handlePrepareBook(book(key), source, fetchCover, (value) => progress.push(value));
+  return { answer, progress };
+}
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  toasts.length = 0;
+  setToastDisplay({ show: (toast) => toasts.push(toast), hide: () => {} });
+  ConfigService.removeItem("defaultSyncOption");
+  await files.remove(files.join(documentDirectory, "book"));
+});
+
+test("books come in the order asked for, and each once, however often it is asked for", async () => {
+  const drive = connectTestDrive({ "book/1.epub": "text", "book/2.epub": "text" });
+  const steps: string[] = [];
+  const { downloadFile } = drive;
+  drive.downloadFile = async (name, ...rest) => {
+    steps.push(`start ${name}`);
+    const isDone = await downloadFile(name, ...rest);
+    steps.push(`end ${name}`);
+    return isDone;
+  };
+  // The disk takes longer to answer for the book that was asked for first.
+  const { isBookOffline } = BookUtil;
+  vi.spyOn(BookUtil, "isBookOffline").mockImplementationOnce((asked) =>
+    setTimeout(50).then(() => isBookOffline(asked)),
+  );
+
+  const requests = [request("1"), request("2"), request("1")];
+
+  expect(await Promise.all(requests.map(({ answer }) => answer))).toEqual([true, true, true]);
+  expect(steps).toEqual(["start 1.epub", "end 1.epub", "start 2.epub", "end 2.epub"]);
+  expect(requests[0]?.progress).toEqual([0, null]);
+  const again = request("1");
+  expect([await again.answer, again.progress, toasts]).toEqual([true, [], []]);
+});
+
+test("a book that cannot come is answered with no, and the next one follows", async () => {
+  const withoutSource = request("1");
+  expect([await withoutSource.answer, withoutSource.progress]).toEqual([false, []]);
+  const drive = connectTestDrive({ "book/2.epub": "text", "book/3.epub": "text" });
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(drive, "downloadFile").mockRejectedValueOnce(new Error("The connection broke"));
+
+  const requests = ["1", "2", "3"].map((key) => request(key));
+
+  expect(await Promise.all(requests.map(({ answer }) => answer))).toEqual([false, false, true]);
+  expect(requests.map(({ progress }) => progress)).toEqual([
+    [0, null],
+    [0, null],
+    [0, null],
+  ]);
+  expect(toasts.map(({ id, text }) => [id, text])).toEqual([
+    ["offline-book", "Please add data source in the setting"],
+    ["offline-book", "Book not exist in the cloud (WebDAV)\nPlease check the book folder in the data source"],
+  ]);
+});
+
+test("covers come along from the drive whose covers the sync leaves out", async () => {
+  connectTestDrive({ "book/1.epub": "text", "cover/1.png": "picture", "cover/12.png": "picture" });
+
+  await request("1", "adrive").answer;
+
+  expect(fetchCover).toHaveBeenCalledTimes(1);
+  expect((await files.list(files.join(documentDirectory, "cover"))).map(({ name }) => name)).toEqual([
+    "1.png",
+  ]);
+});
+
+test("progress starts with the second size that is more than nothing, and ends with a failure", async () => {
+  const drive = connectTestDrive();
+  const sizes = [0, 0, 90, 50, 100];
+  drive.getDownloadedSize = () => {
+    const size = sizes.shift();
+    if (size === undefined) throw new Error("The connection broke");
+    return size;
+  };
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.useFakeTimers();
+  const reported: number[] = [];
+
+  showDownloadProgress("webdav", "cloud", 200, (progress) => reported.push(progress));
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+
+  expect(reported).toEqual([0, 0, 0.25, 0.5, 0]);
+});
+
+test("the user hears how a download ended", () => {
+  handleOfflneResult(true);
+  handleOfflneResult(false);
+  expect(toasts.map(({ kind, text }) => [kind, text])).toEqual([
+    ["success", "Download successful"],
+    ["error", "Download failed"],
+  ]);
+});

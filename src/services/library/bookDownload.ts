@@ -1,0 +1,164 @@
+// Brings books that are only in the drive to the device before they open, one at a time, and tells how far they are.
+
+import type { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { SyncOptions } from "@/kit/sync/syncOptions";
+import { i18n } from "@/locales/i18n";
+import { SyncService } from "../sync/syncService";
+import { toast } from "../toast";
+import { BookUtil } from "./bookUtil";
+import { CoverUtil } from "./coverUtil";
+import { hasDataSource } from "./libraryFolders";
+
+/** Gets 0, then parts of 1, and null at the end. */
+type OnDownloadProgress = (progress: number | null) => void;
+
+interface DownloadRequest {
+  book: Book;
+  defaultSyncOption: string;
+  fetchCover: () => Promise<unknown>;
+  onDownloadProgress: OnDownloadProgress;
+  resolve: (isDownloaded: boolean) => void;
+}
+
+/** Every message about a book's download takes the place of the last one. */
+const id = "offline-book";
+const queue: DownloadRequest[] = [];
+/** The books that are being looked for, waiting or on their way. */
+const underWay = new Map<string, Promise<boolean>>();
+/** Books are looked for one after the other, or the quickest answer of the disk would decide their order. */
+let lastLook: Promise<unknown> = Promise.resolve();
+let isRunning = false;
+
+/** Answers whether the book's file is on the device, after a download if need be. */
+export function handlePrepareBook(
+  book: Book,
+  defaultSyncOption: string,
+  fetchCover: () => Promise<unknown>,
+  onDownloadProgress: OnDownloadProgress,
+): Promise<boolean> {
+  const known = underWay.get(book.key);
+  if (known) return known;
+  const look = lastLook.then(() => BookUtil.isBookOffline(book));
+  lastLook = look.catch(() => {});
+  const prepared = look
+    .then((isHere) => isHere || enqueue({ book, defaultSyncOption, fetchCover, onDownloadProgress }))
+    .finally(() => underWay.delete(book.key));
+  underWay.set(book.key, prepared);
+  return prepared;
+}
+
+function enqueue(request: Omit<DownloadRequest, "resolve">): Promise<boolean> {
+  return new Promise((resolve) => {
+    queue.push({ ...request, resolve });
+    void processDownloadQueue();
+  });
+}
+
+export async function processDownloadQueue(): Promise<void> {
+  if (isRunning) return;
+  const request = queue.shift();
+  if (!request) return;
+  isRunning = true;
+  const isDownloaded = await download(request).catch((error) => {
+    console.error(error);
+    return false;
+  });
+  isRunning = false;
+  request.resolve(isDownloaded);
+  void processDownloadQueue();
+}
+
+async function download(request: DownloadRequest): Promise<boolean> {
+  const { book, defaultSyncOption, fetchCover, onDownloadProgress } = request;
+  if (!hasDataSource()) {
+    toast.plain(i18n.t("Please add data source in the setting"), { id });
+    return false;
+  }
+  onDownloadProgress(0);
+  try {
+    if (!(await BookUtil.isBookExistInCloud(book.key, book.format))) {
+      toast.error(notInCloud(defaultSyncOption), { id, duration: 4_000 });
+      return false;
+    }
+    const progress = showDownloadProgress(defaultSyncOption, "cloud", book.size, onDownloadProgress);
+    const isDownloaded = await BookUtil.offlineBook(book.key, book.format).finally(() =>
+      clearInterval(progress),
+    );
+    // The sync leaves this drive's covers out.
+    if (isDownloaded && defaultSyncOption === "adrive") await downloadCovers(book.key, fetchCover);
+    return isDownloaded;
+  } finally {
+    onDownloadProgress(null);
+  }
+}
+
+function notInCloud(defaultSyncOption: string): string {
+  const label = SyncOptions.find(({ value }) => value === defaultSyncOption)?.label;
+  const source = label ? i18n.t(label) : "";
+  const advice = i18n.t("Please check the book folder in the data source");
+  return `${i18n.t("Book not exist in the cloud")} (${source})\n${advice}`;
+}
+
+async function downloadCovers(bookKey: string, fetchCover: () => Promise<unknown>): Promise<void> {
+  for (const name of await CoverUtil.getCloudCoverList()) {
+    if (!name.startsWith(`${bookKey}.`)) continue;
+    await CoverUtil.downloadCover(name);
+    await fetchCover();
+  }
+}
+
+/**
+ * Tells twice a second how much of a running download has come, until the caller clears this timer. With the mode
+ * "cloud" it is a download from the library's drive, else from the source that is being browsed.
+ */
+export function showDownloadProgress(
+  source: string,
+  mode: string,
+  size: number,
+  onProgress: (progress: number) => void,
+): ReturnType<typeof setInterval> {
+  if (!size) {
+    return setTimeout(() => console.warn("Book size is 0, skipping download progress."), 1_000);
+  }
+  let readSize = () => 0;
+  const drive = mode === "cloud" ? SyncService.getSyncUtil() : SyncService.getPickerUtil(source);
+  drive.then(
+    (found) => {
+      readSize = () => found.getDownloadedSize();
+    },
+    (error) => {
+      readSize = () => {
+        throw error;
+      };
+    },
+  );
+  let isMoving = false;
+  // Nothing here waits, so that no progress comes after the end.
+  const timer = setInterval(() => {
+    try {
+      const done = readSize();
+      // The first size may still be that of the download before.
+      if (isMoving || done === 0) onProgress(done / size);
+      isMoving ||= done > 0;
+    } catch (error) {
+      console.error("Error getting downloaded size:", error);
+      clearInterval(timer);
+      onProgress(0);
+    }
+  }, 500);
+  return timer;
+}
+
+/** Tells how a download ended that the user has asked for by itself. */
+export function handleOfflneResult(isDownloaded: boolean): void {
+  if (isDownloaded) {
+    toast.success(i18n.t("Download successful"), { id });
+    return;
+  }
+  const isLimited = ConfigService.getItem("defaultSyncOption") === "adrive";
+  const text = isLimited
+    ? "Aliyun Drive imposes strict limits on concurrent downloads. It is recommended that you wait 10 seconds before attempting to download again."
+    : "Download failed";
+  toast.error(i18n.t(text), { id });
+}

@@ -1,0 +1,215 @@
+// Book files, on the device and in the drive, and look-ups in the table of books. In both places a book's file is
+// `book/KEY.format`; `book/cache-KEY.zip` is a converted copy that other apps of the same library may have left there.
+
+import type { Row } from "@/device/database";
+import { files } from "@/device/files";
+import { CollectionUtil } from "@/kit/library/collectionUtil";
+import type { Book } from "@/kit/records/records";
+import { SqlStatement } from "@/kit/records/sqlStatement";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService, readRows } from "../records/databaseService";
+import { SyncService } from "../sync/syncService";
+import { CoverUtil } from "./coverUtil";
+import { bookFileName, bookFolder, bookPath, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
+
+export type BookListRow = Pick<Book, "key" | "format" | "md5" | "size" | "path">;
+
+const collectionUtil = new CollectionUtil(ConfigService);
+const { books: toBook } = SqlStatement.sqliteToJson;
+let nameList: Promise<ReadonlySet<string>> | null = null;
+
+const cacheName = (key: string): string => `cache-${key}.zip`;
+
+export const BookUtil = {
+  async saveBook(key: string, from: string, format: string): Promise<void> {
+    await files.copy(from, bookPath({ key, format }));
+    BookUtil.clearBookNameList();
+    if (hasDataSource()) await BookUtil.uploadBook(key, format);
+  },
+
+  uploadBook: (key: string, format: string): Promise<boolean> => upload(bookFileName({ key, format })),
+  uploadCacheBook: (key: string): Promise<boolean> => upload(cacheName(key)),
+  downloadBook: (key: string, format: string): Promise<boolean> => download(bookFileName({ key, format })),
+  downloadCacheBook: (key: string): Promise<boolean> => download(cacheName(key)),
+
+  async offlineBook(key: string, format: string): Promise<boolean> {
+    return (await BookUtil.downloadBook(key, format)) || (await BookUtil.downloadCacheBook(key));
+  },
+
+  deleteBook(key: string): Promise<boolean> {
+    return removeAll(async () => filesOfBook(bookFolder, key));
+  },
+
+  deleteCacheBook(key: string): Promise<boolean> {
+    return removeAll(async () => [cacheName(key), `cache-${key}`]);
+  },
+
+  /** From this device only. */
+  async deleteOfflineBook(key: string): Promise<boolean> {
+    const isDeleted = await BookUtil.deleteBook(key);
+    return (await BookUtil.deleteCacheBook(key)) && isDeleted;
+  },
+
+  async deleteCloudBook(key: string, format: string): Promise<void> {
+    if (!hasDataSource()) return;
+    try {
+      const drive = await SyncService.getSyncUtil();
+      await drive.deleteFile(bookFileName({ key, format }), "book");
+    } catch (error) {
+      console.error(error);
+    }
+  },
+
+  /** Removes a book from everywhere. False when its record could not be deleted: then nothing has changed. */
+  async permenentDeleteBook(book: Book): Promise<boolean> {
+    const { key, format } = book;
+    if (!(await DatabaseService.deleteRecord(key, "books"))) return false;
+    // Nobody waits for the files, least of all for those in the drive.
+    void BookUtil.deleteOfflineBook(key);
+    void BookUtil.deleteCloudBook(key, format);
+    void BookUtil.deleteCloudBook(`cache-${key}`, "zip");
+    void CoverUtil.deleteCover(key);
+    for (const list of ["favoriteBooks", "recentAdd", "deletedBooks", "recentBooks"]) {
+      ConfigService.deleteListConfig(key, list);
+    }
+    ConfigService.deleteFromAllMapConfig(key, "shelfList");
+    for (const config of ["recordLocation", "ttsLocation", "pdfCrop"]) {
+      ConfigService.deleteObjectConfig(key, config);
+    }
+    collectionUtil.removeBooksFromAllCollections([key]);
+    await DatabaseService.deleteRecordsByBookKey(key, "bookmarks");
+    await DatabaseService.deleteRecordsByBookKey(key, "notes");
+    return true;
+  },
+
+  /** Whether the book's whole file is on the device. One of the wrong size is taken for damaged and removed. */
+  async isBookOffline(book: Pick<Book, "key" | "format" | "size">): Promise<boolean> {
+    const { exists, size } = await files.info(bookPath(book));
+    // Some records have no size: unknown is not damaged.
+    if (!exists || !book.size || Math.abs(book.size - size) <= 10) return exists;
+    await files.remove(bookPath(book));
+    BookUtil.clearBookNameList();
+    return false;
+  },
+
+  /** The same from a listing that is kept, for lists that ask for every row. */
+  async isBookOfflineFast(book: Pick<Book, "key" | "format">): Promise<boolean> {
+    return (await BookUtil.getBookNameList()).has(bookFileName(book));
+  },
+
+  getBookNameList(): Promise<ReadonlySet<string>> {
+    const reading =
+      nameList ?? entriesOf(bookFolder).then((entries) => new Set(entries.map(({ name }) => name)));
+    nameList = reading;
+    reading.catch(() => {
+      if (nameList === reading) nameList = null;
+    });
+    return reading;
+  },
+
+  /** For whoever changes the folder without this module. */
+  clearBookNameList(): void {
+    nameList = null;
+  },
+
+  async getLocalBookList(): Promise<string[]> {
+    return (await entriesOf(bookFolder)).filter(({ isFolder }) => !isFolder).map(({ name }) => name);
+  },
+
+  async getCloudBookList(): Promise<readonly string[]> {
+    return hasDataSource() ? (await SyncService.getSyncUtil()).listFiles("book") : [];
+  },
+
+  async isBookExistInCloud(key: string, format: string): Promise<boolean> {
+    const names = await BookUtil.getCloudBookList();
+    return names.includes(bookFileName({ key, format })) || names.includes(cacheName(key));
+  },
+
+  async getBookByMd5(md5: string): Promise<Book | null> {
+    // Books without an MD5 are not copies of each other.
+    if (!md5) return null;
+    const [row] = await readRows("books", "SELECT * FROM books WHERE md5 = ?", [md5]);
+    return row ? toBook(row) : null;
+  },
+
+  async getBookList(): Promise<BookListRow[]> {
+    const rows = await readRows("books", "SELECT key, format, md5, size, path FROM books");
+    return rows.map(toBook).map(({ key, format, md5, size, path }) => ({ key, format, md5, size, path }));
+  },
+
+  /** Computes the MD5 that records lack from their files, so that copies of these books are known too. */
+  async completeMd5s(): Promise<void> {
+    const rows = await readRows("books", "SELECT key, format FROM books WHERE md5 IS NULL OR md5 = ''");
+    for (const file of rows.map(toBook)) {
+      try {
+        if (!(await BookUtil.isBookOfflineFast(file))) continue;
+        const { md5 } = await files.info(bookPath(file), { md5: true });
+        const book = await DatabaseService.getRecord(file.key, "books");
+        if (book && md5) await DatabaseService.updateRecord({ ...book, md5 }, "books");
+      } catch (error) {
+        console.error("A book's MD5 cannot be computed", error);
+      }
+    }
+  },
+
+  async getBookKeysWithSort(field: string, order: string): Promise<{ key: string }[]> {
+    if (!["key", "size"].includes(field) || !["ASC", "DESC"].includes(order)) return [];
+    const rows = await readRows("books", `SELECT key FROM books ORDER BY ${field} ${order}`);
+    return rows.map((row) => ({ key: String(row.key) }));
+  },
+
+  async getBookNamesMapByKeys(keys: readonly string[]): Promise<Record<string, string>> {
+    return mapByKeys(keys, "key, name", ({ name }) => name);
+  },
+
+  async getBookInfosMapByKeys(
+    keys: readonly string[],
+  ): Promise<Record<string, Pick<Book, "name" | "author" | "format">>> {
+    return mapByKeys(keys, "key, name, author, format", ({ name, author, format }) => ({
+      name,
+      author,
+      format,
+    }));
+  },
+
+  async searchBooksByKeyword(keyword: string): Promise<Book[]> {
+    const sql = "SELECT * FROM books WHERE name LIKE ? OR author LIKE ? OR key LIKE ?";
+    const pattern = `%${keyword}%`;
+    return (await readRows("books", sql, [pattern, pattern, pattern])).map(toBook);
+  },
+};
+
+async function mapByKeys<Value>(
+  keys: readonly string[],
+  columns: string,
+  toValue: (book: Book) => Value,
+): Promise<Record<string, Value>> {
+  const found: Record<string, Value> = Object.create(null);
+  if (keys.length === 0) return found;
+  const sql = `SELECT ${columns} FROM books WHERE key IN (SELECT value FROM json_each(?))`;
+  const rows: Row[] = await readRows("books", sql, [JSON.stringify(keys)]);
+  for (const book of rows.map(toBook)) found[book.key] = toValue(book);
+  return found;
+}
+
+async function upload(name: string): Promise<boolean> {
+  return (await SyncService.getSyncUtil()).uploadFile(name, name, "book");
+}
+
+async function download(name: string): Promise<boolean> {
+  const isDownloaded = await (await SyncService.getSyncUtil()).downloadFile(name, name, "book");
+  if (isDownloaded) BookUtil.clearBookNameList();
+  return isDownloaded;
+}
+
+async function removeAll(findNames: () => Promise<string[]>): Promise<boolean> {
+  try {
+    for (const name of await findNames()) await files.remove(files.join(bookFolder, name));
+    return true;
+  } catch (error) {
+    console.error(error);
+    return false;
+  } finally {
+    BookUtil.clearBookNameList();
+  }
+}

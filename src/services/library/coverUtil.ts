@@ -1,0 +1,139 @@
+// Covers: one picture a book, `cover/KEY.type` on the device and in the drive.
+
+import { cacheDirectory, files } from "@/device/files";
+import { createKey } from "@/kit/records/recordKey";
+import { base64ToArrayBuffer } from "@/kit/util/base64";
+import { SyncService } from "../sync/syncService";
+import { coverFolder, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
+
+export const CoverUtil = {
+  /** Empty when the book has no cover. */
+  async getCoverUri(key: string): Promise<string> {
+    const [name] = key ? await filesOfBook(coverFolder, key) : [];
+    return name ? files.join(coverFolder, name) : "";
+  },
+
+  /** Takes a picture as a data URL; nothing happens without one. */
+  async saveCover(key: string, cover: string): Promise<void> {
+    const name = await CoverUtil.writeCover(key, cover);
+    if (name) await becomeOnlyCover(key, name);
+  },
+
+  /** Only writes the file, for a book that had none, and answers its name; empty when there is no picture. */
+  async writeCover(key: string, cover: string): Promise<string> {
+    if (!key || !cover) return "";
+    const bytes = bytesOf(cover);
+    if (!bytes) {
+      console.error("Invalid base64 data");
+      return "";
+    }
+    const name = `${key}.${getCoverExtensionFromBase64(cover)}`;
+    await files.write(files.join(coverFolder, name), bytes);
+    return name;
+  },
+
+  /** Takes a picture file. */
+  async saveCoverUri(key: string, from: string): Promise<void> {
+    if (!key || !from) return;
+    const name = `${key}.${/\.(\w+)$/.exec(from)?.[1] ?? "png"}`;
+    await files.copy(from, files.join(coverFolder, name));
+    await becomeOnlyCover(key, name);
+  },
+
+  async removeOtherLocalCovers(key: string, name: string): Promise<void> {
+    const others = (await filesOfBook(coverFolder, key)).filter((other) => other !== name);
+    await Promise.all(others.map(removeEverywhere));
+  },
+
+  /** Takes a book's key or a whole file name. */
+  async uploadCover(keyOrName: string): Promise<void> {
+    const drive = await SyncService.getSyncUtil();
+    for (const { name } of await entriesOf(coverFolder)) {
+      if (name === keyOrName || name.startsWith(`${keyOrName}.`)) await drive.uploadFile(name, name, "cover");
+    }
+  },
+
+  async downloadCover(name: string): Promise<void> {
+    await (await SyncService.getSyncUtil()).downloadFile(name, name, "cover");
+  },
+
+  async deleteCover(key: string): Promise<void> {
+    try {
+      for (const name of await filesOfBook(coverFolder, key)) await removeEverywhere(name);
+    } catch (error) {
+      console.error(error);
+    }
+  },
+
+  /** From this device only. */
+  async deleteOfflineCover(key: string): Promise<void> {
+    try {
+      for (const name of await filesOfBook(coverFolder, key))
+        await files.remove(files.join(coverFolder, name));
+    } catch (error) {
+      console.error(error);
+    }
+  },
+
+  async deleteCloudCover(name: string): Promise<void> {
+    if (hasDataSource()) await (await SyncService.getSyncUtil()).deleteFile(name, "cover");
+  },
+
+  async getLocalCoverList(): Promise<string[]> {
+    return (await entriesOf(coverFolder)).map(({ name }) => name);
+  },
+
+  async getCloudCoverList(): Promise<readonly string[]> {
+    return hasDataSource() ? (await SyncService.getSyncUtil()).listFiles("cover") : [];
+  },
+
+  /** Writes a data URL's picture into a temporary file; empty when that fails. */
+  async getImageUriFromBase64(imgSrc: string): Promise<string> {
+    if (!imgSrc) return "";
+    try {
+      const bytes = bytesOf(imgSrc);
+      if (!bytes) throw new Error("No picture in this address");
+      const name = `${createKey()}.${getCoverExtensionFromBase64(imgSrc)}`;
+      const path = files.join(cacheDirectory, "temp", name);
+      await files.write(path, bytes);
+      return path;
+    } catch (error) {
+      console.error("Error saving cover:", error);
+      return "";
+    }
+  },
+};
+
+/** Removes covers without content, which no picture view can show. */
+export async function deleteBrokenCover(): Promise<void> {
+  try {
+    for (const { name, size, isFolder } of await entriesOf(coverFolder)) {
+      if (size === 0 && !isFolder) await files.remove(files.join(coverFolder, name));
+    }
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+function getCoverExtensionFromBase64(cover: string): string {
+  return /^data:image\/(\w+);base64,/.exec(cover)?.[1] ?? "png";
+}
+
+function bytesOf(cover: string): Uint8Array<ArrayBuffer> | null {
+  const payload = cover.split("base64,")[1];
+  try {
+    return payload ? new Uint8Array(base64ToArrayBuffer(payload)) : null;
+  } catch {
+    return null;
+  }
+}
+
+async function becomeOnlyCover(key: string, name: string): Promise<void> {
+  await CoverUtil.removeOtherLocalCovers(key, name);
+  if (hasDataSource()) await CoverUtil.uploadCover(name);
+}
+
+async function removeEverywhere(name: string): Promise<void> {
+  await files.remove(files.join(coverFolder, name));
+  await CoverUtil.deleteCloudCover(name);
+}

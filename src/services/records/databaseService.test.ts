@@ -1,0 +1,270 @@
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import Sqlite from "libsql";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Note } from "@/kit/records/records";
+import { DataStore } from "../../../host/dataStore";
+import { startApp } from "../../../test/startApp";
+import {
+  copyOfData,
+  endTestHost,
+  startTestHost,
+  type TestHost,
+  temporaryFolder,
+} from "../../../test/testHost";
+
+const load = async () => ({
+  ...(await import("./databaseService")),
+  ...(await import("../toast")),
+  ...(await import("@/kit/settings/configService")),
+  ...(await import("@/device/files")),
+});
+type App = Awaited<ReturnType<typeof load>>;
+
+const hosts: TestHost[] = [];
+let host: TestHost;
+let app: App;
+
+async function start(folder?: string): Promise<App> {
+  host = await startTestHost(folder);
+  hosts.push(host);
+  return startApp(host, load);
+}
+
+/** What stands there when the host was killed at this moment, and everything starts again. */
+const killAndStart = () => start(copyOfData(host));
+
+beforeEach(async () => {
+  // Images are written when a test lets the time pass, and not by a window that an earlier test has left.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  app = await start();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  for (const each of hosts.splice(0)) await endTestHost(each);
+});
+
+const bookmark = (key: string, bookKey = "book", label = key) => ({
+  key,
+  bookKey,
+  cfi: "",
+  label,
+  percentage: "0.5",
+  chapter: "",
+});
+const imageFile = (table: string) => join(host.dataFolder, "documents", "config", `${table}.db`);
+const journaled = ({ ConfigService }: App) =>
+  Object.entries(ConfigService.getAllSyncRecord()).map(([address, { operation }]) => [address, operation]);
+
+test("whatever was reported as done is there after the host was killed", async () => {
+  const { DatabaseService } = app;
+  const saved = ["1", "2", "3", "4"].map((key) => DatabaseService.saveRecord(bookmark(key), "bookmarks"));
+  expect(await Promise.all(saved)).toEqual([true, true, true, true]);
+  await DatabaseService.dumpDatabase("bookmarks", true);
+  await DatabaseService.updateRecord(bookmark("1", "book", "renamed"), "bookmarks");
+  await DatabaseService.deleteRecord("2", "bookmarks");
+  await DatabaseService.saveRecord(bookmark("5", "other"), "bookmarks", false);
+  await DatabaseService.saveRecord(bookmark("6", "third"), "bookmarks");
+  await DatabaseService.deleteRecordsByBookKey("third", "bookmarks");
+
+  const next = await killAndStart();
+
+  const found = await next.DatabaseService.getAllRecords("bookmarks");
+  expect(found.map(({ key, label }) => [key, label]).sort()).toEqual([
+    ["1", "renamed"],
+    ["3", "3"],
+    ["4", "4"],
+    ["5", "5"],
+  ]);
+  expect(journaled(next)).toEqual([
+    ["database.sqlite.bookmarks.1", "update"],
+    ["database.sqlite.bookmarks.2", "delete"],
+    ["database.sqlite.bookmarks.3", "save"],
+    ["database.sqlite.bookmarks.4", "save"],
+    ["database.sqlite.bookmarks.6", "delete"],
+  ]);
+});
+
+test("a write that cannot be kept is answered with no, and leaves nothing behind", async () => {
+  const { DatabaseService } = app;
+  await DatabaseService.saveRecord(bookmark("1"), "bookmarks");
+  const { apply } = DataStore.prototype;
+  const diskIsFullFor = (...kinds: string[]) =>
+    vi.spyOn(DataStore.prototype, "apply").mockImplementation(function (this: DataStore, change) {
+      if (kinds.includes(change.kind)) throw new Error("database or disk is full");
+      return apply.call(this, change);
+    });
+
+  let full = diskIsFullFor("statement");
+  expect(await DatabaseService.saveRecord(bookmark("2"), "bookmarks")).toBe(false);
+  expect(await DatabaseService.deleteRecordsByBookKey("book", "bookmarks")).toBe(false);
+  full.mockRestore();
+  // A setting that has to wait for its turn keeps nobody else waiting.
+  full = diskIsFullFor("statement", "text");
+  app.ConfigService.setItem("appVersion", "1.0.0");
+  expect(await DatabaseService.saveRecord(bookmark("2"), "bookmarks")).toBe(false);
+  full.mockRestore();
+  await vi.advanceTimersByTimeAsync(1_000);
+
+  expect(await DatabaseService.getAllRecordKeys("bookmarks")).toEqual(["1"]);
+  expect(await DatabaseService.saveRecord(bookmark("3"), "bookmarks")).toBe(true);
+  for (const each of [app, await killAndStart()]) {
+    expect(await each.DatabaseService.getAllRecordKeys("bookmarks")).toEqual(["1", "3"]);
+    expect(each.ConfigService.getItem("appVersion")).toBe("1.0.0");
+    expect(journaled(each)).toEqual([
+      ["database.sqlite.bookmarks.1", "save"],
+      ["database.sqlite.bookmarks.3", "save"],
+    ]);
+  }
+});
+
+function sqliteFile(...statements: string[]): Buffer {
+  const path = join(temporaryFolder(), "made.db");
+  const database = new Sqlite(path);
+  for (const statement of statements) database.exec(statement);
+  database.close();
+  return readFileSync(path);
+}
+
+test.each<[string, (sound: Buffer) => Buffer]>([
+  ["a text", () => Buffer.from("Not a database at all. ".repeat(100))],
+  ["a cut-off image", (sound) => sound.subarray(0, sound.length / 2)],
+  ["an image with a page of zeros", (sound) => Buffer.from(sound).fill(0, 8192, 12288)],
+  ["another app's database", () => sqliteFile("CREATE TABLE recipes (name text)")],
+  ["a table of the same name with other columns", () => sqliteFile("CREATE TABLE notes (body text)")],
+])("%s in an image's place is reported once and left alone", async (_, damage) => {
+  const note = (key: string) => {
+    const fields = new Note("book", "", 0, "words ".repeat(100), "", "", "", "", "", []);
+    return { ...fields, key };
+  };
+  for (let key = 0; key < 40; key++) await app.DatabaseService.saveRecord(note(String(key)), "notes");
+  await app.DatabaseService.dumpDatabase("notes", true);
+  const damaged = damage(readFileSync(imageFile("notes")));
+  app = await killAndStart();
+  writeFileSync(imageFile("notes"), damaged);
+  const messages: string[] = [];
+  app.setToastDisplay({ show: ({ text }) => messages.push(text), hide: () => {} });
+  const before = journaled(app);
+
+  expect(await app.DatabaseService.getAllRecords("notes")).toEqual([]);
+  expect(await app.DatabaseService.saveRecord(note("new"), "notes")).toBe(false);
+  await expect(app.DatabaseService.dumpDatabase("notes", true)).rejects.toThrow("cannot be opened");
+
+  expect(readFileSync(imageFile("notes")).equals(damaged)).toBe(true);
+  expect(messages).toEqual([expect.stringContaining("config/notes.db")]);
+  expect(journaled(app)).toEqual(before);
+  expect(await app.DatabaseService.saveRecord(bookmark("1"), "bookmarks")).toBe(true);
+});
+
+test("an image in WAL mode and an empty file open", async () => {
+  const { DatabaseService } = app;
+  const create =
+    "CREATE TABLE words (key text PRIMARY KEY, bookKey text, date object, word text, chapter text)";
+  const image = sqliteFile(
+    "PRAGMA journal_mode = WAL",
+    create,
+    "INSERT INTO words (key, word) VALUES ('1', 'a')",
+  );
+  expect(image[18]).toBe(2);
+  mkdirSync(join(host.dataFolder, "documents", "config"), { recursive: true });
+  writeFileSync(imageFile("words"), image);
+  writeFileSync(imageFile("plugins"), "");
+
+  expect(await DatabaseService.getAllRecords("words")).toMatchObject([{ key: "1", word: "a", sentence: "" }]);
+  expect(await DatabaseService.getRecordCount("plugins")).toBe(0);
+});
+
+test("callers at the same moment get the same open table", async () => {
+  const { DatabaseService } = app;
+
+  const [first, second] = await Promise.all([
+    DatabaseService.getConnection("books"),
+    DatabaseService.getConnection("books"),
+  ]);
+
+  expect(first).not.toBeNull();
+  expect(second).toBe(first);
+});
+
+test("a burst of writes gives one image, after a second of quiet", async () => {
+  const { DatabaseService, files } = app;
+  await DatabaseService.getConnection("bookmarks");
+  const write = vi.spyOn(files, "write");
+
+  for (const key of ["1", "2", "3"]) {
+    await DatabaseService.saveRecord(bookmark(key), "bookmarks");
+    vi.advanceTimersByTime(900);
+  }
+  expect(write).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(100);
+  await write.mock.results[0]?.value;
+
+  expect(write).toHaveBeenCalledTimes(1);
+  const image = new Sqlite(imageFile("bookmarks"));
+  expect(image.prepare("SELECT key FROM bookmarks").all()).toHaveLength(3);
+  image.close();
+});
+
+test("what a kill kept out of the image gets into it without a further write", async () => {
+  await app.DatabaseService.saveRecord(bookmark("1"), "bookmarks");
+  vi.clearAllTimers();
+  const { DatabaseService, files } = await killAndStart();
+  const write = vi.spyOn(files, "write");
+
+  await DatabaseService.getConnection("bookmarks");
+  await vi.advanceTimersByTimeAsync(1_000);
+  await write.mock.results[0]?.value;
+
+  const image = new Sqlite(imageFile("bookmarks"));
+  expect(image.prepare("SELECT key FROM bookmarks").all()).toHaveLength(1);
+  image.close();
+});
+
+test("an image that could not be written is written later", async () => {
+  const { DatabaseService, files } = app;
+  await DatabaseService.saveRecord(bookmark("1"), "bookmarks");
+  const write = vi.spyOn(files, "write").mockRejectedValueOnce(new Error("The disk is full"));
+
+  await expect(DatabaseService.dumpDatabase("bookmarks", true)).rejects.toThrow("full");
+  await vi.advanceTimersByTimeAsync(60_000);
+  await write.mock.results[1]?.value;
+
+  expect(write).toHaveBeenCalledTimes(2);
+  expect(readFileSync(imageFile("bookmarks")).length).toBeGreaterThan(0);
+});
+
+test("a closed table opens from the file that has taken its image's place, also after a kill", async () => {
+  const { DatabaseService } = app;
+  await DatabaseService.saveRecord(bookmark("restored"), "bookmarks");
+  await DatabaseService.dumpDatabase("bookmarks", true);
+  const backup = readFileSync(imageFile("bookmarks"));
+  await DatabaseService.saveRecord(bookmark("later"), "bookmarks");
+
+  // The table may not be open yet when a backup is restored.
+  app = await killAndStart();
+  await app.DatabaseService.closeConnection("bookmarks");
+  writeFileSync(imageFile("bookmarks"), backup);
+
+  expect(await app.DatabaseService.getAllRecordKeys("bookmarks")).toEqual(["restored"]);
+  app = await killAndStart();
+  expect(await app.DatabaseService.getAllRecordKeys("bookmarks")).toEqual(["restored"]);
+});
+
+test("records come in the order of the keys, pages and sorts from known columns only", async () => {
+  const { DatabaseService } = app;
+  for (const key of ["1", "2", "3"]) await DatabaseService.saveRecord(bookmark(key), "bookmarks");
+  const keysOf = (records: { key: string }[]) => records.map(({ key }) => key);
+
+  expect(keysOf(await DatabaseService.getRecordsByKeys(["3", "none", "1", "3"], "bookmarks"))).toEqual([
+    "3",
+    "1",
+  ]);
+  expect(keysOf(await DatabaseService.getPagedRecords("bookmarks", 1, 5))).toEqual(["2", "3"]);
+  const sorted = (column: string) =>
+    DatabaseService.getRecordsWithSortAndPage("bookmarks", column, "DESC", 2, 0);
+  expect(keysOf(await sorted("key"))).toEqual(["3", "2"]);
+  expect(await sorted("key; DROP TABLE bookmarks")).toEqual([]);
+  expect(await DatabaseService.getRecord("none", "bookmarks")).toBeNull();
+});

@@ -1,0 +1,291 @@
+// The library's records: one database a table, in memory, with an image file that is written after a burst of changes.
+// Writes answer whether they happened, and only what happened is journaled. Reads answer nothing when a table cannot be
+// opened: who deletes or uploads by what it reads asks `getConnection` first.
+
+import { Database, type Parameters, type Row, type SqlValue } from "@/device/database";
+import { documentDirectory, files } from "@/device/files";
+import type { TableName } from "@/kit/records/databaseList";
+import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
+import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { toast } from "../toast";
+
+type BookTable = "notes" | "bookmarks" | "words";
+type Operation = "save" | "update" | "delete";
+
+const DUMP_DELAY = 1_000;
+const RETRY_DELAY = 30_000;
+
+const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
+const dbCache = new Map<TableName, Promise<Database | null>>();
+const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
+const lastTurns = new Map<TableName, Promise<unknown>>();
+const reportedTables = new Set<TableName>();
+
+export const DatabaseService = {
+  /** The open table, or null when it cannot be opened; the next call tries again. */
+  getConnection(table: TableName): Promise<Database | null> {
+    const known = dbCache.get(table);
+    if (known) return known;
+    const opening = inTurn(table, () => openTable(table)).catch((error) => {
+      console.error(error, "execute database failed");
+      reportOnce(table);
+      if (dbCache.get(table) === opening) dbCache.delete(table);
+      return null;
+    });
+    dbCache.set(table, opening);
+    return opening;
+  },
+
+  /** The image of an empty table. */
+  async createSerializedDatabase(table: TableName): Promise<Uint8Array<ArrayBuffer>> {
+    const database = await Database.open(table);
+    try {
+      database.run(sqlStatement.createTableStatement[table]);
+      return database.toImage().bytes;
+    } finally {
+      database.close();
+    }
+  },
+
+  /** Puts a record in, in the place of one with the same key. */
+  saveRecord<Name extends TableName>(record: TableRecords[Name], table: Name, journal = true) {
+    const row = jsonToSqlite[table](record);
+    const keys = journal ? [String(row.key)] : [];
+    return write(table, sqlStatement.saveStatement[table], named(row), "save", keys);
+  },
+
+  updateRecord<Name extends TableName>(record: TableRecords[Name], table: Name, journal = true) {
+    const row = jsonToSqlite[table](record);
+    const keys = journal ? [String(row.key)] : [];
+    return write(table, sqlStatement.updateStatement[table], named(row), "update", keys);
+  },
+
+  deleteRecord(key: string, table: TableName, journal = true): Promise<boolean> {
+    return write(table, sqlStatement.deleteStatement[table], [key], "delete", journal ? [key] : []);
+  },
+
+  async deleteRecordsByBookKey(bookKey: string, table: BookTable): Promise<boolean> {
+    const records = await DatabaseService.getRecordsByBookKey(bookKey, table);
+    const keys = records.map((record) => record.key);
+    return write(table, sqlStatement.deleteByBookKeyStatement[table], [bookKey], "delete", keys);
+  },
+
+  deleteAllRecords(table: TableName): Promise<boolean> {
+    return write(table, sqlStatement.deleteAllStatement[table], [], "delete", []);
+  },
+
+  getAllRecords<Name extends TableName>(table: Name): Promise<TableRecords[Name][]> {
+    return readRecords(table, sqlStatement.getAllStatement[table]);
+  },
+
+  async getRecord<Name extends TableName>(key: string, table: Name): Promise<TableRecords[Name] | null> {
+    const [record] = await readRecords(table, sqlStatement.getStatement[table], [key]);
+    return record ?? null;
+  },
+
+  /** In the order of the keys, without those that have no record. */
+  async getRecordsByKeys<Name extends TableName>(
+    keys: readonly string[],
+    table: Name,
+  ): Promise<TableRecords[Name][]> {
+    if (keys.length === 0) return [];
+    return readRecords(table, sqlStatement.getByKeysStatement[table], [JSON.stringify(keys)]);
+  },
+
+  getRecordsByBookKey<Name extends BookTable | "books">(
+    bookKey: string,
+    table: Name,
+  ): Promise<TableRecords[Name][]> {
+    return readRecords(table, sqlStatement.getByBookKeyStatement[table], [bookKey]);
+  },
+
+  async getAllRecordKeys(table: TableName): Promise<string[]> {
+    const rows = await readRows(table, sqlStatement.getKeysStatement[table]);
+    return rows.map((row) => String(row.key));
+  },
+
+  async getRecordCount(table: TableName): Promise<number> {
+    const [row] = await readRows(table, sqlStatement.getCountStatement[table]);
+    return Number(row?.count ?? 0);
+  },
+
+  getPagedRecords<Name extends TableName>(
+    table: Name,
+    offset: number,
+    limit: number,
+  ): Promise<TableRecords[Name][]> {
+    return readRecords(table, sqlStatement.getPagedStatement[table], [limit, offset]);
+  },
+
+  async getRecordsWithSortAndPage<Name extends TableName>(
+    table: Name,
+    column: string,
+    direction: string,
+    limit: number,
+    offset: number,
+  ): Promise<TableRecords[Name][]> {
+    const sql = sqlStatement.getWithSortAndPageStatement[table](column, direction, limit, offset);
+    return sql ? readRecords(table, sql, [limit, offset]) : [];
+  },
+
+  /** Writes the table's image file: at once, or when the table has been quiet for a second. */
+  async dumpDatabase(table: TableName, immediate = false): Promise<void> {
+    cancelDump(table);
+    if (immediate) await writeImage(table);
+    else dumpLater(table, DUMP_DELAY);
+  },
+
+  /** Closes the table and drops what its image file lacks, so that another file can take that one's place. */
+  async closeConnection(table: TableName): Promise<void> {
+    cancelDump(table);
+    const opened = dbCache.get(table);
+    dbCache.delete(table);
+    await inTurn(table, async () => {
+      (await opened)?.close();
+      await Database.forgetChanges(table);
+    }).catch((error) => console.error(error, "close database failed"));
+  },
+
+  async dropDatabase(table: TableName): Promise<void> {
+    cancelDump(table);
+    const database = await DatabaseService.getConnection(table);
+    try {
+      database?.run(sqlStatement.dropStatement[table]);
+      await Database.forgetChanges(table);
+    } catch (error) {
+      console.error(error, "drop database failed");
+    }
+  },
+};
+
+/** The service's type, for the kit's classes that get it handed in. */
+export type RecordDatabase = typeof DatabaseService;
+
+export const imagePath = (table: TableName): string => files.join(documentDirectory, "config", `${table}.db`);
+
+async function openTable(table: TableName): Promise<Database> {
+  const path = imagePath(table);
+  const { exists } = await files.info(path);
+  const image = exists ? await files.readBytes(path) : await DatabaseService.createSerializedDatabase(table);
+  const database = await Database.open(table, image);
+  try {
+    // A file without any table holds nothing of anybody.
+    const isEmpty = database.all("SELECT name FROM sqlite_master LIMIT 1").length === 0;
+    if (isEmpty) database.run(sqlStatement.createTableStatement[table]);
+    migrateDatabase(database, table);
+    // Fails for a database that is not of this app, which must not be written over.
+    database.all(`EXPLAIN ${sqlStatement.saveStatement[table]}`);
+    if (await database.catchUp()) dumpLater(table, DUMP_DELAY);
+    return database;
+  } catch (error) {
+    database.close();
+    throw error;
+  }
+}
+
+function migrateDatabase(database: Database, table: TableName): void {
+  const statements = table === "books" || table === "words" ? sqlStatement.migrateStatement[table] : [];
+  for (const statement of statements) {
+    try {
+      database.run(statement);
+    } catch {
+      // The column is there already.
+    }
+  }
+}
+
+/** Opening, writing the image and closing: one after the other for each table. */
+function inTurn<Result>(table: TableName, work: () => Promise<Result>): Promise<Result> {
+  const turn = (lastTurns.get(table) ?? Promise.resolve()).then(work);
+  lastTurns.set(
+    table,
+    turn.catch(() => {}),
+  );
+  return turn;
+}
+
+async function write(
+  table: TableName,
+  sql: string,
+  values: Parameters,
+  operation: Operation,
+  journaledKeys: readonly string[],
+): Promise<boolean> {
+  const database = await DatabaseService.getConnection(table);
+  if (!database) return false;
+  const record = { operation, time: Date.now() };
+  const addresses = journaledKeys.map(
+    (key): SyncRecordKey => ({ type: "database", catergory: "sqlite", name: table, key }),
+  );
+  try {
+    const entries = addresses.map((address) => ConfigService.storedSyncRecord(address, record));
+    await database.runSafely(sql, values, entries);
+  } catch (error) {
+    console.error(error, "execute database failed");
+    return false;
+  }
+  for (const address of addresses) ConfigService.setSyncRecord(address, record);
+  void DatabaseService.dumpDatabase(table);
+  return true;
+}
+
+/** Bare rows, for questions that need a few columns only. None when the table cannot be opened or read. */
+export async function readRows(table: TableName, sql: string, values?: SqlValue[]): Promise<Row[]> {
+  const database = await DatabaseService.getConnection(table);
+  try {
+    return database?.all(sql, values) ?? [];
+  } catch (error) {
+    console.error(error, "execute database failed");
+    return [];
+  }
+}
+
+async function readRecords<Name extends TableName>(
+  table: Name,
+  sql: string,
+  values?: SqlValue[],
+): Promise<TableRecords[Name][]> {
+  const rows = await readRows(table, sql, values);
+  return rows.map((row) => sqliteToJson[table](row));
+}
+
+/** The statements write an at sign before their parameters' names. */
+function named(row: Record<string, SqlValue>): Parameters {
+  return Object.fromEntries(Object.entries(row).map(([name, value]) => [`@${name}`, value]));
+}
+
+function cancelDump(table: TableName): void {
+  clearTimeout(dumpTimers.get(table));
+  dumpTimers.delete(table);
+}
+
+function dumpLater(table: TableName, delay: number): void {
+  cancelDump(table);
+  const dump = () => writeImage(table).catch((error) => console.error(error, "dump database failed"));
+  dumpTimers.set(table, setTimeout(dump, delay));
+}
+
+async function writeImage(table: TableName): Promise<void> {
+  const opened = dbCache.get(table) ?? DatabaseService.getConnection(table);
+  const database = await opened;
+  if (!database) throw new Error(`The table ${table} cannot be opened`);
+  await inTurn(table, async () => {
+    // Closed while this waited for its turn.
+    if (dbCache.get(table) !== opened) return;
+    const { bytes, upTo } = database.toImage();
+    await files.write(imagePath(table), bytes);
+    await database.imageWritten(upTo);
+  }).catch((error) => {
+    if (!dumpTimers.has(table)) dumpLater(table, RETRY_DELAY);
+    throw error;
+  });
+}
+
+function reportOnce(table: TableName): void {
+  if (reportedTables.has(table)) return;
+  reportedTables.add(table);
+  const text =
+    "{{file}} cannot be opened. It was left as it is; until it can be read, its records are missing here and no new ones are saved.";
+  toast.error(i18n.t(text, { file: `config/${table}.db` }), { id: `database-${table}`, duration: 10_000 });
+}

@@ -1,0 +1,94 @@
+// Shows one page of the web inside the app: the store's `browserUrl`.
+
+import Feather from "@expo/vector-icons/Feather";
+import { Redirect, useRouter } from "expo-router";
+import { useTheme } from "expo-router/react-navigation";
+import { useRef, useState } from "react";
+import { Pressable, StyleSheet } from "react-native";
+import { CircleAnimation } from "@/components/base/CircleAnimation";
+import { View } from "@/components/base/View";
+import { WebView } from "@/device/webView";
+import { ConfigService } from "@/kit/settings/configService";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+
+export function Browser() {
+  const t = useT();
+  const address = useManagerStore((state) => state.browserUrl);
+  const isPage = /^https?:\/\//.test(address);
+  const [isLoaded, setLoaded] = useState(false);
+  const hasFailed = useRef(false);
+
+  const fail = () => {
+    setLoaded(true);
+    if (hasFailed.current) return;
+    hasFailed.current = true;
+    toast.error(t("Failed to load, please check your network connection"));
+  };
+  // After a reload nobody knows which page it was.
+  if (!isPage) return <Redirect href="/" />;
+
+  return (
+    <View style={[styles.screen, isLoaded && styles.page]}>
+      <WebView
+        uri={address}
+        title={address}
+        onMessage={hear}
+        onLoadEnd={() => setLoaded(true)}
+        onError={fail}
+      />
+      {!isLoaded && (
+        <View style={styles.waiting}>
+          <CircleAnimation title={t("Component loading, please wait...")} />
+        </View>
+      )}
+      <BackButton />
+    </View>
+  );
+}
+
+/** The product's pages can ask for notices of new messages. */
+function hear(text: string): void {
+  try {
+    const message: unknown = JSON.parse(text);
+    const isNews = typeof message === "object" && message && Reflect.get(message, "event") === "new-message";
+    if (isNews) ConfigService.setReaderConfig("isAllowNotification", "yes");
+  } catch {
+    // Pages say many things to each other.
+  }
+}
+
+function BackButton() {
+  const t = useT();
+  const router = useRouter();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      aria-label={t("Back")}
+      onPress={() => (router.canGoBack() ? router.back() : router.replace("/"))}
+      style={[styles.back, { backgroundColor: colors.card }]}
+    >
+      <Feather name="arrow-left" size={22} color={colors.text} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  // What pages expect behind them.
+  page: { backgroundColor: "white" },
+  waiting: { ...StyleSheet.absoluteFill, alignItems: "center", justifyContent: "center" },
+  back: {
+    position: "absolute",
+    top: 10,
+    left: 10,
+    width: 44,
+    height: 44,
+    borderRadius: 22,
+    alignItems: "center",
+    justifyContent: "center",
+    boxShadow: "0 1px 4px rgba(0, 0, 0, 0.3)",
+  },
+});

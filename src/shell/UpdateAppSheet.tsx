@@ -1,0 +1,129 @@
+// Tells of a new version and leads to the page where it can be had.
+
+import Feather from "@expo/vector-icons/Feather";
+import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
+import { useTheme } from "expo-router/react-navigation";
+import { Linking, Pressable, StyleSheet, View } from "react-native";
+import { Text } from "@/components/base/Text";
+import { useAccent } from "@/components/base/themes";
+import { AppSheet } from "@/components/sheets/AppSheet";
+import { ConfigService } from "@/kit/settings/configService";
+import { useT } from "@/locales/i18n";
+import { websitePage } from "@/services/account/serverRegion";
+import { AppConfig } from "@/services/appConfig";
+import { type UpdateRecord, useManagerStore } from "@/stores/managerStore";
+
+const sheetName = "updateAppSheet";
+
+export function UpdateAppSheet() {
+  const isShown = useManagerStore((state) => state.currentSheet === sheetName);
+  const changeLog = useManagerStore((state) => state.changeLog);
+  // There the store brings new versions itself.
+  const isOffered = AppConfig.distributionChannel !== "play-store";
+  return isShown && isOffered && changeLog ? <UpdateSheet changeLog={changeLog} /> : null;
+}
+
+function UpdateSheet({ changeLog }: { changeLog: UpdateRecord }) {
+  const t = useT();
+  const accent = useAccent();
+  const { version } = changeLog;
+  const skip = () => {
+    ConfigService.setReaderConfig("skipVersion", version);
+    close();
+  };
+  return (
+    <AppSheet
+      title={t("Always keep the App updated")}
+      height={480}
+      canDrag={false}
+      isScreenUsable
+      onDismiss={close}
+    >
+      <BottomSheetScrollView contentContainerStyle={styles.content}>
+        <Feather name="gift" size={72} color={accent.text} style={styles.picture} />
+        <View style={styles.version}>
+          <Text isBold style={styles.heading}>
+            {t("Update to", { version })}
+          </Text>
+          <Badge isStable={changeLog.stable === "yes"} />
+        </View>
+        <Changes title="New features" list={changeLog.new} />
+        <Changes title="Fixes" list={changeLog.fix} />
+      </BottomSheetScrollView>
+      <View style={styles.buttons}>
+        <SheetButton label="Use browser" onPress={() => Linking.openURL(downloadPage(changeLog))} isMain />
+        <View style={styles.space} />
+        {changeLog.skippable === "yes" && (
+          <>
+            <SheetButton label="Skip" onPress={skip} />
+            <SheetButton label="Cancel" onPress={close} />
+          </>
+        )}
+      </View>
+    </AppSheet>
+  );
+}
+
+function close(): void {
+  const { currentSheet, setCurrentSheet } = useManagerStore.getState();
+  // Another sheet may have opened while this one moved away.
+  if (currentSheet === sheetName) setCurrentSheet("");
+}
+
+/** The address that the feed names, if nobody on the way can have changed what lies there. */
+function downloadPage({ download }: UpdateRecord): string {
+  const isOwnPage = AppConfig.distributionChannel === "android-signed";
+  const named: unknown = typeof download === "object" && download ? Reflect.get(download, "ios") : undefined;
+  const isSafe = typeof named === "string" && named.startsWith("https://");
+  return isSafe && !isOwnPage ? named : websitePage("/download");
+}
+
+function Badge({ isStable }: { isStable: boolean }) {
+  const t = useT();
+  return (
+    <View style={[styles.badge, { backgroundColor: isStable ? "#15803d" : "#1d4ed8" }]}>
+      <Text style={styles.badgeLabel}>{t(isStable ? "Stable version" : "Developer version")}</Text>
+    </View>
+  );
+}
+
+function Changes({ title, list }: { title: string; list: unknown }) {
+  const t = useT();
+  if (!Array.isArray(list) || list.length === 0) return null;
+  return (
+    <View style={styles.changes}>
+      <Text isBold style={styles.heading}>
+        {t(title)}
+      </Text>
+      <Text>{list.map((change, index) => `${index + 1}. ${change}`).join("\n")}</Text>
+    </View>
+  );
+}
+
+function SheetButton({ label, onPress, isMain }: { label: string; onPress: () => void; isMain?: boolean }) {
+  const t = useT();
+  const accent = useAccent();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={[styles.button, isMain && { backgroundColor: colors.text }]}
+    >
+      <Text style={{ color: isMain ? colors.card : accent.text }}>{t(label)}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingHorizontal: 20, paddingBottom: 16, gap: 16 },
+  picture: { textAlign: "center", paddingVertical: 8 },
+  version: { flexDirection: "row", flexWrap: "wrap", alignItems: "center", gap: 10 },
+  heading: { fontSize: 16 },
+  badge: { borderRadius: 6, paddingHorizontal: 8, paddingVertical: 3 },
+  badgeLabel: { color: "#ffffff", fontSize: 12 },
+  changes: { gap: 6 },
+  buttons: { flexDirection: "row", gap: 8, paddingHorizontal: 20, paddingVertical: 10 },
+  space: { flex: 1 },
+  button: { minHeight: 44, justifyContent: "center", paddingHorizontal: 14, borderRadius: 8 },
+});
