@@ -2,7 +2,7 @@
 // version that changes with their content. `--watch` is not needed: a build takes well under a second.
 
 import { createHash } from "node:crypto";
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
@@ -51,16 +51,25 @@ async function bundle(entry, minify, globalName) {
 
 async function webRoot(minify) {
   const page = await readFile(join(here, "pages/reader.html"));
-  return { "nodep.html": page, "withdep.html": page, ...(await parts(minify)), ...hyphenationPatterns() };
+  return {
+    "nodep.html": page,
+    "withdep.html": page,
+    ...(await scriptsOf("parts", ["load"], minify, "window.pavrikPart")),
+    ...(await scriptsOf("workers", ["serve", "start"], minify)),
+    ...hyphenationPatterns(),
+  };
 }
 
-/** Scripts that the engine adds to its page when a book needs them. */
-async function parts(minify) {
-  const names = ["code", "toSimplified", "toTraditional"];
+/** Every module of a folder as a script of its own, but for those that only serve the others. */
+async function scriptsOf(folder, helpers, minify, globalName) {
+  const names = (await readdir(join(here, folder)))
+    .flatMap((file) => file.match(/^(\w+)\.ts$/)?.[1] ?? [])
+    .filter((name) => !helpers.includes(name))
+    .sort();
   const scripts = await Promise.all(
-    names.map((name) => bundle(join(here, `parts/${name}.ts`), minify, "window.pavrikPart")),
+    names.map((name) => bundle(join(here, folder, `${name}.ts`), minify, globalName)),
   );
-  return Object.fromEntries(names.map((name, i) => [`parts/${name}.js`, strToU8(scripts[i])]));
+  return Object.fromEntries(names.map((name, i) => [`${folder}/${name}.js`, strToU8(scripts[i])]));
 }
 
 /** Read by the engine only for books in languages that the browser can't hyphenate. */

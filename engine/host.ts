@@ -21,6 +21,11 @@ export class BookError extends Error {
     super(cause instanceof Error ? cause.message : text);
     this.name = "BookError";
   }
+
+  /** Every part has a copy of this class, and its errors are ours too. */
+  static [Symbol.hasInstance](value: unknown): boolean {
+    return value instanceof Error && value.name === "BookError";
+  }
 }
 
 export function postError(error: unknown): void {

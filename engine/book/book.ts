@@ -1,6 +1,7 @@
 // The shape that every format turns its file into. All that the reader does (layout, positions,
 // notes, search, speech) works on this shape alone.
 
+import type { CompoundFile } from "./office/compoundFile";
 import type { Archive } from "./zip";
 
 /** One document of the book: a chapter, or a page in a book of fixed pages. */
@@ -67,6 +68,8 @@ export interface BookFile {
   parserRegex: string;
   /** The file as an archive, when it is one. */
   archive?: Archive;
+  /** The file as the container of the old Office formats, when it is one. */
+  compound?: CompoundFile;
 }
 
 export type OpenBook = (file: BookFile) => Promise<Book>;

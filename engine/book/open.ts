@@ -1,6 +1,7 @@
 // Which format a file is, by its content first and its name second, and which module reads it.
 
 import { BookError } from "../host";
+import { loadPart, type Parts } from "../parts/load";
 import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile, OpenBook } from "./book";
 import { openEpub } from "./epub/epub";
@@ -9,6 +10,12 @@ import { openMarkdown } from "./markdown";
 import { openMarkup } from "./markupFile";
 import { isMhtml, openMhtml } from "./mhtml";
 import { isMobi, openMobi } from "./mobi/mobi";
+import {
+  type CompoundFile,
+  isCompoundFile,
+  isEncryptedPackage,
+  openCompoundFile,
+} from "./office/compoundFile";
 import { openPlainText } from "./plainText";
 import { type Archive, isZip, openZip } from "./zip";
 
@@ -18,6 +25,18 @@ export interface FormatModule {
   /** Extensions that it opens when no content matched. */
   extensions: string[];
   open: OpenBook;
+}
+
+type FormatPart = {
+  [Name in keyof Parts]: Parts[Name] extends { open: OpenBook } ? Name : never;
+}[keyof Parts];
+
+/** A format that few books have: its module is a part that exports `open`, loaded with the first such book. */
+export function inPart(name: FormatPart): OpenBook {
+  return async (file) => {
+    const part: { open: OpenBook } = await loadPart(name);
+    return part.open(file);
+  };
 }
 
 /** A new format is one module and one line here. Those recognised by content come first. */
@@ -77,9 +96,9 @@ export async function fetchFile(url: string, signal?: AbortSignal): Promise<Uint
   throw new BookError(engineErrorTexts.notFound);
 }
 
-export async function openBook(source: Omit<BookFile, "archive">): Promise<Book> {
+export async function openBook(source: Omit<BookFile, "archive" | "compound">): Promise<Book> {
   if (!source.bytes.length) throw new BookError(engineErrorTexts.damaged);
-  const file: BookFile = { ...source, archive: archiveIn(source.bytes) };
+  const file: BookFile = { ...source, archive: archiveIn(source.bytes), compound: compoundIn(source.bytes) };
   const format =
     formats.find((candidate) => candidate.matches(file)) ??
     formats.find((candidate) => candidate.extensions.includes(file.format));
@@ -95,4 +114,11 @@ function archiveIn(bytes: Uint8Array): Archive | undefined {
   if (archive.names.length) return archive;
   // Entries behind a password are left out; the first one tells whether there are any.
   throw new BookError((bytes[6] ?? 0) & 1 ? engineErrorTexts.protected : engineErrorTexts.damaged);
+}
+
+function compoundIn(bytes: Uint8Array): CompoundFile | undefined {
+  if (!isCompoundFile(bytes)) return undefined;
+  const compound = openCompoundFile(bytes);
+  if (isEncryptedPackage(compound)) throw new BookError(engineErrorTexts.protected);
+  return compound;
 }

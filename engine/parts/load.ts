@@ -1,6 +1,7 @@
-// Large parts that only some books need. Each lies beside the page as a script of its own.
+// Large parts that only some books need. Each module of this folder lies beside the page as a script of its
+// own, with its own copy of all that it imports: what must be one thing can't live in a module's variable.
 
-interface Parts {
+export interface Parts {
   code: typeof import("./code");
   toSimplified: typeof import("./toSimplified");
   toTraditional: typeof import("./toTraditional");
@@ -10,12 +11,13 @@ declare global {
   interface Window {
     /** Where a part's script leaves its exports. */
     pavrikPart?: unknown;
+    pavrikParts?: Map<keyof Parts, Promise<unknown>>;
   }
 }
 
-const loaded = new Map<keyof Parts, Promise<unknown>>();
-
 export function loadPart<Name extends keyof Parts>(name: Name): Promise<Parts[Name]> {
+  window.pavrikParts ??= new Map();
+  const loaded = window.pavrikParts;
   let part = loaded.get(name);
   if (!part) {
     part = addScript(name);

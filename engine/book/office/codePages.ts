@@ -1,0 +1,124 @@
+// Text in the code pages of Windows and the old Macintosh, which Office files name by a number of their
+// own, by a font's character set or by a language.
+
+const labels: Record<number, string> = {
+  866: "ibm866",
+  932: "shift_jis",
+  936: "gbk",
+  949: "euc-kr",
+  950: "big5",
+  1200: "utf-16le",
+  10000: "macintosh",
+  10001: "shift_jis",
+  10002: "big5",
+  10003: "euc-kr",
+  10007: "x-mac-cyrillic",
+  10008: "gbk",
+  20866: "koi8-r",
+  54936: "gb18030",
+  65001: "utf-8",
+};
+
+const decoders = new Map<number, TextDecoder>();
+
+/** A code page that browsers don't know is read as the Western one. */
+export function decodeCodePage(bytes: Uint8Array, codePage: number): string {
+  let decoder = decoders.get(codePage);
+  if (!decoder) {
+    decoder = new TextDecoder(encodingOf(codePage));
+    decoders.set(codePage, decoder);
+  }
+  return decoder.decode(bytes);
+}
+
+export function encodingOf(codePage: number): string {
+  const isWindows = codePage === 874 || (codePage >= 1250 && codePage <= 1258);
+  return labels[codePage] ?? `windows-${isWindows ? codePage : 1252}`;
+}
+
+const byCharset: Record<number, number> = {
+  0: 1252,
+  77: 10000,
+  78: 10001,
+  79: 10003,
+  80: 10008,
+  81: 10002,
+  89: 10007,
+  128: 932,
+  129: 949,
+  134: 936,
+  136: 950,
+  161: 1253,
+  162: 1254,
+  163: 1258,
+  177: 1255,
+  178: 1256,
+  186: 1257,
+  204: 1251,
+  222: 874,
+  238: 1250,
+};
+
+/** Of a font's character set; undefined for "default" and for symbol fonts. */
+export function codePageOfCharset(charset: number): number | undefined {
+  return byCharset[charset];
+}
+
+/** Windows' numbers of languages, without their country: tag and code page. */
+const languages: Record<number, [string, number]> = {
+  1: ["ar", 1256],
+  2: ["bg", 1251],
+  3: ["ca", 1252],
+  4: ["zh", 936],
+  5: ["cs", 1250],
+  6: ["da", 1252],
+  7: ["de", 1252],
+  8: ["el", 1253],
+  9: ["en", 1252],
+  10: ["es", 1252],
+  11: ["fi", 1252],
+  12: ["fr", 1252],
+  13: ["he", 1255],
+  14: ["hu", 1250],
+  16: ["it", 1252],
+  17: ["ja", 932],
+  18: ["ko", 949],
+  19: ["nl", 1252],
+  20: ["nb", 1252],
+  21: ["pl", 1250],
+  22: ["pt", 1252],
+  24: ["ro", 1250],
+  25: ["ru", 1251],
+  26: ["hr", 1250],
+  27: ["sk", 1250],
+  28: ["sq", 1250],
+  29: ["sv", 1252],
+  30: ["th", 874],
+  31: ["tr", 1254],
+  32: ["ur", 1256],
+  33: ["id", 1252],
+  34: ["uk", 1251],
+  35: ["be", 1251],
+  36: ["sl", 1250],
+  37: ["et", 1257],
+  38: ["lv", 1257],
+  39: ["lt", 1257],
+  41: ["fa", 1256],
+  42: ["vi", 1258],
+  47: ["mk", 1251],
+  63: ["kk", 1251],
+};
+
+/** Countries that write their language in another script. */
+const countries: Record<number, [string, number]> = {
+  1028: ["zh-TW", 950],
+  3076: ["zh-HK", 950],
+  5124: ["zh-MO", 950],
+  3098: ["sr", 1251],
+};
+
+/** Of a Windows language identifier, such as 0x0419. */
+export function languageOf(identifier: number): { tag: string; codePage: number } {
+  const [tag, codePage] = countries[identifier] ?? languages[identifier & 0x3ff] ?? ["", 1252];
+  return { tag, codePage };
+}

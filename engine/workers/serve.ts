@@ -1,0 +1,27 @@
+// The worker's side of `start.ts`. A worker's script ends with `export const jobs = serve({ … })`, and the
+// page takes its type from there: `startWorker<typeof jobs>("name")`, with `import type`.
+
+import "../polyfills";
+import { resetMemory } from "../book/memory";
+import { BookError } from "../host";
+import { type EngineErrorText, engineErrorTexts } from "../protocol";
+
+export type Jobs = Record<string, (...args: never[]) => unknown>;
+export type Question = { job: string; args: unknown[] };
+export type Answer<Value> = { value: Value } | { text: EngineErrorText; error: string };
+
+export function serve<J extends Jobs>(jobs: J): J {
+  const answer = (message: Answer<unknown>) => self.postMessage(message);
+  self.onmessage = async ({ data }: MessageEvent<{ job: string; args: never[] }>) => {
+    resetMemory();
+    try {
+      answer({ value: await jobs[data.job]?.(...data.args) });
+    } catch (error) {
+      answer({
+        text: error instanceof BookError ? error.text : engineErrorTexts.damaged,
+        error: String(error),
+      });
+    }
+  };
+  return jobs;
+}
