@@ -1,0 +1,87 @@
+// Draws the kinds of pictures that Office files hold and browsers don't know.
+
+import { convertMetafileToImageData, getMetafileInfo } from "emf-converter/lite";
+import { gunzipSync } from "fflate";
+import { decode, decodeImage, toRGBA8 } from "utif2";
+import { allocate, claim } from "../book/memory";
+import type { PictureOptions } from "../book/office/pictures";
+import { serve } from "./serve";
+
+const longestEdge = 1600;
+/** Dots to a CSS pixel: phones have two or more. */
+const sharpness = 2;
+
+async function draw(bytes: Uint8Array<ArrayBuffer>, options: PictureOptions): Promise<Blob | null> {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+  const first = view.getUint32(0, true);
+  if ((first & 0xffff) === 0x8b1f) {
+    const out = allocate(view.getUint32(bytes.length - 4, true));
+    gunzipSync(bytes, { out });
+    return draw(out, options);
+  }
+  if (first === 0x002a4949 || first === 0x2a004d4d) return toPng(readTiff(bytes), options);
+  if ([12, 40, 52, 56, 108, 124].includes(first)) return withBitmapHeader(bytes, view);
+  const drawing = await drawMetafile(bytes, options);
+  return drawing ? toPng(drawing, options) : photoIn(bytes);
+}
+
+async function drawMetafile(bytes: Uint8Array, options: PictureOptions): Promise<ImageData | null> {
+  const own = await getMetafileInfo(bytes);
+  if (!own) return null;
+  const wanted = Math.max(options.width || own.width, options.height || own.height) * sharpness;
+  const edge = Math.round(Math.min(longestEdge, wanted));
+  const image = await convertMetafileToImageData(bytes, {
+    dpiScale: Math.max(1, edge / Math.max(own.width, own.height)),
+    maxWidth: edge,
+    maxHeight: edge,
+    maxCanvasDimension: 2 * longestEdge,
+    gdiAntialias: true,
+  });
+  return image && new ImageData(new Uint8ClampedArray(image.data), image.width, image.height);
+}
+
+function readTiff(bytes: Uint8Array<ArrayBuffer>): ImageData {
+  const [page] = decode(bytes.buffer);
+  if (!page) throw new Error("A TIFF without a picture");
+  claim(Number(page.t256) * Number(page.t257) * 12);
+  decodeImage(bytes.buffer, page);
+  return new ImageData(new Uint8ClampedArray(toRGBA8(page)), page.width, page.height);
+}
+
+/** A bitmap without the first 14 bytes of a BMP file, which say where its dots begin. */
+function withBitmapHeader(bytes: Uint8Array<ArrayBuffer>, view: DataView): Blob {
+  const size = view.getUint32(0, true);
+  const isOld = size === 12;
+  const depth = view.getUint16(isOld ? 10 : 14, true);
+  const colors = (isOld ? 0 : view.getUint32(32, true)) || (depth <= 8 ? 1 << depth : 0);
+  const masks = size === 40 && view.getUint32(16, true) === 3 ? 12 : 0;
+  const header = new DataView(new ArrayBuffer(14));
+  header.setUint16(0, 0x424d);
+  header.setUint32(2, 14 + bytes.length, true);
+  header.setUint32(10, 14 + size + masks + colors * (isOld ? 3 : 4), true);
+  return new Blob([header, bytes], { type: "image/bmp" });
+}
+
+/** We don't draw the Macintosh's PICT, but many of them only wrap a photo. */
+function photoIn(bytes: Uint8Array<ArrayBuffer>): Blob | null {
+  const start = bytes.findIndex(
+    (byte, i) => byte === 0xff && bytes[i + 1] === 0xd8 && bytes[i + 2] === 0xff && bytes[i + 3] === 0xe0,
+  );
+  return start < 0 ? null : new Blob([bytes.subarray(start)], { type: "image/jpeg" });
+}
+
+/** In the proportions that the document gives it. */
+async function toPng(image: ImageData, { width, height, onPaper }: PictureOptions): Promise<Blob> {
+  const shape = width && height ? width / height : image.width / image.height;
+  const edge = Math.min(2 * longestEdge, Math.max(image.width, image.height));
+  const side = (share: number) => Math.max(1, Math.round(edge * Math.min(1, share)));
+  const canvas = new OffscreenCanvas(side(shape), side(1 / shape));
+  const context = canvas.getContext("2d");
+  if (!context) throw new Error("No canvas");
+  context.fillStyle = onPaper ? "white" : "transparent";
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(await createImageBitmap(image), 0, 0, canvas.width, canvas.height);
+  return canvas.convertToBlob();
+}
+
+export const jobs = serve({ draw });
