@@ -1,11 +1,14 @@
-// A book of fixed pages: every document is a page. Moves and messages are those of any book.
+// A book with fixed pages: each is a document. Moves and messages are those of any book, and so are the chapters of
+// flowing text that may stand between the pages.
 
-import type { Book } from "./book/book";
+import { type Book, isFixedPage } from "./book/book";
 import type { Place } from "./locations";
 import type { BookOpenOptions, Progress } from "./protocol";
 import { Reader, type Scroller } from "./reader";
+import type { Span } from "./text/blocks";
+import type { Geometry } from "./view/geometry";
 import { pageSize, pictureSize } from "./view/pageSize";
-import { PageStrip, spreadsOf } from "./view/pageStrip";
+import { PageStrip, type Run, spreadsOf } from "./view/pageStrip";
 import type { PageView } from "./view/pageView";
 import type { Pull } from "./view/pull";
 import type { Stage } from "./view/stage";
@@ -19,18 +22,25 @@ export class FixedReader extends Reader {
     const isSwapped = options.revertDirection === "yes";
     const isRtl = (book.direction === "rtl") !== isSwapped;
     const { gap, inset } = this.geometry;
+    const sides = book.sections.map(({ spread }, index) => (isFixedPage(book, index) ? spread : "center"));
     this.strip = new PageStrip(
-      { mode: options.readerMode, margin: inset - 20, gap, isRtl, spreads: spreadsOf(book.sections, isRtl) },
+      { mode: options.readerMode, margin: inset - 20, gap, isRtl, sides, spreads: spreadsOf(sides, isRtl) },
       book.sections.length,
     );
     this.stage.adopt(this.strip.element);
   }
 
+  /** A chapter of flowing text is on show, and no fixed page. */
+  get isFlowing(): boolean {
+    return this.stage.current !== undefined;
+  }
+
   override get view(): PageView | undefined {
-    return this.strip.view(this.place.section);
+    return this.isFlowing ? super.view : this.strip.view(this.place.section);
   }
 
   override get views(): PageView[] {
+    if (this.isFlowing) return super.views;
     return this.#pagesAt(this.place.section).flatMap((page) => this.strip.view(page) ?? []);
   }
 
@@ -40,16 +50,32 @@ export class FixedReader extends Reader {
   }
 
   override get isReversed(): boolean {
-    return this.strip.setting.isRtl;
+    return this.book.layout === "reflowable" ? super.isReversed : this.strip.setting.isRtl;
   }
 
-  override async findDirection(): Promise<void> {}
+  override async findDirection(): Promise<void> {
+    if (this.book.layout === "reflowable") await super.findDirection();
+  }
 
-  protected override async show({ section }: Place): Promise<PageView> {
+  protected override async show(place: Place, wanted?: Span): Promise<PageView> {
+    const { section } = place;
+    if (!isFixedPage(this.book, section)) return super.show(place, wanted);
+    if (!this.#isInRun(section)) this.strip.setRun(this.#runAround(section));
     await this.#fillAround(section);
     const view = this.strip.view(section);
     if (!view) throw new Error(`Page ${section} has no frame`);
     return view;
+  }
+
+  #isInRun(page: number): boolean {
+    return page >= this.strip.run.first && page <= this.strip.run.last;
+  }
+
+  #runAround(page: number): Run {
+    let [first, last] = [page, page];
+    while (isFixedPage(this.book, first - 1)) first--;
+    while (isFixedPage(this.book, last + 1)) last++;
+    return { first, last };
   }
 
   async #fillAround(page: number): Promise<void> {
@@ -75,26 +101,35 @@ export class FixedReader extends Reader {
   }
 
   protected override async lookAhead(view: PageView): Promise<void> {
+    if (this.isFlowing) return super.lookAhead(view);
     const next = Math.max(...this.strip.pagesWith(view.text.index)) + 1;
-    if (next >= this.strip.count || this.strip.isScrolled) return;
+    if (!this.#isInRun(next) || this.strip.isScrolled) return;
     await this.run(() => this.#fillPages(this.strip.pagesWith(next)));
   }
 
   protected override reveal(view: PageView): void {
     const page = view.text.index;
+    if (!isFixedPage(this.book, page)) {
+      this.strip.hide();
+      super.reveal(view);
+      return;
+    }
     this.strip.reveal(this.strip.pagesWith(page));
     this.strip.scrollToPage(page);
-    this.stage.clear();
+    this.stage.hide();
   }
 
-  protected override async refit(): Promise<void> {
+  protected override async refit(geometry: Geometry): Promise<void> {
     this.strip.layout();
+    if (this.isFlowing) return super.refit(geometry);
+    this.stage.setGeometry(geometry);
     // A higher window shows more of them.
     await this.#fillAround(this.place.section);
     this.strip.reveal(this.strip.pagesWith(this.place.section));
   }
 
   override async turn(step: 1 | -1): Promise<void> {
+    if (this.isFlowing) return super.turn(step);
     if (!this.view) return;
     if (!this.strip.isScrolled) return this.turnChapter(step);
     if (this.strip.step(step)) {
@@ -103,31 +138,39 @@ export class FixedReader extends Reader {
       return;
     }
     // Low pages at an end of the book are in sight before they are the place.
-    const end = step > 0 ? this.strip.count - 1 : 0;
-    if (this.place.section !== end) await this.goTo({ section: end, offset: 0 });
+    const end = step > 0 ? this.strip.run.last : this.strip.run.first;
+    const beyond = this.neighbour(end, step);
+    if (beyond !== null) await this.turnInto(beyond, step);
+    else if (this.place.section !== end) await this.goTo({ section: end, offset: 0 });
   }
 
   /** Every page is a chapter. */
   override async turnChapter(step: 1 | -1): Promise<void> {
+    if (this.isFlowing) return super.turnChapter(step);
     if (!this.view) return;
     const pages = this.#pagesAt(this.place.section);
     const next = step > 0 ? Math.max(...pages) + 1 : Math.min(...pages) - 1;
-    if (next < 0 || next >= this.strip.count) return;
+    if (!this.#isInRun(next)) {
+      const beyond = this.neighbour(next - step, step);
+      return beyond === null ? undefined : this.turnInto(beyond, step);
+    }
     await this.goTo({ section: next, offset: 0 });
     const isSliding = this.options.animation === "sliding" && document.visibilityState === "visible";
     if (isSliding && !this.strip.isScrolled) this.strip.slide(pages, step > 0 !== this.isReversed ? 1 : -1);
   }
 
   override get scroller(): Scroller | undefined {
+    if (this.isFlowing) return super.scroller;
     return this.strip.isScrolled ? this.strip : undefined;
   }
 
-  override get pull(): Pull {
-    return this.strip.pull;
+  override get pull(): Pull | undefined {
+    return this.isFlowing ? super.pull : this.strip.pull;
   }
 
   /** The reader has scrolled: the page that is being read becomes the place. */
   override async arrive(): Promise<void> {
+    if (this.isFlowing) return;
     const page = this.strip.pageOnShow;
     await this.#fillAround(page);
     this.strip.reveal(this.strip.pagesWith(page));
@@ -135,10 +178,14 @@ export class FixedReader extends Reader {
   }
 
   protected override isLastPage(view: PageView): boolean {
-    return this.#pagesAt(view.text.index).includes(this.strip.count - 1);
+    if (!isFixedPage(this.book, view.text.index)) return super.isLastPage(view);
+    const { last } = this.strip.run;
+    return this.#pagesAt(view.text.index).includes(last) && this.neighbour(last, 1) === null;
   }
 
   override progress(view: PageView): Progress {
+    if (!isFixedPage(this.book, view.text.index)) return super.progress(view);
+    if (this.book.layout === "reflowable") return { currentPage: 1, totalPage: 1 };
     return { currentPage: view.text.index + 1, totalPage: this.strip.count };
   }
 }

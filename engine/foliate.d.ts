@@ -47,8 +47,15 @@ declare module "foliate-js/epub.js" {
     sections: ParsedSection[];
     toc?: TocItem[] | null;
     dir?: string | null;
-    rendition?: { layout?: string };
-    resources: { opf: Document; manifest: ManifestItem[]; cover?: ManifestItem };
+    rendition?: { layout?: string; spread?: string };
+    resources: {
+      opf: Document;
+      manifest: ManifestItem[];
+      cover?: ManifestItem;
+      spine: { properties?: string[] }[];
+      /** Of the spine's entries. */
+      cfis: string[];
+    };
     metadata: {
       title?: Localized;
       author?: Many<Contributor>;

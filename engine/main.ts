@@ -1,7 +1,7 @@
 // The engine script. It is one classic script: when it has loaded, everything below is there.
 
 import "./polyfills";
-import type { Book } from "./book/book";
+import { type Book, isFixedPage } from "./book/book";
 import { inChosenScript } from "./book/chinese";
 import { fetchFile, openBook } from "./book/open";
 import { FixedReader } from "./fixedReader";
@@ -58,7 +58,7 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
   window.rendition = undefined;
   const book = await inChosenScript(await inTime(parse(url, options)), options.convertChinese);
   if (turn !== opening) return;
-  const OwnReader = book.layout === "pre-paginated" ? FixedReader : Reader;
+  const OwnReader = book.sections.some((_, section) => isFixedPage(book, section)) ? FixedReader : Reader;
   reader = new OwnReader(book, options, leaving);
   leaving = undefined;
   const opened = reader;

@@ -39,8 +39,8 @@ export class PageCounts {
     const pagesOf = ({ start, end }: Span) =>
       this.#ofPieces.get(start) ?? Math.max(1, Math.round(((end - start) * known) / Math.max(1, characters)));
     const sum = (some: Span[]) => some.reduce((total, piece) => total + pagesOf(piece), 0);
-    const before = sum(pieces.filter((piece) => piece.end <= view.piece.start));
-    const after = sum(pieces.filter((piece) => piece.start >= view.piece.end));
+    const before = sum(pieces.filter((piece) => piece.start < view.piece.start));
+    const after = sum(pieces.filter((piece) => piece.end > view.piece.end));
     return { currentPage: before + view.page + 1, totalPage: before + view.pageCount + after };
   }
 

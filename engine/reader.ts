@@ -3,7 +3,7 @@
 // Every command runs in one queue, in the order in which it came, and waits until the chapter before
 // it stands. One move posts at most one "content-loaded" and then exactly one "page-changed".
 
-import type { Book } from "./book/book";
+import { type Book, isFixedPage } from "./book/book";
 import type { Feature } from "./feature";
 import { post, postError } from "./host";
 import { cfiStep, Locations, offsetIn, type Place } from "./locations";
@@ -28,9 +28,16 @@ const rightToLeft = /^(ar|he|fa|ur|yi|ps|sd|ug|dv)\b/i;
 const aheadDelay = 60;
 
 export interface Scroller {
+  isAtStart: boolean;
   isAtEnd: boolean;
   room(): { before: number; after: number; screen: number };
   scrollBy(distance: number): void;
+}
+
+/** A piece by its index among those of its document; -1 is the last. */
+interface PieceIndex {
+  section: number;
+  piece: number;
 }
 
 export class Reader {
@@ -232,40 +239,47 @@ export class Reader {
       this.stage.slide(view, view, step, this.options.animation);
       return;
     }
-    const next = await this.#beyond(view, step);
+    const next = this.#beyond(view, step);
     if (!next) {
       // The last page may have been reached by a change of size: the app learns it now.
       if (step > 0 && this.#location?.percentage !== "1") this.#arrive(view);
       return;
     }
-    await this.#enter(next.section, next.piece, step > 0 ? "first" : "last", step);
+    await this.#enter(next, step);
   }
 
   async turnChapter(step: 1 | -1): Promise<void> {
     if (!this.#isStarted) return;
     const section = this.neighbour(this.place.section, step);
-    if (section !== null) await this.#enter(section, 0, "first", 0);
+    if (section !== null) await this.#enter({ section, piece: 0 }, 0);
   }
 
-  async #enter(section: number, piece: number, end: "first" | "last", step: 1 | -1 | 0): Promise<void> {
-    const text = await this.textOf(section);
-    const pieces = this.#piecesOf(text);
-    const wanted = pieces.at(piece) ?? pieces[0];
-    if (!wanted) return;
+  /** Turns into a document from the page before or behind it. */
+  protected turnInto(section: number, step: 1 | -1): Promise<void> {
+    return this.#enter({ section, piece: step > 0 ? 0 : -1 }, step);
+  }
+
+  /** Shows the start of a piece or, coming from behind, its end. A turn goes past those that show nothing. */
+  async #enter(first: PieceIndex, step: 1 | -1 | 0): Promise<void> {
     const before = this.view;
-    const view = await this.show({ section, offset: wanted.start }, wanted);
-    // Some chapters hide all that they hold.
-    const beyond = step && view.isBlank ? await this.#beyond(view, step) : null;
-    if (beyond) return this.#enter(beyond.section, beyond.piece, end, step);
-    if (end === "first") view.showOffset(wanted.start);
-    else view.showEnd();
-    this.stage.reveal(view);
-    if (before && step) this.stage.slide(before, view, step, this.options.animation);
-    this.#arrive(view);
+    for (let next: PieceIndex | null = first; next; ) {
+      const { section } = next;
+      if (isFixedPage(this.book, section)) return this.goTo({ section, offset: 0 });
+      const wanted = this.#piecesOf(await this.textOf(section)).at(next.piece);
+      if (!wanted) return;
+      const view = await this.show({ section, offset: wanted.start }, wanted);
+      next = step && view.isBlank ? this.#beyond(view, step) : null;
+      if (next) continue;
+      if (step < 0) view.showEnd();
+      else view.showOffset(wanted.start);
+      this.reveal(view);
+      if (before && step) this.stage.slide(before, view, step, this.options.animation);
+      this.#arrive(view);
+    }
   }
 
   /** The piece that follows or precedes the shown one, in this chapter or the next. */
-  async #beyond(view: PageView, step: 1 | -1): Promise<{ section: number; piece: number } | null> {
+  #beyond(view: PageView, step: 1 | -1): PieceIndex | null {
     const index = this.#nextPiece(view, step);
     if (index !== null) return { section: view.text.index, piece: index };
     const section = this.neighbour(view.text.index, step);
@@ -273,8 +287,9 @@ export class Reader {
   }
 
   #nextPiece(view: PageView, step: 1 | -1): number | null {
+    const { start, end } = view.piece;
     const index = this.#piecesOf(view.text).findIndex((piece) =>
-      step > 0 ? piece.start === view.piece.end : piece.end === view.piece.start,
+      step > 0 ? piece.start === end && piece.end > end : piece.end === start && piece.start < start,
     );
     return index < 0 ? null : index;
   }
@@ -334,8 +349,8 @@ export class Reader {
     if (this.#isClosed || this.view !== view) return;
     if (view.isScrolled) return this.#unrollAround(view);
     if (view.pageCount - view.page > 2) return;
-    const next = await this.#beyond(view, 1);
-    if (!next) return;
+    const next = this.#beyond(view, 1);
+    if (!next || isFixedPage(this.book, next.section)) return;
     const text = await this.textOf(next.section);
     const piece = this.#piecesOf(text)[next.piece];
     if (!piece || this.#isClosed || (this.#ahead?.text === text && this.#ahead.piece === piece)) return;
@@ -354,7 +369,7 @@ export class Reader {
 
   /** Lays a piece out in a frame, with all that the features draw. */
   protected async fill(view: PageView, content: PieceContent, geometry: Geometry): Promise<void> {
-    view.fill(content, geometry, this.#settingFor(content.text), this.appSheet);
+    view.fill(content, geometry, this.#settingFor(content.text), this.#sheetFor(content.text));
     for (const feature of this.features) feature.dress?.(view, content.piece);
     await view.settle();
   }
@@ -375,6 +390,12 @@ export class Reader {
       ...this.features.map((feature) => feature.prepare?.(text, piece)),
     ]);
     return { text, piece, tree, sheets };
+  }
+
+  /** The app's sheet for text would take a fixed page apart. */
+  #sheetFor({ index }: SectionText): string {
+    const isAmongText = this.book.layout === "reflowable" && isFixedPage(this.book, index);
+    return isAmongText ? "body{margin:0 !important}" : this.appSheet;
   }
 
   #settingFor(text: SectionText): TextSetting {
@@ -464,7 +485,7 @@ export class Reader {
 
   async setStyle(css: string): Promise<void> {
     this.appSheet = css;
-    await this.relayout((view) => view.setSheets(css));
+    await this.relayout((view) => view.setSheets(this.#sheetFor(view.text)));
   }
 
   async addFont(family: string, url: string): Promise<void> {

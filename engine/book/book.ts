@@ -16,9 +16,14 @@ export interface Section {
   isAside?: boolean;
   /** Step of the section in the book's package, for canonical fragment identifiers. */
   cfi?: string;
-  /** Where a fixed page stands in a spread. */
+  /** Where a fixed page stands in a spread; in the "center" it stands alone. */
   spread?: "left" | "right" | "center";
+  /** Where it is not that of its book. */
+  layout?: Layout;
 }
+
+/** "pre-paginated": a section is one page of a fixed size. */
+export type Layout = "reflowable" | "pre-paginated";
 
 export interface ContentsItem {
   label: string;
@@ -44,8 +49,8 @@ export interface Book {
   metadata: BookMetadata;
   sections: Section[];
   contents: ContentsItem[];
-  /** "pre-paginated": every section is one page of a fixed size. */
-  layout: "reflowable" | "pre-paginated";
+  /** Of every section that names none of its own. */
+  layout: Layout;
   /** Side on which the next page lies, when the book says so. */
   direction?: "ltr" | "rtl";
   /** Whether sections have canonical fragment identifiers that other programs understand. */
@@ -55,6 +60,11 @@ export interface Book {
   cover(): Promise<Blob | null>;
   /** A picture, sheet or font by its address inside the book; null when the book lacks it. */
   resource(path: string): Promise<Blob | null>;
+}
+
+export function isFixedPage(book: Book, section: number): boolean {
+  const own = book.sections[section];
+  return own !== undefined && (own.layout ?? book.layout) === "pre-paginated";
 }
 
 /** What a format module gets. */

@@ -2,7 +2,6 @@
 // the page in such steps before it is turned.
 
 import type { Feature } from "../feature";
-import { FixedReader } from "../fixedReader";
 import type { Reader } from "../reader";
 import { paragraphsOf } from "../text/paragraphs";
 import { acrossColumn, around, type Box, boxesOf, type Line, linesOnPage } from "../view/lines";
@@ -21,12 +20,15 @@ export function focus(reader: Reader): Feature {
   const { isParagraphMode, isReadingRuler, readingRulerLineHeight, readingRulerBackgroundOpacity } =
     reader.options;
   const isRuler = isReadingRuler === "yes";
-  if ((!isRuler && isParagraphMode !== "yes") || reader instanceof FixedReader) return {};
+  if ((!isRuler && isParagraphMode !== "yes") || reader.book.layout === "pre-paginated") return {};
 
   const lineCount = Math.max(1, Math.round(Number(readingRulerLineHeight) || 0));
   const veil = Number(readingRulerBackgroundOpacity);
   const spotlight = new Spotlight(pageColour(reader), isRuler ? veil : paragraphVeil);
-  const stopsOf = (view: PageView) => (isRuler ? rulerStops(view, lineCount) : paragraphStops(view));
+  const stopsOf = (view: PageView) => {
+    if (view.geometry.mode === "page") return [];
+    return isRuler ? rulerStops(view, lineCount) : paragraphStops(view);
+  };
   let stops: Stop[] = [];
   let current = 0;
   let pageStart = -1;

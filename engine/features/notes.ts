@@ -43,7 +43,7 @@ export function notes(reader: Reader): Feature {
     if (reader instanceof FixedReader) {
       const sections = new Set(some.map(({ section }) => section));
       for (const view of reader.strip.views) if (!view.isEmpty && sections.has(view.text.index)) draws(view);
-      return;
+      if (!reader.isFlowing) return;
     }
     const view = reader.view;
     const here = view ? some.filter(({ section }) => section === view.text.index) : [];

@@ -4,7 +4,7 @@ import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
 import { post } from "../host";
 import type { YesNo } from "../protocol";
-import type { Reader } from "../reader";
+import type { Reader, Scroller } from "../reader";
 import type { PageView } from "../view/pageView";
 
 /** Time without movement after which a scroll has come to rest. */
@@ -41,7 +41,9 @@ export function scrolling(reader: Reader): Feature {
   const attach = (view: PageView) => {
     const doc = view.document;
     const isOn = () => reader.view === view && view.isScrolled;
-    const pulled = pullWatcher(view);
+    // Beyond the ends of a strip of fixed pages there may be chapters of text.
+    const isPulled = () => (view.isEmpty || view.isScrolled ? isOn() : isMixed && reader.scroller === strip);
+    const pulled = pullWatcher(() => reader.scroller);
 
     doc.addEventListener("scroll", () => {
       if (!isOn() || !isByReader) return;
@@ -50,7 +52,7 @@ export function scrolling(reader: Reader): Feature {
     });
     const turnWheel = (event: WheelEvent) => {
       begin();
-      if (isOn()) pulled(event.deltaY || event.deltaX);
+      if (isPulled()) pulled(event.deltaY || event.deltaX);
     };
     doc.addEventListener("wheel", turnWheel, { passive: true });
     doc.addEventListener("keydown", begin);
@@ -69,7 +71,7 @@ export function scrolling(reader: Reader): Feature {
       "touchmove",
       (event) => {
         const at = along(event.touches[0]);
-        if (isOn() && event.touches.length === 1) pulled(last - at);
+        if (isPulled() && event.touches.length === 1) pulled(last - at);
         last = at;
       },
       { passive: true },
@@ -91,11 +93,14 @@ export function scrolling(reader: Reader): Feature {
   };
 
   const strip = reader instanceof FixedReader && reader.strip.isScrolled ? reader.strip : undefined;
+  const isMixed = strip !== undefined && reader.book.sections.some(({ layout }) => layout);
   if (strip) {
     // The gaps and margins, and pages that have no frame yet.
     const listen = (event: string, listener: () => void) =>
       strip.element.addEventListener(event, listener, { passive: true });
     listen("wheel", begin);
+    const pulled = pullWatcher(() => (isMixed ? strip : undefined));
+    strip.element.addEventListener("wheel", ({ deltaY }) => pulled(deltaY), { passive: true });
     listen("touchstart", touch);
     listen("touchend", lift);
     listen("touchcancel", lift);
@@ -129,8 +134,8 @@ export function scrolling(reader: Reader): Feature {
     operations: {
       record: () => reader.do(() => reader.report()),
       // The app sends both, whatever the book.
-      autoScroll: (rate, flag) => run(rate, flag, !strip),
-      autoScrollPDF: (flag) => run(0.5, flag, Boolean(strip)),
+      autoScroll: (rate, flag) => run(rate, flag, reader.book.layout === "reflowable"),
+      autoScrollPDF: (flag) => run(0.5, flag, reader.book.layout === "pre-paginated"),
     },
   };
 }
@@ -145,12 +150,12 @@ function unrollAhead(reader: Reader, view: PageView): void {
 }
 
 /** Tells the app when the reader pulls on past the chapter's end or start, once a pull. */
-function pullWatcher(view: PageView): (distance: number) => void {
+function pullWatcher(scroller: () => Scroller | undefined): (distance: number) => void {
   let sum = 0;
   let lastTime = 0;
   return (distance) => {
     const now = Date.now();
-    const isOver = distance > 0 ? view.isAtEnd : view.isAtStart;
+    const isOver = distance > 0 ? scroller()?.isAtEnd : scroller()?.isAtStart;
     // What still moves from the scroll that reached the end is no pull.
     if (!isOver || now - lastTime > 1000 || Math.sign(distance) !== Math.sign(sum)) sum = 0;
     if (isOver) sum += distance;

@@ -4,7 +4,6 @@
 
 import { splitSentences } from "../../src/kit/text/sentences";
 import type { Feature } from "../feature";
-import { FixedReader } from "../fixedReader";
 import { post } from "../host";
 import type { SelectionPosition } from "../protocol";
 import type { Reader } from "../reader";
@@ -207,7 +206,7 @@ function positionOf(reader: Reader, view: PageView): SelectionPosition {
   const top = Math.max(0, Math.min(...rects.map((rect) => rect.top)));
   const right = Math.min(view.frame.clientWidth, Math.max(...rects.map((rect) => rect.right)));
   const bottom = Math.min(view.frame.clientHeight, Math.max(...rects.map((rect) => rect.bottom)));
-  const isFixed = reader instanceof FixedReader;
+  const isFixed = reader.book.layout === "pre-paginated";
   const isRightPage = isFixed && mode === "double" && view.text.index % 2 === 1;
   return {
     top: frame.top + top * scale - inset,

@@ -2,7 +2,6 @@
 // its button at first and after every touch, so that it never runs on under a menu.
 
 import type { Feature } from "../feature";
-import { FixedReader } from "../fixedReader";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
 import { paragraphsIn, ReadText } from "../text/paragraphs";
@@ -19,7 +18,7 @@ const markLook =
 const turnTime = 1000;
 
 export function speedReading(reader: Reader): Feature {
-  if (reader.options.isSpeedReading !== "yes" || reader instanceof FixedReader) return {};
+  if (reader.options.isSpeedReading !== "yes" || reader.book.layout === "pre-paginated") return {};
   const speed = Math.max(50, Number(reader.options.speedReadingSpeed) || 300);
   const mark = document.createElement("div");
   mark.style.cssText = markLook;
@@ -81,7 +80,7 @@ export function speedReading(reader: Reader): Feature {
     moved: async (view) => {
       await view.sliding?.finished.catch(() => undefined);
       if (reader.view !== view) return;
-      words = wordsOnPage(view);
+      words = view.geometry.mode === "page" ? [] : wordsOnPage(view);
       next = Math.max(
         0,
         words.findIndex(({ end }) => end > reader.place.offset),

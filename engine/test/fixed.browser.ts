@@ -2,7 +2,7 @@
 
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { Lab, type Reading } from "./browser";
-import { makeEpub } from "./makeEpub";
+import { makeEpub, numberedText } from "./makeEpub";
 
 let lab: Lab;
 let book: string;
@@ -205,4 +205,68 @@ it("stays where it is when the pages above turn out higher than thought", async 
         ?.getBoundingClientRect().top,
   );
   expect(top).toBeCloseTo(520, -1);
+});
+
+it.each([
+  ["a fixed book", true, "single"],
+  ["a fixed book", true, "scroll"],
+  ["a book of text", false, "double"],
+  ["a book of text", false, "scroll"],
+] as const)("gives each document of %s its own layout (%s, %s)", async (_, isFixed, readerMode) => {
+  const page = (name: string) => ({
+    name: `${name}.xhtml`,
+    properties: "rendition:layout-pre-paginated",
+    head: '<meta name="viewport" content="width=600, height=900"/>',
+    body: `<p style="position:absolute;left:20px;top:840px;margin:0">${name}</p>`,
+  });
+  const text = {
+    name: "t.xhtml",
+    properties: "rendition:layout-reflowable",
+    body: numberedText(40, "w", 10),
+  };
+  const chapters = [page("one"), text, page("two"), page("three"), page("four")];
+  const reading = await lab.openPage();
+  await reading.open(lab.stage("mixed.epub", makeEpub({ isFixed, chapters })), { readerMode });
+  for (const [operation, end] of [
+    ["next", "1"],
+    ["prev", "0"],
+  ] as const) {
+    const seen = new Set<string>();
+    for (let i = 0, share = ""; i < 30; i++) {
+      const words = [...(await shown(reading)), await reading.visibleText()].join(" ");
+      for (const word of words.split(" ")) seen.add(word);
+      if (share === end) break;
+      share = (await reading.turn(operation)).bookLocation.percentage;
+    }
+    expect([...seen]).toEqual(expect.arrayContaining(["one", "two", "three", "four", "w0", "w200", "w399"]));
+  }
+  expect(await shown(reading)).toEqual(["one"]);
+});
+
+it("keeps a page on the side that it asks for, and alone where it wants no neighbour", async () => {
+  const chapters = ["page-spread-right", "rendition:spread-none", ""].map((properties, i) => ({
+    name: `p${i}.xhtml`,
+    properties,
+    head: '<meta name="viewport" content="width=400, height=660"/>',
+    body: `<p>page${i}</p>`,
+  }));
+  const reading = await lab.openPage({ width: 1000, height: 700 });
+  const frame = reading.page.locator("iframe[style*='visibility: visible']");
+  await reading.open(lab.stage("sides.epub", makeEpub({ isFixed: true, chapters })), {
+    readerMode: "double",
+  });
+  expect(await frame.boundingBox()).toMatchObject({ x: 500, width: 400 });
+  await reading.turn("next");
+  expect(await frame.boundingBox()).toMatchObject({ x: 300, width: 400 });
+});
+
+it("does not blow a scrolled page up to the width of a wide window", async () => {
+  const reading = await lab.openPage({ width: 1280, height: 800 });
+  await reading.open(book, { readerMode: "scroll" });
+  expect(
+    await reading.page.locator("iframe[style*='visibility: visible']").first().boundingBox(),
+  ).toMatchObject({
+    x: 340,
+    width: 600,
+  });
 });

@@ -9,6 +9,8 @@ export interface MadeChapter {
   body: string;
   head?: string;
   isAside?: boolean;
+  /** Of its entry in the reading order. */
+  properties?: string;
 }
 
 export interface MadeBook {
@@ -40,7 +42,7 @@ ${book.isFixed ? '<meta property="rendition:layout">pre-paginated</meta>' : ""}<
 <manifest><item id="nav" href="nav.xhtml" media-type="application/xhtml+xml" properties="nav"/>
 ${items.map((name, i) => `<item id="i${i}" href="${name}" media-type="${type(name)}"/>`).join("\n")}</manifest>
 <spine${book.direction ? ` page-progression-direction="${book.direction}"` : ""}>
-${chapters.map(({ isAside }, i) => `<itemref idref="i${i}"${isAside ? ' linear="no"' : ""}/>`).join("\n")}</spine></package>`;
+${chapters.map(({ isAside, properties = "" }, i) => `<itemref idref="i${i}" properties="${properties}"${isAside ? ' linear="no"' : ""}/>`).join("\n")}</spine></package>`;
   const contents = chapters.map(({ name, title }) =>
     title ? `<li><a href="${name}">${title}</a></li>` : "",
   );

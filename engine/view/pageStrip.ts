@@ -1,6 +1,7 @@
 // Pages of a fixed size: one, two side by side, or all below each other in a scrolled strip. Only the
 // pages near the place have a frame.
 
+import type { Section } from "../book/book";
 import type { ReaderMode } from "../protocol";
 import { createFrame } from "./contentFrame";
 import { border, overlap } from "./geometry";
@@ -22,6 +23,14 @@ export interface StripSetting {
   isRtl: boolean;
   /** Pages that stand side by side in double mode, in reading order. */
   spreads: number[][];
+  /** The side that each page asks for. */
+  sides: Section["spread"][];
+}
+
+/** Fixed pages that follow each other: all of a book, or those between two chapters of flowing text. */
+export interface Run {
+  first: number;
+  last: number;
 }
 
 /** Frames kept beside those on show. */
@@ -34,6 +43,8 @@ export class PageStrip {
   readonly #sizes = new Map<number, Size>();
   /** In the order of their last use. */
   readonly #views = new Map<number, PageView>();
+  /** The pages that are in the strip now. */
+  run: Run = { first: 0, last: -1 };
   #slots: Slot[] = [];
   #shown: number[] = [];
   #running: Animation[] = [];
@@ -62,6 +73,13 @@ export class PageStrip {
 
   get views(): PageView[] {
     return [...this.#views.values()];
+  }
+
+  setRun(run: Run): void {
+    this.run = run;
+    this.#slots = [];
+    this.#sought = undefined;
+    this.layout();
   }
 
   /** Pages that have to stand when this one is shown. */
@@ -124,23 +142,26 @@ export class PageStrip {
     const height = Math.max(80, this.element.clientHeight);
     this.#slots = [];
     let top = 0;
-    for (let page = 0; page < this.count; page++) {
+    for (let page = this.run.first; page <= this.run.last; page++) {
       const size = this.sizeOf(page);
       if (this.isScrolled) {
-        const scale = width / size.width;
-        this.#slots.push({ left: margin, top, width, height: size.height * scale, scale });
-        top += size.height * scale + gap;
+        const scale = scrolledScale(size, { width, height });
+        const own = { width: size.width * scale, height: size.height * scale };
+        this.#slots[page] = { left: margin + (width - own.width) / 2, top, ...own, scale };
+        top += own.height + gap;
         continue;
       }
       const spread = this.pagesWith(page);
-      const room = this.setting.mode === "double" ? width / 2 : width;
+      const side = this.setting.mode === "double" ? this.setting.sides[page] : "center";
+      const room = side === "center" ? width : width / 2;
       const scale = Math.min(room / size.width, height / size.height);
       const own = { width: size.width * scale, height: size.height * scale };
-      const isFirst = (spread[0] === page) !== this.setting.isRtl;
-      // Two pages meet in the middle; one alone stands there.
+      const isLeft = spread.length > 1 ? (spread[0] === page) !== this.setting.isRtl : side === "left";
+      // Two pages meet in the middle; one alone stands there, unless it asks for a side.
       const middle = margin + width / 2;
-      const left = spread.length < 2 ? middle - own.width / 2 : isFirst ? middle - own.width : middle;
-      this.#slots.push({ left, top: (height - own.height) / 2, ...own, scale });
+      const isCentred = spread.length < 2 && (side ?? "center") === "center";
+      const left = isCentred ? middle - own.width / 2 : isLeft ? middle - own.width : middle;
+      this.#slots[page] = { left, top: (height - own.height) / 2, ...own, scale };
     }
     this.#inner.style.height = this.isScrolled ? `${Math.max(0, top - gap)}px` : "100%";
     for (const [page, view] of this.#views) this.#place(page, view);
@@ -169,8 +190,16 @@ export class PageStrip {
     this.element.style.visibility = "visible";
     for (const [page, view] of this.#views) {
       this.#place(page, view);
-      view.frame.style.visibility = this.isScrolled || pages.includes(page) ? "visible" : "hidden";
+      const isShown = this.isScrolled ? page in this.#slots : pages.includes(page);
+      view.frame.style.visibility = isShown ? "visible" : "hidden";
     }
+  }
+
+  hide(): void {
+    this.#shown = [];
+    this.pull.take();
+    this.element.style.visibility = "hidden";
+    for (const { frame } of this.#views.values()) frame.style.visibility = "hidden";
   }
 
   /** Lets the pages of the last turn and of this one pass, for the eye only. `side` is where the new ones come from. */
@@ -208,16 +237,19 @@ export class PageStrip {
   get pageOnShow(): number {
     const { before, after, screen } = this.room();
     const line = before + Math.max(Math.min(screen * 0.4, before), screen - after);
-    const next = this.#slots.findIndex((slot) => slot.top > line);
-    return this.#soughtPage ?? (next < 0 ? this.count - 1 : Math.max(0, next - 1));
+    const next = this.#slots.findIndex((slot: Slot | undefined) => slot && slot.top > line);
+    return this.#soughtPage ?? (next < 0 ? this.run.last : Math.max(this.run.first, next - 1));
   }
 
   /** One screen on or back; false when there is none. */
   step(direction: 1 | -1): boolean {
-    const { before, screen } = this.room();
-    if (direction > 0 ? this.isAtEnd : before < 1) return false;
-    this.scrollBy(direction * (screen - overlap));
+    if (direction > 0 ? this.isAtEnd : this.isAtStart) return false;
+    this.scrollBy(direction * (this.room().screen - overlap));
     return true;
+  }
+
+  get isAtStart(): boolean {
+    return this.room().before < 1;
   }
 
   get isAtEnd(): boolean {
@@ -234,13 +266,22 @@ export class PageStrip {
   }
 }
 
+/**
+ * A scrolled page fills the width of a narrow window. In a wide one it grows only until it is seen whole or, if that is
+ * more, to its own size, and is not wider than the window is high.
+ */
+function scrolledScale(page: Size, screen: Size): number {
+  const readable = Math.min(1, screen.height / page.width);
+  return Math.min(screen.width / page.width, Math.max(screen.height / page.height, readable));
+}
+
 /** Pairs of pages: as the book wants them, or the first two, the next two, and so on. */
-export function spreadsOf(pages: { spread?: "left" | "right" | "center" }[], isRtl: boolean): number[][] {
-  const isTold = pages.some((page) => page.spread);
+export function spreadsOf(sides: Section["spread"][], isRtl: boolean): number[][] {
+  const isTold = sides.some(Boolean);
   const opening = isRtl ? "right" : "left";
   const spreads: number[][] = [];
   let open: number[] | undefined;
-  for (const [index, { spread }] of pages.entries()) {
+  for (const [index, spread] of sides.entries()) {
     const isSecond = open && (!isTold || spread !== opening) && spread !== "center";
     if (open && isSecond) {
       open.push(index);

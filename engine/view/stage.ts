@@ -71,6 +71,14 @@ export class Stage {
     for (const other of this.#views) other.frame.style.visibility = other === view ? "visible" : "hidden";
   }
 
+  /** Something else is on show: a fixed page. */
+  hide(): void {
+    this.finish();
+    this.current = undefined;
+    this.clear();
+    for (const { frame } of this.#views) frame.style.visibility = "hidden";
+  }
+
   /**
    * Shows the turn that has just been made. Purely for the eye: the page already stands, and off-screen,
    * where animations do not run, nothing waits for this one.
@@ -91,6 +99,7 @@ export class Stage {
       this.#running = [to.sliding];
       return;
     }
+    if (!this.#views.includes(from)) return;
     from.frame.style.visibility = "visible";
     const out = slide(from.frame, pulled, -side);
     const into = slide(to.frame, side + pulled, 0);

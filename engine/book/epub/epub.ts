@@ -1,9 +1,9 @@
 // EPUB: an archive with a package document that lists its chapters in order.
 
-import { EPUB, type ManifestItem, type TocItem } from "foliate-js/epub.js";
+import { EPUB, type ManifestItem, type ParsedSection, type TocItem } from "foliate-js/epub.js";
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
-import type { Book, BookFile, ContentsItem } from "../book";
+import type { Book, BookFile, ContentsItem, Layout, Section } from "../book";
 import { resolvePath } from "../links";
 import { emptyDocument, pageWith, parseMarkup, parseXml } from "../markup";
 import { metadataOf } from "../metadata";
@@ -24,6 +24,9 @@ export async function openEpub(file: BookFile): Promise<Book> {
   const present = parsed.sections.map((section) => isThere(section.id));
   const decode = fontDecoder(fonts, parsed.resources.opf);
 
+  const layout = parsed.rendition?.layout === "pre-paginated" ? "pre-paginated" : "reflowable";
+  const renditions = renditionsIn(parsed, layout);
+
   const resource = async (path: string): Promise<Blob | null> => {
     const bytes = await archive.read(path);
     if (!bytes) return null;
@@ -38,11 +41,11 @@ export async function openEpub(file: BookFile): Promise<Book> {
       cfi: section.cfi,
       // A chapter that the file lacks is passed over; its place in the order stays.
       isAside: section.linear === "no" || !isThere(section.id),
-      spread: section.pageSpread,
+      ...renditions(section),
       load: () => loadDocument(archive, section.id, items.get(section.id)),
     })),
     contents: contentsOf(parsed.toc, isThere),
-    layout: parsed.rendition?.layout === "pre-paginated" ? "pre-paginated" : "reflowable",
+    layout,
     direction: parsed.dir === "rtl" || parsed.dir === "ltr" ? parsed.dir : undefined,
     hasCfi: true,
     cover: async () => {
@@ -50,6 +53,25 @@ export async function openEpub(file: BookFile): Promise<Book> {
       return cover?.mediaType.startsWith("image/") ? resource(cover.href) : null;
     },
     resource,
+  };
+}
+
+/** How each document is to be shown: as its entry in the reading order says, or else as the package does. */
+function renditionsIn({ resources, rendition }: EPUB, usual: Layout) {
+  const entries = new Map(resources.cfis.map((cfi, i) => [cfi, resources.spine[i]?.properties ?? []]));
+  return ({ cfi, pageSpread }: ParsedSection): Pick<Section, "layout" | "spread"> => {
+    const told = (name: string) =>
+      entries
+        .get(cfi)
+        ?.find((property) => property.startsWith(name))
+        ?.slice(name.length);
+    const layout = told("rendition:layout-");
+    const isAlone = (told("rendition:spread-") ?? rendition?.spread) === "none";
+    return {
+      layout:
+        layout !== usual && (layout === "reflowable" || layout === "pre-paginated") ? layout : undefined,
+      spread: isAlone || told("page-spread-") === "center" ? "center" : pageSpread,
+    };
   };
 }
 
