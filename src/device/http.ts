@@ -2,7 +2,7 @@
 // reply; a `DeviceError` ("unreachable", "timeout") means that there was none.
 
 import { callHostRaw } from "./host";
-import type { HttpReplyHead, HttpRequestHead } from "./hostProtocol";
+import type { HttpReplyHead, HttpRequestHead, TransferProgress } from "./hostProtocol";
 
 export interface HttpRequest {
   url: string;
@@ -53,6 +53,30 @@ export async function uploadFile(from: string, wanted: Omit<HttpRequest, "body">
     signal: undefined,
   };
   return readReply(await callHostRaw("http/upload", { ...head, from }, { signal: wanted.signal }));
+}
+
+export interface FormFile {
+  path: string;
+  /** As the receiver is told. */
+  name: string;
+  type: string;
+}
+
+/** A form of texts and the field "file". */
+export interface FileForm {
+  file: FormFile;
+  fields: Record<string, string>;
+  onProgress?: (progress: TransferProgress) => void;
+}
+
+/** Posts a file as a part of a form. */
+export async function uploadForm(form: FileForm, wanted: Omit<HttpRequest, "body">): Promise<HttpReply> {
+  const body = new FormData();
+  for (const [name, value] of Object.entries(form.fields)) body.append(name, value);
+  const content = await (await callHostRaw("files/read", { path: form.file.path })).blob();
+  body.append("file", new Blob([content], { type: form.file.type }), form.file.name);
+  form.onProgress?.({ done: 0, total: content.size });
+  return request({ ...wanted, method: "POST", body });
 }
 
 function readReply(reply: Response): HttpReply {

@@ -2,10 +2,12 @@
 // settings into the store, and whoever changes a setting calls the matching one.
 
 import { create } from "zustand";
+import type { AccountDevice, AccountLogin } from "@/kit/account/userRequest";
 import type { AddBookConfig } from "@/kit/library/addBookConfig";
 import { Book } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
 import { getStableUpdateInfo, getUpdateInfo } from "@/services/account/publicServer";
+import { registerExitAppCallback } from "@/services/account/session";
 import { loadLoginOptions, loadUserInfo, type UserInfo } from "@/services/account/userInfo";
 import { AppConfig } from "@/services/appConfig";
 import type { CustomFont } from "@/services/display/customFont";
@@ -120,10 +122,10 @@ const initialState = {
   appSkin: "system",
   recentBookList: [] as readonly string[],
   dataSourceList: [] as readonly string[],
-  loginOptionList: [] as readonly unknown[],
+  loginOptionList: [] as readonly AccountLogin[],
   userInfo: null as UserInfo | null,
   bookDownloadProgress: {} as Readonly<Record<string, number>>,
-  deviceRemovalConfig: null as { devices: readonly unknown[]; onConfirm: () => void } | null,
+  deviceRemovalConfig: null as { devices: readonly AccountDevice[]; onConfirm?: () => void } | null,
 };
 
 type State = typeof initialState;
@@ -238,6 +240,15 @@ const actions = {
 };
 
 export const useManagerStore = create<State & typeof actions>()(() => ({ ...initialState, ...actions }));
+
+// Screens follow the end of a session, whoever ends it.
+registerExitAppCallback(() => {
+  const { fetchIsAuthed, fetchDefaultSyncOption, fetchDataSourceList } = useManagerStore.getState();
+  useManagerStore.setState({ userInfo: null, loginOptionList: [] });
+  fetchDefaultSyncOption();
+  fetchDataSourceList();
+  void fetchIsAuthed();
+});
 
 function readFontScale(): number {
   return Number.parseFloat(ConfigService.getReaderConfig("systemFontSize") || "1") || 1;

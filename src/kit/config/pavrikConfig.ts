@@ -1,6 +1,7 @@
 // The kit's configuration tables under one name. Nothing changes them: who needs a variant takes a copy.
 // A module that reads a single table imports that table instead.
 
+import { AiProviderList, DefaultPrompts } from "./aiProviders";
 import { CloudConfig, CloudMode, ThirdpartyConfig } from "./cloudConfig";
 import { CloudDictList } from "./cloudDictList";
 import { ContentRegxConfig } from "./contentRegxConfig";
@@ -25,4 +26,6 @@ export const PavrikConfig = {
   HighlightPresetColors,
   PresetThemeList,
   CloudDictList,
+  AiProviderList,
+  DefaultPrompts,
 } as const;

@@ -13,15 +13,28 @@ export function registerExitAppCallback(callback: () => void): void {
   exitCallbacks.add(callback);
 }
 
-/** The account server has refused this session. */
-export async function handleExitApp(): Promise<void> {
-  toast.error(i18n.t("Authorization failed, please login again"));
+let exit: Promise<void> | null = null;
+
+/** The account server has refused this session. Requests that learn it together end it once. */
+export function handleExitApp(): Promise<void> {
+  exit ??= leaveSession().finally(() => {
+    exit = null;
+  });
+  return exit;
+}
+
+async function leaveSession(): Promise<void> {
+  toast.error(i18n.t("Authorization failed, please login again"), { id: "session" });
   await handleClearToken();
-  for (const callback of exitCallbacks) callback();
   navigation.push("/login");
 }
 
-/** Forgets the account and the credentials of its drives on this device. */
+/** Drops all that was built for the session's user and region. */
+export function resetSession(): void {
+  for (const callback of exitCallbacks) callback();
+}
+
+/** Forgets the account and the credentials of its drives on this device. Every way out of a session leads here. */
 export async function handleClearToken(): Promise<void> {
   for (const key of ["is_authed", "access_token", "refresh_token", "user_info"]) {
     await TokenService.deleteToken(key);
@@ -31,4 +44,5 @@ export async function handleClearToken(): Promise<void> {
   }
   ConfigService.removeItem("defaultSyncOption");
   ConfigService.removeItem("dataSourceList");
+  resetSession();
 }

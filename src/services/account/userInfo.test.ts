@@ -1,14 +1,12 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import type { ServerReply } from "@/kit/account/serverReply";
 import { ConfigService } from "@/kit/settings/configService";
 import { TokenService } from "../tokenService";
-import { getUserRequest, type ServerReply } from "./userApi";
-import { loadUserInfo } from "./userInfo";
+import { getUserRequest } from "./userApi";
+import { loadUserInfo, type UserInfo } from "./userInfo";
 
-vi.mock("./userApi");
-const answer = (reply: ServerReply) =>
-  vi
-    .mocked(getUserRequest)
-    .mockReturnValue({ getUserInfo: async () => reply, getLoginsV2: async () => reply });
+const answer = (reply: ServerReply<UserInfo>) =>
+  vi.spyOn(getUserRequest(), "getUserInfo").mockResolvedValue(reply);
 
 beforeEach(async () => {
   await TokenService.setToken("is_authed", "yes");

@@ -1,35 +1,33 @@
 // The signed-in user's record, as the account server has it or as it was last seen.
 
+import * as v from "valibot";
+import { type AccountLogin, type UserInfo, userRecord } from "@/kit/account/userRequest";
 import { ConfigService } from "@/kit/settings/configService";
 import { TokenService } from "../tokenService";
 import { handleExitApp } from "./session";
 import { getUserRequest } from "./userApi";
 
-export interface UserInfo {
-  is_enable_veldo_sync?: string;
-  default_sync_option?: string;
-  default_sync_token?: string;
-  time_created?: number;
-  [field: string]: unknown;
-}
+export type { UserInfo };
 
 export async function loadUserInfo(): Promise<UserInfo> {
   const { code, data } = await getUserRequest().getUserInfo();
+  // The user has signed out meanwhile.
+  if ((await TokenService.getToken("is_authed")) !== "yes") return {};
   if (code === 401 || code === 10002) {
     await handleExitApp();
     return {};
   }
-  if (code !== 200 || !isRecord(data)) return readRecord((await TokenService.getToken("user_info")) || "{}");
+  if (code !== 200 || !data) return readRecord((await TokenService.getToken("user_info")) || "{}");
   await TokenService.setToken("user_info", JSON.stringify(data));
   ConfigService.setReaderConfig("isEnableVeldoSync", data.is_enable_veldo_sync || "no");
   await adoptSyncToken(data);
   return data;
 }
 
-export async function loadLoginOptions(): Promise<readonly unknown[]> {
+export async function loadLoginOptions(): Promise<readonly AccountLogin[]> {
   const { code, data } = await getUserRequest().getLoginsV2();
   if (code === 401) await handleExitApp();
-  return code === 200 && Array.isArray(data) ? data : [];
+  return (code === 200 && data) || [];
 }
 
 /** With the account's own sync, all devices use one credential for the drive that they share. */
@@ -44,13 +42,8 @@ async function adoptSyncToken(user: UserInfo): Promise<void> {
 
 function readRecord(text: string): UserInfo {
   try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : {};
+    return v.parse(userRecord, JSON.parse(text));
   } catch {
     return {};
   }
-}
-
-function isRecord(value: unknown): value is UserInfo {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -1,0 +1,124 @@
+// One request on the wire and its reply, whole or as a stream of events. A server that falls silent counts as gone,
+// since all other requests wait behind this one.
+
+import { createParser } from "eventsource-parser";
+import * as v from "valibot";
+import { DeviceError } from "@/device/host";
+import { type FileForm, type HttpReply, request, uploadForm } from "@/device/http";
+import { envelope, networkFailure, otherFailure, type ServerReply } from "./serverReply";
+
+/** Milliseconds; a language model on a small computer needs a good part of them. */
+const SILENCE = 120_000;
+
+export interface Exchange {
+  url: string;
+  headers: Record<string, string>;
+  data?: unknown;
+  form?: FileForm;
+  signal?: AbortSignal;
+}
+
+export interface StreamPiece {
+  text: string;
+}
+
+/** `done` after a whole answer; else `code` and `msg` tell why it ended. */
+export interface StreamEnd extends Partial<ServerReply> {
+  done?: boolean;
+}
+
+const piece = v.object({ text: v.string() });
+const streamMessage = v.object({ done: v.optional(v.boolean()), data: v.optional(v.unknown()) });
+
+/** Throws when there is no reply of the server's own. */
+export async function exchange({ form, ...wanted }: Exchange): Promise<ServerReply> {
+  let text = "";
+  if (form) {
+    const reply = await uploadForm(form, { ...wanted, timeout: 5 * SILENCE });
+    checkStatus(reply);
+    text = await reply.text();
+  } else {
+    for await (const part of replyTexts(wanted)) text += part;
+  }
+  const reply = v.safeParse(envelope, jsonOf(text));
+  if (!reply.success) throw new Error("The server's reply cannot be read");
+  return reply.output;
+}
+
+export async function exchangeStream(
+  wanted: Exchange,
+  onPiece: (piece: StreamPiece) => void,
+): Promise<StreamEnd> {
+  let end: StreamEnd | undefined;
+  const parser = createParser({
+    onEvent({ event, data }) {
+      if (end) return;
+      if (event === "error") {
+        const reply = v.safeParse(envelope, jsonOf(data));
+        end = reply.success ? reply.output : otherFailure(data);
+        if (v.is(piece, end.data)) onPiece(end.data);
+        return;
+      }
+      const message = jsonOf(data);
+      if (!v.is(streamMessage, message)) return;
+      if (message.done) end = message;
+      else if (v.is(piece, message.data)) onPiece(message.data);
+    },
+  });
+  for await (const text of replyTexts(wanted)) {
+    parser.feed(text);
+    if (end) return end;
+  }
+  return networkFailure();
+}
+
+export function replyOfFailure(error: unknown): ServerReply<never> {
+  const isSilence = error instanceof DeviceError && ["unreachable", "timeout"].includes(error.code);
+  return isSilence ? networkFailure() : otherFailure(error instanceof Error ? error.message : "");
+}
+
+async function* replyTexts({ url, headers, data, signal }: Exchange): AsyncGenerator<string> {
+  const ending = new AbortController();
+  const end = () => ending.abort();
+  signal?.addEventListener("abort", end);
+  if (signal?.aborted) end();
+  try {
+    const reply = await request({
+      url,
+      method: "POST",
+      headers: { ...headers, "Content-Type": "application/json" },
+      body: JSON.stringify(data),
+      timeout: SILENCE,
+      signal: ending.signal,
+    });
+    checkStatus(reply);
+    const reader = reply.stream?.getReader();
+    const decoder = new TextDecoder();
+    while (reader) {
+      const timer = setTimeout(end, SILENCE);
+      const { done, value } = await reader
+        .read()
+        .catch(() => {
+          throw new DeviceError({ code: "unreachable", message: "The connection ended early" });
+        })
+        .finally(() => clearTimeout(timer));
+      if (done) return;
+      yield decoder.decode(value, { stream: true });
+    }
+  } finally {
+    signal?.removeEventListener("abort", end);
+    end();
+  }
+}
+
+function checkStatus({ status }: HttpReply): void {
+  if (status < 200 || status > 299) throw new Error(`Request failed with status code ${status}`);
+}
+
+function jsonOf(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,59 @@
+// The shapes of what the server's services for the reader answer.
+
+import * as v from "valibot";
+
+const text = v.nullish(v.string(), "");
+const list = <Entry extends v.GenericSchema>(entry: Entry) => v.optional(v.array(entry), []);
+/** With a used-up quota: seconds until it is reset. */
+const ttl = v.nullish(v.number());
+
+const dictionaryEntry = v.object({
+  pronunciation: text,
+  /** The address of a recording. */
+  audio: text,
+  form: list(v.string()),
+  meaning: list(
+    v.object({
+      type: text,
+      definition: text,
+      examples: list(v.object({ sentence: text, translation: text })),
+    }),
+  ),
+  comparison: list(v.object({ word_to_compare: text, analysis: text })),
+});
+
+const bookMetadataItem = v.object({
+  key: v.nullish(v.union([v.string(), v.number()]), ""),
+  name: text,
+  author: text,
+  publisher: text,
+  /** May hold HTML tags. */
+  description: text,
+  pub_date: text,
+  cover: text,
+  language: text,
+  categories: text,
+  isbn: text,
+  pages: v.nullish(v.union([v.string(), v.number()]), ""),
+  rating: v.nullish(v.number(), 0),
+  rating_source: text,
+  rating_count: v.nullish(v.number(), 0),
+});
+
+export type DictionaryEntry = v.InferOutput<typeof dictionaryEntry>;
+export type BookMetadataItem = v.InferOutput<typeof bookMetadataItem>;
+
+export const readerReplies = {
+  dictionary: v.array(dictionaryEntry),
+  translations: v.object({ texts: v.array(v.string()) }),
+  sentences: v.object({ sentences: list(v.object({ text: v.string(), role: text })), ttl }),
+  /** Its English name. */
+  language: v.object({ language: v.string() }),
+  /** For the engine, which checks them itself. */
+  definitions: v.object({ results: v.array(v.unknown()) }),
+  /** The sound as a data address. */
+  audio: v.object({ audio_base64: text, ttl }),
+  recognised: v.object({ text }),
+  metadata: v.nullish(v.array(bookMetadataItem)),
+  title: v.object({ name: text, author: text }),
+};

@@ -1,0 +1,99 @@
+// The client for the server's services for the reader: translation, dictionary, answers, speech, text recognition,
+// facts about books, mail to a Kindle. Speech, recognition and streams do not wait in the queue.
+
+import * as v from "valibot";
+import type { FormFile } from "@/device/http";
+import { BaseRequest } from "./baseRequest";
+import type { StreamPiece } from "./exchange";
+import { readerReplies as replies } from "./readerReplies";
+import type { Shape } from "./serverReply";
+
+export interface ChatMessage {
+  role: string;
+  content: string;
+}
+
+export type AnswerMode = "ask" | "chat";
+
+interface Languages {
+  from: string;
+  to: string;
+}
+
+export interface SpeechRequest {
+  text: string;
+  language: string;
+  voice: string;
+  speed: number;
+  pitch: number;
+  /** The listener is waiting for it. */
+  is_first: boolean;
+}
+
+const at = (name: string) => `/api/v1/pro/reader/${name}`;
+
+export class ReaderRequest extends BaseRequest {
+  getTransStream = this.streamed<{ text: string } & Languages>("get_llm_trans_stream");
+  getSummaryStream = this.streamed<{ text: string; to: string }>("get_llm_sum_stream");
+  getAnswerStream = this.streamed<{
+    text: string;
+    question: string;
+    history: readonly ChatMessage[];
+    mode: AnswerMode;
+  }>("get_llm_answer_stream");
+  getDictionaryStream = this.streamed<
+    { word: string; sentence: string; is_full_analysis: boolean } & Languages
+  >("get_llm_dict_stream");
+
+  getDictionary = (data: { word: string } & Languages) =>
+    this.queued("get_llm_dict", replies.dictionary, data);
+  getBatchTrans = (data: { texts: readonly string[] } & Languages) =>
+    this.queued("get_llm_batch_trans", replies.translations, data);
+  getSplitSentence = (data: { texts: readonly { text: string; index: number }[] }) =>
+    this.queued("get_llm_split_sentence", replies.sentences, data);
+  detectLanguage = (data: { text: string }) => this.queued("detect_language", replies.language, data);
+  analyzeText = (data: { texts: readonly string[]; level: string; lang: string }) =>
+    this.queued("analyze_text", replies.definitions, data);
+  getBookMetadata = (data: { name: string; author: string }) =>
+    this.queued("get_book_metadata", replies.metadata, data);
+  analyzeBookTitle = (data: { title: string }) => this.queued("analyze_book_title", replies.title, data);
+  getGoogleFont = (family: string) => this.queued("get_google_font", v.unknown(), family);
+
+  getTTSAudio = (data: SpeechRequest) =>
+    this.executeRequest({ url: at("get_tts_audio"), shape: replies.audio, data });
+  getOcrResult = (data: { image_base64: string }) =>
+    this.executeRequest({ url: at("get_ocr_result"), shape: replies.recognised, data });
+  getOcrResultV2 = ({ file }: { file: FormFile }) =>
+    this.executeRequest({
+      url: at("get_ocr_result_v2"),
+      shape: replies.recognised,
+      form: { file, fields: {} },
+    });
+
+  /** `onProgress` hears the share that has been sent, from 0 to 1. */
+  sendToKindle(
+    { file, email, fileName }: { file: FormFile; email: string; fileName: string },
+    onProgress?: (share: number) => void,
+  ) {
+    return this.requestWithRetry({
+      url: at("send_to_kindle"),
+      shape: v.unknown(),
+      form: {
+        file,
+        fields: { email, file_name: fileName },
+        onProgress: ({ done, total }) => {
+          if (total > 0) onProgress?.(Math.min(1, done / total));
+        },
+      },
+    });
+  }
+
+  private queued<Data>(name: string, shape: Shape<Data>, data: unknown) {
+    return this.requestWithRetry({ url: at(name), shape, data });
+  }
+
+  private streamed<Body>(name: string) {
+    return (data: Body, onPiece: (piece: StreamPiece) => void, signal?: AbortSignal) =>
+      this.requestWithStream({ url: at(name), data }, onPiece, signal);
+  }
+}

@@ -1,0 +1,50 @@
+// What the wrappers of the account server's clients share: one client of a kind for each session, and what the user
+// is told when the server refuses.
+
+import type { ItemStore, TokenStore } from "@/kit/account/baseRequest";
+import type { ServerReply } from "@/kit/account/serverReply";
+import type { ServerRegion } from "@/kit/config/cloudConfig";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { type ToastOptions, toast } from "../toast";
+import { TokenService } from "../tokenService";
+import { getServerRegion } from "./serverRegion";
+import { handleExitApp, registerExitAppCallback } from "./session";
+
+/** The client is made at its first use, for the region of that moment, and dropped when the session ends. */
+export function sessionClient<Client>(
+  Kind: new (tokens: TokenStore, items: ItemStore, region: ServerRegion) => Client,
+): { get: () => Client; reset: () => void } {
+  let client: Client | null = null;
+  const reset = () => {
+    client = null;
+  };
+  registerExitAppCallback(reset);
+  return {
+    get: () => {
+      client ??= new Kind(TokenService, ConfigService, getServerRegion());
+      return client;
+    },
+    reset,
+  };
+}
+
+/** Shows the server's reason after the text of `failure`. */
+export function showFailure(failure: string, reply: ServerReply, options?: ToastOptions): void {
+  toast.error(`${i18n.t(failure)}: ${i18n.t(reply.msg)}`, options);
+}
+
+/** Passes a reply on. Before that a 401 starts the end of the session, and any other failure is shown. */
+export function reported<Reply extends ServerReply>(
+  reply: Reply,
+  failure: string,
+  options?: ToastOptions,
+): Reply {
+  if (reply.code === 401) {
+    if (options?.id) toast.dismiss(options.id);
+    handleExitApp().catch((error) => console.error("The session could not be ended", error));
+  } else if (reply.code !== 200) {
+    showFailure(failure, reply, options);
+  }
+  return reply;
+}
