@@ -1,7 +1,6 @@
 // Requests to servers outside, without the limits of a browser page: any method, any header, any host.
 
-import { createWriteStream, openAsBlob } from "node:fs";
-import { stat } from "node:fs/promises";
+import { createWriteStream } from "node:fs";
 import { Readable, Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { HttpReplyHead, HttpRequestHead, TransferProgress } from "../src/device/hostProtocol";
@@ -72,13 +71,6 @@ export async function download(
     if (total > 0 && done !== total) throw new HostFailure("unreachable", "The connection ended early");
   });
   return reply.head;
-}
-
-/** Sends a file as the body of a request. */
-export async function upload(head: HttpRequestHead, path: string, gone: AbortSignal): Promise<OutsideReply> {
-  const { size } = await stat(path);
-  const headers = { ...head.headers, "content-length": String(size) };
-  return request({ ...head, headers }, await openAsBlob(path), gone);
 }
 
 function countBytes(count: (size: number) => void): Transform {

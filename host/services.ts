@@ -9,9 +9,10 @@ import { Archives } from "./archives";
 import type { DataStore } from "./dataStore";
 import type { HostFiles } from "./files";
 import type { LocalServer } from "./localServer";
-import { download, request, upload } from "./outside";
+import { download, request } from "./outside";
 import { HostFailure, type Paths } from "./paths";
 import type { SecureStore } from "./secureStore";
+import { upload } from "./upload";
 
 export interface HostParts {
   files: HostFiles;
@@ -64,7 +65,9 @@ export function makeServices(parts: HostParts): Record<string, Service> {
       return withProgress(response, (report) => download(requestHead(data), path, report, gone));
     },
     "http/upload": async ({ data, response, gone }) => {
-      const answered = await upload(requestHead(data), paths.forRead(text(data.from)), gone);
+      const range = { offset: Number(data.offset), length: Number(data.length) };
+      const shape = { ...range, before: text(data.before), after: text(data.after) };
+      const answered = await upload(requestHead(data), paths.forRead(text(data.from)), shape, gone);
       await streamReply(response, answered.head, answered.body);
     },
 

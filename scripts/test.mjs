@@ -3,11 +3,13 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { relative } from "node:path";
+import { ensureDebianPackages, installPackages, isCI } from "./debianPackages.mjs";
 import { findChromium } from "./findChromium.mjs";
 import { prepare } from "./prepare.mjs";
 
 prepare();
 ensureChromium();
+const missing = ensureDebianPackages();
 
 const failed = [];
 step("format and lint", ["npx", "biome", "check", "--error-on-warnings", "."]);
@@ -19,6 +21,8 @@ runTests("engine in the browser", ["--config", "engine/vitest.browser.mts"]);
 
 // Said once more at the end, which is all that is kept of a long log.
 for (const failure of failures) console.log(`\n${failure}`);
+if (missing.length > 0) console.log(`Skipped: the tests that need Debian's ${missing.join(", ")}`);
+if (missing.length > 0 && isCI) failed.push("skipped tests");
 if (failed.length > 0) console.log(`Not in order: ${failed.join(", ")}`);
 console.log(`${counts.passed} passed, ${counts.failed} failed`);
 process.exit(failed.length > 0 ? 1 : 0);
@@ -58,13 +62,7 @@ function failuresOf({ name, message, assertionResults }) {
 /** The browser tests need a Chromium or Chrome. Debian's package is installed where that is possible. */
 function ensureChromium() {
   if (findChromium()) return;
-  const isRoot = process.getuid?.() === 0;
-  if (isRoot && spawnSync("apt-get", ["--version"]).status === 0) {
-    console.log("Installing Chromium...");
-    const options = { stdio: "inherit", env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
-    spawnSync("apt-get", ["update", "-qq"], options);
-    spawnSync("apt-get", ["install", "-y", "-qq", "chromium", "fonts-noto-core", "fonts-noto-cjk"], options);
-  }
+  installPackages(["chromium", "fonts-noto-core", "fonts-noto-cjk"]);
   if (findChromium()) return;
   console.error(
     "The browser tests need Chromium or Chrome: install one, or name it in the setting CHROMIUM.",

@@ -1,9 +1,11 @@
 // A drive in memory, in the place of the one that the library would sync with.
 
 import { vi } from "vitest";
-import { documentDirectory, files } from "@/device/files";
+import { files } from "@/device/files";
+import { type DriveClient, DriveError } from "@/kit/drives/driveClient";
+import { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
-import { SyncService, type SyncUtil } from "@/services/sync/syncService";
+import { SyncService } from "@/services/sync/syncService";
 
 export interface TestDrive extends SyncUtil {
   /** By folder and name. */
@@ -12,25 +14,20 @@ export interface TestDrive extends SyncUtil {
 
 export function connectTestDrive(content: Record<string, string> = {}): TestDrive {
   const stored = new Map(Object.entries(content));
-  const local = (folder: string, name: string) => files.join(documentDirectory, folder, name);
-  const drive: TestDrive = {
-    content: stored,
-    uploadFile: async (name, remoteName, folder) => {
-      stored.set(`${folder}/${remoteName}`, await files.readText(local(folder, name)));
-      return true;
+  const client: DriveClient = {
+    listFileInfos: async (folder) =>
+      [...stored.keys()]
+        .filter((path) => path.startsWith(`${folder}/`))
+        .map((path) => ({ name: path.slice(folder.length + 1), size: 0, type: "file", modified: "" })),
+    uploadFile: async (from, path) => void stored.set(path, await files.readText(from)),
+    downloadFile: async (path, target) => {
+      const text = stored.get(path);
+      if (text === undefined) throw new DriveError("missing", path);
+      await files.write(target.path, text);
     },
-    downloadFile: async (remoteName, name, folder) => {
-      const text = stored.get(`${folder}/${remoteName}`);
-      if (text !== undefined) await files.write(local(folder, name), text);
-      return text !== undefined;
-    },
-    deleteFile: async (name, folder) => stored.delete(`${folder}/${name}`),
-    listFiles: async (folder) =>
-      [...stored.keys()].flatMap((path) =>
-        path.startsWith(`${folder}/`) ? path.slice(folder.length + 1) : [],
-      ),
-    getDownloadedSize: () => 0,
+    deleteFile: async (path) => void stored.delete(path),
   };
+  const drive = Object.assign(new SyncUtil("webdav", {}, { client, pace: 0 }), { content: stored });
   ConfigService.setItem("defaultSyncOption", "webdav");
   vi.spyOn(SyncService, "getSyncUtil").mockResolvedValue(drive);
   return drive;

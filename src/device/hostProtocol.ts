@@ -103,6 +103,14 @@ export interface HttpRequestHead {
   followRedirects: boolean;
 }
 
+/** An upload's body: a stretch of a file between two texts. */
+export interface UploadShape {
+  before: string;
+  offset: number;
+  length: number;
+  after: string;
+}
+
 export interface TransferProgress {
   done: number;
   /** 0 when the other side does not say. */

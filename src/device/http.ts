@@ -2,7 +2,7 @@
 // reply; a `DeviceError` ("unreachable", "timeout") means that there was none.
 
 import { callHostRaw } from "./host";
-import type { HttpReplyHead, HttpRequestHead, TransferProgress } from "./hostProtocol";
+import type { HttpReplyHead, HttpRequestHead, TransferProgress, UploadShape } from "./hostProtocol";
 
 export interface HttpRequest {
   url: string;
@@ -42,17 +42,39 @@ export async function request(wanted: HttpRequest): Promise<HttpReply> {
   return readReply(reply);
 }
 
-/** Sends a file as the body of a request. */
-export async function uploadFile(from: string, wanted: Omit<HttpRequest, "body">): Promise<HttpReply> {
-  const head = {
-    method: "PUT",
-    headers: {},
-    timeout: 0,
-    followRedirects: true,
-    ...wanted,
-    signal: undefined,
+export interface FileBody {
+  /** Only this stretch of the file. */
+  range?: { offset: number; length: number };
+  /** As the last part of a multipart form, after its text fields. */
+  form?: { field: string; filename: string; type?: string; fields?: Record<string, string> };
+}
+
+export type UploadRequest = Pick<HttpRequest, "url" | "method" | "headers" | "signal"> & FileBody;
+
+/** Sends a file as the body of a request, without holding it in memory. A redirect is not followed. */
+export async function uploadFile(from: string, wanted: UploadRequest): Promise<HttpReply> {
+  const { url, method = "PUT", signal, range = { offset: 0, length: Number.MAX_SAFE_INTEGER } } = wanted;
+  const { type, ...around } = wanted.form ? multipart(wanted.form) : { type: "", before: "", after: "" };
+  const headers = { ...wanted.headers, ...(type && { "content-type": type }) };
+  const shape: UploadShape = { ...range, ...around };
+  return readReply(await callHostRaw("http/upload", { url, method, headers, from, ...shape }, { signal }));
+}
+
+function multipart({
+  field,
+  filename,
+  type = "application/octet-stream",
+  fields = {},
+}: NonNullable<FileBody["form"]>) {
+  const boundary = `veldo${crypto.randomUUID()}`;
+  const quoted = (text: string) => `"${text.replace(/["\r\n]/g, encodeURIComponent)}"`;
+  const head = (name: string) => `--${boundary}\r\nContent-Disposition: form-data; name=${quoted(name)}`;
+  const texts = Object.entries(fields).map(([name, value]) => `${head(name)}\r\n\r\n${value}\r\n`);
+  return {
+    type: `multipart/form-data; boundary=${boundary}`,
+    before: `${texts.join("")}${head(field)}; filename=${quoted(filename)}\r\nContent-Type: ${type}\r\n\r\n`,
+    after: `\r\n--${boundary}--\r\n`,
   };
-  return readReply(await callHostRaw("http/upload", { ...head, from }, { signal: wanted.signal }));
 }
 
 export interface FormFile {

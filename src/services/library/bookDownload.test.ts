@@ -29,7 +29,7 @@ beforeEach(async () => {
 test("books come in the order asked for, and each once, however often it is asked for", async () => {
   const drive = connectTestDrive({ "book/1.epub": "text", "book/2.epub": "text" });
   const steps: string[] = [];
-  const { downloadFile } = drive;
+  const downloadFile = drive.downloadFile.bind(drive);
   drive.downloadFile = async (name, ...rest) => {
     steps.push(`start ${name}`);
     const isDone = await downloadFile(name, ...rest);

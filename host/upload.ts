@@ -1,0 +1,44 @@
+// A file as the body of a request. Not through `fetch`, which keeps all that it has sent in memory for a redirect that
+// might come; this follows none.
+
+import { createReadStream } from "node:fs";
+import { stat } from "node:fs/promises";
+import { request as http, type IncomingMessage } from "node:http";
+import { request as https } from "node:https";
+import { pipeline } from "node:stream/promises";
+import type { HttpRequestHead, UploadShape } from "../src/device/hostProtocol";
+import type { OutsideReply } from "./outside";
+import { HostFailure } from "./paths";
+
+const senders: Record<string, typeof http | undefined> = { "http:": http, "https:": https };
+
+export async function upload(
+  head: HttpRequestHead,
+  path: string,
+  { offset, length, before, after }: UploadShape,
+  gone: AbortSignal,
+): Promise<OutsideReply> {
+  const send = senders[new URL(head.url).protocol];
+  if (!send) throw new HostFailure("denied", "Only http and https");
+  const size = Math.max(0, Math.min(length, (await stat(path)).size - offset));
+  const headers = { ...head.headers, "content-length": size + Buffer.byteLength(before + after) };
+
+  async function* body() {
+    yield before;
+    if (size > 0)
+      yield* createReadStream(path, { start: offset, end: offset + size - 1, highWaterMark: 1 << 20 });
+    yield after;
+  }
+
+  const reply = await new Promise<IncomingMessage>((resolve, reject) => {
+    const request = send(head.url, { method: head.method, headers, signal: gone, agent: false }, resolve);
+    const fail = (error: Error) => reject(new HostFailure("unreachable", error.message));
+    // A server that refuses may answer before it has taken all of the file.
+    request.on("error", fail);
+    pipeline(body, request).catch(fail);
+  });
+  const replyHeaders = Object.fromEntries(
+    Object.entries(reply.headers).map(([name, value]) => [name, String(value)]),
+  );
+  return { head: { status: reply.statusCode ?? 0, headers: replyHeaders, url: head.url }, body: reply };
+}

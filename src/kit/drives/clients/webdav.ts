@@ -1,0 +1,163 @@
+// A WebDAV server, with a user name and a password.
+
+import { DOMParser, type Element, onErrorStopParsing } from "@xmldom/xmldom";
+import { Base64 } from "../../util/base64";
+import {
+  baseFolderOf,
+  type DownloadTarget,
+  type DriveClient,
+  DriveError,
+  type DriveFileInfo,
+  type DriveSetup,
+  fieldOf,
+  segmentsOf,
+} from "../driveClient";
+import type { DriveHttp, DriveReply, DriveRequest } from "../driveHttp";
+
+const ANSWER_TIME = 5_000;
+const WANTED =
+  '<?xml version="1.0" encoding="utf-8"?><d:propfind xmlns:d="DAV:"><d:prop>' +
+  "<d:resourcetype/><d:getcontentlength/><d:getlastmodified/></d:prop></d:propfind>";
+
+export class WebdavUtil implements DriveClient {
+  private readonly http: DriveHttp;
+  private readonly url: string;
+  private readonly dir: string;
+  private readonly headers: Record<string, string>;
+  private root: Promise<string> | null = null;
+  /** Folders that are there or are being made, so that a thousand covers ask once. */
+  private readonly folders = new Map<string, Promise<void>>();
+
+  constructor({ record, http }: DriveSetup) {
+    this.http = http;
+    this.url = fieldOf(record, "url");
+    this.dir = baseFolderOf(record);
+    const login = Base64.encode(`${fieldOf(record, "username")}:${fieldOf(record, "password")}`);
+    this.headers = { Authorization: `Basic ${login}` };
+  }
+
+  async listFileInfos(folder: string): Promise<DriveFileInfo[]> {
+    const names = segmentsOf(this.dir, folder);
+    const url = await this.folderAddress(names);
+    const reply = await this.find(url, 1);
+    if (reply.status !== 404) return entriesOf(reply.text(), url);
+    this.folders.clear();
+    await this.send({ method: "MKCOL", url }).catch(() => {});
+    return [];
+  }
+
+  async uploadFile(from: string, remotePath: string): Promise<void> {
+    const names = segmentsOf(this.dir, remotePath);
+    try {
+      await this.ensureDirectoryExists(names.slice(0, -1));
+      const url = await this.address(names);
+      await this.http.upload(from, { url, headers: this.headers });
+    } catch (error) {
+      // Somebody may have removed the folder.
+      this.folders.clear();
+      throw error;
+    }
+  }
+
+  async downloadFile(remotePath: string, target: DownloadTarget): Promise<void> {
+    const url = await this.address(segmentsOf(this.dir, remotePath));
+    await this.http.download({ url, headers: this.headers }, target);
+  }
+
+  async deleteFile(remotePath: string): Promise<void> {
+    await this.send({ method: "DELETE", url: await this.address(segmentsOf(this.dir, remotePath)) });
+  }
+
+  private ensureDirectoryExists(names: string[]): Promise<void> {
+    const make = async () => {
+      const url = await this.folderAddress(names);
+      if (names.length === 0 || (await this.find(url, 0)).status !== 404) return;
+      await this.ensureDirectoryExists(names.slice(0, -1));
+      // 405: another device was quicker. Whatever else is wrong, the upload tells.
+      await this.send({ method: "MKCOL", url, accept: "any" });
+    };
+    const made = this.folders.get(names.join("/")) ?? make();
+    this.folders.set(names.join("/"), made);
+    return made;
+  }
+
+  private find(url: string, depth: 0 | 1): Promise<DriveReply> {
+    const headers = { Depth: String(depth), "Content-Type": "application/xml; charset=utf-8" };
+    return this.send({ method: "PROPFIND", url, headers, body: WANTED, timeout: ANSWER_TIME, accept: [404] });
+  }
+
+  private send(request: DriveRequest): Promise<DriveReply> {
+    return this.http.send({
+      ...request,
+      headers: { ...this.headers, ...request.headers },
+      followRedirects: false,
+    });
+  }
+
+  private async folderAddress(names: string[]): Promise<string> {
+    return `${await this.address(names)}/`;
+  }
+
+  private async address(names: string[]): Promise<string> {
+    this.root ??= this.handleUrlRedirection();
+    const { origin, pathname } = new URL(await this.root);
+    return [origin, ...segmentsOf(pathname), ...names.map(encodeURIComponent)].join("/");
+  }
+
+  /** The password follows a redirect only on the same host, and never from https to http. */
+  private async handleUrlRedirection(): Promise<string> {
+    const { url } = this;
+    try {
+      const probe = { method: "HEAD", url, followRedirects: false, timeout: ANSWER_TIME };
+      const { status, headers } = await this.http.send({ ...probe, accept: "any" });
+      if (status < 300 || status > 399 || !headers.location) return url;
+      const [from, to] = [new URL(url), new URL(headers.location, url)];
+      const isSafe = to.hostname === from.hostname && [from.protocol, "https:"].includes(to.protocol);
+      return isSafe ? to.href : url;
+    } catch {
+      // Without a network nothing was learned: the next operation asks again.
+      this.root = null;
+      return url;
+    }
+  }
+}
+
+/** Throws for anything but a whole listing: a hotel's sign-in page is no empty folder. */
+function entriesOf(xml: string, folderUrl: string): DriveFileInfo[] {
+  const root = new DOMParser({ onError: onErrorStopParsing }).parseFromString(
+    xml.trim(),
+    "text/xml",
+  ).documentElement;
+  if (root?.localName !== "multistatus") throw new DriveError("other", "The reply is no WebDAV listing");
+  const found = all(root, "response").map((response) => {
+    const text = (name: string) => all(response, name)[0]?.textContent?.trim() ?? "";
+    const path = segmentsOf(text("href").replace(/^https?:\/\/[^/]*/, "")).map(decoded);
+    const info: DriveFileInfo = {
+      name: path.at(-1) ?? "",
+      size: Number(text("getcontentlength")) || 0,
+      type: all(response, "collection").length > 0 ? "folder" : "file",
+      modified: text("getlastmodified"),
+    };
+    return { info, depth: path.length };
+  });
+  // The folder lists itself too. Behind a proxy its path may be another than the one that was asked for.
+  const ownName = decoded(segmentsOf(new URL(folderUrl).pathname).at(-1) ?? "");
+  const top = found.reduce((least, { depth }) => Math.min(least, depth), Number.POSITIVE_INFINITY);
+  const hasLevels = found.some(({ depth }) => depth > top);
+  return found
+    .filter(
+      ({ info, depth }) => depth > top || !(hasLevels || (info.type === "folder" && info.name === ownName)),
+    )
+    .map(({ info }) => info);
+}
+
+const all = (parent: Element, name: string): Element[] => [...parent.getElementsByTagNameNS("*", name)];
+
+/** Some servers leave a percent sign as it is. */
+function decoded(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}

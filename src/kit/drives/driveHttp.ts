@@ -1,0 +1,117 @@
+// HTTP for the drives' clients: a reply outside 200 to 299 is an error that says what went wrong, and no request waits
+// for ever. Errors never quote an address or a header, where tokens stand.
+
+import { files } from "@/device/files";
+import { type HttpReply, type HttpRequest, request, type UploadRequest, uploadFile } from "@/device/http";
+import { type DownloadTarget, DriveError, type DriveTrouble } from "./driveClient";
+
+/** Milliseconds of silence after which a server counts as gone. */
+const SILENCE = 60_000;
+/** An upload does not tell how far it is, so it gets the time that this many bytes a millisecond would need. */
+const SLOWEST_UPLOAD = 10;
+
+export interface DriveRequest extends Omit<HttpRequest, "signal"> {
+  /** Statuses outside 200 to 299 that are answers, not errors. */
+  accept?: readonly number[] | "any";
+}
+
+export interface DriveReply {
+  status: number;
+  /** By their names in lower case. */
+  headers: Record<string, string>;
+  bytes: Uint8Array;
+  text: () => string;
+  /** Throws when the body is no JSON. */
+  json: () => unknown;
+}
+
+export class DriveHttp {
+  constructor(
+    private readonly patience = 1,
+    /** Tests lead a service's address to a server of their own. */
+    private readonly reroute = (url: string) => url,
+  ) {}
+
+  /** The whole reply is in memory: not for books. */
+  send({ accept, url, timeout = 0, ...rest }: DriveRequest): Promise<DriveReply> {
+    const size = rest.body instanceof Uint8Array ? rest.body.length : 0;
+    return this.within(SILENCE + size / SLOWEST_UPLOAD, async (signal) => {
+      const wanted = { ...rest, url: this.reroute(url), timeout: timeout * this.patience, signal };
+      return read(await request(wanted), accept);
+    });
+  }
+
+  /** Sends a file, or a stretch of it, without holding it in memory. PUT unless another method is named. */
+  async upload(
+    from: string,
+    wanted: Omit<UploadRequest, "signal"> & Pick<DriveRequest, "accept">,
+  ): Promise<DriveReply> {
+    const { accept, url, ...rest } = wanted;
+    const size = rest.range?.length ?? (await files.info(from)).size;
+    return this.within(SILENCE + size / SLOWEST_UPLOAD, async (signal) =>
+      read(await uploadFile(from, { ...rest, url: this.reroute(url), signal }), accept),
+    );
+  }
+
+  /** Fetches an address into a file, without holding it in memory. */
+  download(
+    { url, ...rest }: Pick<DriveRequest, "url" | "method" | "headers">,
+    target: DownloadTarget,
+  ): Promise<{ status: number; headers: Record<string, string> }> {
+    return this.within(SILENCE, async (signal, isAlive) => {
+      const head = await files.download(this.reroute(url), target.path, {
+        ...rest,
+        signal,
+        onProgress: ({ done }) => {
+          isAlive();
+          target.onProgress(done);
+        },
+      });
+      if (!isSuccess(head.status)) throw statusError(head.status);
+      return head;
+    });
+  }
+
+  private async within<Result>(
+    time: number,
+    work: (signal: AbortSignal, isAlive: () => void) => Promise<Result>,
+  ): Promise<Result> {
+    const late = new AbortController();
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const isAlive = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => late.abort(), Math.min(time * this.patience, 2 ** 31 - 1));
+    };
+    isAlive();
+    try {
+      return await work(late.signal, isAlive);
+    } catch (error) {
+      throw late.signal.aborted ? new DriveError("unreachable", "The server did not answer in time") : error;
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+}
+
+const troubles: Record<number, DriveTrouble> = {
+  401: "refused",
+  403: "refused",
+  404: "missing",
+  507: "full",
+};
+
+export function statusError(status: number, body = ""): DriveError {
+  return new DriveError(troubles[status] ?? "other", `status ${status} ${body.slice(0, 300)}`.trim());
+}
+
+const isSuccess = (status: number) => status >= 200 && status < 300;
+
+async function read(reply: HttpReply, accept: DriveRequest["accept"]): Promise<DriveReply> {
+  const { status, headers } = reply;
+  const bytes = await reply.bytes().catch(() => {
+    throw new DriveError("unreachable", "The connection ended early");
+  });
+  const text = () => new TextDecoder().decode(bytes);
+  if (!isSuccess(status) && accept !== "any" && !accept?.includes(status)) throw statusError(status, text());
+  return { status, headers, bytes, text, json: () => JSON.parse(text()) };
+}

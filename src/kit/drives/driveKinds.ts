@@ -1,0 +1,59 @@
+// The kinds of drives, with how hard each may be pressed. A client's code is loaded when its drive is first used.
+
+import type { DriveClient, DriveSetup } from "./driveClient";
+
+export interface DriveKind {
+  /** Transfers at once. */
+  size: number;
+  retries: number;
+  /** What waits in the queue beside the transfers. */
+  queued: "nothing" | "deletions" | "everything";
+  load?: () => Promise<new (setup: DriveSetup) => DriveClient>;
+}
+
+const kind = (
+  size: number,
+  retries: number,
+  queued: DriveKind["queued"],
+  load?: DriveKind["load"],
+): DriveKind => ({
+  size,
+  retries,
+  queued,
+  load,
+});
+
+export const driveKinds = {
+  // Servers of the user's own, over HTTP.
+  webdav: kind(5, 1, "nothing", async () => (await import("./clients/webdav")).WebdavUtil),
+  s3compatible: kind(5, 0, "nothing"),
+  docker: kind(3, 1, "deletions"),
+
+  // Reached through the device.
+  sftp: kind(1, 0, "everything"),
+  ftp: kind(1, 0, "everything"),
+  smb: kind(1, 0, "nothing"),
+  icloud: kind(1, 0, "everything"),
+
+  // Services that the user signs in to. The kinds with "_exp" see the whole drive: their record has `isExp`.
+  dropbox: kind(3, 3, "deletions"),
+  microsoft: kind(3, 3, "deletions"),
+  microsoft_exp: kind(3, 3, "deletions"),
+  google: kind(3, 3, "deletions"),
+  google_exp: kind(3, 3, "deletions"),
+  boxnet: kind(3, 3, "deletions"),
+  pcloud: kind(3, 3, "deletions"),
+  yandex: kind(3, 3, "deletions"),
+
+  // The same in China, where the services allow few requests.
+  adrive: kind(1, 3, "deletions"),
+  dubox: kind(3, 1, "deletions"),
+  yiyiwu: kind(1, 1, "deletions"),
+
+  // Encrypts on the device.
+  mega: kind(3, 2, "deletions"),
+} satisfies Record<string, DriveKind>;
+
+export type DriveType = keyof typeof driveKinds;
+
+export const isDriveType = (type: string): type is DriveType => Object.hasOwn(driveKinds, type);

@@ -1,0 +1,244 @@
+// The one object through which the app reaches a drive, whatever its kind. Files are named by one of the layout's
+// folders and a name, on the drive and on the device alike. Transfers and deletions answer whether they happened; a
+// listing rejects with a `DriveError` when it could not look, so that nobody takes a failure for an empty drive.
+
+import { documentDirectory, files } from "@/device/files";
+import { driveFolders } from "../sync/driveFolders";
+import { downloadAside } from "./downloadAside";
+import {
+  asDriveError,
+  type CloudToken,
+  type DriveClient,
+  DriveError,
+  type DriveFileInfo,
+  isPlainName,
+  segmentsOf,
+} from "./driveClient";
+import { DriveHttp } from "./driveHttp";
+import { type DriveKind, driveKinds, isDriveType } from "./driveKinds";
+import { type QueueStats, retryOperation, TaskQueue } from "./taskQueue";
+
+/** For tests and measurements. */
+export interface DriveOptions {
+  /** Where the layout's folders lie on the device. */
+  localFolder?: string;
+  /** The factor of the waits between attempts. */
+  pace?: number;
+  /** The factor of the time limits. */
+  patience?: number;
+  reroute?: (url: string) => string;
+  /** In the place of the kind's own client. */
+  client?: DriveClient;
+}
+
+/** Of the empty type, and of every unknown one. */
+const noKind: DriveKind = { size: 1, retries: 0, queued: "nothing" };
+
+export class SyncUtil {
+  /** Empty when there is no drive: then nothing is transferred and nothing can be listed. */
+  readonly type: string;
+  /** Why the last operation that failed did. */
+  lastFailure: DriveError | null = null;
+  private readonly kind: DriveKind;
+  private readonly taskQueue: TaskQueue;
+  private remote: DriveClient | undefined;
+  private batches = 0;
+
+  constructor(
+    type: string,
+    private readonly record: CloudToken,
+    private readonly options: DriveOptions = {},
+  ) {
+    this.type = isDriveType(type) ? type : "";
+    this.kind = isDriveType(type) ? driveKinds[type] : noKind;
+    this.taskQueue = new TaskQueue(this.kind.size);
+    this.remote = options.client;
+  }
+
+  async listFileInfos(folder: string): Promise<DriveFileInfo[]> {
+    const list = () => this.list(folder);
+    try {
+      const entries = await (this.kind.queued === "everything" ? this.inQueue(list) : list());
+      if (entries) return entries;
+      throw this.lastFailure ?? new DriveError("other", "The listing was given up");
+    } catch (error) {
+      throw this.report("Error listing files:", error);
+    }
+  }
+
+  async listFiles(folder: string): Promise<string[]> {
+    return (await this.listFileInfos(folder)).map(({ name }) => name);
+  }
+
+  /** The first listed name that contains this text. */
+  async isExist(name: string, folder: string): Promise<string | undefined> {
+    return (await this.listFiles(folder)).find((listed) => listed.includes(name));
+  }
+
+  /** An empty file is not sent. */
+  async uploadFile(localName: string, remoteName: string, folder: string): Promise<boolean> {
+    return this.withRetries("Error uploading file:", async (client) => {
+      const from = this.localPath(folder, localName);
+      const { exists, size } = await files.info(from);
+      if (!exists) throw new DriveError("other", `File does not exist: ${folder}/${localName}`);
+      if (size > 0) await client.uploadFile(from, remotePath(folder, remoteName));
+    });
+  }
+
+  /** Asks the drive only for what it lists; covers' names come from a listing anyway. */
+  async downloadFile(remoteName: string, localName: string, folder: string): Promise<boolean> {
+    const size = folder === "cover" ? 0 : await this.listedSize(remoteName, folder);
+    return size !== undefined && this.downloadListed({ name: remoteName, size }, localName, folder);
+  }
+
+  /** For whoever has the folder's listing already. */
+  async downloadListed(file: ListedFile, localName: string, folder: string): Promise<boolean> {
+    return isPlainName(localName) && this.downloadTo(file, folder, this.localPath(folder, localName));
+  }
+
+  /** From a folder of any depth to any address of the device. */
+  downloadTo(file: ListedFile, folder: string, to: string): Promise<boolean> {
+    const onProgress = (bytes: number) => {
+      this.taskQueue.downloadedSize = bytes;
+    };
+    // Another device may have replaced the file since it was listed.
+    const isWhole = async (size: number) =>
+      file.size === 0 ||
+      file.size === size ||
+      (await this.list(folder)).some((now) => now.name === file.name && now.size === size);
+    return this.withRetries("Error downloading file:", (client) => {
+      onProgress(0);
+      const fetch = (path: string) =>
+        client.downloadFile(remotePath(folder, file.name), { path, onProgress });
+      return downloadAside(to, fetch, isWhole);
+    });
+  }
+
+  async downloadAllFiles(): Promise<void> {
+    for (const folder of driveFolders) {
+      for (const file of await this.listFileInfos(folder)) {
+        if (file.type === "file") await this.downloadListed(file, file.name, folder);
+      }
+    }
+  }
+
+  /** False also when the drive does not list the file. */
+  async deleteFile(name: string, folder: string): Promise<boolean> {
+    if ((await this.listedSize(name, folder)) === undefined) return false;
+    const remove = async (client: DriveClient) => client.deleteFile(remotePath(folder, name));
+    const log = "Error deleting file:";
+    return this.kind.queued === "nothing" ? this.attempt(log, remove) : this.withRetries(log, remove);
+  }
+
+  /**
+   * A sync or another batch of transfers: the counters start at 0, and after a failure the rest is not attempted. The
+   * latch does not outlast it.
+   */
+  async runBatch<Result>(work: () => Promise<Result>): Promise<Result> {
+    if (this.batches === 0) this.resetCounters();
+    this.batches += 1;
+    try {
+      this.remote?.startRun?.();
+      return await work();
+    } finally {
+      this.batches -= 1;
+      this.openLatch();
+    }
+  }
+
+  async closeClients(): Promise<void> {
+    await this.remote?.closeClients?.().catch((error) => console.error("Error closing the drive:", error));
+  }
+
+  async getAuthUrl(redirectUri: string): Promise<string> {
+    return (this.type && (await this.client()).getAuthUrl?.(redirectUri)) || "";
+  }
+
+  getStats(): QueueStats {
+    return this.taskQueue.getStats();
+  }
+
+  getDownloadedSize(): number {
+    return this.taskQueue.downloadedSize;
+  }
+
+  clearQueue(): void {
+    this.taskQueue.clearQueue();
+  }
+
+  resetCounters(): void {
+    this.taskQueue.resetCounters();
+    this.lastFailure = null;
+  }
+
+  private async client(): Promise<DriveClient> {
+    if (this.remote) return this.remote;
+    const Client = await this.kind.load?.();
+    if (!Client) throw new DriveError("unavailable", "There is no client for this data source");
+    const { patience = 1, reroute } = this.options;
+    const record = this.type.endsWith("_exp") ? { ...this.record, isExp: true } : this.record;
+    this.remote ??= new Client({ record, patience, http: new DriveHttp(patience, reroute) });
+    return this.remote;
+  }
+
+  /** Names from a drive become paths here: what is no plain name is left out. */
+  private async list(folder: string): Promise<DriveFileInfo[]> {
+    const entries = await (await this.client()).listFileInfos(remotePath(folder));
+    return entries.filter(({ name }) => isPlainName(name));
+  }
+
+  /** Undefined when no listed name occurs in this one, or the listing failed; 0 when the size is not known. */
+  private async listedSize(name: string, folder: string): Promise<number | undefined> {
+    const entries = await this.listFileInfos(folder).catch(() => []);
+    if (!entries.some((entry) => name.includes(entry.name))) return undefined;
+    return entries.find((entry) => entry.name === name)?.size ?? 0;
+  }
+
+  private async withRetries(log: string, operation: Operation): Promise<boolean> {
+    const { taskQueue, kind, options } = this;
+    const attempt = () => this.attempt(log, operation);
+    return (
+      (await this.inQueue(() => retryOperation(taskQueue, kind.retries, attempt, options.pace))) ?? false
+    );
+  }
+
+  private async attempt(log: string, operation: Operation): Promise<boolean> {
+    try {
+      await operation(await this.client());
+      return true;
+    } catch (error) {
+      this.report(log, error);
+      return false;
+    }
+  }
+
+  private inQueue<Result>(task: () => Promise<Result>): Promise<Result | undefined> {
+    return this.taskQueue.addTask(task).finally(() => this.openLatch());
+  }
+
+  /** Outside a batch a failure holds back only what was waiting behind it. */
+  private openLatch(): void {
+    if (this.batches === 0 && this.getStats().pending === 0) this.taskQueue.hasFailedTasks = false;
+  }
+
+  private report(log: string, error: unknown): DriveError {
+    this.lastFailure = asDriveError(error);
+    if (this.type) console.error(log, this.lastFailure);
+    return this.lastFailure;
+  }
+
+  private localPath(folder: string, name: string): string {
+    return files.join(this.options.localFolder ?? documentDirectory, folder, name);
+  }
+}
+
+export type ListedFile = Pick<DriveFileInfo, "name" | "size">;
+
+type Operation = (client: DriveClient) => Promise<void>;
+
+/** No name may lead out of its folder, or add a line to a command. */
+function remotePath(folder: string, ...name: [] | [string]): string {
+  const names = [...segmentsOf(folder), ...name];
+  if (!names.every(isPlainName)) throw new DriveError("other", `Not a path: ${JSON.stringify(names)}`);
+  return names.join("/");
+}

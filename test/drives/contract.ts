@@ -1,0 +1,235 @@
+// The cases that every drive runs through, behind the facade as the app uses it.
+
+import { randomBytes } from "node:crypto";
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { documentDirectory, files } from "@/device/files";
+import { type DriveType, driveKinds } from "@/kit/drives/driveKinds";
+import { type DriveOptions, SyncUtil } from "@/kit/drives/syncUtil";
+import { programOf } from "../../scripts/debianPackages.mjs";
+import type { DriveServer } from "../servers/driveServer";
+import { driveServers } from "../servers/driveServers";
+import { FILE_SIZE } from "../servers/frame";
+
+export interface DriveCase {
+  server: DriveServer;
+  drive: SyncUtil;
+  /** Another facade, as another device would have; closed after the case. */
+  connect: (record?: DriveServer["record"], options?: DriveOptions) => SyncUtil;
+}
+
+const pathOf = (folder: string, name: string) => files.join(documentDirectory, folder, name);
+const bytes = (size = 100) => Buffer.from(randomBytes(size));
+
+export const writeLocal = (folder: string, name: string, content: Buffer) =>
+  files.write(pathOf(folder, name), new Uint8Array(content));
+
+export async function readLocal(folder: string, name: string): Promise<Buffer | undefined> {
+  const path = pathOf(folder, name);
+  return (await files.info(path)).exists ? Buffer.from(await files.readBytes(path)) : undefined;
+}
+
+/** Compares without printing a file's bytes. */
+const expectSame = (found: Buffer | undefined, wanted: Buffer) =>
+  expect(found?.equals(wanted), `${found?.length} bytes in the place of ${wanted.length}`).toBe(true);
+
+async function upload(drive: SyncUtil, folder: string, name: string, content: Buffer): Promise<boolean> {
+  await writeLocal(folder, name, content);
+  return drive.uploadFile(name, name, folder);
+}
+
+const cases = {
+  "a folder that is not there is empty": async ({ drive }) => {
+    expect(await drive.listFiles("font")).toEqual([]);
+  },
+
+  "uploads at once into a folder that is not there make it once": async ({ drive, server, connect }) => {
+    const covers = ["1.png", "2.png", "3.png", "4.png"].map((name) => ({ name, content: bytes() }));
+    const results = await Promise.all(
+      covers.map(({ name, content }) => upload(drive, "cover", name, content)),
+    );
+    expect(results).toEqual([true, true, true, true]);
+    for (const { name, content } of covers) expectSame(await server.read(`cover/${name}`), content);
+    expect((await connect().listFiles("cover")).sort()).toEqual(covers.map(({ name }) => name));
+  },
+
+  "lists names, sizes and kinds": async ({ drive, server }) => {
+    await server.write("listed/a.epub", bytes(1_234));
+    await server.write("listed/below/b.epub", bytes());
+    const entries = (await drive.listFileInfos("listed")).sort((a, b) => (a.name < b.name ? -1 : 1));
+    expect(entries).toMatchObject([
+      { name: "a.epub", size: 1_234, type: "file" },
+      { name: "below", type: "folder" },
+    ]);
+  },
+
+  "a file goes up and comes down as it was": async ({ drive, server, connect }) => {
+    const content = bytes(700_001);
+    expect(await upload(drive, "book", "10.epub", content)).toBe(true);
+    expectSame(await server.read("book/10.epub"), content);
+    const other = connect();
+    expect(await other.downloadFile("10.epub", "copy.epub", "book")).toBe(true);
+    expectSame(await readLocal("book", "copy.epub"), content);
+  },
+
+  "an upload takes the place of the file of its name, and the next run of another device sees it": async ({
+    drive,
+    connect,
+  }) => {
+    const other = connect();
+    for (const content of [bytes(500), bytes(200)]) {
+      expect(await upload(drive, "config", "sync.json", content)).toBe(true);
+      expect(await other.runBatch(() => other.downloadFile("sync.json", "temp.json", "config"))).toBe(true);
+      expectSame(await readLocal("config", "temp.json"), content);
+    }
+    expect((await drive.listFiles("config")).filter((name) => name.includes("sync"))).toEqual(["sync.json"]);
+  },
+
+  "deletes that file only": async ({ drive, server }) => {
+    for (const name of ["20.epub", "20.epub.bak"]) await server.write(`book/${name}`, bytes());
+    expect(await drive.deleteFile("20.epub", "book")).toBe(true);
+    expect((await drive.listFiles("book")).filter((name) => name.startsWith("20."))).toEqual(["20.epub.bak"]);
+  },
+
+  "odd names": async ({ drive, server }) => {
+    for (const name of ["a b+c&d=e#f%20g.epub", "l'été (1); $x [2], ~!@.epub", "书 📚.epub", "-r.epub"]) {
+      const content = bytes();
+      expect(await upload(drive, "odd", name, content), name).toBe(true);
+      expectSame(await server.read(`odd/${name}`), content);
+      expect(await drive.listFiles("odd")).toEqual([name]);
+      expect(await drive.downloadFile(name, "copy", "odd"), name).toBe(true);
+      expectSame(await readLocal("odd", "copy"), content);
+      expect(await drive.deleteFile(name, "odd"), name).toBe(true);
+    }
+  },
+
+  "a file that is not there does not come, and leaves nothing": async ({ drive }) => {
+    expect(await drive.downloadFile("30.epub", "30.epub", "book")).toBe(false);
+    expect(await drive.deleteFile("30.epub", "book")).toBe(false);
+    // Covers are asked for without a look at the listing.
+    expect(await drive.downloadFile("30.png", "30.png", "cover")).toBe(false);
+    expect([await readLocal("book", "30.epub"), await readLocal("cover", "30.png")]).toEqual([
+      undefined,
+      undefined,
+    ]);
+  },
+
+  "a refused login is no empty drive": async ({ drive, server, connect }) => {
+    // What a good login left behind must not serve the wrong one.
+    await drive.listFiles("book");
+    const refused = connect(server.refusedRecord);
+    await expect(refused.listFiles("book")).rejects.toMatchObject({ trouble: "refused" });
+    expect(await upload(refused, "book", "40.epub", bytes())).toBe(false);
+    expect(refused.lastFailure?.trouble).toBe("refused");
+    expect(await server.read("book/40.epub")).toBeUndefined();
+  },
+
+  "a server that fails is no empty drive, and the next try works": async ({ drive, server }) => {
+    await server.write("book/50.epub", bytes());
+    server.faults.fault = () => "fail";
+    await expect(drive.listFiles("book")).rejects.toThrow();
+    server.faults.fault = () => undefined;
+    expect(await drive.listFiles("book")).toContain("50.epub");
+  },
+
+  "a server that says nothing is given up": async ({ server, connect }) => {
+    server.faults.fault = () => "hang";
+    await expect(connect(server.record, { patience: 0.002 }).listFiles("book")).rejects.toThrow();
+  },
+
+  "a download cut in half leaves the old file": async ({ drive, server }) => {
+    const [old, content] = [bytes(), bytes(8 * FILE_SIZE)];
+    await server.write("book/60.epub", content);
+    await writeLocal("book", "60.epub", old);
+    server.faults.fault = () => "cutFile";
+    expect(await drive.downloadFile("60.epub", "60.epub", "book")).toBe(false);
+    expectSame(await readLocal("book", "60.epub"), old);
+    server.faults.fault = () => undefined;
+    expect(await drive.downloadFile("60.epub", "60.epub", "book")).toBe(true);
+    expectSame(await readLocal("book", "60.epub"), content);
+  },
+
+  "an upload cut in half is no success": async ({ drive, server }) => {
+    const content = bytes(8 * FILE_SIZE);
+    server.faults.fault = () => "cutFile";
+    expect(await upload(drive, "book", "70.epub", content)).toBe(false);
+    server.faults.fault = () => undefined;
+    expect(await drive.uploadFile("70.epub", "70.epub", "book")).toBe(true);
+    expectSame(await server.read("book/70.epub"), content);
+  },
+
+  "an upload cut in half leaves the old file": async ({ drive, server }) => {
+    const old = bytes();
+    await server.write("config/notes.db", old);
+    server.faults.fault = () => "cutFile";
+    expect(await upload(drive, "config", "notes.db", bytes(8 * FILE_SIZE))).toBe(false);
+    expectSame(await server.read("config/notes.db"), old);
+  },
+
+  "after a failure the rest of a batch is not attempted, but what comes later is": async ({
+    drive,
+    server,
+  }) => {
+    await drive.runBatch(async () => {
+      server.faults.fault = () => "fail";
+      expect(await upload(drive, "book", "80.epub", bytes())).toBe(false);
+      expect(drive.getStats().hasFailedTasks).toBe(true);
+      server.faults.fault = () => undefined;
+      expect(await upload(drive, "book", "81.epub", bytes())).toBe(false);
+    });
+    expect(await server.read("book/81.epub")).toBeUndefined();
+    expect(await drive.uploadFile("81.epub", "81.epub", "book")).toBe(true);
+  },
+
+  "works again after its connections were closed": async ({ drive }) => {
+    await drive.listFiles("book");
+    await drive.closeClients();
+    expect(await upload(drive, "book", "90.epub", bytes())).toBe(true);
+  },
+} satisfies Record<string, (setting: DriveCase) => Promise<void>>;
+
+export interface ContractOptions {
+  /** Cases that this drive cannot meet, each with the reason. */
+  except?: Partial<Record<keyof typeof cases, string>>;
+  /** The drive's own cases; they run last, on the same server. */
+  more?: Record<string, (setting: DriveCase) => Promise<void>>;
+}
+
+export function describeDriveContract(
+  type: DriveType,
+  { except = {}, more = {} }: ContractOptions = {},
+): void {
+  const kind = driveServers[type];
+  if (!kind || !driveKinds[type].load)
+    throw new Error(`${type} lacks its client or its server in the tables`);
+
+  describe.skipIf(kind.needs && !programOf(kind.needs))(type, () => {
+    let server: DriveServer;
+    beforeAll(async () => {
+      server = await kind.start();
+    });
+    afterAll(() => server?.stop());
+    beforeEach(() => {
+      server.faults.fault = () => undefined;
+      const log = vi.spyOn(console, "error").mockImplementation(() => {});
+      return () => log.mockRestore();
+    });
+
+    for (const [name, run] of Object.entries({ ...cases, ...more })) {
+      if (name in except) continue;
+      test(name, async ({ onTestFinished, onTestFailed }) => {
+        const connect: DriveCase["connect"] = (record = server.record, options = {}) => {
+          const drive = new SyncUtil(type, record, {
+            pace: 0,
+            patience: 10,
+            reroute: server.reroute,
+            ...options,
+          });
+          onTestFinished(() => drive.closeClients());
+          onTestFailed(() => console.info("The drive's last failure:", drive.lastFailure));
+          return drive;
+        };
+        await run({ server, drive: connect(), connect });
+      });
+    }
+  });
+}

@@ -1,0 +1,128 @@
+// The frame of the small servers that stand in for outside services. A server says what it answers; the frame can make
+// any request fail, hang or break off.
+
+import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo, Server } from "node:net";
+
+/**
+ * - "fail", "refuse", "full": status 500, 401, 507, and nothing is done.
+ * - "hang": no answer, and nothing is done.
+ * - "lose": it is done, but the connection ends before the answer.
+ * - "cut": the connection ends after half of a file that goes up, else after half of the answer.
+ * - "cutFile": the same for bodies of `FILE_SIZE` or more only, so that what leads up to a transfer works.
+ */
+export type Fault = "fail" | "refuse" | "full" | "hang" | "lose" | "cut" | "cutFile";
+
+export const FILE_SIZE = 32_768;
+
+export interface SmallRequest {
+  method: string;
+  /** The server's own origin, and the path and query as they came. */
+  url: URL;
+  headers: IncomingHttpHeaders;
+  body: Buffer;
+}
+
+export interface SmallReply {
+  status?: number;
+  headers?: Record<string, string>;
+  /** Anything but text and bytes goes as JSON. */
+  body?: string | Uint8Array | object;
+}
+
+export interface Faulty {
+  /** Asked at each request. */
+  fault: (request: { method: string; path: string }) => Fault | undefined;
+  /** Method and path of every request so far. */
+  requests: string[];
+  stop(): Promise<void>;
+}
+
+export interface SmallServer extends Faulty {
+  url: string;
+}
+
+export interface FrameOptions {
+  /** The service's own wording of a fault, where it has one. */
+  faultReplies?: Partial<Record<"fail" | "refuse" | "full", SmallReply>>;
+  /** A careless server, which stores as much of an upload as came. */
+  keepsHalves?: boolean;
+}
+
+const statuses = { fail: 500, refuse: 401, full: 507 };
+
+export async function startSmallServer(
+  answer: (request: SmallRequest) => SmallReply | Promise<SmallReply>,
+  options: FrameOptions = {},
+): Promise<SmallServer> {
+  async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { method = "GET", url: path = "/", headers } = incoming;
+    small.requests.push(`${method} ${path}`);
+    const fault = small.fault({ method, path });
+    const body = Buffer.concat(await incoming.toArray());
+    const request = { method, url: new URL(small.url + path), headers, body };
+    const isCut = (size: number, least: number) =>
+      (fault === "cut" && size >= least) || (fault === "cutFile" && size >= FILE_SIZE);
+
+    if (fault === "hang") return;
+    if (fault === "fail" || fault === "refuse" || fault === "full") {
+      return send(response, options.faultReplies?.[fault] ?? { status: statuses[fault], body: fault });
+    }
+    if (isCut(body.length, method === "PUT" ? 1 : FILE_SIZE)) {
+      if (options.keepsHalves) await answer({ ...request, body: firstHalf(body) });
+      return void response.destroy();
+    }
+    const reply = await answer(request);
+    if (fault === "lose") return void response.destroy();
+    send(response, reply, (size) => isCut(size, 0));
+  }
+
+  const server = createServer((incoming, response) => {
+    serve(incoming, response).catch((error) => send(response, { status: 500, body: String(error) }));
+  });
+  const small: SmallServer = {
+    url: `http://127.0.0.1:${await listen(server)}`,
+    fault: () => undefined,
+    requests: [],
+    stop: async () => {
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+  return small;
+}
+
+/** The parts of a multipart body, in order; a text field has no file name. */
+export async function formOf({ headers, body }: SmallRequest) {
+  const type = { "content-type": String(headers["content-type"]) };
+  const form = await new Response(new Uint8Array(body), { headers: type }).formData();
+  // React Native's type of a form, which this project sees, cannot be walked.
+  const parts = form as unknown as Iterable<[string, string | File]>;
+  return Promise.all(
+    [...parts].map(async ([name, part]) => ({
+      name,
+      filename: typeof part === "string" ? "" : part.name,
+      bytes: Buffer.from(await new Response(part).arrayBuffer()),
+    })),
+  );
+}
+
+/** Listens on a free port of the loopback address, and answers which. */
+export function listen(server: Server): Promise<number> {
+  return new Promise((resolve) => {
+    server.listen(0, "127.0.0.1", () => resolve((server.address() as AddressInfo).port));
+  });
+}
+
+function send(response: ServerResponse, reply: SmallReply, isCut = (_size: number) => false): void {
+  const { status = 200, headers, body = "" } = reply;
+  const isPlain = typeof body === "string" || body instanceof Uint8Array;
+  const bytes = Buffer.from(isPlain ? body : JSON.stringify(body));
+  const type = isPlain ? {} : { "content-type": "application/json" };
+  response.writeHead(status, { ...type, "content-length": bytes.length, ...headers });
+  if (!isCut(bytes.length)) response.end(bytes);
+  else if (bytes.length === 0) response.destroy();
+  else response.write(firstHalf(bytes), () => response.destroy());
+}
+
+const firstHalf = (bytes: Buffer) => bytes.subarray(0, bytes.length >> 1);

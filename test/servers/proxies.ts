@@ -1,0 +1,70 @@
+// Faults for real servers, which have none to order: something stands in front of them.
+
+import { request as httpRequest } from "node:http";
+import { connect, createServer, type Socket } from "node:net";
+import { type Faulty, FILE_SIZE, listen, type SmallServer, startSmallServer } from "./frame";
+
+/** The frame of the small servers, with a real HTTP server to give the answers. The Host header stays the frame's. */
+export function startHttpProxy(port: number): Promise<SmallServer> {
+  return startSmallServer(
+    ({ method, url, headers, body }) =>
+      new Promise((resolve, reject) => {
+        const options = {
+          host: "127.0.0.1",
+          port,
+          method,
+          path: url.pathname + url.search,
+          headers,
+          agent: false,
+        };
+        const forwarded = httpRequest(options, (reply) => {
+          const kept = Object.entries(reply.headers)
+            .filter(([name]) => !["transfer-encoding", "connection"].includes(name))
+            .map(([name, value]) => [name, String(value)]);
+          const head = { status: reply.statusCode, headers: Object.fromEntries(kept) };
+          reply.toArray().then((chunks) => resolve({ ...head, body: Buffer.concat(chunks) }), reject);
+        });
+        forwarded.on("error", reject).end(body);
+      }),
+  );
+}
+
+/**
+ * For other protocols. Whatever the client sends counts as a request: "hang" swallows the rest of the connection,
+ * "cutFile" ends it once `FILE_SIZE` bytes have passed under that fault, and every other fault ends it at once.
+ */
+export async function startTcpProxy(port: number): Promise<Faulty & { port: number }> {
+  const sockets = new Set<Socket>();
+  const server = createServer((client) => {
+    const real = connect(port, "127.0.0.1");
+    const end = () => [client, real].map((socket) => socket.destroy());
+    let fault = proxy.fault({ method: "CONNECT", path: "" });
+    let passed = 0;
+    for (const [from, to] of [
+      [client, real],
+      [real, client],
+    ] as const) {
+      sockets.add(from.setNoDelay());
+      from.on("error", end).on("close", () => sockets.delete(from) && to.end());
+      from.on("data", (chunk: Buffer) => {
+        if (from === client && fault !== "hang") {
+          proxy.requests.push("DATA");
+          fault = proxy.fault({ method: "DATA", path: "" });
+        }
+        passed = fault === "cutFile" ? passed + chunk.length : 0;
+        if (fault === undefined || (fault === "cutFile" && passed < FILE_SIZE)) to.write(chunk);
+        else if (fault !== "hang") end();
+      });
+    }
+  });
+  const proxy: Faulty & { port: number } = {
+    port: await listen(server),
+    fault: () => undefined,
+    requests: [],
+    stop: async () => {
+      for (const socket of sockets) socket.destroy();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+  return proxy;
+}
