@@ -14,8 +14,8 @@ const require = createRequire(import.meta.url);
 const output = join(here, "../assets/lib");
 
 /** Everything that the app ships of the engine, by file name. */
-export async function buildEngine({ minify = true } = {}) {
-  const script = await bundle(join(here, "main.ts"), minify);
+export async function buildEngine({ minify = true, entry = join(here, "main.ts") } = {}) {
+  const script = await bundle(entry, minify);
   const pages = await webRoot(minify);
   const version = createHash("sha256");
   for (const [name, bytes] of Object.entries(pages)) version.update(name).update(bytes);

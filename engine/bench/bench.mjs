@@ -8,7 +8,6 @@
 // opened in this engine alone.
 
 import { readFile } from "node:fs/promises";
-import { createServer } from "node:http";
 import { basename, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build } from "esbuild";
@@ -16,6 +15,7 @@ import { strToU8, zipSync } from "fflate";
 import { chromium } from "playwright-core";
 import { findChromium } from "../../scripts/findChromium.mjs";
 import { buildEngine } from "../build.mjs";
+import { serve } from "./serve.mjs";
 
 const here = dirname(fileURLToPath(import.meta.url));
 const rounds = 5;
@@ -47,14 +47,7 @@ files.set(
   "<!doctype html><meta name=viewport content='width=device-width'><body style='margin:20px'>",
 );
 
-const server = createServer((request, response) => {
-  const path = (request.url ?? "").split("?")[0];
-  const type = { html: "text/html", js: "text/javascript" }[path.split(".").pop()];
-  response.writeHead(files.has(path) ? 200 : 404, type ? { "Content-Type": `${type}; charset=utf-8` } : {});
-  response.end(files.get(path));
-});
-await new Promise((resolve) => server.listen(0, "127.0.0.1", resolve));
-const address = `http://127.0.0.1:${server.address().port}`;
+const { address, close } = await serve(files);
 const browser = await chromium.launch({ executablePath: findChromium() });
 
 try {
@@ -73,7 +66,7 @@ try {
   }
 } finally {
   await browser.close();
-  server.close();
+  close();
 }
 
 /** The search is long enough to be measured once. */

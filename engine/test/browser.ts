@@ -7,58 +7,11 @@ import type { Browser, Page } from "playwright-core";
 import { launchChromium } from "../../test/chromium";
 import type { BookOpenOptions, EngineMessage, LocationLike, Rendition } from "../protocol";
 import { engineFiles } from "./buildOnce";
+import { defaultOptions, startLocation } from "./options";
 
 export type Message = EngineMessage | { event: string; [field: string]: unknown };
 
-export const defaultOptions: BookOpenOptions = {
-  format: "EPUB",
-  isFixedLayout: "no",
-  readerMode: "single",
-  charset: "",
-  animation: "none",
-  convertChinese: "Default",
-  revertDirection: "no",
-  bookLayout: "",
-  codeHighlight: "",
-  fullTranslationMode: "no",
-  isBionic: "no",
-  isShowTotalPage: "no",
-  isParagraphMode: "no",
-  isReadingRuler: "no",
-  readingRulerLineHeight: 3,
-  readingRulerBackgroundOpacity: 0.6,
-  isSpeedReading: "no",
-  speedReadingSpeed: 300,
-  isKeepPDFBackground: "no",
-  enablePDFSelectionOptimization: "no",
-  textOrientation: "default",
-  parserRegex: "",
-  textRules: [],
-  isIndent: "no",
-  bookLocation: {},
-  isDarkMode: "no",
-  password: "",
-  platform: "android",
-  backgroundColor: "rgba(255,255,255,1)",
-  isScannedPDF: "no",
-  isConvertPDF: "no",
-  paraSpacingValue: "1.5",
-  titleSizeValue: "1.2",
-  ocrEngine: "system-ocr",
-  pdfPageCount: 0,
-};
-
-export const startLocation: LocationLike = {
-  text: "",
-  chapterTitle: "",
-  chapterDocIndex: 0,
-  chapterHref: "",
-  count: 0,
-  percentage: "0",
-  cfi: "",
-  page: "",
-  isFirst: true,
-};
+export { defaultOptions, startLocation };
 
 /** One Chromium and one server for a test file. */
 export class Lab {

@@ -1,0 +1,143 @@
+// The engine with a reader who turns every page, as the app would let them.
+
+import "../main";
+import { getMarginCss, getReaderCss } from "../../src/reader/bridge/styleHelper";
+import { breathe } from "../breathe";
+import { makeFeatures } from "../features";
+import { defaultOptions, startLocation } from "../test/options";
+import { Witness } from "./witness.mjs";
+
+/** More pages than any book has: the turns go round. */
+const mostPages = 50_000;
+
+let reader;
+makeFeatures.push((opened) => {
+  reader = opened;
+  return {};
+});
+
+const messages = [];
+let hear = () => {};
+window.ReactNativeWebView = {
+  postMessage: (text) => {
+    messages.push(JSON.parse(text));
+    hear();
+  },
+};
+const named = (list, event) => list.filter((message) => message.event === event);
+const extensionOf = (url) => url.slice(url.lastIndexOf(".") + 1);
+
+/** What is posted about a command. */
+async function command(name, ...values) {
+  messages.length = 0;
+  console.debug("alive");
+  await window.rendition[name](...values);
+  await window.rendition.getProgress();
+  await breathe();
+  return [...messages];
+}
+
+/** Answers the text of the error where the book is refused. */
+async function open(url, { mode, settings }) {
+  const options = { ...defaultOptions, format: extensionOf(url).toUpperCase(), readerMode: mode };
+  messages.length = 0;
+  await new Promise((resolve) => {
+    hear = () => ["book-inited", "error"].includes(messages.at(-1).event) && resolve();
+    window.Pavrik.BookHelper.initMobileBook(url, options);
+  });
+  if (named(messages, "error").length) return named(messages, "error")[0].message;
+  const store = { getReaderConfig: (key) => settings[key], getAllListConfig: () => [] };
+  await command(
+    "setStyle",
+    reader.book.layout === "reflowable" ? getReaderCss(store, "") : getMarginCss(store),
+  );
+  const posted = await command("goToPosition", JSON.stringify(startLocation));
+  const answers = [...named(posted, "page-changed"), ...named(posted, "error")];
+  if (answers.length !== 1) throw new Error(`${answers.length} answers to the opening`);
+  return answers[0].message;
+}
+
+async function takeIn(url) {
+  messages.length = 0;
+  await window.Pavrik.BookHelper.addMobileBook(
+    url,
+    `book.${extensionOf(url)}`,
+    extensionOf(url),
+    "",
+    0,
+    "",
+    "",
+  );
+  const answers = [...named(messages, "metadata"), ...named(messages, "error")];
+  if (answers.length !== 1) throw new Error(`${answers.length} answers to the import`);
+  return { refused: answers[0].message };
+}
+
+async function pageThrough(url, way) {
+  const refused = await open(url, way);
+  if (refused) return { refused };
+  const witness = new Witness(reader);
+  const faults = [];
+  let pages = 0;
+
+  const turn = async (step) => {
+    const posted = await command(step > 0 ? "next" : "prev");
+    for (const { error } of named(posted, "error")) faults.push(`error after ${placeName()}: ${error}`);
+    return named(posted, "page-changed")[0];
+  };
+  const read = async (step, goesOn) => {
+    for (let before; pages++ < mostPages && goesOn(); ) {
+      const isEmpty = !(await witness.look());
+      if (isEmpty && before && witness.isAmidText()) faults.push(`blank page at ${placeName()}`);
+      const now = await turn(step);
+      if (!now) return;
+      const isSame = before?.bookLocation.chapterDocIndex === now.bookLocation.chapterDocIndex;
+      const [from, to] = [before?.progress.currentPage, now.progress.currentPage];
+      if (isSame && (to - from) * step < 0) faults.push(`page ${to} follows ${from} at ${placeName()}`);
+      before = now;
+    }
+    if (pages > mostPages) faults.push(`no end at ${placeName()}`);
+  };
+
+  if (way.step < 0) {
+    await command("goToPercentage", 1);
+    for (let i = 0; i < 100 && (await turn(1)); i++);
+  }
+  await read(way.step, () => true);
+  // What only links lead to, and what the turns went past: that must have nothing to show.
+  for (const [index, { isAside }] of reader.book.sections.entries()) {
+    if (witness.knows(index) && !isAside) continue;
+    await command("goToChapterDocIndex", index);
+    if (isAside) await read(1, () => reader.place.section === index);
+    else witness.noteHidden(reader.view);
+  }
+  const { lost, ...counts } = await witness.compare();
+  return { pages, ...counts, faults: [...lost, ...faults] };
+}
+
+function placeName() {
+  return `document ${reader.place.section}, offset ${reader.place.offset}`;
+}
+
+/** A damaged book is taken in, opened and leafed through here and there. */
+async function leaf(url, way) {
+  await takeIn(url);
+  const refused = await open(url, way);
+  if (refused) return { refused };
+  const moves = [0, 0.5, 1].flatMap((share) => [
+    ["goToPercentage", share],
+    ...["next", "next", "nextChapter", "prev", "prev", "prevChapter", "next"].map((name) => [name]),
+  ]);
+  const chapters = Array.from({ length: Math.min(40, reader.book.sections.length) }, (_, index) => [
+    ["goToChapterDocIndex", index],
+    ["prev"],
+  ]);
+  for (const move of [...moves, ...chapters.flat()]) {
+    // A page that can't be shown may say so, once.
+    const posted = await command(...move).catch(() => []);
+    if (named(posted, "error").length > 1) throw new Error(`Several errors for ${move}`);
+  }
+  return {};
+}
+
+window.soak = { takeIn, pageThrough, leaf };

@@ -1,0 +1,53 @@
+// What the app says when it opens a new book with no setting changed.
+
+import type { BookOpenOptions, LocationLike } from "../protocol";
+
+export const defaultOptions: BookOpenOptions = {
+  format: "EPUB",
+  isFixedLayout: "no",
+  readerMode: "single",
+  charset: "",
+  animation: "none",
+  convertChinese: "Default",
+  revertDirection: "no",
+  bookLayout: "",
+  codeHighlight: "",
+  fullTranslationMode: "no",
+  isBionic: "no",
+  isShowTotalPage: "no",
+  isParagraphMode: "no",
+  isReadingRuler: "no",
+  readingRulerLineHeight: 3,
+  readingRulerBackgroundOpacity: 0.6,
+  isSpeedReading: "no",
+  speedReadingSpeed: 300,
+  isKeepPDFBackground: "no",
+  enablePDFSelectionOptimization: "no",
+  textOrientation: "default",
+  parserRegex: "",
+  textRules: [],
+  isIndent: "no",
+  bookLocation: {},
+  isDarkMode: "no",
+  password: "",
+  platform: "android",
+  backgroundColor: "rgba(255,255,255,1)",
+  isScannedPDF: "no",
+  isConvertPDF: "no",
+  paraSpacingValue: "1.5",
+  titleSizeValue: "1.2",
+  ocrEngine: "system-ocr",
+  pdfPageCount: 0,
+};
+
+export const startLocation: LocationLike = {
+  text: "",
+  chapterTitle: "",
+  chapterDocIndex: 0,
+  chapterHref: "",
+  count: 0,
+  percentage: "0",
+  cfi: "",
+  page: "",
+  isFirst: true,
+};
