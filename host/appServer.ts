@@ -1,13 +1,13 @@
 // Serves the app's page to this computer's browser, and what a phone's platform would give the app. Every request has
 // to come from that page: the right Host and Origin, and the secret that was made at this start.
 
-import { randomBytes, timingSafeEqual } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { WebSocketServer } from "ws";
 import type { StoreChange } from "../src/device/hostProtocol";
+import { isSecret, newSecret, sealed, startScript } from "./entrance";
 import { failureOf } from "./files";
 import { listen, portOf } from "./localServer";
 import type { PageChannel } from "./pageChannel";
@@ -28,6 +28,7 @@ export interface ServiceInput {
 
 export interface AppServerParts {
   pageFolder: string;
+  ticket: string;
   paths: Paths;
   channel: PageChannel;
   services: Record<string, Service>;
@@ -37,7 +38,7 @@ export interface AppServerParts {
 }
 
 export class AppServer {
-  readonly secret = randomBytes(24).toString("base64url");
+  readonly secret = newSecret();
   private readonly server: Server;
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
 
@@ -49,7 +50,7 @@ export class AppServer {
       // Any page may ask here, with any address: nothing that it sends may end this process.
       const [path, query] = (request.url ?? "").split("?");
       const parameters = new URLSearchParams(query);
-      const isAllowed = this.isFromApp(request) && this.knowsSecret(parameters.get("key"));
+      const isAllowed = this.isFromApp(request) && isSecret(parameters.get("key"), this.secret);
       if (!isAllowed || path !== "/channel") {
         socket.destroy();
         return;
@@ -88,9 +89,12 @@ export class AppServer {
     }
     if (url.pathname.startsWith("/api/") || url.pathname.startsWith("/files/")) {
       const key = request.headers["x-veldo-key"] ?? url.searchParams.get("key");
-      if (!this.isFromApp(request) || !this.knowsSecret(key)) return answer(response, 403, "Not for you");
+      if (!this.isFromApp(request) || !isSecret(key, this.secret))
+        return answer(response, 403, "Not for you");
       if (url.pathname.startsWith("/files/")) {
         response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
+        // Opened as a page, a picture or a book has no scripts and not the app's origin.
+        response.setHeader("Content-Security-Policy", "sandbox");
         // An address that names the file's version is never used for another one.
         if (url.searchParams.has("v"))
           response.setHeader("Cache-Control", "private, max-age=86400, immutable");
@@ -98,6 +102,10 @@ export class AppServer {
         return serveFile(request, response, this.parts.paths.forRead(address));
       }
       return this.serve(url, request, response);
+    }
+    if (url.pathname === "/sealed-key") {
+      response.end(sealed(this.secret, this.parts.ticket));
+      return;
     }
     await this.servePage(url, request, response);
   }
@@ -144,7 +152,7 @@ export class AppServer {
     const page = await readFile(join(root, "index.html"), "utf8");
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     response.setHeader("Cache-Control", "no-store");
-    response.end(page.replace("<head>", () => `<head>${startScript(this.secret)}`));
+    response.end(page.replace("<head>", () => `<head>${startScript}`));
   }
 
   /** Browsers say where a request comes from; a page of another site or port has another origin. */
@@ -154,12 +162,6 @@ export class AppServer {
     if (host !== new URL(this.origin).host) return false;
     if (origin !== undefined && origin !== this.origin) return false;
     return site === undefined || site === "same-origin";
-  }
-
-  private knowsSecret(given: unknown): boolean {
-    const expected = Buffer.from(this.secret);
-    const actual = Buffer.from(typeof given === "string" ? given : "");
-    return actual.length === expected.length && timingSafeEqual(actual, expected);
   }
 
   private fail(response: ServerResponse, error: unknown): void {
@@ -173,22 +175,6 @@ export class AppServer {
     response.setHeader("Content-Type", "application/json; charset=utf-8");
     response.end(JSON.stringify({ code, message }));
   }
-}
-
-/** The settings are there before the app's first line runs: this request holds the page until it is answered. */
-function startScript(secret: string): string {
-  return `<script>(() => {
-    const [take, unsaved] = ["veldo-take-over", "veldo-unsaved"].map((name) => {
-      const left = sessionStorage.getItem(name);
-      sessionStorage.removeItem(name);
-      return left;
-    });
-    const request = new XMLHttpRequest();
-    request.open("POST", "/api/boot" + (take ? "?take" : ""), false);
-    request.setRequestHeader("x-veldo-key", ${JSON.stringify(secret)});
-    request.send(unsaved);
-    globalThis.veldoHost = { address: location.origin, key: ${JSON.stringify(secret)}, boot: JSON.parse(request.responseText) };
-  })();</script>`;
 }
 
 function reply(response: ServerResponse, value: unknown): void {

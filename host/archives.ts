@@ -1,4 +1,4 @@
-// Zip archives of which the app wants a single file: nothing else of them is read.
+// Zip archives, read entry by entry: none is ever held in memory.
 
 import { createWriteStream } from "node:fs";
 import { pipeline } from "node:stream/promises";
@@ -28,6 +28,18 @@ export class Archives {
       return writeAside(target, (path) => pipeline(content, createWriteStream(path)));
     }
     throw new HostFailure("missing", "There is no such file in the archive");
+  }
+
+  /** Unpacks an archive into a folder; files of the same names are replaced, others stay. */
+  async unzip(address: string, to: string): Promise<void> {
+    const archive = await this.open(address);
+    for await (const { name, entry } of entriesOf(archive)) {
+      if (name.endsWith("/")) continue;
+      const below = name.split("/").map(encodeURIComponent).join("/");
+      const target = this.paths.forChange(`${to.replace(/\/$/, "")}/${below}`);
+      const content = await archive.openReadStreamPromise(entry);
+      await writeAside(target, (path) => pipeline(content, createWriteStream(path)));
+    }
   }
 
   private open(address: string): Promise<ZipFile> {

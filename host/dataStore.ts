@@ -2,6 +2,7 @@
 // record table since its image was last written. A write is on the disk when the call returns, so a host that is
 // killed loses nothing that it has confirmed.
 
+import { chmodSync, existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
 import type { Boot, SqlValue, StoreChange } from "../src/device/hostProtocol";
@@ -23,6 +24,16 @@ const SCHEMA = `
     sql TEXT NOT NULL, valuesJson TEXT NOT NULL);
   CREATE INDEX IF NOT EXISTS statementsByTable ON statements (tableName, number);`;
 
+/** The driver ends a text at its first NUL; as bytes it comes whole. */
+const whole = (...columns: string[]) => columns.map((name) => `CAST(${name} AS BLOB)`).join(", ");
+const textOf = (bytes: unknown) => (bytes instanceof Uint8Array ? Buffer.from(bytes).toString() : "");
+
+/** Before SQLite opens it, which gives the files beside it the same rights. */
+function keepPrivate(path: string): void {
+  if (!existsSync(path)) writeFileSync(path, "", { flag: "a", mode: 0o600 });
+  for (const file of [path, `${path}-wal`]) if (existsSync(file)) chmodSync(file, 0o600);
+}
+
 export class DataStore {
   private readonly db: Database.Database;
   private readonly prepared = new Map<string, Database.Statement>();
@@ -30,6 +41,7 @@ export class DataStore {
   /** Opens the store and holds it: a second host on the same folder gets `DataFolderInUse`. */
   constructor(folder: string) {
     const path = join(folder, "app.db");
+    keepPrivate(path);
     this.db = new Database(path);
     try {
       // The lock lives as long as this process, however it ends.
@@ -56,11 +68,14 @@ export class DataStore {
 
   readAll(): Pick<Boot, "texts" | "objects"> {
     const texts: Boot["texts"] = Object.create(null);
-    for (const [name, text] of this.rows("SELECT name, text FROM texts")) texts[String(name)] = String(text);
+    for (const [name, text] of this.rows(`SELECT ${whole("name", "text")} FROM texts`))
+      texts[textOf(name)] = textOf(text);
     const objects: Boot["objects"] = Object.create(null);
-    for (const [name, key, json] of this.rows("SELECT name, key, json FROM entries ORDER BY id")) {
-      objects[String(name)] ??= Object.create(null);
-      (objects[String(name)] as Record<string, string>)[String(key)] = String(json);
+    for (const [name, key, json] of this.rows(
+      `SELECT ${whole("name", "key", "json")} FROM entries ORDER BY id`,
+    )) {
+      objects[textOf(name)] ??= Object.create(null);
+      (objects[textOf(name)] as Record<string, string>)[textOf(key)] = textOf(json);
     }
     return { texts, objects };
   }

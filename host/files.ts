@@ -3,11 +3,10 @@
 
 import { createHash, randomBytes } from "node:crypto";
 import { createReadStream, createWriteStream } from "node:fs";
-import { chmod, copyFile, lstat, mkdir, open, readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { chmod, copyFile, lstat, mkdir, open, readdir, rename, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { unzipSync } from "fflate";
 import type { FileInfo, FolderEntry } from "../src/device/hostProtocol";
 import { HostFailure, type Paths } from "./paths";
 
@@ -94,7 +93,7 @@ export class HostFiles {
     await writeAside(this.paths.forChange(to), async (path) => {
       await copyFile(source, path);
       // The copy is the app's own, also when its source is write-protected.
-      await chmod(path, 0o644);
+      await chmod(path, 0o600);
     });
   }
 
@@ -102,19 +101,6 @@ export class HostFiles {
     const target = this.paths.forChange(to);
     await mkdir(dirname(target), { recursive: true });
     await rename(this.paths.forChange(from), target);
-  }
-
-  /** Unpacks an archive into a folder; files of the same names are replaced, others stay. */
-  async unzip(from: string, to: string): Promise<void> {
-    const entries = unzipSync(await readFile(this.paths.forRead(from)));
-    for (const [name, bytes] of Object.entries(entries)) {
-      if (name.endsWith("/")) continue;
-      const address = `${to.replace(/\/$/, "")}/${name.split("/").map(encodeURIComponent).join("/")}`;
-      await writeAside(this.paths.forChange(address), async (path) => {
-        const file = await open(path, "w");
-        await file.writeFile(bytes).finally(() => file.close());
-      });
-    }
   }
 }
 

@@ -1,12 +1,20 @@
 import { once } from "node:events";
-import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
-import { request as plainRequest } from "node:http";
+import { chmodSync, mkdirSync, readdirSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import { createServer, request as plainRequest } from "node:http";
 import { connect } from "node:net";
 import { join } from "node:path";
-import { afterEach, expect, it } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
 import { startApp } from "../test/startApp";
-import { copyOfData, endTestHost, enterHost, startTestHost, type TestHost } from "../test/testHost";
+import {
+  copyOfData,
+  endTestHost,
+  enterHost,
+  startTestHost,
+  type TestHost,
+  temporaryFolder,
+} from "../test/testHost";
 import { DataFolderInUse } from "./dataStore";
+import { listen, portOf } from "./localServer";
 
 const hosts: TestHost[] = [];
 
@@ -51,6 +59,82 @@ it("takes entries for an item that was empty, and what comes after them", async 
   await saveChange({ kind: "entry", name: "shelfList", key: "a", json: "[]" });
   await enterHost(host, true);
   expect(globalThis.veldoHost.boot.objects).toMatchObject({ shelfList: { a: "[]" } });
+});
+
+it("gives a text with a NUL back whole", async () => {
+  const host = await start();
+  const { saveChange } = await startApp(host, () => import("../src/device/hostChannel"));
+  await saveChange({ kind: "text", name: "a", text: "before\0after" });
+  await saveChange({ kind: "entry", name: "b", key: "k\0ey", json: "1" });
+  await enterHost(host, true);
+  expect(globalThis.veldoHost.boot).toMatchObject({
+    texts: { a: "before\0after" },
+    objects: { b: { "k\0ey": "1" } },
+  });
+});
+
+it("keeps what it makes from others, in a folder that they can look into", async () => {
+  const folder = temporaryFolder();
+  chmodSync(folder, 0o755);
+  writeFileSync(join(folder, "app.db"), "", { mode: 0o644 });
+  await start(folder);
+  expect(readdirSync(folder).filter((name) => statSync(join(folder, name)).mode & 0o077)).toEqual([]);
+});
+
+it("tells a stranger no secret, and shows one no staged file", async () => {
+  const host = await start();
+  await enterHost(host);
+  for (const path of ["/", "/sealed-key"]) {
+    expect(await (await fetch(host.origin + path)).text()).not.toContain(host.secret);
+  }
+  const { LocalServer } = await import("../src/device/localServer");
+  const served = join(host.dataFolder, "documents");
+  writeFileSync(join(served, "book.txt"), "staged");
+  symlinkSync(join(host.dataFolder, "ticket"), join(served, "link.txt"));
+  const address = await new LocalServer({ root: "file:///documents/", port: 0 }).start();
+  const statusOf = async (url: string | URL) => (await fetch(url)).status;
+  expect(await statusOf(`${address}/book.txt`)).toBe(200);
+  expect(await statusOf(new URL("/book.txt", address))).toBe(403);
+  expect(await statusOf(`${address}/link.txt`)).toBe(404);
+  const file = await fetch(`${host.origin}/files/documents/book.txt?key=${host.secret}`);
+  expect(file.headers.get("content-security-policy")).toBe("sandbox");
+});
+
+it("follows redirects, without the login to another server and never to itself", async () => {
+  const host = await start();
+  await enterHost(host);
+  const { request } = await import("../src/device/http");
+  const server = createServer(({ url = "", method, headers }, response) => {
+    const to = new URL(url, "http://any").searchParams.get("to");
+    if (to) response.writeHead(302, { location: to });
+    response.end(`${method} ${headers.authorization}`);
+  });
+  await listen(server, 0, "127.0.0.1");
+  const via = (to: string) =>
+    request({
+      url: `http://127.0.0.1:${portOf(server)}/?to=${to}`,
+      method: "POST",
+      headers: { authorization: "me" },
+    });
+  expect(await (await via("/")).text()).toBe("GET me");
+  expect(await (await via(`http://localhost:${portOf(server)}/`)).text()).toBe("GET undefined");
+  for (const own of [host.origin, host.origin.replace("localhost", "127.0.0.1")]) {
+    await expect(via(own)).rejects.toMatchObject({ code: "denied" });
+  }
+  server.close();
+});
+
+it("asks again when the browser drops a request, unless twice is not once", async () => {
+  await enterHost(await start());
+  vi.resetModules();
+  const { files } = await import("../src/device/files");
+  const dropped = new TypeError("Failed to fetch");
+  const sent = vi.spyOn(globalThis, "fetch").mockRejectedValueOnce(dropped);
+  await files.write("file:///documents/a", "a");
+  sent.mockRejectedValueOnce(dropped);
+  await expect(files.append("file:///documents/a", "b")).rejects.toMatchObject({ cause: dropped });
+  expect(await files.readText("file:///documents/a")).toBe("a");
+  sent.mockRestore();
 });
 
 it("gives a data folder to one host only", async () => {

@@ -1,9 +1,10 @@
 // One device host on one data folder: everything that the app's page needs from this computer.
 
-import { accessSync, constants, mkdirSync, rmSync } from "node:fs";
+import { accessSync, chmodSync, constants, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { AppServer } from "./appServer";
 import { DataStore } from "./dataStore";
+import { entranceOf, ticketOf } from "./entrance";
 import { failureOf, HostFiles, removeTemporaries } from "./files";
 import { LocalServer } from "./localServer";
 import { PageChannel } from "./pageChannel";
@@ -26,6 +27,8 @@ export interface HostOptions {
 export interface Host {
   origin: string;
   secret: string;
+  /** The address that lets a browser in. */
+  entrance: string;
   /** Hands files of this computer to the app, now or when its window opens. */
   open: (files: string[]) => void;
   stop: () => Promise<void>;
@@ -37,11 +40,15 @@ export async function startHost(options: HostOptions): Promise<Host> {
   accessSync(options.dataFolder, constants.W_OK);
   const store = new DataStore(options.dataFolder);
   const paths = new Paths(options.dataFolder, options.assetFolder);
+  // The folder itself may be one that others can look into.
+  for (const name of ["documents", "cache"]) chmodSync(join(options.dataFolder, name), 0o700);
+  const ticket = ticketOf(options.dataFolder);
   const channel = new PageChannel(store);
   const localServer = new LocalServer();
   const open = (files: string[]) => channel.handOverFiles(files.map((file) => paths.addOpenedFile(file)));
   const server: AppServer = new AppServer({
     pageFolder: options.pageFolder,
+    ticket,
     paths,
     channel,
     services: makeServices({
@@ -55,7 +62,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     boot: async (isTakingOver, unsaved) => {
       const entered = await channel.enter(isTakingOver, unsaved);
       // A window that has to wait says so in the user's language and colours.
-      return { ...entered, ...store.readAll(), system: systemFacts() };
+      return { ...entered, ticket, ...store.readAll(), system: systemFacts() };
     },
     open,
   });
@@ -77,6 +84,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   return {
     origin: server.origin,
     secret: server.secret,
+    entrance: entranceOf(server.origin, server.secret),
     open,
     stop: async () => {
       await localServer.stop();

@@ -3,10 +3,11 @@
 // the bridge that a phone's web view offers: a message channel to the app, and scripts injected by it.
 
 import { once } from "node:events";
-import { readFile } from "node:fs/promises";
+import { readFile, realpath } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { dirname, extname, join, resolve, sep } from "node:path";
+import { dirname, extname, join, sep } from "node:path";
+import { isSecret, newSecret } from "./entrance";
 import { HostFailure } from "./paths";
 import { answer, contentType, serveFile } from "./serveFile";
 
@@ -20,8 +21,10 @@ export interface LocalServerOptions {
 
 export class LocalServer {
   private server: Server | null = null;
+  /** Begins every path: other users of the computer can reach the port. */
+  private readonly secret = newSecret();
 
-  /** Starts on the wanted port, or on another when that is taken; answers the origin. */
+  /** Starts on the wanted port, or on another when that is taken; answers its address. */
   async start(options: LocalServerOptions): Promise<string> {
     await this.stop();
     const server = createServer((request, response) => {
@@ -29,7 +32,16 @@ export class LocalServer {
     });
     await listen(server, options.port, "127.0.0.1", true);
     this.server = server;
-    return `http://127.0.0.1:${portOf(server)}`;
+    return `http://127.0.0.1:${portOf(server)}/${this.secret}`;
+  }
+
+  /** Whether an address of this computer has its port and lacks its secret. */
+  refuses(url: URL): boolean {
+    return (
+      !!this.server &&
+      url.port === String(portOf(this.server)) &&
+      !isSecret(url.pathname.split("/")[1], this.secret)
+    );
   }
 
   async stop(): Promise<void> {
@@ -52,15 +64,18 @@ export class LocalServer {
     const site = request.headers["sec-fetch-site"] ?? "none";
     // Another site or port may not look at a staged book, not even as a picture.
     if (!isFrame && site !== "same-origin" && site !== "none") return answer(response, 403, "Not for you");
-    const { pathname } = new URL(request.url ?? "/", "http://host");
-    const path = pathBelow(options.root, pathname);
+    const [, secret, ...rest] = new URL(request.url ?? "/", "http://host").pathname.split("/");
+    if (!isSecret(secret, this.secret)) return answer(response, 403, "Not for you");
+    const root = await realpath(options.root);
+    const path = await pathBelow(root, `/${rest.join("/")}`);
     if (!path) return answer(response, 404, "Not found");
     // The app's own pages stand side by side at the top. All below is data, such as staged books: opened as a page, it
     // has no scripts and no origin.
-    const isOwnPage = dirname(path) === resolve(options.root);
+    const isOwnPage = dirname(path) === root;
     const policy = `frame-ancestors ${options.appOrigin} http://${origin}${isOwnPage ? "" : "; sandbox"}`;
     response.setHeader("Content-Security-Policy", policy);
     response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
+    response.setHeader("Referrer-Policy", "no-referrer");
     response.setHeader("Cache-Control", "no-store");
     if (isFrame && isOwnPage && extname(path) === ".html") {
       const page = await readFile(path, "utf8").catch(() => null);
@@ -73,12 +88,12 @@ export class LocalServer {
   }
 }
 
-/** Null for what cannot be a file of this folder. */
-function pathBelow(root: string, pathname: string): string | null {
+/** Null for what is no file of this folder, also by a link. */
+async function pathBelow(root: string, pathname: string): Promise<string | null> {
   try {
     const asked = decodeURIComponent(pathname.endsWith("/") ? `${pathname}index.html` : pathname);
-    const path = resolve(join(root, asked));
-    return path.startsWith(resolve(root) + sep) && !asked.includes("\0") ? path : null;
+    const path = await realpath(join(root, asked));
+    return path.startsWith(root + sep) ? path : null;
   } catch {
     return null;
   }

@@ -6,10 +6,14 @@ import { homedir, platform } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { DataFolderInUse } from "./dataStore";
+import { entranceOf, writeDoor } from "./entrance";
 import { failureOf } from "./files";
 import { type Host, startHost } from "./host";
 
 const DEFAULT_PORT = 3450;
+
+// What the host makes is its owner's alone.
+const usualMask = process.umask(0o077);
 
 const USAGE = "Known are --port N, --data DIR, --no-open, and the names of book files.";
 
@@ -40,8 +44,7 @@ async function main(): Promise<void> {
     return stop(explain(error, port, dataFolder));
   }
   host.open(files);
-  console.log(`Veldo Reader runs at ${host.origin}`);
-  if (!values["no-open"]) openBrowser(host.origin);
+  invite(host.entrance, dataFolder, !values["no-open"]);
 
   let isStopping = false;
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
@@ -80,8 +83,7 @@ async function handOver(dataFolder: string, files: string[], isOpening: boolean)
     const headers = { "x-veldo-key": key };
     const reply = await fetch(`${origin}/api/open`, { method: "POST", headers, body: JSON.stringify(files) });
     const { isWindowOpen } = await reply.json();
-    console.log(`Veldo Reader runs at ${origin}`);
-    if (isOpening && !isWindowOpen) openBrowser(origin);
+    invite(entranceOf(origin, key), dataFolder, isOpening && !isWindowOpen);
   } catch {
     stop(`Another program uses the data folder ${dataFolder}.`);
   }
@@ -106,16 +108,27 @@ function defaultDataFolder(): string {
   return join(process.env.XDG_DATA_HOME || join(home, ".local", "share"), "veldo-reader");
 }
 
-function openBrowser(address: string): void {
+function invite(entrance: string, dataFolder: string, isOpening: boolean): void {
+  console.log(`Veldo Reader runs at ${entrance}`);
   const isDesktop = platform() !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  if (!isDesktop || process.env.CI) return;
+  if (!isOpening || !isDesktop || process.env.CI) return;
+  try {
+    openInBrowser(writeDoor(dataFolder, entrance));
+  } catch {
+    // On a full disk the printed address is enough.
+  }
+}
+
+function openInBrowser(address: string): void {
   const [command, ...rest] =
     platform() === "darwin"
       ? ["open", address]
       : platform() === "win32"
         ? ["cmd", "/c", "start", "", address]
         : ["xdg-open", address];
+  const own = process.umask(usualMask);
   const child = spawn(command, rest, { stdio: "ignore", detached: true });
+  process.umask(own);
   // Without a browser the printed address is enough.
   child.on("error", () => {});
   child.unref();

@@ -1,5 +1,6 @@
 // Requests to servers outside, without the limits of a browser page: any method, any header, any host.
 
+import { lookup } from "node:dns/promises";
 import { createWriteStream } from "node:fs";
 import { Readable, Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -12,65 +13,98 @@ export interface OutsideReply {
   body: Readable | null;
 }
 
-export async function request(
-  head: HttpRequestHead,
-  body: BodyInit | null,
-  gone?: AbortSignal,
-): Promise<OutsideReply> {
-  if (!/^https?:$/.test(new URL(head.url).protocol)) throw new HostFailure("denied", "Only http and https");
-  const late = new AbortController();
-  const timer = head.timeout > 0 ? setTimeout(() => late.abort(), head.timeout) : undefined;
-  try {
-    const reply = await fetch(head.url, {
-      method: head.method,
-      headers: head.headers,
-      body,
-      redirect: head.followRedirects ? "follow" : "manual",
-      signal: gone ? AbortSignal.any([gone, late.signal]) : late.signal,
-    });
-    const headers = Object.fromEntries(reply.headers);
-    return {
-      head: { status: reply.status, headers, url: reply.url || head.url },
-      body: reply.body ? Readable.fromWeb(reply.body as import("node:stream/web").ReadableStream) : null,
-    };
-  } catch (error) {
-    if (late.signal.aborted) throw new HostFailure("timeout", "The server did not answer in time");
-    const cause =
-      error instanceof Error && error.cause instanceof Error ? error.cause.message : String(error);
-    throw new HostFailure("unreachable", cause);
-  } finally {
-    clearTimeout(timer);
-  }
-}
+const MOST_REDIRECTS = 20;
 
-/** Fetches an address into a file; the file gets its name when it is complete. A refusal leaves no file. */
-export async function download(
-  head: HttpRequestHead,
-  path: string,
-  report: (progress: TransferProgress) => void,
-  gone: AbortSignal,
-): Promise<HttpReplyHead> {
-  const reply = await request(head, null, gone);
-  if (reply.head.status < 200 || reply.head.status > 299 || !reply.body) {
-    reply.body?.destroy();
+export class Outside {
+  /** `isOwn` says whether an address would be one of the host's own if it named this computer. Those are never a target. */
+  constructor(private readonly isOwn: (url: URL) => boolean) {}
+
+  async request(head: HttpRequestHead, body: BodyInit | null, gone?: AbortSignal): Promise<OutsideReply> {
+    const late = new AbortController();
+    const timer = head.timeout > 0 ? setTimeout(() => late.abort(), head.timeout) : undefined;
+    try {
+      const reply = await this.follow(head, body, gone ? AbortSignal.any([gone, late.signal]) : late.signal);
+      const headers = Object.fromEntries(reply.headers);
+      return {
+        head: { status: reply.status, headers, url: reply.url || head.url },
+        body: reply.body ? Readable.fromWeb(reply.body as import("node:stream/web").ReadableStream) : null,
+      };
+    } catch (error) {
+      if (error instanceof HostFailure) throw error;
+      if (late.signal.aborted) throw new HostFailure("timeout", "The server did not answer in time");
+      const cause =
+        error instanceof Error && error.cause instanceof Error ? error.cause.message : String(error);
+      throw new HostFailure("unreachable", cause);
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  /** Fetches an address into a file; the file gets its name when it is complete. A refusal leaves no file. */
+  async download(
+    head: HttpRequestHead,
+    path: string,
+    report: (progress: TransferProgress) => void,
+    gone: AbortSignal,
+  ): Promise<HttpReplyHead> {
+    const reply = await this.request(head, null, gone);
+    if (reply.head.status < 200 || reply.head.status > 299 || !reply.body) {
+      reply.body?.destroy();
+      return reply.head;
+    }
+    const encoded = reply.head.headers["content-encoding"];
+    const total = encoded ? 0 : Number(reply.head.headers["content-length"] ?? 0);
+    let done = 0;
+    const body = reply.body;
+    await writeAside(path, async (temporary) => {
+      await pipeline(
+        body,
+        countBytes((size) => {
+          done += size;
+          report({ done, total });
+        }),
+        createWriteStream(temporary),
+      );
+      if (total > 0 && done !== total) throw new HostFailure("unreachable", "The connection ended early");
+    });
     return reply.head;
   }
-  const encoded = reply.head.headers["content-encoding"];
-  const total = encoded ? 0 : Number(reply.head.headers["content-length"] ?? 0);
-  let done = 0;
-  const body = reply.body;
-  await writeAside(path, async (temporary) => {
-    await pipeline(
-      body,
-      countBytes((size) => {
-        done += size;
-        report({ done, total });
-      }),
-      createWriteStream(temporary),
-    );
-    if (total > 0 && done !== total) throw new HostFailure("unreachable", "The connection ended early");
-  });
-  return reply.head;
+
+  /** Follows redirects as a browser does, and looks at every address on the way. */
+  private async follow(
+    first: HttpRequestHead,
+    firstBody: BodyInit | null,
+    signal: AbortSignal,
+  ): Promise<Response> {
+    let [url, method, body] = [new URL(first.url), first.method, firstBody];
+    const headers = new Headers(first.headers);
+    for (let turn = 0; turn <= MOST_REDIRECTS; turn++) {
+      await this.check(url);
+      const reply = await fetch(url, { method, headers, body, redirect: "manual", signal });
+      const location = [301, 302, 303, 307, 308].includes(reply.status) && reply.headers.get("location");
+      if (!location || !first.followRedirects) return reply;
+      await reply.body?.cancel();
+      const next = new URL(location, url);
+      if (next.origin !== url.origin)
+        for (const name of ["authorization", "proxy-authorization", "cookie"]) headers.delete(name);
+      if (reply.status === 303 ? method !== "HEAD" : reply.status < 303 && method === "POST") {
+        [method, body] = ["GET", null];
+        for (const name of ["content-type", "content-length"]) headers.delete(name);
+      }
+      url = next;
+    }
+    throw new HostFailure("unreachable", "Too many redirects");
+  }
+
+  /** Refuses what is no target. */
+  async check(url: URL): Promise<void> {
+    if (!/^https?:$/.test(url.protocol)) throw new HostFailure("denied", "Only http and https");
+    if (!this.isOwn(url)) return;
+    const found = await lookup(url.hostname.replace(/^\[|\]$/g, ""), { all: true });
+    if (found.some(({ address }) => /^(127\.|0\.0\.0\.0$|::1?$|::ffff:(127\.|7f))/.test(address))) {
+      throw new HostFailure("denied", "This address is the app's own");
+    }
+  }
 }
 
 function countBytes(count: (size: number) => void): Transform {

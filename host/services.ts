@@ -9,7 +9,7 @@ import { Archives } from "./archives";
 import type { DataStore } from "./dataStore";
 import type { HostFiles } from "./files";
 import type { LocalServer } from "./localServer";
-import { download, request } from "./outside";
+import { Outside } from "./outside";
 import { HostFailure, type Paths } from "./paths";
 import type { SecureStore } from "./secureStore";
 import { upload } from "./upload";
@@ -26,6 +26,10 @@ export interface HostParts {
 export function makeServices(parts: HostParts): Record<string, Service> {
   const { files, paths, store, secure, localServer } = parts;
   const archives = new Archives(paths);
+  // The app asks whether a page of the local server is there, and names its secret then.
+  const outside = new Outside(
+    (url) => url.port === new URL(parts.appOrigin()).port || localServer.refuses(url),
+  );
   return {
     "files/info": ({ data }) =>
       files.info(text(data.path), { md5: data.md5 === true, total: data.total === true }),
@@ -42,7 +46,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "files/remove": ({ data }) => files.remove(text(data.path)),
     "files/copy": ({ data }) => files.copy(text(data.from), text(data.to)),
     "files/move": ({ data }) => files.move(text(data.from), text(data.to)),
-    "files/unzip": ({ data }) => files.unzip(text(data.from), text(data.to)),
+    "files/unzip": ({ data }) => archives.unzip(text(data.from), text(data.to)),
 
     "archives/list": ({ data }) => archives.list(text(data.path)),
     "archives/extract": ({ data }) => archives.extract(text(data.path), text(data.name), text(data.to)),
@@ -57,14 +61,15 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "http/request": async ({ data, request: incoming, response, gone }) => {
       const head = requestHead(data);
       const body = await readAll(incoming);
-      const answered = await request(head, body.length > 0 ? new Uint8Array(body) : null, gone);
+      const answered = await outside.request(head, body.length > 0 ? new Uint8Array(body) : null, gone);
       await streamReply(response, answered.head, answered.body);
     },
     "http/download": ({ data, response, gone }) => {
       const path = paths.forChange(text(data.to));
-      return withProgress(response, (report) => download(requestHead(data), path, report, gone));
+      return withProgress(response, (report) => outside.download(requestHead(data), path, report, gone));
     },
     "http/upload": async ({ data, response, gone }) => {
+      await outside.check(new URL(text(data.url)));
       const range = { offset: Number(data.offset), length: Number(data.length) };
       const shape = { ...range, before: text(data.before), after: text(data.after) };
       const answered = await upload(requestHead(data), paths.forRead(text(data.from)), shape, gone);

@@ -1,10 +1,10 @@
-// Exports the app for the browser, to `dist/` or to the folder that is named. Expo's tool may ask servers of its own;
-// nothing here needs them.
+// Exports the app: to `dist/` or the folder that is named, for the browser or the platform that is named after it.
+// Expo's tool may ask servers of its own; nothing here needs them.
 
 import { spawnSync } from "node:child_process";
 
-const folder = process.argv[2] ?? "dist";
+const [folder = "dist", platform = "web"] = process.argv.slice(2);
 const env = { ...process.env, EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1" };
 const options = { env, stdio: "inherit", shell: process.platform === "win32" };
-const run = spawnSync("npx", ["expo", "export", "-p", "web", "--output-dir", folder], options);
+const run = spawnSync("npx", ["expo", "export", "-p", platform, "--output-dir", folder], options);
 process.exit(run.status ?? 1);

@@ -12,8 +12,8 @@ ensureChromium();
 const missing = ensureDebianPackages();
 
 const failed = [];
-step("format and lint", ["npx", "biome", "check", "--error-on-warnings", "."]);
-step("types", ["npx", "tsc"]);
+step("format, lint and types", ["npm", "run", "--silent", "check"]);
+step("the bundle for Android", ["node", "scripts/build-app.mjs", "build/android", "android"]);
 const counts = { passed: 0, failed: 0 };
 const failures = [];
 runTests("unit and browser tests", []);

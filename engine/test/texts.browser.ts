@@ -10,8 +10,9 @@ import { Lab, type Reading, startLocation } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
 function sheetOf(chosen: Record<string, string>): string {
+  const stored: Record<string, string> = { fontSize: "18", fullTranslationMode: "both", ...chosen };
   const settings: Pick<ConfigStore, "getReaderConfig" | "getAllListConfig"> = {
-    getReaderConfig: (key) => ({ fontSize: "18", fullTranslationMode: "both", ...chosen })[key] ?? "",
+    getReaderConfig: (key) => stored[key] ?? "",
     getAllListConfig: () => JSON.parse('["translated"]'),
   };
   return getReaderCss(settings as ConfigStore, "translated");

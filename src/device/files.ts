@@ -1,7 +1,8 @@
 // The app's files. An address begins with one of the folders below and has percent-encoded segments (`join` makes
 // them). A write is complete or has not happened; a failure is a `DeviceError` whose code tells what went wrong.
 
-import { callHost, callHostRaw, DeviceError, host } from "./host";
+import { DeviceError } from "./deviceError";
+import { callHost, callHostRaw, host } from "./host";
 import type {
   Failure,
   FileInfo,
@@ -52,20 +53,20 @@ export const files = {
     callHost("files/write", { path }, { body: content }),
 
   append: (path: string, content: string | Uint8Array<ArrayBuffer>): Promise<void> =>
-    callHost("files/append", { path }, { body: content }),
+    callHost("files/append", { path }, { body: content, isOnce: true }),
 
   makeFolder: (path: string): Promise<void> => callHost("files/makeFolder", { path }),
   /** Removes a file or a whole folder; what is not there is no failure. */
   remove: (path: string): Promise<void> => callHost("files/remove", { path }),
   copy: (from: string, to: string): Promise<void> => callHost("files/copy", { from, to }),
-  move: (from: string, to: string): Promise<void> => callHost("files/move", { from, to }),
+  move: (from: string, to: string): Promise<void> => callHost("files/move", { from, to }, { isOnce: true }),
   unzip: (from: string, to: string): Promise<void> => callHost("files/unzip", { from, to }),
 
   /** Fetches an address into a file. A status outside 200 to 299 leaves no file. */
   async download(url: string, to: string, options: DownloadOptions = {}): Promise<HttpReplyHead> {
     const { headers = {}, method = "GET", onProgress, signal } = options;
     const head: HttpRequestHead = { url, method, headers, timeout: 0, followRedirects: true };
-    const reply = await callHostRaw("http/download", { ...head, to }, { signal });
+    const reply = await callHostRaw("http/download", { ...head, to }, { signal, isOnce: method !== "GET" });
     let result: HttpReplyHead | undefined;
     for await (const line of linesOf(reply)) {
       const part: { progress?: TransferProgress; result?: HttpReplyHead; failure?: Failure } =

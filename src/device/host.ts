@@ -1,6 +1,8 @@
 // The way to the device host: where it is, and how to ask it for a service.
 
-import type { Boot, Failure } from "./hostProtocol";
+import { DeviceError } from "./deviceError";
+import type { Boot } from "./hostProtocol";
+import { libraryAccess } from "./libraryAccess";
 
 export interface HostAccess {
   address: string;
@@ -13,17 +15,6 @@ declare global {
   var veldoHost: HostAccess;
 }
 
-/** Why the device could not do something. `code` tells "it is not there" from "I could not look". */
-export class DeviceError extends Error {
-  readonly code: Failure["code"];
-
-  constructor(failure: Failure) {
-    super(failure.message);
-    this.name = "DeviceError";
-    this.code = failure.code;
-  }
-}
-
 export function host(): HostAccess {
   return globalThis.veldoHost;
 }
@@ -31,6 +22,8 @@ export function host(): HostAccess {
 export interface CallOptions {
   body?: BodyInit;
   signal?: AbortSignal;
+  /** Done twice it would not be the same as done once. */
+  isOnce?: boolean;
 }
 
 /** Asks for a service and gives its reply as it comes. With a body, the data travel in the head. */
@@ -40,13 +33,27 @@ export async function callHostRaw(name: string, data: object, options: CallOptio
   const text = JSON.stringify(data);
   if (options.body !== undefined) headers["x-veldo-data"] = encodeURIComponent(text);
   const request = { method: "POST", headers, body: options.body ?? text, signal: options.signal };
-  const reply = await fetch(`${address}/api/${name}`, request).catch((error: Error) => {
-    if (error.name === "AbortError") throw error;
-    throw new DeviceError({ code: "unreachable", message: "The device host does not answer" });
-  });
+  const reply = await send(`${address}/api/${name}`, request, options.isOnce ? [] : pauses);
   if (reply.headers.has("x-veldo-failure")) throw new DeviceError(await reply.json());
   if (!reply.ok) throw new DeviceError({ code: "denied", message: await reply.text() });
   return reply;
+}
+
+/** Milliseconds before each further try. */
+const pauses = [0, 100, 500, 1_500];
+
+/** When a network interface comes or goes, the browser fails all requests that wait, also those to this computer. */
+async function send(url: string, request: RequestInit, [pause, ...later]: number[]): Promise<Response> {
+  try {
+    return await fetch(url, request);
+  } catch (error) {
+    if (request.signal?.aborted) throw error;
+    if (pause === undefined || libraryAccess() !== "connected") {
+      throw new DeviceError({ code: "unreachable", message: "The device host does not answer" }, error);
+    }
+    await new Promise((done) => setTimeout(done, pause));
+    return send(url, request, later);
+  }
 }
 
 export async function callHost<T>(name: string, data: object, options?: CallOptions): Promise<T> {

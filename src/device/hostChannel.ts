@@ -3,6 +3,8 @@
 
 import { type HostAccess, host } from "./host";
 import type { HostMessage, PageMessage, StoreChange } from "./hostProtocol";
+import { libraryAccess, setLibraryAccess, tellStorageTrouble } from "./libraryAccess";
+import { tellOpenedFiles } from "./openedFiles";
 
 const RETRY_TIME = 1_000;
 
@@ -12,22 +14,14 @@ interface Waiting {
   fail?: (error: Error) => void;
 }
 
-/** "lost": the host does not answer; "taken": another window has the library. */
-export type HostState = "connected" | "lost" | "taken";
-
 let socket: WebSocket | null = null;
 let lastNumber = 0;
 let isRetrying = false;
-let state: HostState = "connected";
 const unconfirmed = new Map<number, Waiting>();
-const stateListeners = new Set<(state: HostState) => void>();
-const troubleListeners = new Set<(message: string) => void>();
-const fileListeners = new Set<(addresses: string[]) => void>();
-let waitingFiles: string[] = [];
 
 export function startHostChannel(): void {
   if (!host().boot.owned) {
-    setState("taken");
+    setLibraryAccess(host().key ? "taken" : "locked");
     return;
   }
   connect(host());
@@ -45,38 +39,6 @@ export function saveChange(change: StoreChange): Promise<number | undefined> {
   return new Promise((done, fail) => send({ change, done, fail }));
 }
 
-export function hostState(): HostState {
-  return state;
-}
-
-export function onHostState(listener: (state: HostState) => void): () => void {
-  stateListeners.add(listener);
-  return () => stateListeners.delete(listener);
-}
-
-/** Hears why settings cannot be written at the moment. */
-export function onStorageTrouble(listener: (message: string) => void): () => void {
-  troubleListeners.add(listener);
-  return () => troubleListeners.delete(listener);
-}
-
-/** Hears the files that the user opens with the app, also those that came before the first listener. */
-export function onOpenedFiles(listener: (addresses: string[]) => void): () => void {
-  fileListeners.add(listener);
-  if (waitingFiles.length > 0) {
-    const files = waitingFiles;
-    waitingFiles = [];
-    listener(files);
-  }
-  return () => fileListeners.delete(listener);
-}
-
-/** Starts the page again as the one that owns the library. */
-export function takeOver(): void {
-  sessionStorage.setItem("veldo-take-over", "yes");
-  location.reload();
-}
-
 function send(waiting: Waiting): void {
   lastNumber += 1;
   unconfirmed.set(lastNumber, waiting);
@@ -92,23 +54,22 @@ function connect(access: HostAccess): void {
   const opening = new WebSocket(`${address.replace("http", "ws")}/channel?page=${boot.pageId}&key=${key}`);
   socket = opening;
   opening.onopen = () => {
-    setState("connected");
+    setLibraryAccess("connected");
     sendAgain();
   };
   opening.onmessage = (event) => receive(JSON.parse(String(event.data)));
   opening.onclose = () => {
-    if (socket !== opening || state === "taken") return;
-    setState("lost");
+    if (socket !== opening || libraryAccess() === "taken") return;
+    setLibraryAccess("lost");
     setTimeout(() => connectAgain(access), RETRY_TIME);
   };
 }
 
 /** A host that was started anew does not know this page, which then has to start anew too. */
 async function connectAgain(access: HostAccess): Promise<void> {
-  const page = await fetch(access.address, { cache: "no-store" })
-    .then((reply) => reply.text())
-    .catch(() => "");
-  if (!page.includes("veldoHost") || page.includes(access.key)) return connect(access);
+  const key = await presentKey(access).catch(() => access.key);
+  if (key === access.key) return connect(access);
+  localStorage.setItem("veldo-key", key);
   // What the old host has not confirmed goes to the new one, before that tells the page what it holds.
   const changes = [...unconfirmed.values()].map(({ change }) => change);
   try {
@@ -117,6 +78,20 @@ async function connectAgain(access: HostAccess): Promise<void> {
     console.error(error, "the last changes were too large to be handed on");
   }
   location.reload();
+}
+
+/** Every start has a secret of its own. The host tells it to all who ask, sealed with a ticket that only its pages have. */
+async function presentKey({ address, boot }: HostAccess): Promise<string> {
+  const reply = await fetch(`${address}/sealed-key`, { cache: "no-store" });
+  const sealed = new Uint8Array(await reply.arrayBuffer());
+  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(boot.ticket));
+  const ticket = await crypto.subtle.importKey("raw", digest, "AES-GCM", false, ["decrypt"]);
+  const key = await crypto.subtle.decrypt(
+    { name: "AES-GCM", iv: sealed.slice(0, 12) },
+    ticket,
+    sealed.slice(12),
+  );
+  return new TextDecoder().decode(key);
 }
 
 function sendAgain(): void {
@@ -136,11 +111,9 @@ function receive(message: HostMessage): void {
   } else if ("ask" in message) {
     post({ here: true });
   } else if ("taken" in message) {
-    setState("taken");
-  } else if (fileListeners.size === 0) {
-    waitingFiles.push(...message.opened);
+    setLibraryAccess("taken");
   } else {
-    for (const listener of fileListeners) listener(message.opened);
+    tellOpenedFiles(message.opened);
   }
 }
 
@@ -155,7 +128,7 @@ function retryLater(number: number, reason: string): void {
   }
   // Nothing that comes after this change can be written before it.
   for (const later of unconfirmed.keys()) giveUp(later, reason);
-  for (const listener of troubleListeners) listener(reason);
+  tellStorageTrouble(reason);
   setTimeout(sendAgain, RETRY_TIME);
 }
 
@@ -165,10 +138,4 @@ function giveUp(number: number, reason: string): void {
   if (!fail) return;
   unconfirmed.set(number, { change: { kind: "nothing" } });
   fail(new Error(reason));
-}
-
-function setState(next: HostState): void {
-  if (next === state) return;
-  state = next;
-  for (const listener of stateListeners) listener(next);
 }

@@ -28,6 +28,8 @@ export interface Boot {
   owned: boolean;
   /** Names this page towards the host. */
   pageId: string;
+  /** Opens the secret of the next start on the same data folder. It is kept in memory only. */
+  ticket: string;
   /** Items as their texts. */
   texts: Record<string, string>;
   /** Items that are kept entry by entry: name, key, JSON text. */

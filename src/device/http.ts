@@ -38,7 +38,8 @@ export async function request(wanted: HttpRequest): Promise<HttpReply> {
     followRedirects: wanted.followRedirects ?? true,
   };
   const body = form ? await form.blob() : ((wanted.body as Exclude<HttpRequest["body"], FormData>) ?? "");
-  const reply = await callHostRaw("http/request", head, { body, signal: wanted.signal });
+  const isOnce = !["GET", "HEAD", "PROPFIND"].includes(head.method);
+  const reply = await callHostRaw("http/request", head, { body, signal: wanted.signal, isOnce });
   return readReply(reply);
 }
 
@@ -57,7 +58,9 @@ export async function uploadFile(from: string, wanted: UploadRequest): Promise<H
   const { type, ...around } = wanted.form ? multipart(wanted.form) : { type: "", before: "", after: "" };
   const headers = { ...wanted.headers, ...(type && { "content-type": type }) };
   const shape: UploadShape = { ...range, ...around };
-  return readReply(await callHostRaw("http/upload", { url, method, headers, from, ...shape }, { signal }));
+  return readReply(
+    await callHostRaw("http/upload", { url, method, headers, from, ...shape }, { signal, isOnce: true }),
+  );
 }
 
 function multipart({

@@ -4,6 +4,8 @@
 import { host } from "./host";
 import { sendChange } from "./hostChannel";
 
+export type { StoredEntry } from "./hostProtocol";
+
 type Entries = Record<string, string>;
 
 const texts: Record<string, string> = Object.assign(Object.create(null), host().boot.texts);

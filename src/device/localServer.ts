@@ -12,7 +12,7 @@ export interface LocalServerOptions {
 export class LocalServer {
   constructor(private readonly options: LocalServerOptions) {}
 
-  /** Starts it and answers its origin, without a trailing slash. */
+  /** Starts it and answers its address, which holds a secret, without a trailing slash. */
   start(): Promise<string> {
     return callHost("server/start", this.options);
   }

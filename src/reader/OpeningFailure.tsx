@@ -2,7 +2,8 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
-import { Pressable, StyleSheet } from "react-native";
+import { StyleSheet } from "react-native";
+import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { View as ThemedView } from "@/components/base/View";
 import type { Book } from "@/kit/records/records";
@@ -26,30 +27,12 @@ export function OpeningFailure({ book, reason }: { book: Book; reason: string })
 
 export function WayBack() {
   const t = useT();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      role="button"
-      onPress={leaveReader}
-      style={[styles.button, { borderColor: colors.notification }]}
-    >
-      <Text>{t("Back")}</Text>
-    </Pressable>
-  );
+  return <Button kind="primary" label={t("Back")} onPress={leaveReader} style={styles.button} />;
 }
 
 const styles = StyleSheet.create({
   cover: { ...StyleSheet.absoluteFill, alignItems: "center", justifyContent: "center", padding: 30, gap: 14 },
   title: { fontSize: 18, textAlign: "center" },
   reason: { fontSize: 16, textAlign: "center" },
-  button: {
-    marginTop: 20,
-    minHeight: 44,
-    minWidth: 120,
-    paddingHorizontal: 24,
-    borderWidth: 1,
-    borderRadius: 22,
-    alignItems: "center",
-    justifyContent: "center",
-  },
+  button: { marginTop: 20, minWidth: 120 },
 });

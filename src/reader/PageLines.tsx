@@ -6,17 +6,15 @@ import { StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
 import { Text } from "@/components/base/Text";
 import { type Battery, watchBattery } from "@/device/battery";
-import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { useReaderStore } from "@/stores/readerStore";
 import { BatteryIcon } from "./BatteryIcon";
 import type { ReadingSession } from "./session/readingSession";
 
-const isOff = (key: string) => ConfigService.getReaderConfig(key) === "yes";
-
 export function PageHeader() {
   const chapter = useReaderStore((state) => state.currentChapter);
   const color = useLineColor();
-  if (isOff("isHideHeader")) return null;
+  if (isOn("isHideHeader")) return null;
   return (
     <View style={[styles.line, styles.header]}>
       <Text numberOfLines={1} style={[styles.text, { color }]}>
@@ -32,7 +30,7 @@ export function PageFooter({ session }: { session: ReadingSession }) {
   const footerMargin = useReaderStore((state) => state.footerMargin);
   const color = useLineColor();
   const battery = useBattery();
-  if (isOff("isHideFooter")) return null;
+  if (isOn("isHideFooter")) return null;
   const text = [styles.text, { color }];
   const time = new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" });
   return (

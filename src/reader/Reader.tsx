@@ -15,6 +15,7 @@ import { WebView } from "@/device/webView";
 import { passKeyOn } from "@/device/windowKeys";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { fetchScript } from "@/services/localServer/fetchScript";
 import { useManagerStore } from "@/stores/managerStore";
@@ -107,7 +108,7 @@ function usePageAddress(session: ReadingSession, serverUrl: string): string {
 function ReaderStatusBar() {
   const isHidden = useReaderStore((state) => state.isHideFloatingButton);
   const isDark = useManagerStore((state) => state.isDarkMode);
-  const isAlwaysShown = ConfigService.getReaderConfig("isShowStatusBar") === "yes";
+  const isAlwaysShown = isOn("isShowStatusBar");
   return <StatusBar hidden={isHidden && !isAlwaysShown} style={isDark ? "light" : "dark"} />;
 }
 

@@ -4,7 +4,7 @@ import Feather from "@expo/vector-icons/Feather";
 import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
 import { useTheme } from "expo-router/react-navigation";
 import { type ComponentType, useEffect } from "react";
-import { type ColorValue, Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
+import { type ColorValue, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, {
   Easing,
   useAnimatedStyle,
@@ -12,6 +12,7 @@ import Animated, {
   withDelay,
   withTiming,
 } from "react-native-reanimated";
+import { Button } from "@/components/base/Button";
 import { themes } from "@/components/base/themes";
 import { orderFloatingButtons } from "@/kit/settings/floatingButtons";
 import { useT } from "@/locales/i18n";
@@ -68,17 +69,16 @@ function RoundButton({ button, index }: { button: ButtonConfig; index: number })
 
   return (
     <Animated.View style={[styles.place, place, movement]} pointerEvents={isHidden ? "none" : "auto"}>
-      <Pressable
-        role="button"
-        aria-label={t(button.title)}
+      <Button
+        kind="icon"
+        icon={<button.Icon color={icon} />}
+        label={t(button.title)}
         aria-hidden={isHidden}
         // Out of sight it gives the keys back to the page.
         disabled={isHidden}
         onPress={button.press}
         style={[styles.button, { backgroundColor: background }]}
-      >
-        <button.Icon color={icon} />
-      </Pressable>
+      />
     </Animated.View>
   );
 }
@@ -122,5 +122,6 @@ function ExitIcon({ color }: { color: ColorValue }) {
 const styles = StyleSheet.create({
   layer: { ...StyleSheet.absoluteFill, overflow: "hidden", pointerEvents: "box-none", zIndex: 50 },
   place: { position: "absolute" },
-  button: { width: 60, height: 60, borderRadius: 30, alignItems: "center", justifyContent: "center" },
+  // Also while it slides away, disabled.
+  button: { width: 60, height: 60, borderRadius: 30, opacity: 1 },
 });

@@ -1,8 +1,8 @@
 // After a jump: back to where the reader was.
 
-import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
-import { Pressable, StyleSheet } from "react-native";
+import { StyleSheet } from "react-native";
+import { Button } from "@/components/base/Button";
 import { useT } from "@/locales/i18n";
 import { useReaderStore, type WebViewRef } from "@/stores/readerStore";
 import { WebViewUtil } from "./bridge/webViewUtil";
@@ -21,14 +21,14 @@ export function ReturnButton({ webView }: { webView: WebViewRef }) {
     useReaderStore.setState({ returnPosition: null, isShowReturnButton: false, isJumping: false });
   };
   return (
-    <Pressable
-      role="button"
-      aria-label={t("Back to where you were")}
+    <Button
+      kind="icon"
+      icon="corner-up-left"
+      label={t("Back to where you were")}
+      color={color}
       onPress={goBack}
       style={[styles.button, { backgroundColor }]}
-    >
-      <Feather name="corner-up-left" size={22} color={color} />
-    </Pressable>
+    />
   );
 }
 
@@ -37,11 +37,6 @@ const styles = StyleSheet.create({
     position: "absolute",
     right: 20,
     bottom: 40,
-    width: 48,
-    height: 48,
-    borderRadius: 24,
-    alignItems: "center",
-    justifyContent: "center",
     boxShadow: "0 1px 6px rgba(0,0,0,0.25)",
   },
 });

@@ -1,10 +1,10 @@
 // Shows one page of the web inside the app: the store's `browserUrl`.
 
-import Feather from "@expo/vector-icons/Feather";
 import { Redirect, useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useRef, useState } from "react";
-import { Pressable, StyleSheet } from "react-native";
+import { StyleSheet } from "react-native";
+import { Button } from "@/components/base/Button";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
 import { View } from "@/components/base/View";
 import { WebView } from "@/device/webView";
@@ -64,14 +64,13 @@ function BackButton() {
   const router = useRouter();
   const { colors } = useTheme();
   return (
-    <Pressable
-      role="button"
-      aria-label={t("Back")}
+    <Button
+      kind="icon"
+      icon="arrow-left"
+      label={t("Back")}
       onPress={() => (router.canGoBack() ? router.back() : router.replace("/"))}
       style={[styles.back, { backgroundColor: colors.card }]}
-    >
-      <Feather name="arrow-left" size={22} color={colors.text} />
-    </Pressable>
+    />
   );
 }
 
@@ -84,11 +83,6 @@ const styles = StyleSheet.create({
     position: "absolute",
     top: 10,
     left: 10,
-    width: 44,
-    height: 44,
-    borderRadius: 22,
-    alignItems: "center",
-    justifyContent: "center",
     boxShadow: "0 1px 4px rgba(0, 0, 0, 0.3)",
   },
 });

@@ -1,12 +1,13 @@
-// Stands in front of the app while it cannot keep anything: another window has the library, or the device host is gone.
+// Stands in front of the app while it cannot keep anything: this window has not been let in, another one has the
+// library, or the device host is gone.
 
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
-import { Pressable, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
+import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
-import { useAccent } from "@/components/base/themes";
 import { View as ThemedView } from "@/components/base/View";
 import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
-import { hostState, onHostState, takeOver } from "@/device/hostChannel";
+import { libraryAccess, onLibraryAccess, takeOver } from "@/device/libraryAccess";
 import { useT } from "@/locales/i18n";
 
 /** A connection that comes back sooner was not worth a word. */
@@ -14,9 +15,17 @@ const PATIENCE = 1_500;
 
 export function HostGate({ children }: { children: ReactNode }) {
   const t = useT();
-  const state = useSyncExternalStore(onHostState, hostState);
+  const state = useSyncExternalStore(onLibraryAccess, libraryAccess);
   const isGone = useHolds(state === "lost", PATIENCE);
 
+  if (state === "locked") {
+    return (
+      <Notice
+        title={t("This window has not been let in")}
+        text={t("Open the whole address that Veldo Reader printed when it started.")}
+      />
+    );
+  }
   if (state === "taken") {
     return (
       <Notice
@@ -49,7 +58,6 @@ interface NoticeProps {
 }
 
 function Notice({ title, text, button }: NoticeProps) {
-  const accent = useAccent();
   const frame = useDialogFocus();
   return (
     <DialogFrame frame={frame} title={title}>
@@ -58,17 +66,7 @@ function Notice({ title, text, button }: NoticeProps) {
           {title}
         </Text>
         <Text style={styles.text}>{text}</Text>
-        {button && (
-          <Pressable
-            role="button"
-            onPress={button.onPress}
-            style={[styles.button, { borderColor: accent.text }]}
-          >
-            <Text isBold style={[styles.text, { color: accent.text }]}>
-              {button.label}
-            </Text>
-          </Pressable>
-        )}
+        {button && <Button kind="primary" {...button} style={styles.button} />}
       </ThemedView>
     </DialogFrame>
   );
@@ -93,12 +91,5 @@ const styles = StyleSheet.create({
   notice: { flex: 1, alignItems: "center", justifyContent: "center", padding: 30, gap: 12 },
   title: { fontSize: 20, textAlign: "center" },
   text: { fontSize: 16, textAlign: "center" },
-  button: {
-    marginTop: 12,
-    minHeight: 44,
-    justifyContent: "center",
-    paddingHorizontal: 24,
-    borderRadius: 22,
-    borderWidth: 1,
-  },
+  button: { marginTop: 12 },
 });

@@ -7,7 +7,7 @@ import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { SyncTask } from "@/components/sync/SyncTask";
-import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { ReaderBackground, useScreenBackground } from "./ReaderBackground";
 import { SheetHost } from "./SheetHost";
@@ -69,7 +69,7 @@ export function RootNavigator() {
 function Toasts() {
   const path = usePathname();
   const isSyncing = useManagerStore((state) => state.refreshing);
-  const isQuiet = path === "/reader" || ConfigService.getReaderConfig("hideSyncProgress") === "yes";
+  const isQuiet = path === "/reader" || isOn("hideSyncProgress");
   return isSyncing && isQuiet ? null : <ToastHost />;
 }
 

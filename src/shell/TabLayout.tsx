@@ -32,7 +32,7 @@ export function TabLayout() {
   const isTablet = Math.min(width, height) >= 600;
   const isWide = isTablet && width > height;
   const tabs =
-    order.length === 0 ? TabConfig : TabConfig.toSorted((a, b) => place(order, a) - place(order, b));
+    order.length === 0 ? TabConfig : [...TabConfig].sort((a, b) => place(order, a) - place(order, b));
 
   return (
     <Tabs

@@ -3,10 +3,11 @@
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect } from "react";
-import { ActivityIndicator, type ColorValue, Pressable, StyleSheet } from "react-native";
+import { ActivityIndicator, type ColorValue, StyleSheet } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from "react-native-reanimated";
 import { Text } from "@/components/base/Text";
+import { Touchable } from "@/components/base/Touchable";
 import { AppLightTheme } from "@/components/base/themes";
 import { type ToastKind, toast as toasts } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -60,9 +61,9 @@ export function ToastItem({ toast, onGone }: ToastItemProps) {
         style={[styles.toast, isEinkMode ? styles.eink : { backgroundColor: colors.text }, movement]}
       >
         {!isEinkMode && <ToastIcon kind={toast.kind} color={textColor} />}
-        <Pressable onPress={() => toasts.dismiss(toast.id)} style={styles.content}>
+        <Touchable role="none" onPress={() => toasts.dismiss(toast.id)} style={styles.content}>
           <Text style={[{ color: textColor }, isEinkMode && styles.centred]}>{toast.text}</Text>
-        </Pressable>
+        </Touchable>
       </Animated.View>
     </GestureDetector>
   );

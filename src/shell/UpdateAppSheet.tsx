@@ -2,8 +2,8 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
-import { useTheme } from "expo-router/react-navigation";
-import { Linking, Pressable, StyleSheet, View } from "react-native";
+import { Linking, StyleSheet, View } from "react-native";
+import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { useAccent } from "@/components/base/themes";
 import { AppSheet } from "@/components/sheets/AppSheet";
@@ -51,12 +51,16 @@ function UpdateSheet({ changeLog }: { changeLog: UpdateRecord }) {
         <Changes title="Fixes" list={changeLog.fix} />
       </BottomSheetScrollView>
       <View style={styles.buttons}>
-        <SheetButton label="Use browser" onPress={() => Linking.openURL(downloadPage(changeLog))} isMain />
+        <Button
+          kind="primary"
+          label={t("Use browser")}
+          onPress={() => Linking.openURL(downloadPage(changeLog))}
+        />
         <View style={styles.space} />
         {changeLog.skippable === "yes" && (
           <>
-            <SheetButton label="Skip" onPress={skip} />
-            <SheetButton label="Cancel" onPress={close} />
+            <Button label={t("Skip")} onPress={skip} />
+            <Button label={t("Cancel")} onPress={close} />
           </>
         )}
       </View>
@@ -100,21 +104,6 @@ function Changes({ title, list }: { title: string; list: unknown }) {
   );
 }
 
-function SheetButton({ label, onPress, isMain }: { label: string; onPress: () => void; isMain?: boolean }) {
-  const t = useT();
-  const accent = useAccent();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      role="button"
-      onPress={onPress}
-      style={[styles.button, isMain && { backgroundColor: colors.text }]}
-    >
-      <Text style={{ color: isMain ? colors.card : accent.text }}>{t(label)}</Text>
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
   content: { paddingHorizontal: 20, paddingBottom: 16, gap: 16 },
   picture: { textAlign: "center", paddingVertical: 8 },
@@ -125,5 +114,4 @@ const styles = StyleSheet.create({
   changes: { gap: 6 },
   buttons: { flexDirection: "row", gap: 8, paddingHorizontal: 20, paddingVertical: 10 },
   space: { flex: 1 },
-  button: { minHeight: 44, justifyContent: "center", paddingHorizontal: 14, borderRadius: 8 },
 });

@@ -3,13 +3,14 @@
 import { hasAction, isAvailableAsync, requestReview } from "expo-store-review";
 import { ConfigService } from "@/kit/settings/configService";
 import { ReadingTimeUtil } from "@/kit/settings/readingTimeUtil";
+import { isOn } from "@/kit/settings/setting";
 import { AppConfig } from "@/services/appConfig";
 
 const ENOUGH = 5 * 60 * 60;
 
 export async function checkRateApp(): Promise<void> {
   if (AppConfig.distributionChannel !== "play-store") return;
-  if (ConfigService.getReaderConfig("hasReviewApp") === "yes" || secondsRead() < ENOUGH) return;
+  if (isOn("hasReviewApp") || secondsRead() < ENOUGH) return;
   if (!(await isAvailableAsync()) || !(await hasAction())) return;
   ConfigService.setReaderConfig("hasReviewApp", "yes");
   await requestReview();

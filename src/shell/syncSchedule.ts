@@ -1,11 +1,11 @@
 // Asks the sync runner for syncs that nobody started by hand.
 
-import { ConfigService } from "@/kit/settings/configService";
+import { isOn, setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 
 /** A timer can hold little more than three weeks; beyond that it would never rest. */
 const longestInterval = 30_000;
-const isOff = (): boolean => ConfigService.getReaderConfig("disableAutoSync") === "yes";
+const isOff = (): boolean => isOn("disableAutoSync");
 
 export function runSyncTask(): void {
   if (!isOff()) useManagerStore.setState({ autoRefreshing: true, refreshing: true });
@@ -24,6 +24,6 @@ export function setupScheduledSync(): () => void {
 
 /** In minutes; 0 when there is no schedule. */
 function readInterval(): number {
-  const minutes = Number.parseInt(ConfigService.getReaderConfig("scheduledSyncInterval") ?? "", 10) || 0;
+  const minutes = Math.trunc(setting("scheduledSyncInterval"));
   return Math.min(Math.max(minutes, 0), longestInterval);
 }

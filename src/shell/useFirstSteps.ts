@@ -2,7 +2,8 @@
 
 import { router } from "expo-router";
 import { useEffect } from "react";
-import { onOpenedFiles, onStorageTrouble } from "@/device/hostChannel";
+import { onStorageTrouble } from "@/device/libraryAccess";
+import { onOpenedFiles } from "@/device/openedFiles";
 import { i18n } from "@/locales/i18n";
 import { setNavigator } from "@/services/navigation";
 import { toast } from "@/services/toast";

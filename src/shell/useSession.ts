@@ -3,6 +3,7 @@
 import Constants, { ExecutionEnvironment } from "expo-constants";
 import { useEffect } from "react";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { getNotification } from "@/services/account/publicServer";
 import { UpdateService } from "@/services/app/updateService";
 import { AppConfig } from "@/services/appConfig";
@@ -17,7 +18,7 @@ export function useSession(): void {
       .fetchUserInfo()
       .catch((error) => console.error("The user's record could not be read", error));
     // Nobody misses a notice that the server could not tell of.
-    if (ConfigService.getReaderConfig("isAllowNotification") === "yes") fetchUnreadCount().catch(() => {});
+    if (isOn("isAllowNotification")) fetchUnreadCount().catch(() => {});
   }, [isAuthed]);
 
   useScriptUpdates();

@@ -47,7 +47,7 @@ export function byName(
 }
 
 export function byKey(keys: readonly string[], isDescending: boolean): string[] {
-  const sorted = keys.toSorted();
+  const sorted = [...keys].sort();
   return isDescending ? sorted.reverse() : sorted;
 }
 

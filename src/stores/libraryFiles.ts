@@ -4,6 +4,7 @@ import { create } from "zustand";
 import { cacheDirectory, type FolderEntry, files } from "@/device/files";
 import { makeThumbnail } from "@/device/thumbnails";
 import type { Book } from "@/kit/records/records";
+import { turns } from "@/kit/util/inTurn";
 import { bookFileName, bookFolder, coverFolder } from "@/services/library/libraryFolders";
 import { useManagerStore } from "./managerStore";
 
@@ -64,7 +65,7 @@ function list(folder: string): Promise<FolderEntry[]> {
 }
 
 const asked = new Set<string>();
-let shrinking = Promise.resolve();
+const inTurn = turns();
 
 /** Makes the small copy of a cover that is on the screen, if it needs one. The next reading of the folders finds it. */
 export function shrinkCover(key: string): void {
@@ -76,7 +77,7 @@ export function shrinkCover(key: string): void {
   const address = addressOf(coverFolder, cover.name, cover.modified);
   const thumbnail = files.join(thumbnailFolder, name);
   // One at a time, beside whatever the reader does. A picture that cannot be drawn stays as it is.
-  shrinking = shrinking.then(() => makeThumbnail(address, thumbnail, THUMBNAIL_HEIGHT).catch(() => {}));
+  inTurn(() => makeThumbnail(address, thumbnail, THUMBNAIL_HEIGHT)).catch(() => {});
 }
 
 /** The address of a book's cover for an image view, or nothing. */

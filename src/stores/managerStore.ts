@@ -6,12 +6,14 @@ import type { AccountDevice, AccountLogin } from "@/kit/account/userRequest";
 import type { AddBookConfig } from "@/kit/library/addBookConfig";
 import { Book } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
+import { isOn, setting } from "@/kit/settings/setting";
 import { getStableUpdateInfo, getUpdateInfo } from "@/services/account/publicServer";
 import { registerExitAppCallback } from "@/services/account/session";
 import { loadLoginOptions, loadUserInfo, type UserInfo } from "@/services/account/userInfo";
 import { AppConfig } from "@/services/appConfig";
 import type { CustomFont } from "@/services/display/customFont";
 import { TokenService } from "@/services/tokenService";
+import type { SheetName } from "./sheetName";
 import { decideUpdate, readUpdateFeed, type UpdateRecord } from "./updateDecision";
 
 /** `sort` for books: 1 reading time, 2 name, 3 add time, 4 size, 5 progress; for notes 1 add time. `order`: 1 up, 2 down. */
@@ -72,7 +74,7 @@ const initialState = {
   renderBookKey: 0,
   renderFlag: 0,
   unreadNotificationCount: 0,
-  currentSheet: "",
+  currentSheet: "" as SheetName | "",
   serverUrl: "",
   serverInstance: null as { stop: () => Promise<void> } | null,
   appState: "active" as AppState,
@@ -110,9 +112,9 @@ const initialState = {
   defaultSyncOption: "",
   bookSortCode: defaultSortCode,
   noteSortCode: defaultSortCode,
-  bookDisplayMode: ConfigService.getReaderConfig("bookDisplayMode") || "card",
+  bookDisplayMode: setting("bookDisplayMode"),
   noteDisplayMode: "card",
-  systemFont: ConfigService.getReaderConfig("systemFont") || "",
+  systemFont: setting("systemFont"),
   currentShelfName: "",
   shelfList: {} as StoredObject<readonly string[]>,
   sortedShelfList: [] as readonly string[],
@@ -139,7 +141,6 @@ const setter =
   (value: State[Field]): void => {
     set(field, value);
   };
-const reader = (key: string) => ConfigService.getReaderConfig(key);
 const list = (name: string) => ConfigService.getAllListConfig(name);
 
 const actions = {
@@ -185,19 +186,19 @@ const actions = {
   fetchSortedMenuList: () => set("sortedMenuList", list("sortedMenuList")),
   fetchHiddenMenuList: () => set("hiddenMenuList", list("hiddenMenuList")),
   fetchSystemFontSize: () => set("systemFontSize", readFontScale()),
-  fetchIsEinkMode: () => set("isEinkMode", reader("isEnableEinkMode") === "yes"),
-  fetchIsHideShelfBook: () => set("isHideShelfBook", reader("isHideShelfBook") === "yes"),
+  fetchIsEinkMode: () => set("isEinkMode", isOn("isEnableEinkMode")),
+  fetchIsHideShelfBook: () => set("isHideShelfBook", isOn("isHideShelfBook")),
   fetchKindleDeviceList: () => set("kindleDeviceList", list("kindleDeviceList")),
   fetchTxtParserList: () => set("txtParserList", list("txtParserList")),
-  fetchSystemFont: () => set("systemFont", reader("systemFont") || ""),
+  fetchSystemFont: () => set("systemFont", setting("systemFont")),
   fetchFontList: () => set("fontList", list("fontList")),
   fetchRecentBookList: () => set("recentBookList", list("recentBooks")),
-  fetchDarkMode: () => set("appSkin", reader("appSkin") || "system"),
-  fetchTheme: () => set("theme", reader("theme") || "default"),
-  fetchNoteDisplayMode: () => set("noteDisplayMode", reader("noteDisplayMode") || "card"),
+  fetchDarkMode: () => set("appSkin", setting("appSkin")),
+  fetchTheme: () => set("theme", setting("theme")),
+  fetchNoteDisplayMode: () => set("noteDisplayMode", setting("noteDisplayMode")),
   fetchDefaultSyncOption: () => set("defaultSyncOption", ConfigService.getItem("defaultSyncOption") || ""),
   fetchDataSourceList: () => set("dataSourceList", list("dataSourceList")),
-  fetchBookDisplayMode: () => set("bookDisplayMode", reader("bookDisplayMode") || "card"),
+  fetchBookDisplayMode: () => set("bookDisplayMode", setting("bookDisplayMode")),
   fetchBookSortCode: () => set("bookSortCode", readSortCode("bookSortCode")),
   fetchNoteSortCode: () => set("noteSortCode", readSortCode("noteSortCode")),
   fetchShelfList: () => set("shelfList", ConfigService.getAllMapConfig("shelfList")),
@@ -221,7 +222,7 @@ const actions = {
 
   /** Rejects when the update feed does not answer; nothing has changed then. */
   async fetchChangeLog(): Promise<void> {
-    const isStable = reader("updateChannel") === "stable";
+    const isStable = setting("updateChannel") === "stable";
     const feed = readUpdateFeed(await (isStable ? getStableUpdateInfo() : getUpdateInfo()));
     ConfigService.setReaderConfig("latestVersion", feed.version);
     // There the store brings new versions itself.
@@ -229,8 +230,8 @@ const actions = {
       useManagerStore.setState({ changeLog: null, allowHotUpdate: false });
       return;
     }
-    const updateChannel = reader("updateChannel") || "";
-    const choices = { running: AppConfig.version, updateChannel, skipVersion: reader("skipVersion") || "" };
+    const updateChannel = setting("updateChannel");
+    const choices = { running: AppConfig.version, updateChannel, skipVersion: setting("skipVersion") };
     const decision = decideUpdate(feed, choices);
     if (decision.updateChannel !== updateChannel) {
       ConfigService.setReaderConfig("updateChannel", decision.updateChannel);
@@ -251,13 +252,13 @@ registerExitAppCallback(() => {
 });
 
 function readFontScale(): number {
-  return Number.parseFloat(ConfigService.getReaderConfig("systemFontSize") || "1") || 1;
+  return setting("systemFontSize") || 1;
 }
 
 /** A damaged sort code gives the default order. */
-export function readSortCode(key: string): SortCode {
+export function readSortCode(key: "bookSortCode" | "noteSortCode"): SortCode {
   try {
-    const stored: Partial<SortCode> = JSON.parse(ConfigService.getReaderConfig(key) || "{}") ?? {};
+    const stored: Partial<SortCode> = JSON.parse(setting(key) || "{}") ?? {};
     const isSound = typeof stored.sort === "number" && typeof stored.order === "number";
     return isSound ? { sort: Number(stored.sort), order: Number(stored.order) } : defaultSortCode;
   } catch {

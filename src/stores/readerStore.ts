@@ -10,6 +10,7 @@ import { getMediaVolume } from "@/device/volume";
 import type { WebViewHandle } from "@/device/webView";
 import type { Bookmark, Note } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
+import { setting } from "@/kit/settings/setting";
 import { DatabaseService } from "@/services/records/databaseService";
 
 /** Holds the reader's web view while it is on the screen. */
@@ -21,12 +22,7 @@ export interface AudioChapter {
   rawAudioText: string[][];
 }
 
-const setting = (key: string) => ConfigService.getReaderConfig(key) || "";
 const list = (name: string) => ConfigService.getAllListConfig(name);
-const wholeNumber = (key: string, standard: number) => {
-  const value = Number.parseInt(setting(key), 10);
-  return Number.isNaN(value) ? standard : value;
-};
 
 /** Fields that mirror a setting, and how each is read. */
 const mirrors = {
@@ -37,11 +33,11 @@ const mirrors = {
   backgroundColorList: () => list("backgroundColorList"),
   fontFamily: () => setting("fontFamily"),
   subFontFamily: () => setting("subFontFamily"),
-  mobileMargin: () => wholeNumber("mobileMargin", 0),
-  footerMargin: () => wholeNumber("footerMargin", 20),
+  mobileMargin: () => Math.trunc(setting("mobileMargin")),
+  footerMargin: () => Math.trunc(setting("footerMargin")),
   speechLanguage: () => setting("speechLanguage") || getLocales()[0]?.languageTag || "zh-CN",
   speechVoice: () => setting("speechVoice"),
-  speechEngine: () => setting("speechEngine") || "system",
+  speechEngine: () => setting("speechEngine"),
 };
 
 type Mirrored = { [Field in keyof typeof mirrors]: ReturnType<(typeof mirrors)[Field]> };
@@ -94,7 +90,7 @@ const settable = {
   rawNodeList: [] as readonly (readonly string[])[],
   backgroundAudioNodeList: null as readonly AudioChapter[] | null,
   backgroundChapterDocIndex: 0,
-  speechSpeed: Number.parseFloat(setting("speechSpeed") || "1.0"),
+  speechSpeed: setting("speechSpeed"),
   /** Seconds until read-aloud stops by itself. */
   timerValue: 0,
 };
@@ -162,7 +158,8 @@ const actions = {
   async fetchSystemBrightness(): Promise<void> {
     try {
       const shown = Math.round((await getScreenBrightness()) * 100) || 20;
-      set("systemBrightness", wholeNumber("systemBrightness", shown));
+      const chosen = Number.parseInt(setting("systemBrightness"), 10);
+      set("systemBrightness", Number.isNaN(chosen) ? shown : chosen);
     } catch (error) {
       console.error("Failed to get system brightness:", error);
       set("systemBrightness", 20);

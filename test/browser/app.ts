@@ -25,7 +25,7 @@ export async function openApp(options: BrowserContextOptions = {}, dataFolder?: 
     const isNoise = message.text().startsWith("Failed to load resource");
     if (message.type() === "error" && !isNoise) errors.push(message.text());
   });
-  await page.goto(host.origin);
+  await page.goto(host.entrance);
   const app: OpenedApp = {
     page,
     host,

@@ -39,7 +39,7 @@ it("chooses from a list by keyboard alone, and gives the focus back", async () =
   await page.getByRole("button", { name: "More" }).click();
   await row(page, "Book sorting").click();
   const current = sheet(page, "Book sorting").locator("[aria-current=true]");
-  expect(await current.innerText()).toBe(second);
+  expect(await current.getAttribute("aria-label")).toBe(second);
   expect(app.errors).toEqual([]);
 });
 

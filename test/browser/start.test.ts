@@ -8,4 +8,15 @@ it("shows the app without an error", async () => {
   app = await openApp();
   await app.page.getByRole("tab", { name: "Home" }).waitFor();
   expect(app.errors).toEqual([]);
+  expect(app.page.url()).not.toContain(app.host.secret);
+});
+
+it("tells a window without the secret how to get in, and lets it in with the whole address", async () => {
+  app = await openApp();
+  await app.page.close();
+  const page = await app.browser.newPage();
+  await page.goto(app.host.origin);
+  await page.getByText("This window has not been let in").waitFor();
+  await page.goto(app.host.entrance);
+  await page.getByRole("tab", { name: "Home" }).waitFor();
 });

@@ -1,14 +1,13 @@
 // What a list shows while it has nothing to show.
 
-import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
-import { type ColorValue, Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
+import { type ColorValue, StyleSheet, useWindowDimensions, View } from "react-native";
 import Svg, { Circle, Path, Rect } from "react-native-svg";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { startImport } from "../import/importSources";
+import { Button, type IconName } from "./Button";
 import { Text } from "./Text";
-import { useAccent } from "./themes";
 
 interface EmptyGeneralPageProps {
   /** A text key. */
@@ -42,7 +41,7 @@ export function EmptyGeneralPage({ title, isShowButton, height, isReaderSheet }:
 }
 
 interface ImportButtonProps {
-  icon: "upload" | "cloud";
+  icon: IconName;
   label: string;
   source: string;
 }
@@ -50,22 +49,13 @@ interface ImportButtonProps {
 function ImportButton({ icon, label, source }: ImportButtonProps) {
   const t = useT();
   const { colors } = useTheme();
-  const accent = useAccent();
   return (
-    <Pressable
-      role="button"
+    <Button
+      label={t(label)}
+      icon={icon}
       onPress={() => startImport(source)}
-      style={({ pressed }) => [
-        styles.button,
-        { backgroundColor: colors.background },
-        pressed && styles.pressed,
-      ]}
-    >
-      <Feather name={icon} size={22} color={accent.text} />
-      <Text numberOfLines={2} style={[styles.label, { color: accent.text }]}>
-        {t(label)}
-      </Text>
-    </Pressable>
+      style={[styles.button, { backgroundColor: colors.background }]}
+    />
   );
 }
 
@@ -100,15 +90,5 @@ const styles = StyleSheet.create({
   page: { alignItems: "center", justifyContent: "center", gap: 16, padding: 20 },
   title: { maxWidth: "80%", fontSize: 16, textAlign: "center" },
   buttons: { flexDirection: "row", justifyContent: "space-between", width: "100%", maxWidth: 480 },
-  button: {
-    width: "45%",
-    minHeight: 80,
-    alignItems: "center",
-    justifyContent: "center",
-    gap: 8,
-    padding: 8,
-    borderRadius: 12,
-  },
-  pressed: { opacity: 0.72 },
-  label: { fontSize: 14, textAlign: "center" },
+  button: { width: "45%", minHeight: 80, flexDirection: "column", borderRadius: 12 },
 });

@@ -13,7 +13,8 @@ import {
 import { listenToBackButton } from "@/device/backButton";
 import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
 import { useManagerStore } from "@/stores/managerStore";
-import { Text } from "./Text";
+import type { IconName } from "./Button";
+import { ListRow } from "./ListRow";
 
 export interface Place {
   x: number;
@@ -26,7 +27,7 @@ export interface PopupEntry {
   key: string;
   /** As it is shown. */
   label: string;
-  icon?: React.ReactNode;
+  icon?: IconName;
   isCurrent?: boolean;
   onPress: () => void;
 }
@@ -42,7 +43,7 @@ interface PopupMenuProps {
 }
 
 const edge = 10;
-const rowHeight = 44;
+const rowHeight = 48;
 
 export function PopupMenu(props: PopupMenuProps) {
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
@@ -92,20 +93,13 @@ function Menu({ title, anchor, entries, colors, onClose, isPlain }: PopupMenuPro
         <DialogFrame frame={frame} title={title}>
           <ScrollView contentContainerStyle={styles.list}>
             {entries.map(({ key, label, icon, isCurrent = false, onPress }) => (
-              <Pressable
+              <ListRow
                 key={key}
                 ref={isCurrent ? current : undefined}
-                role="button"
-                aria-label={label}
-                aria-current={isCurrent}
-                onPress={onPress}
-                style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-              >
-                {icon}
-                <Text isBold={isCurrent} style={[styles.label, { color: colors.text }]}>
-                  {label}
-                </Text>
-              </Pressable>
+                {...{ label, icon, onPress }}
+                isChosen={isCurrent}
+                color={colors.text}
+              />
             ))}
           </ScrollView>
         </DialogFrame>
@@ -118,14 +112,4 @@ const styles = StyleSheet.create({
   menu: { position: "absolute", borderRadius: 12 },
   shadow: { boxShadow: "0 4px 20px rgba(0,0,0,0.25)" },
   list: { paddingVertical: 6 },
-  row: {
-    minHeight: rowHeight,
-    flexDirection: "row",
-    alignItems: "center",
-    gap: 10,
-    paddingHorizontal: 16,
-    paddingVertical: 8,
-  },
-  pressed: { opacity: 0.5 },
-  label: { fontSize: 15, flexShrink: 1 },
 });

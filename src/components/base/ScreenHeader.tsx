@@ -3,8 +3,9 @@
 import { useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
-import { Pressable, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import { Button } from "./Button";
 import { Chevron } from "./Chevron";
 import { Text } from "./Text";
 
@@ -26,9 +27,12 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
 
   return (
     <View style={styles.header}>
-      <Pressable role="button" aria-label={t("Back")} onPress={onBack ?? goBack} style={styles.back}>
-        <Chevron pointsBack size={25} color={colors.text} />
-      </Pressable>
+      <Button
+        kind="icon"
+        label={t("Back")}
+        icon={<Chevron pointsBack size={25} color={colors.text} />}
+        onPress={onBack ?? goBack}
+      />
       <Text isBold role="heading" numberOfLines={2} style={styles.title}>
         {title}
       </Text>
@@ -39,7 +43,6 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
 
 const styles = StyleSheet.create({
   header: { flexDirection: "row", alignItems: "center", minHeight: 55, paddingHorizontal: 10 },
-  back: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
   title: { flex: 1, fontSize: 17, textAlign: "center" },
   end: { minWidth: 44, alignItems: "flex-end" },
 });

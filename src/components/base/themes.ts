@@ -30,6 +30,9 @@ export const AppDarkTheme: Theme = {
   },
 };
 
+/** Of what removes something or went wrong; white can be read on it. */
+export const dangerColor = "#D92D20";
+
 interface AccentTheme {
   background: string;
   darkBackground: string;

@@ -2,14 +2,16 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
-import { Pressable, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { secondaryPress } from "@/device/secondaryPress";
 import { type BookCollection, CollectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
+import type { SheetName } from "@/stores/sheetName";
 import { Text } from "../base/Text";
+import { Touchable } from "../base/Touchable";
 import { CARD_WIDTH } from "../library/listLayout";
 import { PinBadge } from "./BookCover";
 import { CollectionCover } from "./CollectionCover";
@@ -29,16 +31,16 @@ export function CollectionItem({ book, viewMode }: CollectionItemProps) {
   const t = useT();
   const collection = collectionUtil.getCollection(book.key);
   if (!collection) return null;
-  const open = (sheet: string) => () => useManagerStore.setState({ currentBook: book, currentSheet: sheet });
+  const open = (sheet: SheetName) => () =>
+    useManagerStore.setState({ currentBook: book, currentSheet: sheet });
   const isRow = viewMode !== "card";
   return (
-    <Pressable
+    <Touchable
       {...secondaryPress(open("bookDetailSheet"))}
-      role="button"
       aria-label={`${collection.name}, ${t("Total books", { count: collection.books.length })}`}
       onPress={open("collectionDetailSheet")}
       onLongPress={open("bookDetailSheet")}
-      style={({ pressed }) => [isRow ? styles.row : styles.card, pressed && styles.pressed]}
+      style={isRow ? styles.row : styles.card}
     >
       {viewMode === "list" ? (
         <ListForm collection={collection} />
@@ -52,7 +54,7 @@ export function CollectionItem({ book, viewMode }: CollectionItemProps) {
       ) : (
         <CoverForm collection={collection} />
       )}
-    </Pressable>
+    </Touchable>
   );
 }
 
@@ -112,7 +114,6 @@ function Mosaic({ collection }: { collection: BookCollection }) {
 const pictureOf = ({ books, name }: BookCollection) => ({ bookKeys: books, name, format: "COLLECTION" });
 
 const styles = StyleSheet.create({
-  pressed: { opacity: 0.72 },
   card: { alignSelf: "center", width: CARD_WIDTH, alignItems: "center", gap: 6, paddingVertical: 10 },
   cardName: { width: COVER_WIDTH, fontSize: 12, textAlign: "center" },
   row: { flexDirection: "row", alignItems: "center", gap: 15, paddingVertical: 10, paddingHorizontal: 15 },

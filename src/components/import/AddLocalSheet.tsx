@@ -2,14 +2,14 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { usePathname } from "expo-router";
-import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef, useState } from "react";
-import { Pressable, ScrollView, StyleSheet, View } from "react-native";
+import { ScrollView, StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
 import { WebView, type WebViewHandle } from "@/device/webView";
 import { useT } from "@/locales/i18n";
 import { fetchScript } from "@/services/localServer/fetchScript";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import { Button } from "../base/Button";
 import { CircleAnimation } from "../base/CircleAnimation";
 import { Text } from "../base/Text";
 import { useAccent } from "../base/themes";
@@ -111,7 +111,6 @@ function close(): void {
 /** What could not be imported. */
 function Report({ problems }: { problems: readonly string[] }) {
   const t = useT();
-  const { colors } = useTheme();
   const accent = useAccent();
   return (
     <>
@@ -124,11 +123,7 @@ function Report({ problems }: { problems: readonly string[] }) {
           </View>
         ))}
       </ScrollView>
-      <Pressable role="button" onPress={close} style={[styles.button, { backgroundColor: colors.text }]}>
-        <Text isBold style={{ color: colors.card }}>
-          {t("Confirm")}
-        </Text>
-      </Pressable>
+      <Button kind="primary" label={t("Confirm")} onPress={close} style={styles.button} />
     </>
   );
 }
@@ -139,5 +134,5 @@ const styles = StyleSheet.create({
   report: { paddingHorizontal: 20, gap: 12 },
   problem: { flexDirection: "row", gap: 10 },
   text: { flex: 1 },
-  button: { minHeight: 44, alignItems: "center", justifyContent: "center", margin: 20, borderRadius: 22 },
+  button: { margin: 20 },
 });

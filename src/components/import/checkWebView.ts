@@ -2,6 +2,7 @@
 
 import { Linking } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { openListSheet } from "../sheets/sheetRequests";
@@ -13,7 +14,7 @@ export async function checkWebView(userAgent: string): Promise<void> {
   if (!version) return;
   // About this device only, so the other devices never hear of it.
   ConfigService.setReaderConfig("webViewVersion", version, false);
-  const isIgnored = ConfigService.getReaderConfig("ignoreWebViewVersion") === "yes";
+  const isIgnored = isOn("ignoreWebViewVersion");
   if (Number(version) >= OLDEST_WEB_VIEW || isIgnored) return;
   const { t } = i18n;
   const answer = await openListSheet({

@@ -2,8 +2,10 @@
 // named and passed over.
 
 import { createStore } from "zustand/vanilla";
-import { DeviceError } from "@/device/host";
+import { DeviceError } from "@/device/deviceError";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
+import { turns } from "@/kit/util/inTurn";
 import { i18n } from "@/locales/i18n";
 import {
   bookOf,
@@ -49,7 +51,7 @@ export class ImportRun {
     isDone: false,
     isReport: false,
   }));
-  private work = Promise.resolve();
+  private readonly inTurn = turns();
   private waitingLists = 0;
   private givenCount = 0;
   private isClosed = false;
@@ -66,7 +68,7 @@ export class ImportRun {
     this.waitingLists += 1;
     this.givenCount += requests.length;
     this.state.setState({ isDone: false, isReport: false });
-    this.work = this.work.then(async () => {
+    void this.inTurn(async () => {
       await this.importFiles(await this.newBooksOf(requests));
       this.waitingLists -= 1;
       if (this.waitingLists === 0 && !this.isClosed) this.finish();
@@ -153,7 +155,7 @@ export class ImportRun {
     if (!isReport) for (const problem of problems) toast.error(problem);
     this.state.setState({ isDone: true, isReport });
     const { isAuthed } = useManagerStore.getState();
-    const maySync = ConfigService.getReaderConfig("disableAutoSync") !== "yes";
+    const maySync = !isOn("disableAutoSync");
     if (count === 0 || !maySync || !isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
     console.info("Running scheduled sync task...");
     useManagerStore.setState({ autoRefreshing: true, refreshing: true });

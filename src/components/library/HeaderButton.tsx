@@ -2,8 +2,8 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
-import { type ComponentProps, useEffect, useRef, useState } from "react";
-import { Linking, Pressable, StyleSheet, View } from "react-native";
+import { useEffect, useRef, useState } from "react";
+import { Linking, StyleSheet, View } from "react-native";
 import Animated, {
   cancelAnimation,
   Easing,
@@ -17,10 +17,11 @@ import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
+import { Button, type ButtonProps } from "../base/Button";
 import { type Place, PopupMenu } from "../base/PopupMenu";
 import { Text } from "../base/Text";
+import { Touchable } from "../base/Touchable";
 import type { Tab } from "../base/tabConfig";
-import { useAccent } from "../base/themes";
 import {
   bookMenu,
   chooseBookSource,
@@ -51,36 +52,18 @@ export function HeaderButton({ tab }: { tab: Tab["name"] }) {
         </>
       )}
       {tab === "index" && (
-        <Pressable
-          role="button"
-          onPress={chooseBookSource}
-          style={({ pressed }) => [styles.add, { backgroundColor: colors.card }, pressed && styles.pressed]}
-        >
+        <Touchable onPress={chooseBookSource} style={[styles.add, { backgroundColor: colors.card }]}>
           <Feather name="plus" size={20} color={colors.text} style={styles.plus} />
           <Text isBold>{t("Add")}</Text>
-        </Pressable>
+        </Touchable>
       )}
     </View>
   );
 }
 
-interface RoundButtonProps extends ComponentProps<typeof Pressable> {
-  label: string;
-  icon: ComponentProps<typeof Feather>["name"];
-}
-
-function RoundButton({ label, icon, ...props }: RoundButtonProps) {
+function RoundButton(props: ButtonProps) {
   const { colors } = useTheme();
-  return (
-    <Pressable
-      {...props}
-      role="button"
-      aria-label={label}
-      style={({ pressed }) => [styles.round, { backgroundColor: colors.card }, pressed && styles.pressed]}
-    >
-      <Feather name={icon} size={19} color={colors.text} />
-    </Pressable>
-  );
+  return <Button {...props} kind="icon" style={[styles.round, { backgroundColor: colors.card }]} />;
 }
 
 function MoreButton({ tab }: { tab: Exclude<Tab["name"], "setting"> }) {
@@ -154,19 +137,20 @@ function SyncButton() {
 
 function RateButton() {
   const t = useT();
-  const accent = useAccent();
   return (
-    <Pressable role="link" onPress={() => Linking.openURL(buildSettings.storeListingUrl)} style={styles.rate}>
-      <Feather name="thumbs-up" size={17} color={accent.text} />
-      <Text style={{ color: accent.text }}>{t("Rate us")}</Text>
-    </Pressable>
+    <Button
+      role="link"
+      label={t("Rate us")}
+      icon="thumbs-up"
+      onPress={() => Linking.openURL(buildSettings.storeListingUrl)}
+    />
   );
 }
 
 const styles = StyleSheet.create({
   row: { flexDirection: "row", alignItems: "center", gap: 8, marginEnd: 20, flexShrink: 1 },
   test: { color: "#FF3B30" },
-  round: { width: 40, height: 40, borderRadius: 20, alignItems: "center", justifyContent: "center" },
+  round: { minWidth: 40, minHeight: 40 },
   // Where the title needs the room, the word slips below the plus and out of sight.
   add: {
     flexDirection: "row",
@@ -182,6 +166,4 @@ const styles = StyleSheet.create({
     borderRadius: 20,
   },
   plus: { height: 40, lineHeight: 40 },
-  pressed: { opacity: 0.72 },
-  rate: { flexDirection: "row", alignItems: "center", gap: 6, minHeight: 44 },
 });

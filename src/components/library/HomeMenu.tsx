@@ -1,19 +1,20 @@
 // The four ways from the home tab into a part of the library.
 
 import Feather from "@expo/vector-icons/Feather";
-import type { ComponentProps } from "react";
-import { Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
+import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
+import type { IconName } from "../base/Button";
 import { Text } from "../base/Text";
+import { Touchable } from "../base/Touchable";
 import { type ThemeName, themes } from "../base/themes";
 
 interface HomeMenuEntry {
   key: string;
   title: string;
   theme: ThemeName;
-  icon: ComponentProps<typeof Feather>["name"];
+  icon: IconName;
 }
 
 export const HomeMenusConfigs: readonly HomeMenuEntry[] = [
@@ -37,11 +38,11 @@ export function HomeMenu() {
       {HomeMenusConfigs.map(({ key, title, theme, icon }) => {
         const { background, darkBackground, text, darkText } = themes[theme];
         return (
-          <Pressable
+          <Touchable
             key={key}
             role="link"
             onPress={() => navigation.push("/book-list", { mode: key })}
-            style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+            style={styles.entry}
           >
             <View style={[styles.circle, { backgroundColor: isDark ? darkBackground : background }]}>
               <Feather name={icon} size={25} color={isDark ? darkText : text} />
@@ -49,7 +50,7 @@ export function HomeMenu() {
             <Text numberOfLines={2} style={[styles.title, { fontSize: 13 * Math.min(1, LARGEST / scale) }]}>
               {t(title)}
             </Text>
-          </Pressable>
+          </Touchable>
         );
       })}
     </View>
@@ -59,7 +60,6 @@ export function HomeMenu() {
 const styles = StyleSheet.create({
   row: { flexDirection: "row", marginHorizontal: 20, marginVertical: 16 },
   entry: { flex: 1, maxWidth: 100, alignItems: "center", gap: 8 },
-  pressed: { opacity: 0.72 },
   circle: { width: 60, height: 60, borderRadius: 30, alignItems: "center", justifyContent: "center" },
   // On a narrow phone the entries touch each other.
   title: { textAlign: "center", paddingHorizontal: 3 },

@@ -5,6 +5,7 @@ import { useMemo } from "react";
 import { StyleSheet, View } from "react-native";
 import { RefreshControl } from "@/device/refreshControl";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { type LibraryEntry, useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
@@ -25,7 +26,7 @@ export function HomeScreen() {
   const entries = useHomeEntries();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const isSyncing = useManagerStore((state) => state.refreshing);
-  const isQuiet = ConfigService.getReaderConfig("hideSyncProgress") === "yes";
+  const isQuiet = isOn("hideSyncProgress");
   return (
     <BookList
       books={entries}

@@ -3,7 +3,7 @@
 import { useEffect, useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
@@ -14,7 +14,7 @@ export function RecentBanner() {
   const accent = useAccent();
   const { width, height } = useWindowDimensions();
   const books = useRecentBooks();
-  if (books.length === 0 || ConfigService.getReaderConfig("isHideRecentBanner") === "yes") return null;
+  if (books.length === 0 || isOn("isHideRecentBanner")) return null;
   const isWide = Math.min(width, height) >= 600 || width > height;
   const cardWidth = isWide ? 360 : width - 40;
   return (

@@ -5,6 +5,7 @@ import { usePathname } from "expo-router";
 import { useEffect, useRef } from "react";
 import { loadAutoImportFolders } from "@/kit/library/autoImportFolders";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { scanAllAutoImportFolders } from "@/services/import/folderScan";
 import { BookUtil } from "@/services/library/bookUtil";
 import { DatabaseService } from "@/services/records/databaseService";
@@ -45,11 +46,11 @@ export function useLaunch(): void {
 
 function syncsByItself(): boolean {
   const isBound = !!ConfigService.getItem("defaultSyncOption");
-  return isBound && ConfigService.getReaderConfig("disableAutoSync") !== "yes";
+  return isBound && !isOn("disableAutoSync");
 }
 
 async function openLastReadBook(key: string, mayOpen: () => boolean): Promise<void> {
-  if (ConfigService.getReaderConfig("isOpenLastBook") !== "yes") return;
+  if (!isOn("isOpenLastBook")) return;
   const book = await DatabaseService.getRecord(key, "books");
   if (book && (await BookUtil.isBookOfflineFast(book)) && mayOpen()) showInReader(book);
 }

@@ -2,7 +2,7 @@
 
 import { useFocusEffect, useLocalSearchParams } from "expo-router";
 import { useCallback, useEffect, useState } from "react";
-import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -48,7 +48,6 @@ function useSyncOnReturn(): void {
   const isKnown = useManagerStore((state) => state.userInfo !== null);
   useEffect(() => {
     if (operation !== "fetchAll" || !isKnown) return;
-    if (ConfigService.getReaderConfig("isEnableVeldoSync") === "yes")
-      useManagerStore.getState().setRefreshing(true);
+    if (isOn("isEnableVeldoSync")) useManagerStore.getState().setRefreshing(true);
   }, [operation, isKnown]);
 }

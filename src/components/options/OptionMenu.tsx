@@ -2,28 +2,29 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useRef, useState } from "react";
-import { Pressable, StyleSheet, useWindowDimensions, type View } from "react-native";
+import { StyleSheet, useWindowDimensions, type View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { type Place, type PopupEntry, PopupMenu } from "../base/PopupMenu";
 import { Text } from "../base/Text";
+import { Touchable } from "../base/Touchable";
 import type { Choice } from "../settings/rows";
 import { addKindleDevice } from "./addKindleDevice";
 import { useControlColors } from "./useControlColors";
 
-interface OptionMenuProps {
+interface OptionMenuProps<Mode> {
   /** What is chosen here, as a text key: the control's name. */
   title: string;
   valueList?: readonly (Choice | null | undefined)[];
   /** The label that is shown, until a choice is made and whenever it changes. */
   defaultValue: string;
-  mode: string;
-  handleSelect: (mode: string, value: string) => void;
+  mode: Mode;
+  handleSelect: (mode: Mode, value: string) => void;
   isReaderSheet?: boolean;
   /** Offers to add a Kindle device, too. */
   isAddKindle?: boolean;
 }
 
-export function OptionMenu(props: OptionMenuProps) {
+export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
   const { title, valueList = [], defaultValue, mode, handleSelect, isReaderSheet, isAddKindle } = props;
   const t = useT();
   const window = useWindowDimensions();
@@ -54,7 +55,7 @@ export function OptionMenu(props: OptionMenuProps) {
     entries.push({
       key: "add device",
       label: t("Add device"),
-      icon: <Feather name="plus" size={18} color={colors.text} />,
+      icon: "plus",
       onPress: () => {
         addKindleDevice();
         close();
@@ -64,9 +65,8 @@ export function OptionMenu(props: OptionMenuProps) {
 
   return (
     <>
-      <Pressable
+      <Touchable
         ref={anchor}
-        role="button"
         aria-label={`${t(title)}: ${t(shown.label)}`}
         aria-expanded={place !== null}
         onPress={open}
@@ -76,7 +76,7 @@ export function OptionMenu(props: OptionMenuProps) {
           {t(shown.label)}
         </Text>
         <Feather name="chevron-down" size={18} color={colors.text} />
-      </Pressable>
+      </Touchable>
       {place && (
         <PopupMenu title={t(title)} anchor={place} entries={entries} colors={colors} onClose={close} />
       )}

@@ -1,14 +1,16 @@
 // A slider for one number among the settings, which it stores itself. Only dragging the thumb and the two buttons change
 // it, so that a touch while scrolling does not.
 
-import Feather from "@expo/vector-icons/Feather";
 import { useRef, useState } from "react";
-import { type ColorValue, Pressable, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import { keys } from "@/device/keys";
 import { ConfigService } from "@/kit/settings/configService";
+import type { NumberKey } from "@/kit/settings/readerSettings";
+import { setting } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { useLanguage } from "@/locales/useLanguage";
+import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { useAccent } from "../base/themes";
 import { afterSlide } from "./sliderEffects";
@@ -18,23 +20,20 @@ import { useControlColors } from "./useControlColors";
 interface SliderWrapperProps extends Range {
   /** What is set, as a text key: the control's name. */
   title: string;
-  mode: string;
-  defaultValue: string | number;
+  mode: NumberKey;
   isReaderSheet?: boolean;
 }
 
 const thumbSize = 22;
 
-export function SliderWrapper({ title, mode, defaultValue, isReaderSheet, ...range }: SliderWrapperProps) {
+export function SliderWrapper({ title, mode, isReaderSheet, ...range }: SliderWrapperProps) {
   const { minValue, maxValue, step } = range;
   const t = useT();
   const { isFromRight } = useLanguage();
   const accent = useAccent();
   const colors = useControlColors(isReaderSheet);
   const trackWidth = useRef(1);
-  const [value, setValue] = useState(() =>
-    Number.parseFloat(ConfigService.getReaderConfig(mode) || String(defaultValue)),
-  );
+  const [value, setValue] = useState(() => setting(mode));
   const [isDragged, setDragged] = useState(false);
   const latest = useRef(value);
   const start = useRef(0);
@@ -75,7 +74,13 @@ export function SliderWrapper({ title, mode, defaultValue, isReaderSheet, ...ran
   const percent = `${fraction * 100}%` as const;
   return (
     <View style={styles.row}>
-      <StepButton icon="minus" name={`${t(title)}: ${t("Decrease")}`} color={colors.text} onPress={lower} />
+      <Button
+        kind="icon"
+        icon="minus"
+        label={`${t(title)}: ${t("Decrease")}`}
+        color={colors.text}
+        onPress={lower}
+      />
       <View
         style={styles.track}
         onLayout={({ nativeEvent }) => (trackWidth.current = nativeEvent.layout.width)}
@@ -105,30 +110,20 @@ export function SliderWrapper({ title, mode, defaultValue, isReaderSheet, ...ran
           </View>
         </GestureDetector>
       </View>
-      <StepButton icon="plus" name={`${t(title)}: ${t("Increase")}`} color={colors.text} onPress={raise} />
+      <Button
+        kind="icon"
+        icon="plus"
+        label={`${t(title)}: ${t("Increase")}`}
+        color={colors.text}
+        onPress={raise}
+      />
       <Text style={[styles.value, { color: colors.text }]}>{shownValue(value, step)}</Text>
     </View>
   );
 }
 
-interface StepButtonProps {
-  icon: "minus" | "plus";
-  name: string;
-  color: ColorValue;
-  onPress: () => void;
-}
-
-function StepButton({ icon, name, color, onPress }: StepButtonProps) {
-  return (
-    <Pressable role="button" aria-label={name} onPress={onPress} style={styles.button}>
-      <Feather name={icon} size={18} color={color} />
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
   row: { flexDirection: "row", alignItems: "center", flex: 1 },
-  button: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
   track: { flex: 1, height: 44, justifyContent: "center", marginHorizontal: thumbSize / 2 },
   line: { position: "absolute", start: 0, width: "100%", height: 4, borderRadius: 2 },
   thumb: {

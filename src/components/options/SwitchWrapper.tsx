@@ -3,6 +3,7 @@
 import { useState } from "react";
 import { Switch } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
+import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
 import { useAccent } from "../base/themes";
 import { afterSwitch, followsCaller, isRefused, shownByCaller, waitsForCredentials } from "./switchEffects";
@@ -13,7 +14,7 @@ type YesNo = "yes" | "no";
 interface SwitchWrapperProps {
   /** What is switched, as a text key: the control's name. */
   title: string;
-  mode: string;
+  mode: SwitchKey;
   defaultValue: YesNo;
   /** The setting changes how the open book is laid out. */
   isReading?: boolean;

@@ -1,6 +1,13 @@
 // The reader settings that the reading screens offer: their titles, values and defaults. `mode` is the key of the
 // setting. Titles and labels are translation keys, except where a label is a name.
 
+import type { PageCrop } from "@engine/protocol";
+import {
+  type NumberKey,
+  readerSettings,
+  type SettingKey,
+  type SwitchKey,
+} from "@/kit/settings/readerSettings";
 import { backgroundPictures } from "../customise/backgroundPictures";
 
 export interface OptionRow {
@@ -13,14 +20,14 @@ interface DropDown {
   /** The label of the default row, not its value. */
   defaultValue: string;
   valueList: readonly OptionRow[];
-  mode: string;
+  mode: SettingKey;
   /** Offered for books of fixed pages too. */
   isPDF: boolean;
 }
 
-interface Slider {
+interface Slider<Mode = NumberKey> {
   optionTitle: string;
-  mode: string;
+  mode: Mode;
   maxValue: number;
   minValue: number;
   step: number;
@@ -29,7 +36,7 @@ interface Slider {
 
 interface Switch {
   optionTitle: string;
-  mode: string;
+  mode: SwitchKey;
   defaultValue: "no";
   /** Changing it lays the open book out again. */
   isReading: true;
@@ -125,24 +132,26 @@ export const OptionMenuList: readonly DropDown[] = [
 
 type Range = [minValue: number, maxValue: number, step: number];
 
-const slider = (
-  optionTitle: string,
-  mode: string,
-  [minValue, maxValue, step]: Range,
-  defaultValue: string,
-): Slider => ({ optionTitle, mode, maxValue, minValue, step, defaultValue });
+const slider = (optionTitle: string, mode: NumberKey, [minValue, maxValue, step]: Range): Slider => ({
+  optionTitle,
+  mode,
+  maxValue,
+  minValue,
+  step,
+  defaultValue: String(readerSettings[mode].standard),
+});
 
 export const SliderList: readonly (Slider & { isPDF: boolean })[] = [
-  { ...slider("Font size", "fontSize", [13, 80, 1], "18"), isPDF: false },
-  { ...slider("Page margin", "mobileMargin", [-10, 80, 5], "0"), isPDF: true },
-  { ...slider("Page gap", "pageGap", [0, 80, 2], "60"), isPDF: true },
-  { ...slider("Letter spacing", "letterSpacing", [0, 20, 1], "0"), isPDF: false },
-  { ...slider("Paragraph spacing", "paraSpacing", [0, 60, 1], "0"), isPDF: false },
-  { ...slider("Footer margin", "footerMargin", [0, 50, 5], "20"), isPDF: true },
-  { ...slider("Brightness", "brightness", [0, 100, 5], "30"), isPDF: true },
+  { ...slider("Font size", "fontSize", [13, 80, 1]), isPDF: false },
+  { ...slider("Page margin", "mobileMargin", [-10, 80, 5]), isPDF: true },
+  { ...slider("Page gap", "pageGap", [0, 80, 2]), isPDF: true },
+  { ...slider("Letter spacing", "letterSpacing", [0, 20, 1]), isPDF: false },
+  { ...slider("Paragraph spacing", "paraSpacing", [0, 60, 1]), isPDF: false },
+  { ...slider("Footer margin", "footerMargin", [0, 50, 5]), isPDF: true },
+  { ...slider("Brightness", "brightness", [0, 100, 5]), isPDF: true },
 ];
 
-const toggle = (optionTitle: string, mode: string): Switch => ({
+const toggle = (optionTitle: string, mode: SwitchKey): Switch => ({
   optionTitle,
   mode,
   defaultValue: "no",
@@ -260,7 +269,7 @@ export const PDFSwitchList: readonly Switch[] = [
   toggle("Enable single page mode", "enablePDFPage"),
 ];
 
-export const PDFSliderList: readonly Slider[] = [slider("Page spacing", "pdfPageSpacing", [0, 100, 1], "10")];
+export const PDFSliderList: readonly Slider[] = [slider("Page spacing", "pdfPageSpacing", [0, 100, 1])];
 
 const thresholds = same("1", "1.1", "1.2", "1.3", "1.4", "1.5", "2", "3", "4", "5");
 
@@ -269,16 +278,30 @@ export const PDFConvertOptionList: readonly Omit<DropDown, "isPDF">[] = [
   {
     title: "Paragraph spacing threshold",
     mode: "paraSpacingValue",
-    defaultValue: "1.5",
+    defaultValue: readerSettings.paraSpacingValue.standard,
     valueList: thresholds,
   },
-  { title: "Title size threshold", mode: "titleSizeValue", defaultValue: "1.2", valueList: thresholds },
+  {
+    title: "Title size threshold",
+    mode: "titleSizeValue",
+    defaultValue: readerSettings.titleSizeValue.standard,
+    valueList: thresholds,
+  },
 ];
 
+const crop = (optionTitle: string, mode: keyof PageCrop): Slider<keyof PageCrop> => ({
+  optionTitle,
+  mode,
+  maxValue: 50,
+  minValue: 0,
+  step: 1,
+  defaultValue: "0",
+});
+
 /** Per cent of the page, kept for each book. */
-export const PdfCropSliderList: readonly Slider[] = [
-  slider("Crop top", "top", [0, 50, 1], "0"),
-  slider("Crop bottom", "bottom", [0, 50, 1], "0"),
-  slider("Crop left", "left", [0, 50, 1], "0"),
-  slider("Crop right", "right", [0, 50, 1], "0"),
+export const PdfCropSliderList = [
+  crop("Crop top", "top"),
+  crop("Crop bottom", "bottom"),
+  crop("Crop left", "left"),
+  crop("Crop right", "right"),
 ];

@@ -1,6 +1,7 @@
 // What a slider's value sets off besides being stored.
 
 import { ConfigService } from "@/kit/settings/configService";
+import type { NumberKey } from "@/kit/settings/readerSettings";
 import { applyReaderBrightness } from "@/services/display/readerBrightness";
 import { openReader } from "@/services/library/openReader";
 import { navigation } from "@/services/navigation";
@@ -27,7 +28,7 @@ function holdBrightness(): void {
   void applyReaderBrightness(false);
 }
 
-const effects = new Map<string, () => void>([
+const effects = new Map<NumberKey, () => void>([
   ["brightness", holdBrightness],
   [
     "mobileMargin",
@@ -44,7 +45,7 @@ const effects = new Map<string, () => void>([
   ["speedReadingSpeed", render],
 ]);
 
-export function afterSlide(mode: string): void {
+export function afterSlide(mode: NumberKey): void {
   const effect = effects.get(mode) ?? (() => openReader()?.engine?.setStyle());
   effect();
 }

@@ -1,6 +1,7 @@
 // What the switches set off besides storing "yes" or "no".
 
 import { ConfigService } from "@/kit/settings/configService";
+import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { i18n } from "@/locales/i18n";
 import { openReader } from "@/services/library/openReader";
 import { navigation } from "@/services/navigation";
@@ -9,7 +10,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 
 /** They show what their caller says, not what is stored. */
-export const shownByCaller: ReadonlySet<string> = new Set([
+export const shownByCaller: ReadonlySet<SwitchKey> = new Set<SwitchKey>([
   "isMultiRoleSpeech",
   "isSeperateStyle",
   "isShowFloatingButtonAI",
@@ -19,7 +20,7 @@ export const shownByCaller: ReadonlySet<string> = new Set([
 ]);
 
 /** They begin with what is stored and then follow their caller, who switches one off for another. */
-export const followsCaller: ReadonlySet<string> = new Set([
+export const followsCaller: ReadonlySet<SwitchKey> = new Set<SwitchKey>([
   ...shownByCaller,
   "isParagraphMode",
   "isReadingRuler",
@@ -27,7 +28,7 @@ export const followsCaller: ReadonlySet<string> = new Set([
 ]);
 
 /** Their caller asks for credentials first, and stores "yes" when these are good. */
-export const waitsForCredentials: ReadonlySet<string> = new Set([
+export const waitsForCredentials: ReadonlySet<SwitchKey> = new Set<SwitchKey>([
   "isEnableNotionSync",
   "isEnableKoReaderSync",
   "isEnableReadwiseSync",
@@ -39,7 +40,7 @@ export const waitsForCredentials: ReadonlySet<string> = new Set([
 ]);
 
 /** Says why a switch cannot be turned on now, and whether that is so. */
-export function isRefused(mode: string): boolean {
+export function isRefused(mode: SwitchKey): boolean {
   if (mode !== "isBionic") return false;
   const book = useManagerStore.getState().currentBook.key;
   const isTaken = ConfigService.getAllListConfig("wordDefinitionBooks").includes(book);
@@ -49,7 +50,7 @@ export function isRefused(mode: string): boolean {
   return isTaken;
 }
 
-export function afterSwitch(mode: string, isReading: boolean): void {
+export function afterSwitch(mode: SwitchKey, isReading: boolean): void {
   const app = useManagerStore.getState();
   if (mode === "isEnableEinkMode") app.fetchIsEinkMode();
   if (mode === "isHideShelfBook") app.fetchIsHideShelfBook();

@@ -3,7 +3,7 @@
 import Feather from "@expo/vector-icons/Feather";
 import { supportsAlternateIcons } from "expo-alternate-app-icons";
 import { useTheme } from "expo-router/react-navigation";
-import { Image, type ImageSourcePropType, Pressable, StyleSheet, View } from "react-native";
+import { Image, type ImageSourcePropType, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import cartoon from "../../../assets/icons/cartoon.png";
 import cosmic from "../../../assets/icons/cosmic.png";
@@ -16,6 +16,7 @@ import pink from "../../../assets/icons/pink.png";
 import technology from "../../../assets/icons/technology.png";
 import vintage from "../../../assets/icons/vintage.png";
 import { Text } from "../base/Text";
+import { Touchable } from "../base/Touchable";
 import { useAppIcon } from "./useAppIcon";
 
 const icons: readonly (readonly [name: string, picture: ImageSourcePropType])[] = [
@@ -45,14 +46,13 @@ export function AppIconPicker() {
         {icons.map(([name, picture]) => {
           const isActive = name === active;
           return (
-            <Pressable
+            <Touchable
               key={name}
-              role="button"
               aria-label={t(name)}
               aria-selected={isActive}
               disabled={isBusy}
               onPress={() => change(name)}
-              style={[styles.tile, isBusy && styles.busy]}
+              style={styles.tile}
             >
               <View style={[styles.frame, { borderColor: isActive ? colors.primary : colors.border }]}>
                 <Image source={picture} style={styles.picture} />
@@ -65,7 +65,7 @@ export function AppIconPicker() {
               <Text numberOfLines={1} style={styles.name}>
                 {t(name)}
               </Text>
-            </Pressable>
+            </Touchable>
           );
         })}
       </View>
@@ -77,7 +77,6 @@ const styles = StyleSheet.create({
   title: { fontSize: 16, marginTop: 16, marginBottom: 12 },
   tiles: { flexDirection: "row", flexWrap: "wrap", gap: 12 },
   tile: { width: 76, alignItems: "center", gap: 6 },
-  busy: { opacity: 0.5 },
   frame: { borderWidth: 2, borderRadius: 18, padding: 2 },
   picture: { width: 60, height: 60, borderRadius: 14 },
   badge: {

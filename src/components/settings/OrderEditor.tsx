@@ -2,12 +2,11 @@
 
 import { useRouter } from "expo-router";
 import type { ComponentProps } from "react";
-import { Pressable, StyleSheet } from "react-native";
+import { StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
+import { Button } from "../base/Button";
 import { ScreenHeader } from "../base/ScreenHeader";
 import { SortableList } from "../base/SortableList";
-import { Text } from "../base/Text";
-import { useAccent } from "../base/themes";
 import { View } from "../base/View";
 
 interface OrderEditorProps extends ComponentProps<typeof SortableList> {
@@ -19,7 +18,6 @@ interface OrderEditorProps extends ComponentProps<typeof SortableList> {
 export function OrderEditor({ title, onConfirm, ...list }: OrderEditorProps) {
   const t = useT();
   const router = useRouter();
-  const accent = useAccent();
   const confirm = () => {
     onConfirm();
     if (router.canGoBack()) router.back();
@@ -28,9 +26,7 @@ export function OrderEditor({ title, onConfirm, ...list }: OrderEditorProps) {
   return (
     <View style={styles.screen}>
       <ScreenHeader title={t(title)}>
-        <Pressable role="button" onPress={confirm} style={styles.confirm}>
-          <Text style={{ color: accent.text, fontSize: 15 }}>{t("Confirm")}</Text>
-        </Pressable>
+        <Button label={t("Confirm")} onPress={confirm} />
       </ScreenHeader>
       <SortableList {...list} />
     </View>
@@ -39,5 +35,4 @@ export function OrderEditor({ title, onConfirm, ...list }: OrderEditorProps) {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  confirm: { minHeight: 44, minWidth: 44, justifyContent: "center", paddingHorizontal: 10 },
 });

@@ -2,11 +2,10 @@
 
 import FontAwesome from "@expo/vector-icons/FontAwesome";
 import Ionicons from "@expo/vector-icons/Ionicons";
-import { useTheme } from "expo-router/react-navigation";
-import { Pressable, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
-import { Chevron } from "../base/Chevron";
+import { ListRow } from "../base/ListRow";
 import { Text } from "../base/Text";
 import { themes } from "../base/themes";
 import { openEntry } from "./entryActions";
@@ -14,7 +13,6 @@ import { type SettingId, SettingOptionConfig } from "./entryTable";
 
 export function SettingItem({ id }: { id: SettingId }) {
   const t = useT();
-  const { colors } = useTheme();
   const isDark = useManagerStore((state) => state.isDarkMode);
   const unread = useManagerStore((state) => state.unreadNotificationCount);
   const { icon, title, theme, size, href } = SettingOptionConfig[id];
@@ -22,33 +20,31 @@ export function SettingItem({ id }: { id: SettingId }) {
   const badge = id === "feedback" && unread > 0 ? unread : 0;
 
   return (
-    <Pressable
+    <ListRow
       role={href ? "link" : "button"}
+      label={t(title)}
       aria-label={badge ? `${t(title)} (${badge})` : t(title)}
+      icon={
+        <View style={styles.icon}>
+          {icon === "albums" ? (
+            <Ionicons name={icon} size={size} color={tint} />
+          ) : (
+            <FontAwesome name={icon} size={size} color={tint} />
+          )}
+        </View>
+      }
+      leadsOn
       onPress={() => openEntry(id)}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={styles.row}
     >
-      <View style={styles.icon}>
-        {icon === "albums" ? (
-          <Ionicons name={icon} size={size} color={tint} />
-        ) : (
-          <FontAwesome name={icon} size={size} color={tint} />
-        )}
-      </View>
-      <Text numberOfLines={2} style={styles.title}>
-        {t(title)}
-      </Text>
       {badge > 0 && <Text style={styles.badge}>{badge}</Text>}
-      <Chevron color={colors.notification} />
-    </Pressable>
+    </ListRow>
   );
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: "row", alignItems: "center", minHeight: 52, gap: 12, paddingHorizontal: 16 },
-  pressed: { opacity: 0.5 },
+  row: { minHeight: 52, paddingHorizontal: 16 },
   icon: { width: 28, alignItems: "center" },
-  title: { flex: 1, minWidth: 0, fontSize: 16 },
   badge: {
     minWidth: 20,
     borderRadius: 10,

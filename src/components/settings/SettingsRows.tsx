@@ -3,10 +3,12 @@
 import { useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
-import { Pressable, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
+import type { SettingKey, SwitchKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
 import { Chevron } from "../base/Chevron";
 import { Text } from "../base/Text";
+import { Touchable } from "../base/Touchable";
 import { OptionMenu } from "../options/OptionMenu";
 import { SwitchWrapper } from "../options/SwitchWrapper";
 import type { LinkRow, MenuRow, SwitchRow } from "./rows";
@@ -15,8 +17,8 @@ import { shownLabel } from "./shownLabel";
 interface SettingsRowsProps {
   rows: readonly (MenuRow | SwitchRow | LinkRow)[];
   /** Stores what is chosen in a menu row. */
-  onSelect?: (mode: string, value: string) => void;
-  onSwitch?: (mode: string, value: "yes" | "no") => void;
+  onSelect?: (mode: SettingKey, value: string) => void;
+  onSwitch?: (mode: SwitchKey, value: "yes" | "no") => void;
 }
 
 export function SettingsRows({ rows, onSelect = () => {}, onSwitch }: SettingsRowsProps) {
@@ -56,7 +58,7 @@ function LinkSetting({ row }: { row: LinkRow }) {
   const { title, subtitle, value, href, onPress } = row;
   const open = () => (href ? router.push(href) : onPress?.());
   return (
-    <Pressable
+    <Touchable
       role={href ? "link" : "button"}
       aria-label={value ? `${t(title)}: ${value}` : t(title)}
       onPress={open}
@@ -69,7 +71,7 @@ function LinkSetting({ row }: { row: LinkRow }) {
         ) : null}
         <Chevron color={colors.text} />
       </SettingRow>
-    </Pressable>
+    </Touchable>
   );
 }
 

@@ -4,13 +4,15 @@ import Feather from "@expo/vector-icons/Feather";
 import { useFocusEffect, useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useState } from "react";
-import { Pressable, ScrollView, StyleSheet, View } from "react-native";
+import { ScrollView, StyleSheet, View } from "react-native";
 import { RefreshControl } from "@/device/refreshControl";
 import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { useManagerStore } from "@/stores/managerStore";
+import { Button } from "../base/Button";
 import { Chevron } from "../base/Chevron";
 import { Text } from "../base/Text";
+import { Touchable } from "../base/Touchable";
 import { useAccent } from "../base/themes";
 import { logOut } from "./entryActions";
 import { settingGroups } from "./entryTable";
@@ -19,7 +21,6 @@ import { SettingItem } from "./SettingItem";
 export function SettingsTab() {
   const t = useT();
   const { colors } = useTheme();
-  const accent = useAccent();
   const isAuthed = useManagerStore((state) => state.isAuthed);
   const fetchUserInfo = useManagerStore((state) => state.fetchUserInfo);
   const [isRefreshing, setRefreshing] = useState(false);
@@ -63,11 +64,11 @@ export function SettingsTab() {
         </View>
       ))}
       {isAuthed && (
-        <Pressable role="button" onPress={logOut} style={[styles.logOut, { backgroundColor: colors.card }]}>
-          <Text isBold style={{ color: accent.text, fontSize: 16 }}>
-            {t("Log out")}
-          </Text>
-        </Pressable>
+        <Button
+          label={t("Log out")}
+          onPress={logOut}
+          style={[styles.logOut, { backgroundColor: colors.card }]}
+        />
       )}
     </ScrollView>
   );
@@ -79,7 +80,7 @@ function AccountCard() {
   const { colors } = useTheme();
   const accent = useAccent();
   return (
-    <Pressable
+    <Touchable
       role="link"
       aria-label={t("Account")}
       onPress={() => router.push("/setting/account")}
@@ -92,7 +93,7 @@ function AccountCard() {
         {t("Account")}
       </Text>
       <Chevron color={colors.text} />
-    </Pressable>
+    </Touchable>
   );
 }
 
@@ -110,12 +111,5 @@ const styles = StyleSheet.create({
   account: { flexDirection: "row", alignItems: "center", gap: 14, padding: 16, borderRadius: 16 },
   picture: { width: 56, height: 56, borderRadius: 28, alignItems: "center", justifyContent: "center" },
   accountTitle: { flex: 1, fontSize: 17 },
-  logOut: {
-    width: "60%",
-    minHeight: 48,
-    alignSelf: "center",
-    alignItems: "center",
-    justifyContent: "center",
-    borderRadius: 24,
-  },
+  logOut: { width: "60%", alignSelf: "center" },
 });

@@ -1,19 +1,20 @@
 // Arranges the tabs; two of them can be hidden.
 
-import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
-import { Pressable, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
+import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
+import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { TabConfig } from "../base/tabConfig";
 import { SwitchWrapper } from "../options/SwitchWrapper";
 import { OrderEditor } from "./OrderEditor";
 
 /** The tabs that can be hidden, with the setting of their switch. */
-const switches: Readonly<Record<string, string>> = { Note: "isShowNote", Shelf: "isShowShelf" };
+const switches: Readonly<Record<string, SwitchKey>> = { Note: "isShowNote", Shelf: "isShowShelf" };
 
 const startOf = (stored: readonly string[]) => ({
   stored,
@@ -79,9 +80,7 @@ function HiddenTab({ title, onAdd }: { title: string; onAdd: () => void }) {
   return (
     <View style={[styles.card, { backgroundColor: colors.card, borderColor: colors.border }]}>
       <Text style={styles.label}>{t(title)}</Text>
-      <Pressable role="button" aria-label={`${t("Add")}: ${t(title)}`} onPress={onAdd} style={styles.add}>
-        <Feather name="plus" size={20} color={colors.text} />
-      </Pressable>
+      <Button kind="icon" icon="plus" label={`${t("Add")}: ${t(title)}`} onPress={onAdd} />
     </View>
   );
 }
@@ -93,9 +92,9 @@ const styles = StyleSheet.create({
     flexDirection: "row",
     alignItems: "center",
     paddingStart: 16,
+    paddingEnd: 4,
     borderWidth: 1,
     borderRadius: 12,
   },
   label: { flex: 1, fontSize: 16 },
-  add: { width: 52, height: "100%", alignItems: "center", justifyContent: "center" },
 });

@@ -2,19 +2,21 @@
 
 import { PresetThemeList } from "@/kit/config/presetThemeList";
 import { ConfigService } from "@/kit/settings/configService";
+import type { SettingKey } from "@/kit/settings/readerSettings";
+import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { registerFont } from "@/services/display/customFont";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 
-const effects = new Map([
+const effects = new Map<SettingKey, () => void>([
   ["appSkin", applySkin],
   ["theme", () => useManagerStore.getState().fetchTheme()],
   ["systemFontSize", () => useManagerStore.getState().fetchSystemFontSize()],
 ]);
 
-export function selectAppearance(mode: string, value: string): void {
+export function selectAppearance(mode: SettingKey, value: string): void {
   ConfigService.setReaderConfig(mode, value);
   effects.get(mode)?.();
   // In the new look.
@@ -24,8 +26,7 @@ export function selectAppearance(mode: string, value: string): void {
 /** A new skin also gives the pages of books its colours. */
 function applySkin(): void {
   const skin = ConfigService.getReaderConfig("appSkin");
-  const isNight =
-    skin === "night" || (skin === "system" && ConfigService.getReaderConfig("isOSNight") === "yes");
+  const isNight = skin === "night" || (skin === "system" && isOn("isOSNight"));
   const colors = PresetThemeList.find(({ key }) => key === (isNight ? "night" : "light"));
   ConfigService.setReaderConfig("backgroundColor", colors?.backgroundColor);
   ConfigService.setReaderConfig("textColor", colors?.textColor);

@@ -1,6 +1,8 @@
 // What the rows of a settings page are made of. Every text is a key of the text catalogues; every `mode` is the reader
 // setting that the row reads and writes.
 
+import { readerSettings, type SettingKey, type SwitchKey } from "@/kit/settings/readerSettings";
+
 export interface Choice {
   label: string;
   value: string;
@@ -9,7 +11,7 @@ export interface Choice {
 export interface MenuRow {
   title: string;
   subtitle?: string;
-  mode: string;
+  mode: SettingKey;
   /** A label, not a value. */
   defaultValue: string;
   valueList: readonly Choice[];
@@ -18,7 +20,7 @@ export interface MenuRow {
 export interface SwitchRow {
   optionTitle: string;
   subtitle?: string;
-  mode: string;
+  mode: SwitchKey;
   defaultValue: "yes" | "no";
   /** Whether a change lays the open book out anew. */
   isReading: boolean;
@@ -42,11 +44,11 @@ export interface LinkRow {
   onPress?: () => void;
 }
 
-export const switchRow = (mode: string, optionTitle: string, subtitle?: string): SwitchRow => ({
+export const switchRow = (mode: SwitchKey, optionTitle: string, subtitle?: string): SwitchRow => ({
   mode,
   optionTitle,
   subtitle,
-  defaultValue: "no",
+  defaultValue: readerSettings[mode].standard,
   isReading: false,
 });
 

@@ -1,11 +1,12 @@
 // The switches of the outside services, and what each service asks for.
 
+import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { type CredentialSwitchRow, switchRow } from "./rows";
 
 type AuthField = readonly [key: string, label: string, placeholder: string];
 
 function credentialSwitch(
-  mode: string,
+  mode: SwitchKey,
   optionTitle: string,
   subtitle: string,
   authConfigKey: string,

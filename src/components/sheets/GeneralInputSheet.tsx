@@ -1,9 +1,8 @@
 // The app-wide sheet with a short form. What was entered goes to the request's `handleConfirm`, which closes the sheet
 // when it has succeeded.
 
-import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
-import { Linking, Pressable, ScrollView, StyleSheet, View } from "react-native";
+import { Linking, ScrollView, StyleSheet, View } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { websitePage } from "@/services/account/serverRegion";
@@ -13,8 +12,8 @@ import {
   type InputValues,
   useManagerStore,
 } from "@/stores/managerStore";
+import { Button } from "../base/Button";
 import { Text } from "../base/Text";
-import { useAccent } from "../base/themes";
 import { AppSheet } from "./AppSheet";
 import { checkParams } from "./checkParams";
 import { SheetTextField } from "./SheetTextField";
@@ -30,6 +29,7 @@ export function GeneralInputSheet() {
 const noRequest = {};
 
 function InputSheet({ request }: { request: InputSheetRequest }) {
+  const t = useT();
   const [values, setValues] = useState(() => defaultValues(request.inputs));
   const [isBusy, setBusy] = useState(false);
 
@@ -67,14 +67,19 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
       </ScrollView>
       <View style={styles.buttons}>
         {request.isShowTest && ConfigService.getReaderConfig("lang")?.startsWith("zh") && (
-          <LinkButton label="Need help" onPress={() => openHelp("/add-source")} />
+          <Button label={t("Need help")} onPress={() => openHelp("/add-source")} />
         )}
-        {request.requiresAuth && <LinkButton label="Tutorial" onPress={() => openHelp("/add-thirdparty")} />}
+        {request.requiresAuth && <Button label={t("Tutorial")} onPress={() => openHelp("/add-thirdparty")} />}
         {request.isShowTest && (
-          <LinkButton label="Test" isBusy={isBusy} onPress={() => run(request.handleTest)} />
+          <Button label={t("Test")} isBusy={isBusy} onPress={() => run(request.handleTest)} />
         )}
-        <LinkButton label="Cancel" onPress={cancel} />
-        <ConfirmButton isBusy={isBusy} onPress={() => run(request.handleConfirm)} />
+        <Button label={t("Cancel")} onPress={cancel} />
+        <Button
+          kind="primary"
+          label={t("Confirm")}
+          isBusy={isBusy}
+          onPress={() => run(request.handleConfirm)}
+        />
       </View>
     </AppSheet>
   );
@@ -120,47 +125,6 @@ function FormField({ input, hasExamples, onChange, onSubmit }: FormFieldProps) {
   );
 }
 
-interface ButtonProps {
-  /** Something that was asked for is still going on. */
-  isBusy?: boolean;
-  onPress: () => void;
-}
-
-function LinkButton({ label, isBusy = false, onPress }: ButtonProps & { label: string }) {
-  const t = useT();
-  const accent = useAccent();
-  return (
-    <Pressable
-      role="button"
-      aria-busy={isBusy}
-      onPress={onPress}
-      style={({ pressed }) => [styles.button, (pressed || isBusy) && styles.faded]}
-    >
-      <Text style={{ color: accent.text }}>{t(label)}</Text>
-    </Pressable>
-  );
-}
-
-function ConfirmButton({ isBusy = false, onPress }: ButtonProps) {
-  const t = useT();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      role="button"
-      aria-busy={isBusy}
-      onPress={onPress}
-      style={({ pressed }) => [
-        styles.button,
-        styles.confirm,
-        { borderColor: colors.notification },
-        (pressed || isBusy) && styles.faded,
-      ]}
-    >
-      <Text style={styles.confirmLabel}>{t("Confirm")}</Text>
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
   form: { paddingHorizontal: 20, paddingBottom: 8, gap: 12 },
   entry: { gap: 4 },
@@ -174,9 +138,4 @@ const styles = StyleSheet.create({
     paddingHorizontal: 20,
     paddingVertical: 10,
   },
-  button: { minHeight: 40, justifyContent: "center", paddingHorizontal: 14, borderRadius: 8 },
-  faded: { opacity: 0.5 },
-  // The border shows it on a dark sheet.
-  confirm: { backgroundColor: "#363636", borderWidth: 1 },
-  confirmLabel: { color: "#ffffff" },
 });

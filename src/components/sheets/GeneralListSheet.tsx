@@ -1,14 +1,11 @@
 // The app-wide sheet with a list to choose from. The chosen entry goes into the store's `sheetValue`.
 
-import Feather from "@expo/vector-icons/Feather";
-
-import { useTheme } from "expo-router/react-navigation";
 import { useRef, useState } from "react";
-import { FlatList, Keyboard, Pressable, StyleSheet, View } from "react-native";
+import { FlatList, Keyboard, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { type ListSheetRequest, type SheetEntry, useManagerStore } from "@/stores/managerStore";
-import { Text } from "../base/Text";
-import { useAccent } from "../base/themes";
+import { Button } from "../base/Button";
+import { ListRow } from "../base/ListRow";
 import { AppSheet } from "./AppSheet";
 import { SheetTextField } from "./SheetTextField";
 import { listSheetName } from "./sheetRequests";
@@ -70,14 +67,23 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
             placeholder={t("Search from options", { count: request.list.length })}
             style={styles.field}
           />
-          <SearchButton isSearching={isSearching} onPress={toggleSearch} />
+          <Button
+            kind="icon"
+            icon={isSearching ? "x" : "search"}
+            label={t(isSearching ? "Cancel" : "Search")}
+            onPress={toggleSearch}
+          />
         </View>
       )}
       <FlatList
         data={isLong && !isOpen ? [] : found}
         keyExtractor={(entry: SheetEntry, index: number) => `${entry.value}-${index}`}
         renderItem={({ item }: { item: SheetEntry }) => (
-          <ListRow entry={item} isCurrent={item.value === request.defaultValue} onChoose={choose} />
+          <ListRow
+            label={t(item.label)}
+            isChosen={item.value === request.defaultValue}
+            onPress={() => choose(item)}
+          />
         )}
         initialNumToRender={16}
         windowSize={5}
@@ -89,49 +95,7 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
   );
 }
 
-function SearchButton({ isSearching, onPress }: { isSearching: boolean; onPress: () => void }) {
-  const t = useT();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      role="button"
-      aria-label={t(isSearching ? "Cancel" : "Search")}
-      onPress={onPress}
-      style={styles.button}
-    >
-      <Feather name={isSearching ? "x" : "search"} size={20} color={colors.text} />
-    </Pressable>
-  );
-}
-
-interface ListRowProps {
-  entry: SheetEntry;
-  isCurrent: boolean;
-  onChoose: (entry: SheetEntry) => void;
-}
-
-function ListRow({ entry, isCurrent, onChoose }: ListRowProps) {
-  const t = useT();
-  const accent = useAccent();
-  const isChosen = useManagerStore((state) => state.sheetValue?.value === entry.value);
-  const isMarked = isCurrent || isChosen;
-  return (
-    <Pressable
-      role="button"
-      aria-current={isMarked}
-      onPress={() => onChoose(entry)}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-    >
-      <Text style={[styles.label, isMarked && { color: accent.text }]}>{t(entry.label)}</Text>
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
   search: { flexDirection: "row", alignItems: "center", paddingHorizontal: 20, paddingBottom: 8, gap: 8 },
   field: { flex: 1 },
-  button: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
-  row: { minHeight: 48, justifyContent: "center", paddingHorizontal: 20, paddingVertical: 8 },
-  pressed: { opacity: 0.5 },
-  label: { fontSize: 16, textAlign: "center" },
 });

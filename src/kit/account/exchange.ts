@@ -3,7 +3,7 @@
 
 import { createParser } from "eventsource-parser";
 import * as v from "valibot";
-import { DeviceError } from "@/device/host";
+import { DeviceError } from "@/device/deviceError";
 import { type FileForm, type HttpReply, request, uploadForm } from "@/device/http";
 import { envelope, networkFailure, otherFailure, type ServerReply } from "./serverReply";
 

@@ -2,7 +2,7 @@
 // attempt, which rejects when it did not happen. Queue, retries, log, and keeping a half download from its name are the
 // facade's (`syncUtil.ts`), the same for every drive.
 
-import { DeviceError } from "@/device/host";
+import { DeviceError } from "@/device/deviceError";
 import type { DriveHttp } from "./driveHttp";
 
 /** A data source's decrypted credential: a form's values, or the tokens of a sign-in. */

@@ -2,6 +2,7 @@
 
 import type { Book } from "../records/records";
 import { ConfigService } from "../settings/configService";
+import { isOn, setting } from "../settings/setting";
 
 const fixedPages = ["PPTX", "PPT", "XPS", "OXPS", "DJVU", "DJV", "OFD"];
 const maybeFixed = ["EPUB", "MOBI", "AZW3", "AZW"];
@@ -33,10 +34,10 @@ export function getPdfPassword(book: Book): string {
 
 export function getReaderRoute(book: Book): "comic" | "pdf" | "default" {
   if (book.format === "CBZ") return "comic";
-  if (!isReadingRawPDF(book) || ConfigService.getReaderConfig("isUseDefaultPdfViewer") === "yes") {
+  if (!isReadingRawPDF(book) || isOn("isUseDefaultPdfViewer")) {
     return "default";
   }
-  const limit = Number.parseInt(ConfigService.getReaderConfig("pdfSizeLimit") || "300", 10);
+  const limit = setting("pdfSizeLimit");
   const isScanned = (book.description ?? "").includes("scanned");
   return book.size > limit * megabyte || isScanned ? "pdf" : "default";
 }

@@ -1,9 +1,10 @@
 // The one store for the user's settings and the small state of the app, and the sync journal: what changed, how and
 // when, so that the sync can carry it to the user's other devices.
 
-import type { StoredEntry } from "@/device/hostProtocol";
+import type { StoredEntry } from "@/device/keyValue";
 import { StyleKeys } from "../config/styleKeys";
 import { KeyValueStore } from "./keyValueStore";
+import type { SettingKey } from "./readerSettings";
 
 export interface SyncRecordKey {
   type: string;
@@ -36,7 +37,7 @@ export const ConfigService = {
     currentBookKey = key;
   },
 
-  getReaderConfig(key: string): string | undefined {
+  getReaderConfig(key: SettingKey): string | undefined {
     const config = hasOwnStyle(key)
       ? ConfigService.getObjectConfig<StoredObject>(currentBookKey, "seperateStyleConfig", {})
       : KeyValueStore.objectOf("readerConfig");
@@ -44,7 +45,7 @@ export const ConfigService = {
     return value === undefined || value === null ? undefined : String(value);
   },
 
-  setReaderConfig(key: string, value: string | undefined, journal = true): void {
+  setReaderConfig(key: SettingKey, value: string | undefined, journal = true): void {
     if (hasOwnStyle(key)) {
       const style = ConfigService.getObjectConfig<StoredObject>(currentBookKey, "seperateStyleConfig", {});
       ConfigService.setObjectConfig(

@@ -7,17 +7,18 @@ import {
   type HighlightValue,
 } from "../text/highlightUtil";
 import { ConfigService } from "./configService";
+import { setting } from "./setting";
 
 export function getNoteHighlightString(): string {
-  return ConfigService.getReaderConfig("noteHighlight") || "background-#FEF3CD";
+  return setting("noteHighlight");
 }
 
 export function getTtsHighlightString(): string {
-  return ConfigService.getReaderConfig("ttsHighlight") || "background-#F3C9C9";
+  return setting("ttsHighlight");
 }
 
 export function getSearchHighlightString(): string {
-  return ConfigService.getReaderConfig("searchHighlight") || "background-#F3C9C9";
+  return setting("searchHighlight");
 }
 
 export const getNoteHighlightValue = () => getHighlightValue(getNoteHighlightString());

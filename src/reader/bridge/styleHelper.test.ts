@@ -1,14 +1,10 @@
 import { afterEach, describe, expect, it } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
+import { clearSettings, storeSettings } from "../../../test/settings";
 import { getReaderCss, StyleHelper } from "./styleHelper";
 
-const use = (settings: Record<string, string>) => {
-  for (const [key, value] of Object.entries(settings)) ConfigService.setReaderConfig(key, value);
-};
 afterEach(() => {
-  for (const key of Object.keys(ConfigService.getAllObjectConfig("readerConfig"))) {
-    ConfigService.setReaderConfig(key, undefined);
-  }
+  clearSettings();
 });
 
 const black = "rgba(0,0,0,1)";
@@ -28,7 +24,7 @@ it.each([
   [{ subFontFamily: "Inter SemiBold" }, "font-family: Inter SemiBold !important; font-weight: 700 "],
   [{ fontFamily: "1942 报告" }, 'font-family: "1942 报告" !important; '],
 ])("%o styles the text", (settings, expected) => {
-  use(settings);
+  storeSettings(settings);
   expect(StyleHelper.getCustomCss(ConfigService)).toContain(expected);
 });
 
@@ -37,7 +33,7 @@ it.each([
   ["17", "font-size: 21px; "],
   ["18", "font-size: 23px; "],
 ])("makes headings larger than a text of size %s", (fontSize, expected) => {
-  use({ fontSize });
+  storeSettings({ fontSize });
   expect(StyleHelper.getCustomCss(ConfigService, true)).toContain(expected);
 });
 
@@ -45,9 +41,9 @@ it("lets no stored value end a declaration", () => {
   const before = getReaderCss(ConfigService, "");
   const attack = `0;} body{display:none} /* " ' \\`;
   const keys = ["fontSize", "lineHeight", "letterSpacing", "paraSpacing", "margin", "textAlign", "textColor"];
-  use(Object.fromEntries(keys.map((key) => [key, attack])));
+  storeSettings(Object.fromEntries(keys.map((key) => [key, attack])));
   expect(getReaderCss(ConfigService, "")).toBe(before);
-  use({ fontFamily: attack });
+  storeSettings({ fontFamily: attack });
   expect(StyleHelper.getCustomCss(ConfigService)).toContain(
     `font-family: "0;} body{display:none} /* \\22  ' \\5c " !important; `,
   );
@@ -59,7 +55,7 @@ describe("full-text translation", () => {
     ["target", true, true],
     ["no", false, false],
   ])("%s", (fullTranslationMode, isShown, isAlone) => {
-    use({ fullTranslationMode });
+    storeSettings({ fullTranslationMode });
     ConfigService.setAllListConfig(["1"], "fullTranslationBooks");
     const css = StyleHelper.getDefaultCss(ConfigService, "1");
     expect(css.includes("pavrik-spin")).toBe(isShown);

@@ -2,13 +2,14 @@
 // may come from other devices: none of them can end a declaration or a rule.
 
 import type { ConfigStore } from "@/kit/settings/configService";
+import type { SettingKey } from "@/kit/settings/readerSettings";
+import { isOn, setting } from "@/kit/settings/setting";
 
 type TranslationMode = "both" | "target" | "";
 
 export const StyleHelper = {
   /** The whole sheet for a book, without the page's margins. */
   getDefaultCss(settings: ConfigStore, bookKey = ""): string {
-    const isOn = (key: string) => settings.getReaderConfig(key) === "yes";
     const mode = translationMode(settings, bookKey);
     return [
       "::selection{background:#f3a6a68c}",
@@ -25,11 +26,11 @@ export const StyleHelper = {
       ...codeAndTables,
       "rt span{font-size: unset !important;}",
       "rt{-webkit-user-select:none;user-select:none;}",
-      isOn("isOverwriteLink") &&
+      isOn("isOverwriteLink", settings) &&
         "a{color: #0066cc !important; text-decoration: underline !important; cursor: pointer !important;}" +
           "a:hover{color: #004080 !important;}a:visited{color: #6600cc !important;}",
-      isOn("isOverwriteBackground") && "body,html{background-color: transparent !important;}",
-      isOn("isMergeWord") && `h1{font-size: ${fontSize(settings)}px !important}`,
+      isOn("isOverwriteBackground", settings) && "body,html{background-color: transparent !important;}",
+      isOn("isMergeWord", settings) && `h1{font-size: ${fontSize(settings)}px !important}`,
       StyleHelper.getComicCss(settings),
       `${footnotes},.hide{font-size:0px !important}`,
       'aside[type="sidebar"],aside[epub\\:type="sidebar"]{margin: 1.5em 0; padding: 1.2em 1.4em; ' +
@@ -41,7 +42,6 @@ export const StyleHelper = {
 
   /** Declarations for body text, or for headings. */
   getCustomCss(settings: ConfigStore, isTitle = false): string {
-    const isOn = (key: string) => settings.getReaderConfig(key) === "yes";
     const size = numeric(settings, "fontSize");
     const lineHeight = numeric(settings, "lineHeight");
     const letterSpacing = numeric(settings, "letterSpacing");
@@ -53,17 +53,17 @@ export const StyleHelper = {
       lineHeight && `line-height: ${lineHeight} !important`,
       ...font(settings),
       color(settings),
-      isOn("isOverwriteBackground") && "background-color: transparent !important",
+      isOn("isOverwriteBackground", settings) && "background-color: transparent !important",
       letterSpacing && `letter-spacing: ${letterSpacing}px !important`,
       align && `text-align: ${align} !important`,
-      isOn("isBold") && "font-weight: bold !important",
+      isOn("isBold", settings) && "font-weight: bold !important",
       !isVertical(settings) && "writing-mode: horizontal-tb !important",
-      isOn("isItalic") && "font-style: italic !important",
-      isOn("isShadow") && "text-shadow: 2px 2px 2px #cccccc !important",
-      isOn("isHyphenation") && "hyphens: auto !important; text-align: justify !important",
-      isOn("isOrphanWidow") && "orphans: 1 !important; widows: 1 !important",
-      isOn("isIndent") && `text-indent: ${isTitle ? 0 : 2}em !important`,
-      isOn("isUnderline") && "text-decoration: underline !important",
+      isOn("isItalic", settings) && "font-style: italic !important",
+      isOn("isShadow", settings) && "text-shadow: 2px 2px 2px #cccccc !important",
+      isOn("isHyphenation", settings) && "hyphens: auto !important; text-align: justify !important",
+      isOn("isOrphanWidow", settings) && "orphans: 1 !important; widows: 1 !important",
+      isOn("isIndent", settings) && `text-indent: ${isTitle ? 0 : 2}em !important`,
+      isOn("isUnderline", settings) && "text-decoration: underline !important",
       paraSpacing && `margin-bottom: ${paraSpacing}px !important; margin-top: ${paraSpacing}px !important`,
       "word-wrap: break-word",
       "overflow: visible !important",
@@ -185,24 +185,22 @@ function translationMode(settings: ConfigStore, bookKey: string): TranslationMod
 
 const isVertical = (settings: ConfigStore) => settings.getReaderConfig("textOrientation") === "vertical";
 
-const fontSize = (settings: ConfigStore) => numeric(settings, "fontSize") || "18";
+const fontSize = (settings: ConfigStore) => setting("fontSize", settings);
 
 /** A number as it is stored; empty when there is none. */
-function numeric(settings: ConfigStore, key: string): string {
+function numeric(settings: ConfigStore, key: SettingKey): string {
   const value = settings.getReaderConfig(key) ?? "";
   return /^-?\d+(\.\d+)?$/.test(value) ? value : "";
 }
 
 /** A keyword or a colour as it is stored; empty when it is anything else. */
-function plain(settings: ConfigStore, key: string): string {
+function plain(settings: ConfigStore, key: SettingKey): string {
   const value = settings.getReaderConfig(key) ?? "";
   return /^[\w#-]+(\([\w\s.,%/-]*\))?$/.test(value) ? value : "";
 }
 
 function font(settings: ConfigStore): string[] {
-  const names = ["fontFamily", "subFontFamily"]
-    .map((key) => settings.getReaderConfig(key))
-    .filter((name) => !!name) as string[];
+  const names = [setting("fontFamily", settings), setting("subFontFamily", settings)].filter(Boolean);
   if (names.length === 0) return [];
   const family = `font-family: ${names.map(familyName).join(", ")} !important`;
   const weight = fontWeight(names.join(" "));
@@ -235,8 +233,8 @@ function color(settings: ConfigStore): string {
   const isDark =
     settings.getReaderConfig("backgroundColor") === "rgba(44,47,49,1)" ||
     skin === "night" ||
-    (skin === "system" && settings.getReaderConfig("isOSNight") === "yes");
+    (skin === "system" && isOn("isOSNight", settings));
   const value = plain(settings, "textColor") || (isDark ? "white" : "");
-  const isForced = isDark || settings.getReaderConfig("isOverwriteText") === "yes";
+  const isForced = isDark || isOn("isOverwriteText", settings);
   return value && `color: ${value}${isForced ? " !important" : ""}`;
 }

@@ -14,6 +14,7 @@ import type {
   YesNo,
 } from "@engine/protocol";
 import { ConfigService } from "@/kit/settings/configService";
+import { setting } from "@/kit/settings/setting";
 import type { WebViewRef } from "@/stores/readerStore";
 import { getMarginCss, getReaderCss } from "./styleHelper";
 
@@ -86,8 +87,7 @@ export const WebViewUtil = {
   },
 
   autoScroll(view: WebViewRef, flag: YesNo): void {
-    const rate = Number.parseFloat(ConfigService.getReaderConfig("autoScrollRate") ?? "");
-    call(view, "autoScroll", [Number.isNaN(rate) ? 0.5 : rate, flag]);
+    call(view, "autoScroll", [setting("autoScrollRate"), flag]);
   },
 
   autoScrollPDF(view: WebViewRef, flag: YesNo): void {
@@ -107,9 +107,9 @@ export const WebViewUtil = {
   },
 
   getRestAudioText(view: WebViewRef, isScannedPdf = false): void {
-    const chosen = Number.parseInt(ConfigService.getReaderConfig("cacheChapterCount") ?? "", 10);
-    const standard = isScannedPdf ? 0 : 15;
-    const count = Number.isNaN(chosen) ? standard : chosen;
+    // A scan costs a recognition for every page: none is read ahead unless the user has asked for it.
+    const isUnasked = isScannedPdf && !ConfigService.getReaderConfig("cacheChapterCount");
+    const count = isUnasked ? 0 : Math.trunc(setting("cacheChapterCount"));
     ask(view, "getRestAudioText", [count], { event: "rest-audio-text", field: "nodeList" });
   },
 

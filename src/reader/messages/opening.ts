@@ -4,6 +4,7 @@
 
 import { engineErrorTexts, type LocationLike } from "@engine/protocol";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn, setting } from "@/kit/settings/setting";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -55,8 +56,8 @@ export const openingMessages: MessageHandlers = {
   "refresh-content": ({ chapterList }) => useReaderStore.getState().setCurrentChapterList(chapterList),
 
   "style-loaded": async (_, { webView }) => {
-    const main = ConfigService.getReaderConfig("fontFamily") || "";
-    const second = ConfigService.getReaderConfig("subFontFamily") || "";
+    const main = setting("fontFamily");
+    const second = setting("subFontFamily");
     WebViewUtil.displayFontUrl(webView, main, await fontAddress(main));
     if (second && second !== main) WebViewUtil.displaySubFontUrl(webView, second, await fontAddress(second));
   },
@@ -65,7 +66,7 @@ export const openingMessages: MessageHandlers = {
     const { book, webView, isPaginated, screen } = session;
     const { jumpPosition, setJumpPosition } = useReaderStore.getState();
     const position = jumpPosition ?? savedLocation(book.key) ?? startPosition;
-    const isSynced = ConfigService.getReaderConfig("isEnableKoReaderSync") === "yes";
+    const isSynced = isOn("isEnableKoReaderSync");
     if (isSynced && position.xpath) WebViewUtil.goToXpath(webView, String(position.xpath));
     else WebViewUtil.goToPosition(webView, position);
     if (isPaginated) WebViewUtil.addPageAnimation(webView, pageColor(session));

@@ -1,19 +1,20 @@
 // What happens to text that the reader selects, and to notes that are tapped.
 
 import { Note } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { getNoteHighlightString } from "@/kit/settings/highlightSettings";
+import { isOn, setting } from "@/kit/settings/setting";
 import { formatHighlightValue, getHighlightValue } from "@/kit/text/highlightUtil";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import type { SheetName } from "@/stores/sheetName";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
 import { savedLocation } from "./position";
 
 /** Sheets that open at once for a selected text, by the setting `selectAction`. */
-const sheets = new Map([
+const sheets = new Map<string, SheetName>([
   ["translation", "translationSheet"],
   ["dict", "dictionarySheet"],
   ["note", "addNoteSheet"],
@@ -36,7 +37,7 @@ export const selectionMessages: MessageHandlers = {
         : currentChapterDocIndex,
       selectedLocation: bookLocation ?? null,
     });
-    const action = ConfigService.getReaderConfig("selectAction") || "";
+    const action = setting("selectAction");
     const sheet = sheets.get(action);
     if (sheet) {
       useManagerStore.getState().setCurrentSheet(sheet);
@@ -91,7 +92,7 @@ async function highlight(session: ReadingSession): Promise<void> {
 }
 
 function highlightStyle(): string {
-  const isQuick = ConfigService.getReaderConfig("isQuickHighlight") === "yes";
-  const quick = ConfigService.getReaderConfig("quickHighlightStyle") || "background-#f3a6a68c";
+  const isQuick = isOn("isQuickHighlight");
+  const quick = setting("quickHighlightStyle");
   return formatHighlightValue(getHighlightValue(isQuick ? quick : getNoteHighlightString()));
 }

@@ -1,6 +1,7 @@
 // The way out of a reader.
 
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 
@@ -12,7 +13,7 @@ export function leaveReader(): void {
 /** What was read goes to the other devices, unless the user syncs by hand. */
 export function syncAfterReading(): void {
   const { isAuthed, setAutoRefreshing, setRefreshing } = useManagerStore.getState();
-  if (ConfigService.getReaderConfig("disableAutoSync") === "yes") return;
+  if (isOn("disableAutoSync")) return;
   if (!isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
   console.info("Running scheduled sync task...");
   setAutoRefreshing(true);

@@ -5,8 +5,9 @@ import { getPdfPassword, isFixedLayoutComic } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { getTextRules } from "@/kit/settings/getTextRules";
+import { setting } from "@/kit/settings/setting";
 import { getParserRegex } from "@/services/import/importDetection";
-import { choice, type ReadingMode } from "./readingMode";
+import type { ReadingMode } from "./readingMode";
 
 interface OpenCircumstances {
   reading: ReadingMode;
@@ -19,24 +20,15 @@ interface OpenCircumstances {
   pdfPageCount: number;
 }
 
-const setting = (key: string) => ConfigService.getReaderConfig(key) || "";
 const yesNo = (condition: boolean): YesNo => (condition ? "yes" : "no");
-const toggle = (key: string) => yesNo(setting(key) === "yes");
-const number = (key: string, standard: number) => {
-  const value = Number.parseFloat(setting(key));
-  return Number.isNaN(value) ? standard : value;
-};
 
-const conversions = ["Default", "Simplified To Traditional", "Traditional To Simplified"] as const;
-const layouts = ["", "pavrik", "heti", "han", "typo", "tufte", "typebase"] as const;
 const night = "rgba(44,47,49,1)";
-const orientations = ["default", "horizontal", "vertical"] as const;
 
 export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOptions {
   const { reading, pdfPageCount } = now;
   const translation = fullTranslation(book.key, now.isAuthed);
   const pdfCrop = getPdfCrop(book.key);
-  const pageGap = setting("pageGap");
+  const pageGap = ConfigService.getReaderConfig("pageGap");
   return {
     format: book.format,
     isFixedLayout: yesNo(isFixedLayoutComic(book)),
@@ -44,25 +36,25 @@ export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOpti
     charset: book.charset ?? "",
     // A picture of the page covers the turn: the page itself is not to move.
     animation: reading.drawnTurn === "overlay" ? "none" : reading.animation,
-    convertChinese: choice("convertChinese", conversions, "Default"),
-    revertDirection: toggle("revertDirection"),
-    bookLayout: choice("bookLayout", layouts, ""),
+    convertChinese: setting("convertChinese"),
+    revertDirection: setting("revertDirection"),
+    bookLayout: setting("bookLayout"),
     codeHighlight: setting("codeHighlight"),
     ...(translation && { fullTranslationMode: translation }),
-    isBionic: toggle("isBionic"),
-    isShowTotalPage: toggle("isShowTotalPage"),
-    isParagraphMode: toggle("isParagraphMode"),
-    isReadingRuler: toggle("isReadingRuler"),
-    readingRulerLineHeight: Math.trunc(number("readingRulerLineHeight", 3)),
-    readingRulerBackgroundOpacity: number("readingRulerBackgroundOpacity", 0.6),
-    isSpeedReading: toggle("isSpeedReading"),
-    speedReadingSpeed: Math.trunc(number("speedReadingSpeed", 300)),
-    isKeepPDFBackground: toggle("isKeepPDFBackground"),
-    enablePDFSelectionOptimization: toggle("enablePDFSelectionOptimization"),
-    textOrientation: choice("textOrientation", orientations, "default"),
+    isBionic: setting("isBionic"),
+    isShowTotalPage: setting("isShowTotalPage"),
+    isParagraphMode: setting("isParagraphMode"),
+    isReadingRuler: setting("isReadingRuler"),
+    readingRulerLineHeight: Math.trunc(setting("readingRulerLineHeight")),
+    readingRulerBackgroundOpacity: setting("readingRulerBackgroundOpacity"),
+    isSpeedReading: setting("isSpeedReading"),
+    speedReadingSpeed: Math.trunc(setting("speedReadingSpeed")),
+    isKeepPDFBackground: setting("isKeepPDFBackground"),
+    enablePDFSelectionOptimization: setting("enablePDFSelectionOptimization"),
+    textOrientation: setting("textOrientation"),
     parserRegex: getParserRegex(book.format, book.key),
     textRules: getTextRules(book.key),
-    isIndent: toggle("isIndent"),
+    isIndent: setting("isIndent"),
     bookLocation: now.bookLocation,
     // A page without a colour of its own has the app's.
     isDarkMode: yesNo(setting("backgroundColor") ? setting("backgroundColor") === night : now.isDark),
@@ -71,8 +63,8 @@ export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOpti
     backgroundColor: now.backgroundColor,
     isScannedPDF: yesNo(isScanned(book)),
     isConvertPDF: yesNo(isConverted(book)),
-    paraSpacingValue: setting("paraSpacingValue") || "1.5",
-    titleSizeValue: setting("titleSizeValue") || "1.2",
+    paraSpacingValue: setting("paraSpacingValue"),
+    titleSizeValue: setting("titleSizeValue"),
     ocrEngine: pdfPageCount > 0 ? "external-engine" : "system-ocr",
     pdfPageCount,
     ...(pdfCrop && { pdfCrop }),

@@ -1,17 +1,13 @@
 import { beforeEach, expect, it } from "vitest";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { clearSettings, storeSettings } from "../../../test/settings";
 import { getOpenOptions } from "./openOptions";
 import { getReadingMode, getTapZones } from "./readingMode";
 
 const now = { isPaginated: false, isEink: false, isWide: false, isAutoReading: false };
-const use = (settings: Record<string, string>) => {
-  for (const [key, value] of Object.entries(settings)) ConfigService.setReaderConfig(key, value);
-};
 beforeEach(() => {
-  for (const key of Object.keys(ConfigService.getAllObjectConfig("readerConfig"))) {
-    ConfigService.setReaderConfig(key, undefined);
-  }
+  clearSettings();
 });
 
 it.each([
@@ -25,14 +21,14 @@ it.each([
   [{ animation: "mimical" }, { isEink: true }, ["single", "none", null]],
   [{ readerMode: "sideways", animation: "explode" }, {}, ["single", "sliding", null]],
 ])("with %o in %o a book is read as %j", (settings, circumstances, expected) => {
-  use(settings);
+  storeSettings(settings);
   const { mode, animation, drawnTurn } = getReadingMode({ ...now, ...circumstances });
   expect([mode, animation, drawnTurn]).toEqual(expected);
 });
 
 it("divides the page as the user chose", () => {
   expect(getTapZones()).toMatchObject({ touchControlA: "left", layout: { B: { area: [2, 5, 8] } } });
-  use({ defaultTouch: "9", touchControlA: "right" });
+  storeSettings({ defaultTouch: "9", touchControlA: "right" });
   expect(getTapZones()).toEqual({ touchControlA: "right", touchControlB: "center", touchControlC: "right" });
 });
 
@@ -40,7 +36,7 @@ it("tells the engine what is stored, and only what makes sense", () => {
   const book = new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", "");
   ConfigService.setAllListConfig(["7"], "fullTranslationBooks");
   ConfigService.setObjectConfig("7", { top: "0", left: "abc" }, "pdfCrop");
-  use({ animation: "overlay", fullTranslationMode: "both", readingRulerLineHeight: "abc" });
+  storeSettings({ animation: "overlay", fullTranslationMode: "both", readingRulerLineHeight: "abc" });
   const open = (isAuthed: boolean) =>
     getOpenOptions(book, {
       reading: getReadingMode(now),

@@ -5,6 +5,7 @@ import { useNavigation } from "expo-router";
 import { useEffect } from "react";
 import { showNavigationBar } from "@/device/navigationBar";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { handleNavBar } from "@/services/display/handleNavBar";
 import { applyReaderBrightness, restoreOriginalBrightness } from "@/services/display/readerBrightness";
 import { type OpenReader, openReader, setOpenReader } from "@/services/library/openReader";
@@ -54,7 +55,7 @@ function show(session: ReadingSession): OpenReader {
   setOpenReader(reader);
   // A reader whose place this one took has just cleared it.
   ConfigService.currentBookKey = book.key;
-  if (ConfigService.getReaderConfig("isDisableLock") === "yes") {
+  if (isOn("isDisableLock")) {
     activateKeepAwakeAsync(book.key).catch((error) => console.warn("The screen may go dark", error));
   }
   const store = useReaderStore.getState();
@@ -94,7 +95,7 @@ const newBook = {
 };
 
 function leave({ book }: ReadingSession, reader: OpenReader): void {
-  if (ConfigService.getReaderConfig("isDisableLock") === "yes") deactivateKeepAwake(book.key).catch(() => {});
+  if (isOn("isDisableLock")) deactivateKeepAwake(book.key).catch(() => {});
   // When the reader was opened anew, the screen belongs to the new one already.
   if (openReader() !== reader) return;
   setOpenReader(null);

@@ -3,7 +3,7 @@
 import { useEffect } from "react";
 import { volumeKeys } from "@/device/volume";
 import { listenToWindowKeys } from "@/device/windowKeys";
-import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { useReaderStore } from "@/stores/readerStore";
 import { leaveReader } from "../session/leaveReader";
 import { hideMenu, toggleMenu } from "../session/menu";
@@ -30,7 +30,7 @@ export function useReaderKeys(session: ReadingSession): void {
       }
       const volumeKey = volumeKeys[key];
       if (volumeKey) {
-        if (ConfigService.getReaderConfig("isVolumeKey") !== "yes") return false;
+        if (!isOn("isVolumeKey")) return false;
         // Held down, it would leaf through the book.
         if (Date.now() - lastPress < 500) return true;
         lastPress = Date.now();

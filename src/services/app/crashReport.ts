@@ -2,12 +2,13 @@
 // feed has named. A report holds the failure and the version, nothing about its user. A build that names no address for
 // them sends none.
 
-import { DeviceError } from "@/device/host";
+import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/http";
 import { systemFacts } from "@/device/system";
 import { onUncaughtError } from "@/device/uncaughtErrors";
 import { buildSettings } from "@/kit/config/buildSettings";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { maskSecrets } from "@/kit/util/maskSecrets";
 import { RequestError } from "../account/publicServer";
 import { AppConfig } from "../appConfig";
@@ -55,8 +56,7 @@ export function reportCrash(exception: unknown): void {
 
 export function isCrashReportAllowed(): boolean {
   return (
-    ConfigService.getReaderConfig("isDisableCrashReport") !== "yes" &&
-    ConfigService.getReaderConfig("latestVersion") === AppConfig.version
+    !isOn("isDisableCrashReport") && ConfigService.getReaderConfig("latestVersion") === AppConfig.version
   );
 }
 

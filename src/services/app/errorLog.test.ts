@@ -29,6 +29,11 @@ it("writes what an error call says, also when it holds itself, and blanks what i
   );
 });
 
+it("leaves the token of an address out", async () => {
+  console.error(new Error("GET https://drive.example/list?access_token=t0ps3cret failed"));
+  expect(await logged()).toMatch(/drive\.example(?!.*t0ps3cret)/);
+});
+
 it("keeps every entry of errors that come at once, in their order", async () => {
   for (let number = 0; number < 20; number++) console.error("error", number);
   const entries = (await logged()).trimEnd().split("\n");

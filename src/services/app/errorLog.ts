@@ -2,12 +2,13 @@
 // with which password, token or key.
 
 import { documentDirectory, files } from "@/device/files";
+import { turns } from "@/kit/util/inTurn";
 import { maskMember, maskSecrets } from "@/kit/util/maskSecrets";
 
 const logFile = files.join(documentDirectory, "error.txt");
 const LARGEST = 1_048_576;
 
-let last: Promise<void> = Promise.resolve();
+const inTurn = turns();
 
 /** From now on `console.error` writes to the log too. */
 export function installErrorLog(): void {
@@ -17,14 +18,12 @@ export function installErrorLog(): void {
     if (values.length === 0) return;
     const entry = entryOf(values);
     // One after the other, so that none is lost.
-    last = last
-      .then(() => writeEntry(entry))
-      .catch((failure) => writeBefore("Failed to write to log file:", failure));
+    inTurn(() => writeEntry(entry)).catch((failure) => writeBefore("Failed to write to log file:", failure));
   };
 }
 
 /** Done when everything that was logged so far is in the file. */
-export const errorsWritten = (): Promise<void> => last;
+export const errorsWritten = (): Promise<void> => inTurn(() => {});
 
 async function writeEntry(entry: string): Promise<void> {
   const { exists, size } = await files.info(logFile);

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
+import { clearSettings, storeSettings } from "../../../test/settings";
 import { applyReaderBrightness, restoreOriginalBrightness } from "./readerBrightness";
 
 const screen = vi.hoisted(() => ({ brightness: 0.7 }));
@@ -12,9 +13,7 @@ vi.mock("@/device/screenBrightness", () => ({
 
 beforeEach(() => {
   screen.brightness = 0.7;
-  for (const key of ["systemBrightness", "brightness", "isAutoBrightness", "originalSystemBrightness"]) {
-    ConfigService.setReaderConfig(key, "");
-  }
+  clearSettings();
 });
 
 it.each([
@@ -25,7 +24,7 @@ it.each([
   [{ systemBrightness: "abc" }, 0.7],
   [{ systemBrightness: "40", isAutoBrightness: "yes" }, 0.7],
 ])("shows a book with %o, and the screen is itself again afterwards", async (settings, expected) => {
-  for (const [key, value] of Object.entries(settings)) ConfigService.setReaderConfig(key, value);
+  storeSettings(settings);
   await applyReaderBrightness();
   expect(screen.brightness).toBe(expected);
   await applyReaderBrightness();

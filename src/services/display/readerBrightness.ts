@@ -3,22 +3,18 @@
 
 import { getScreenBrightness, setScreenBrightness } from "@/device/screenBrightness";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn, setting } from "@/kit/settings/setting";
+import { turns } from "@/kit/util/inTurn";
 import { AppConfig } from "../appConfig";
 
 const ORIGINAL = "originalSystemBrightness";
 
-const setting = (key: string) => ConfigService.getReaderConfig(key) || "";
 // About this device only, so the other devices never hear of it.
 const keepOriginal = (value: string) => ConfigService.setReaderConfig(ORIGINAL, value, false);
 const isFixed = () => AppConfig.distributionChannel === "play-store";
 
-let last: Promise<void> = Promise.resolve();
-
 /** One reader may open while another one closes: each step finds the screen as the one before has left it. */
-function inTurn(step: () => Promise<void>): Promise<void> {
-  last = last.then(step);
-  return last;
-}
+const inTurn = turns();
 
 export const preserveOriginalBrightness = () => inTurn(preserve);
 export const restoreOriginalBrightness = () => inTurn(restore);
@@ -45,10 +41,13 @@ async function restore(): Promise<void> {
   }
 }
 
-async function apply(auto = setting("isAutoBrightness") === "yes"): Promise<void> {
+async function apply(auto = isOn("isAutoBrightness")): Promise<void> {
   if (isFixed()) return;
   if (auto) return restore();
-  const chosen = Number.parseInt(setting("systemBrightness") || setting("brightness"), 10);
+  const chosen = Number.parseInt(
+    setting("systemBrightness") || ConfigService.getReaderConfig("brightness") || "",
+    10,
+  );
   if (Number.isNaN(chosen)) return;
   try {
     await preserve();

@@ -2,8 +2,8 @@
 // is whole.
 
 import { archives } from "@/device/archives";
+import { DeviceError } from "@/device/deviceError";
 import { cacheDirectory, files } from "@/device/files";
-import { DeviceError } from "@/device/host";
 import { supportedFormats } from "@/kit/library/supportedFormats";
 import { createKey } from "@/kit/records/recordKey";
 import { Book } from "@/kit/records/records";

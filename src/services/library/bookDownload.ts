@@ -3,6 +3,7 @@
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { SyncOptions } from "@/kit/sync/syncOptions";
+import { turns } from "@/kit/util/inTurn";
 import { i18n } from "@/locales/i18n";
 import { SyncService } from "../sync/syncService";
 import { toast } from "../toast";
@@ -27,7 +28,7 @@ const queue: DownloadRequest[] = [];
 /** The books that are being looked for, waiting or on their way. */
 const underWay = new Map<string, Promise<boolean>>();
 /** Books are looked for one after the other, or the quickest answer of the disk would decide their order. */
-let lastLook: Promise<unknown> = Promise.resolve();
+const inTurn = turns();
 let isRunning = false;
 
 /** Answers whether the book's file is on the device, after a download if need be. */
@@ -39,9 +40,7 @@ export function handlePrepareBook(
 ): Promise<boolean> {
   const known = underWay.get(book.key);
   if (known) return known;
-  const look = lastLook.then(() => BookUtil.isBookOffline(book));
-  lastLook = look.catch(() => {});
-  const prepared = look
+  const prepared = inTurn(() => BookUtil.isBookOffline(book))
     .then((isHere) => isHere || enqueue({ book, defaultSyncOption, fetchCover, onDownloadProgress }))
     .finally(() => underWay.delete(book.key));
   underWay.set(book.key, prepared);

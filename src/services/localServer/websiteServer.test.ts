@@ -28,7 +28,7 @@ it("serves the web root without what an earlier run left in it", async () => {
   await files.write(files.join(servedFolder, "book.epub"), "book");
   const url = await startWebsiteServer(place);
   expect(place.setServerUrl).toHaveBeenLastCalledWith(url);
-  expect(url).toMatch(/^http:\/\/[\d.]+:\d+$/);
+  expect(url).toMatch(/^http:\/\/[\d.]+:\d+\/[\w-]+$/);
   expect(await (await fetch(`${url}/page.html`)).text()).toBe("page");
   expect((await fetch(`${url}/dav/book.epub`)).status).toBe(404);
   // Put there later, it is served as it is at that moment.

@@ -3,7 +3,8 @@
 
 import { cacheDirectory, documentDirectory, files } from "@/device/files";
 import { LocalServer } from "@/device/localServer";
-import { ConfigService } from "@/kit/settings/configService";
+import { readerSettings } from "@/kit/settings/readerSettings";
+import { setting } from "@/kit/settings/setting";
 import { FolderUtil } from "../library/folderUtil";
 
 export const webRoot = files.join(documentDirectory, "website", "webroot");
@@ -58,8 +59,8 @@ async function trimCache(): Promise<void> {
 
 /** In gigabytes. */
 function cacheLimit(): number {
-  const limit = Number.parseFloat(ConfigService.getReaderConfig("autoCleanCacheSize") ?? "");
-  return limit > 0 ? limit : 1;
+  const limit = setting("autoCleanCacheSize");
+  return limit > 0 ? limit : readerSettings.autoCleanCacheSize.standard;
 }
 
 async function emptyServedFolder(): Promise<void> {

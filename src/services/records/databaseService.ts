@@ -7,6 +7,7 @@ import { documentDirectory, files } from "@/device/files";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
+import { type InTurn, turns } from "@/kit/util/inTurn";
 import { i18n } from "@/locales/i18n";
 import { toast } from "../toast";
 
@@ -19,7 +20,7 @@ const RETRY_DELAY = 30_000;
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 const dbCache = new Map<TableName, Promise<Database | null>>();
 const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
-const lastTurns = new Map<TableName, Promise<unknown>>();
+const lines = new Map<TableName, InTurn>();
 const reportedTables = new Set<TableName>();
 
 export const DatabaseService = {
@@ -197,12 +198,9 @@ function migrateDatabase(database: Database, table: TableName): void {
 
 /** Opening, writing the image and closing: one after the other for each table. */
 function inTurn<Result>(table: TableName, work: () => Promise<Result>): Promise<Result> {
-  const turn = (lastTurns.get(table) ?? Promise.resolve()).then(work);
-  lastTurns.set(
-    table,
-    turn.catch(() => {}),
-  );
-  return turn;
+  const line = lines.get(table) ?? turns();
+  lines.set(table, line);
+  return line(work);
 }
 
 async function write(

@@ -1,0 +1,54 @@
+// The rules that Biome cannot express: which folder may use which, and what a phone's script engine lacks.
+
+import { posix } from "node:path";
+
+/** Use flows down this list. */
+const layers = "routes shell speech plugins reader components stores services locales kit device".split(" ");
+
+const missingOnPhones =
+  /\.toSorted\(|\b(Object|Map)\.groupBy\b|\bArray\.fromAsync\b|\bUint8Array\.from(Base64|Hex)\b|\bIterator\.from\b|(?<!Object)\.(keys|values|entries|matchAll)\([^()]*\)\s*\.(map|filter|find|some|every|reduce|take|drop|flatMap|forEach|toArray)\(|\bIntl\.(?!Collator|NumberFormat|DateTimeFormat)\w+|new TextDecoder\((?!\)|"utf-8")|[(=,] ?\/[^/\n]+\/[dgimsy]*v[dgimsy]*[.,;)]/g;
+
+/**
+ * What is wrong in a file, a line each.
+ * @param {string} file from the project's root, with forward slashes
+ * @param {string} source
+ * @returns {string[]}
+ */
+export function breaches(file, source) {
+  if (/\.test\.tsx?$|^engine\/(test|bench|soak)\//.test(file)) return [];
+  const found = [];
+  for (const [, name] of source.matchAll(/(?:\bfrom |\bimport |\b(?:import|require)\()"([^"]+)"/g)) {
+    const reason = whyNot(file, pathOf(name, file));
+    if (reason) found.push(`imports "${name}": ${reason}`);
+  }
+  const isOnPhones =
+    file.startsWith("src/") && (!file.startsWith("src/device/") || file.includes(".native."));
+  if (!isOnPhones) return found;
+  for (const [text] of source.matchAll(missingOnPhones)) found.push(`"${text}" does not run on a phone`);
+  if (!/^src\/(components\/base|device)\//.test(file) && /<(Pressable|TouchableOpacity)\b/.test(source)) {
+    found.push("styles a button of its own: take Button, ListRow or Touchable");
+  }
+  return found;
+}
+
+/** From the project's root; a package keeps its name. */
+function pathOf(name, file) {
+  if (name.startsWith(".")) return posix.join(posix.dirname(file), name);
+  return name.replace(/^@\//, "src/").replace(/^@engine\//, "engine/");
+}
+
+function whyNot(file, path) {
+  const isText = (name) => name.startsWith("src/kit/text/");
+  if (file.startsWith("engine/"))
+    return path.startsWith("src/") && !isText(path) && "the engine uses only src/kit/text";
+  if (isText(file)) return !isText(path) && "the engine uses this folder, which imports nothing else";
+  if (/^(host|server|test)\//.test(path) || path.startsWith("node:")) return "the app does not run in Node";
+  if (path.startsWith("engine/"))
+    return path !== "engine/protocol" && "the app knows only the engine's protocol";
+  if (path.startsWith("src/device/host") && !file.startsWith("src/device/"))
+    return "only the device layer knows the host";
+  const [own, other] = [file, path].map((name) => layers.indexOf(name.split("/")[1]));
+  return (
+    path.startsWith("src/") && other >= 0 && other < own && `${layers[other]} stands above ${layers[own]}`
+  );
+}

@@ -1,0 +1,23 @@
+// Holds every source file against the house's rules.
+
+import { readdirSync, readFileSync } from "node:fs";
+import { breaches } from "./houseRules.mjs";
+
+const below = (folder) =>
+  readdirSync(folder, { recursive: true }).map((name) => `${folder}/${name.replaceAll("\\", "/")}`);
+const files = ["index.ts", ...below("src"), ...below("engine")].filter((name) => /\.tsx?$/.test(name));
+
+const found = files.flatMap((file) =>
+  breaches(file, readFileSync(file, "utf8")).map((breach) => `${file} ${breach}`),
+);
+
+// The disks of macOS and Windows would take two such modules for one.
+const modules = new Map();
+for (const file of files) {
+  const name = file.replace(/\.tsx?$/, "").toLowerCase();
+  if (modules.has(name)) found.push(`${file} differs from ${modules.get(name)} only in case or extension`);
+  modules.set(name, file);
+}
+
+for (const line of found) console.error(line);
+process.exit(found.length > 0 ? 1 : 0);

@@ -1,0 +1,22 @@
+// Reads a reader setting as what it is. `ConfigService.getReaderConfig` is for those who ask whether anything is stored.
+
+import { ConfigService, type ConfigStore } from "./configService";
+import {
+  readerSettings,
+  type Setting,
+  type SettingKey,
+  type SettingValues,
+  type SwitchKey,
+} from "./readerSettings";
+
+type Store = Pick<ConfigStore, "getReaderConfig">;
+
+const table: { [Key in SettingKey]: Setting<SettingValues[Key]> } = readerSettings;
+
+export function setting<Key extends SettingKey>(key: Key, store: Store = ConfigService): SettingValues[Key] {
+  return table[key].read(store.getReaderConfig(key) ?? "");
+}
+
+export function isOn(key: SwitchKey, store: Store = ConfigService): boolean {
+  return setting(key, store) === "yes";
+}
