@@ -25,7 +25,7 @@ afterEach(() => vi.useRealTimers());
 
 test("a file's name reaches the engine as it is", async () => {
   const name = `"quoted" \\ 'name'\n\u2028</script>\${1}.epub`;
-  const answer = page.readBook(book("epub", name), "http://127.0.0.1/dav/5.epub");
+  const answer = page.readBook(book("epub", name), async () => "http://127.0.0.1/dav/5.epub");
   say({ event: "script-loaded" });
   await vi.advanceTimersByTimeAsync(0);
 
@@ -40,12 +40,14 @@ test("a file's name reaches the engine as it is", async () => {
 
 test("a book that does not answer is given up, and its late answer counts for no other", async () => {
   say({ event: "script-loaded" });
-  const silent = expect(page.readBook(book("epub"), "1")).rejects.toThrow("The book takes too long to open");
+  const silent = expect(page.readBook(book("epub"), async () => "1")).rejects.toThrow(
+    "The book takes too long to open",
+  );
   await vi.advanceTimersByTimeAsync(100_000);
   await silent;
   expect(loads).toEqual([false]);
 
-  const next = page.readBook(book("epub"), "2");
+  const next = page.readBook(book("epub"), async () => "2");
   say({ event: "metadata", bookInfo: { name: "late" } });
   say({ event: "script-loaded" });
   await vi.advanceTimersByTimeAsync(0);
@@ -55,7 +57,7 @@ test("a book that does not answer is given up, and its late answer counts for no
 
 test("a page that never gets ready holds up two books, and not two hundred", async () => {
   for (const time of [30_000, 30_000, 0, 0]) {
-    const reading = expect(page.readBook(book("txt"), "")).rejects.toThrow();
+    const reading = expect(page.readBook(book("txt"), async () => "")).rejects.toThrow();
     await vi.advanceTimersByTimeAsync(time);
     await reading;
   }
@@ -63,7 +65,7 @@ test("a page that never gets ready holds up two books, and not two hundred", asy
 
 test("a PDF gets the larger page, and waits for its larger part", async () => {
   say({ event: "script-loaded" });
-  void page.readBook(book("PDF"), "").catch(() => {});
+  void page.readBook(book("PDF"), async () => "").catch(() => {});
   expect(loads).toEqual([true]);
   say({ event: "script-loaded" });
   await vi.advanceTimersByTimeAsync(0);

@@ -52,13 +52,16 @@ export class ImportPage {
     if (this.waiting?.events.includes(message.event)) this.waiting.done(message);
   }
 
-  /** What the engine found in the file. Rejects with a text key that says why it found nothing. */
-  async readBook(request: AddBookConfig, url: string): Promise<FoundInfo> {
+  /**
+   * What the engine found in the file. Rejects with a text key that says why it found nothing. `stage` gives the file's
+   * address; it is asked when the page is there, since the server that is still starting has none and empties its folder.
+   */
+  async readBook(request: AddBookConfig, stage: () => Promise<string>): Promise<FoundInfo> {
     const isLarge = needsLargePage(request);
     if (isLarge && !this.isLarge) this.load(true);
     await this.getReady("script-loaded");
     if (isLarge) await this.getReady("pdf-js-ready");
-    this.host.injectJavaScript(importScript(request, url));
+    this.host.injectJavaScript(importScript(request, await stage()));
     const answer = await this.wait(["metadata", "error"], ANSWER_TIME);
     if (answer.event === "metadata" && answer.bookInfo) return answer.bookInfo;
     throw new Error(answer.message || engineErrorTexts.damaged);

@@ -137,10 +137,11 @@ export class ImportRun {
     toast.success(`${i18n.t("Added successfully")}: ${shorten(book.name)}`, { id: "addBook" });
   }
 
-  private async askEngine(request: AddBookConfig): Promise<FoundInfo> {
-    const name = await stageBook(request);
-    const { serverUrl } = useManagerStore.getState();
-    return this.page.readBook(request, `${serverUrl}/dav/${encodeURIComponent(name)}`);
+  private askEngine(request: AddBookConfig): Promise<FoundInfo> {
+    return this.page.readBook(request, async () => {
+      const name = await stageBook(request);
+      return `${useManagerStore.getState().serverUrl}/dav/${encodeURIComponent(name)}`;
+    });
   }
 
   private complain(problem: string, name: string): void {
