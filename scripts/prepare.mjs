@@ -24,6 +24,12 @@ const steps = [
     command: ["npm", "run", "--silent", "build:host"],
   },
   {
+    name: "server",
+    inputs: ["server", "app.config.ts", "package-lock.json"],
+    output: "build/server.js",
+    command: ["npm", "run", "--silent", "build:server"],
+  },
+  {
     name: "app",
     inputs: [
       "src",
@@ -41,7 +47,8 @@ const steps = [
   },
 ];
 
-export function prepare() {
+/** `only` names the one build that is needed. */
+export function prepare(only) {
   // npm writes this file when an installation is complete.
   const installed = timeOf("node_modules/.package-lock.json");
   if (installed < timeOf("package-lock.json")) {
@@ -49,7 +56,7 @@ export function prepare() {
     // The builds need the tools too, whatever this computer's settings leave out.
     run(["npm", "ci", "--include=dev", "--no-audit", "--no-fund"]);
   }
-  for (const step of steps) {
+  for (const step of steps.filter(({ name }) => !only || name === only)) {
     const stampFile = join(stamps, step.name);
     const before = fingerprint(step.inputs, step.settings);
     const isFresh =

@@ -1,0 +1,133 @@
+// The form of the server's interface. Every reply has the HTTP status 200 and an envelope with a code of its own; a
+// route returns the envelope's data or throws a `Refusal`. A body is read only when its route asks, and up to a limit.
+
+import type { HttpBindings } from "@hono/node-server";
+import type { Context } from "hono";
+import { streamSSE } from "hono/streaming";
+import * as v from "valibot";
+
+export type ServerEnv = { Bindings: HttpBindings };
+
+export const KB = 1024;
+export const MB = 1024 * KB;
+
+/** An answer that is no success; its message is shown to the user. */
+export class Refusal extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+    readonly data: unknown = null,
+  ) {
+    super(message);
+  }
+}
+
+/** Something that works once whoever runs the server has set it up. */
+export const notSetUp = (message: string): Refusal => new Refusal(501, message);
+
+/** Routes by their paths below `/api/v1/`. */
+export type Routes = Record<string, (call: Call) => unknown>;
+
+const entries = v.custom<Iterable<[string, unknown]>>((form) => form instanceof FormData);
+
+export class Call {
+  constructor(private readonly context: Context<ServerEnv>) {}
+
+  get token(): string {
+    return this.context.req.header("authorization")?.replace(/^Bearer\s*/, "") ?? "";
+  }
+
+  /** The address that the request came from. */
+  get peer(): string {
+    return this.context.env.incoming.socket.remoteAddress ?? "";
+  }
+
+  /** Ends when the caller no longer waits. */
+  get gone(): AbortSignal {
+    return this.context.req.raw.signal;
+  }
+
+  async json<Body>(shape: v.GenericSchema<unknown, Body>, limit = 64 * KB): Promise<Body> {
+    const read = v.safeParse(shape, jsonOf((await this.bytes(limit)).toString()));
+    if (read.success) return read.output;
+    throw new Refusal(400, `The request's ${v.getDotPath(read.issues[0]) ?? "body"} is missing or wrong.`);
+  }
+
+  /** A form with the field "file". */
+  async form(limit: number): Promise<{ file: Buffer; field: (name: string) => string }> {
+    const headers = { "content-type": this.context.req.header("content-type") ?? "" };
+    const body = new Uint8Array(await this.bytes(limit + 64 * KB));
+    const form = await new Response(body, { headers }).formData().catch(() => null);
+    // React Native's type of a form hides Node's.
+    const fields = new Map<string, unknown>(v.is(entries, form) ? form : []);
+    const file = fields.get("file");
+    if (!(file instanceof Blob)) throw new Refusal(400, "The request's file is missing.");
+    return { file: Buffer.from(await file.arrayBuffer()), field: (name) => String(fields.get(name) ?? "") };
+  }
+
+  private async bytes(limit: number): Promise<Buffer> {
+    const { incoming } = this.context.env;
+    const tooLarge = () => new Refusal(413, "This is too large for the server.");
+    if (Number(incoming.headers["content-length"]) > limit) throw tooLarge();
+    const chunks: Buffer[] = [];
+    let size = 0;
+    for await (const chunk of incoming.iterator({ destroyOnReturn: false })) {
+      size += chunk.length;
+      if (size > limit) throw tooLarge();
+      chunks.push(chunk);
+    }
+    return Buffer.concat(chunks);
+  }
+}
+
+type Report = (error: unknown, context: Context<ServerEnv>) => void;
+
+export function answerWith(route: Routes[string], report: Report) {
+  return async (context: Context<ServerEnv>) => {
+    try {
+      return context.json({ code: 200, msg: "success", data: (await route(new Call(context))) ?? null });
+    } catch (error) {
+      return context.json(envelopeOf(error, () => report(error, context)));
+    }
+  };
+}
+
+/** Routes that answer with a text in pieces. */
+export type Streams = Record<string, (call: Call) => AsyncIterable<string>>;
+
+export function streamWith(route: Streams[string], report: Report) {
+  return (context: Context<ServerEnv>) =>
+    streamSSE(context, async (stream) => {
+      try {
+        for await (const text of route(new Call(context))) {
+          await stream.writeSSE({ data: JSON.stringify({ done: false, data: { text } }) });
+        }
+        await stream.writeSSE({ data: JSON.stringify({ done: true }) });
+      } catch (error) {
+        const { code, msg } = envelopeOf(error, () => report(error, context));
+        const isOfSession = code === 401 || code === 402;
+        await stream.writeSSE({
+          event: "error",
+          data: JSON.stringify({ code: isOfSession ? code : 20006, msg }),
+        });
+      }
+    });
+}
+
+function envelopeOf(error: unknown, report: () => void) {
+  if (error instanceof Refusal) return { code: error.code, msg: error.message, data: error.data };
+  report();
+  return { code: 500, msg: "The server has failed.", data: null };
+}
+
+/** Undefined for what is not JSON. */
+export function jsonOf(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** A text of at most this many characters. */
+export const textUpTo = (length: number) => v.pipe(v.string(), v.maxLength(length));

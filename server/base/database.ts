@@ -1,0 +1,89 @@
+// The server's one SQLite file. A change is on the disk before its reply leaves, and all that belongs to an account
+// goes with its row.
+
+import { join } from "node:path";
+import Sqlite from "libsql";
+
+type Value = string | number | Buffer | null;
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS accounts (id TEXT PRIMARY KEY, sealed_key TEXT NOT NULL, created INTEGER NOT NULL,
+    is_syncing INTEGER NOT NULL DEFAULT 0, sync_option TEXT NOT NULL DEFAULT '', sync_token TEXT NOT NULL DEFAULT '');
+  CREATE TABLE IF NOT EXISTS logins (provider TEXT NOT NULL, subject TEXT NOT NULL, email TEXT NOT NULL,
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    PRIMARY KEY (provider, subject), UNIQUE (account, provider));
+  CREATE TABLE IF NOT EXISTS closed_logins (digest TEXT PRIMARY KEY);
+  CREATE TABLE IF NOT EXISTS devices (id INTEGER PRIMARY KEY AUTOINCREMENT,
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, uuid TEXT NOT NULL, name TEXT NOT NULL,
+    os TEXT NOT NULL, os_version TEXT NOT NULL, type TEXT NOT NULL, created INTEGER NOT NULL,
+    is_waiting INTEGER NOT NULL, notices_seen INTEGER NOT NULL DEFAULT 0, UNIQUE (account, uuid));
+  CREATE TABLE IF NOT EXISTS grants (id INTEGER PRIMARY KEY AUTOINCREMENT,
+    device INTEGER NOT NULL REFERENCES devices ON DELETE CASCADE, parent INTEGER,
+    access_digest TEXT NOT NULL UNIQUE, refresh_digest TEXT UNIQUE, expires INTEGER NOT NULL);
+  CREATE INDEX IF NOT EXISTS grants_by_device ON grants (device);
+  CREATE TABLE IF NOT EXISTS email_codes (address_digest TEXT PRIMARY KEY, code_digest TEXT NOT NULL,
+    expires INTEGER NOT NULL);
+  CREATE TABLE IF NOT EXISTS counts (name TEXT PRIMARY KEY, count INTEGER NOT NULL, expires INTEGER NOT NULL);
+  CREATE INDEX IF NOT EXISTS counts_by_end ON counts (expires);
+  CREATE TABLE IF NOT EXISTS sync_data (account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    type TEXT NOT NULL, sealed BLOB NOT NULL, PRIMARY KEY (account, type));`;
+
+export class Database {
+  private readonly db: Sqlite.Database;
+  private readonly prepared = new Map<string, Sqlite.Statement>();
+
+  constructor(folder: string) {
+    this.db = new Sqlite(join(folder, "accounts.db"));
+    try {
+      this.db.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;
+        PRAGMA foreign_keys = ON; PRAGMA secure_delete = ON; ${SCHEMA}`);
+    } catch (error) {
+      this.db.close();
+      throw error;
+    }
+  }
+
+  /** Tells how many rows it changed. */
+  run(sql: string, ...values: Value[]): number {
+    return this.statement(sql).run(values).changes;
+  }
+
+  /** `Row` is what the statement selects; the schema above vouches for it. */
+  all<Row>(sql: string, ...values: Value[]): Row[] {
+    return this.statement(sql).all(values) as Row[];
+  }
+
+  get<Row>(sql: string, ...values: Value[]): Row | undefined {
+    return this.statement(sql).get(values) as Row | undefined;
+  }
+
+  /** All that `change` writes is stored, or nothing of it. */
+  inOne<Result>(change: () => Result): Result {
+    this.db.exec("BEGIN IMMEDIATE");
+    try {
+      const result = change();
+      this.db.exec("COMMIT");
+      return result;
+    } catch (error) {
+      // A full disk may have ended the transaction already.
+      if (this.db.inTransaction) this.db.exec("ROLLBACK");
+      throw error;
+    }
+  }
+
+  /** Deleted rows are overwritten in the file, but SQLite's log would still hold them. */
+  forgetDeleted(): void {
+    this.db.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+  }
+
+  close(): void {
+    this.forgetDeleted();
+    this.db.close();
+  }
+
+  private statement(sql: string): Sqlite.Statement {
+    const statement = this.prepared.get(sql) ?? this.db.prepare(sql);
+    this.prepared.set(sql, statement);
+    return statement;
+  }
+}

@@ -1,0 +1,19 @@
+// What every route of the server may use.
+
+import type { Database } from "./database";
+import type { ServerKey } from "./keys";
+import type { Mailer } from "./mail";
+import type { Settings } from "./settings";
+
+export interface Parts {
+  folder: string;
+  settings: Settings;
+  db: Database;
+  key: ServerKey;
+  /** Null without a mail service. */
+  mailer: Mailer | null;
+  /** Seconds since 1970, as the replies count. */
+  now: () => number;
+  /** Says something to whoever runs the server. */
+  print: (line: string) => void;
+}

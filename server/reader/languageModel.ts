@@ -1,0 +1,89 @@
+// The OpenAI-compatible service of the settings.
+
+import { createParser } from "eventsource-parser";
+import * as v from "valibot";
+import { jsonOf, notSetUp, Refusal } from "../base/api";
+import type { Settings } from "../base/settings";
+
+export interface Message {
+  role: "system" | "user" | "assistant";
+  content: string;
+}
+
+/** Milliseconds; less than the app waits, so that it hears the reason. */
+const SILENCE = 100_000;
+
+const chunk = v.object({
+  choices: v.array(
+    v.object({
+      delta: v.optional(v.object({ content: v.nullish(v.string()) })),
+      finish_reason: v.nullish(v.string()),
+    }),
+  ),
+});
+
+const failed = (what: string) => new Refusal(503, `The server's language model ${what}.`);
+
+/** The model's answer, piece by piece. One that breaks off is a failure. */
+export async function* streamAnswer(
+  { languageModel }: Settings,
+  messages: readonly Message[],
+  gone: AbortSignal,
+): AsyncGenerator<string> {
+  if (!languageModel) throw notSetUp("No language model is set up on this server.");
+  const { url, model, key } = languageModel;
+  const late = new AbortController();
+  const wait = () => setTimeout(() => late.abort(), SILENCE);
+  let timer = wait();
+  const pieces: string[] = [];
+  let isWhole = false;
+  const parser = createParser({
+    onEvent({ data }) {
+      const read = v.safeParse(chunk, jsonOf(data));
+      const choice = read.success ? read.output.choices[0] : undefined;
+      if (choice?.delta?.content) pieces.push(choice.delta.content);
+      if (data === "[DONE]" || choice?.finish_reason) isWhole = true;
+    },
+  });
+  try {
+    const reply = await fetch(`${url.replace(/\/$/, "")}/chat/completions`, {
+      method: "POST",
+      headers: { "content-type": "application/json", ...(key && { authorization: `Bearer ${key}` }) },
+      body: JSON.stringify({ model, messages, stream: true }),
+      signal: AbortSignal.any([gone, late.signal]),
+    });
+    if (!reply.ok || !reply.body) throw failed(`has refused the request (status ${reply.status})`);
+    for await (const text of reply.body.pipeThrough(new TextDecoderStream())) {
+      clearTimeout(timer);
+      timer = wait();
+      parser.feed(text);
+      yield* pieces.splice(0);
+      if (isWhole) return;
+    }
+    throw failed("broke off its answer");
+  } catch (error) {
+    throw error instanceof Refusal ? error : failed("does not answer");
+  } finally {
+    clearTimeout(timer);
+    late.abort();
+  }
+}
+
+/** Gives the model a task on `input`, and its answer when that is a JSON object of the shape. */
+export async function askForJson<Answer>(
+  settings: Settings,
+  { task, input, shape }: { task: string; input: unknown; shape: v.GenericSchema<unknown, Answer> },
+  gone: AbortSignal,
+): Promise<Answer> {
+  const messages: Message[] = [
+    { role: "system", content: `${task} Reply with that JSON object and nothing else.` },
+    { role: "user", content: JSON.stringify(input) },
+  ];
+  let text = "";
+  for await (const piece of streamAnswer(settings, messages, gone)) text += piece;
+  // Models think aloud, and put fences around code.
+  const answer = text.slice(text.lastIndexOf("</think>") + 1);
+  const read = v.safeParse(shape, jsonOf(answer.slice(answer.indexOf("{"), answer.lastIndexOf("}") + 1)));
+  if (!read.success) throw failed("gave an answer that cannot be used");
+  return read.output;
+}

@@ -1,0 +1,239 @@
+import { spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { request } from "node:http";
+import { join } from "node:path";
+import { json, text } from "node:stream/consumers";
+import { SMTPServer } from "smtp-server";
+import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
+import { startLanguageModel } from "../test/account/languageModel";
+import { startProvider } from "../test/account/provider";
+import { startTestServer, TestDevice, type TestServer } from "../test/account/testServer";
+
+const model = await startLanguageModel();
+const provider = await startProvider();
+let server: TestServer;
+let bare: TestServer;
+let phone: TestDevice;
+
+beforeAll(async () => {
+  const { registration } = provider;
+  const providers = { dropbox: registration, google: registration, pcloud: registration };
+  server = await startTestServer({ languageModel: model.settings, providers });
+  bare = await startTestServer();
+  phone = await new TestDevice(server).signIn("ann@example.org");
+});
+afterAll(() => Promise.all([server.stop(), bare.stop(), model.stop(), provider.stop()]));
+
+const has = (program: string) => !spawnSync(program, ["--version"]).error;
+
+function bookForm(email: string): FormData {
+  const form = new FormData();
+  form.append("email", email);
+  form.append("file_name", "Märchen.txt");
+  form.append("file", new Blob(["Es war einmal"]), "1.txt");
+  return form;
+}
+
+it("gives a reason for all that is not set up, and nothing without a session", async () => {
+  const user = await new TestDevice(bare).signIn("ann@example.org");
+  const cases = [
+    ["pro/reader/analyze_book_title", { title: "a" }, "No language model"],
+    ["pro/reader/get_llm_trans_stream", { text: "a" }, "No language model"],
+    ["pro/reader/send_to_kindle", bookForm("ann@kindle.com"), "No mail service"],
+    ["pro/thirdparty/auth_token", { provider: "boxnet", code: "", redirect_uri: "" }, "Box is not set up"],
+    ["pro/reader/get_google_font", "Lora", "not on the server"],
+  ] as const;
+  for (const [path, body, reason] of cases) {
+    expect(await (await user.send(path, body)).text()).toContain(reason);
+    expect(await (await new TestDevice(server).send(path, body)).text()).toContain('"code":402');
+  }
+  expect(model.asked).toEqual([]);
+});
+
+it("fetches drives' tokens with its secret, and tells a refusal from a provider's trouble", async () => {
+  const { service } = provider.server;
+  const sent: unknown[] = [];
+  service.on("beforeResponse", (_reply, request) => sent.push(request.body));
+  const bound = await phone.post("pro/thirdparty/auth_token", {
+    provider: "google_exp",
+    code: "c",
+    redirect_uri: "r",
+  });
+  expect(bound.data.refresh_token).toBeTruthy();
+  const { data } = await phone.post("pro/thirdparty/auth_token", {
+    provider: "pcloud",
+    code: "c$2",
+    redirect_uri: "r",
+  });
+  expect(data.refresh_token).toBe(data.access_token);
+  const grant = { code: "c", redirect_uri: "r", client_id: "veldo", client_secret: "the secret" };
+  expect(sent).toMatchObject([grant, grant]);
+  for (const [statusCode, error, code] of [
+    [400, "invalid_grant", 400],
+    [401, "invalid_client", 503],
+    [429, "slow_down", 503],
+    [500, "invalid_grant", 503],
+  ] as const) {
+    service.once("beforeResponse", (reply) => Object.assign(reply, { statusCode, body: { error } }));
+    const renewal = await phone.post("pro/thirdparty/refresh_token", {
+      provider: "dropbox",
+      refresh_token: "t",
+    });
+    expect(renewal.code, error).toBe(code);
+  }
+});
+
+it("passes on only those answers of the model that fit the question", async () => {
+  const ask = (path: string, body: unknown, answer: unknown) => {
+    model.pieces = ["<think>{hm}</think>```json\n", JSON.stringify(answer), "\n```"];
+    return phone.post(`pro/reader/${path}`, body);
+  };
+  const texts = { texts: ["eins", "zwei"], to: "English" };
+  expect((await ask("get_llm_batch_trans", texts, { texts: ["one", "two"] })).data.texts).toEqual([
+    "one",
+    "two",
+  ]);
+  expect(model.asked.at(-1)).toMatchObject({ key: "Bearer model key", body: { model: "small" } });
+  expect((await ask("get_llm_batch_trans", texts, { texts: ["one two"] })).code).toBe(503);
+
+  const books = [{ name: "Emma", cover: "http://elsewhere/", isbn: "1" }];
+  const { data } = await ask("get_book_metadata", { name: "Emma" }, { books });
+  expect([data[0].name, data[0].cover, data[0].isbn]).toEqual(["Emma", undefined, undefined]);
+
+  const story = ["“Go,” she said.", "“No,” he said.", "It rained."].map((text) => ({ text, index: 0 }));
+  const cut = [
+    { text: "“Go,”", role: "female" },
+    { text: "she said.", role: "narrator" },
+  ];
+  const sentences = [
+    { number: 0, parts: cut },
+    { number: 1, parts: [{ text: "“Never!”", role: "male" }] },
+  ];
+  expect((await ask("get_llm_split_sentence", { texts: story }, { sentences })).data.sentences).toEqual([
+    ...cut,
+    { text: "“No,” he said.", role: "narrator" },
+    { text: "It rained.", role: "narrator" },
+  ]);
+});
+
+it("mails codes, and books to Kindles only", async () => {
+  const mails: string[] = [];
+  const smtp = new SMTPServer({
+    authOptional: true,
+    disabledCommands: ["STARTTLS"],
+    disableReverseLookup: true,
+    onData: (stream, _session, done) => void text(stream).then((mail) => done(void mails.push(mail))),
+  });
+  const listening = smtp.listen(0, "127.0.0.1");
+  await once(listening, "listening");
+  const { port } = Object(listening.address());
+  const mailing = await startTestServer({
+    smtp: { url: `smtp://127.0.0.1:${port}`, from: "home@example.org" },
+  });
+  onTestFinished(mailing.stop);
+  const user = new TestDevice(mailing);
+  const sent = await user.post("public/user/send_email_code", { email: "ann@example.org" });
+  expect([sent.data.delivery, mailing.printed]).toEqual(["mail", []]);
+  await user.signInWith({
+    provider: "email",
+    code: `ann@example.org#${/is (\d{6})/.exec(mails[0] ?? "")?.[1]}`,
+  });
+  for (const email of ["eve@example.org", "eve@example.org,a@kindle.com", "a@kindle.com.example.org"]) {
+    expect((await user.post("pro/reader/send_to_kindle", bookForm(email))).code).toBe(400);
+  }
+  expect((await user.post("pro/reader/send_to_kindle", bookForm("ann@kindle.com"))).code).toBe(200);
+  expect(mails[1]).toMatch(/To: ann@kindle.com[\s\S]*M%C3%A4rchen.txt[\s\S]*RXMgd2FyIGVpbm1hbA==/);
+  await new Promise<void>((closed) => smtp.close(closed));
+  expect((await user.post("pro/reader/send_to_kindle", bookForm("ann@kindle.com"))).code).toBe(503);
+});
+
+it.skipIf(!has("espeak-ng"))("speaks texts and voices that look like options", async () => {
+  const speak = async (more: object) => {
+    const wanted = {
+      text: "--help me, said the reader",
+      language: "en",
+      voice: "af_heart",
+      speed: 1,
+      ...more,
+    };
+    const { data, msg } = await phone.post("pro/reader/get_tts_audio", wanted);
+    return data ? Buffer.from(data.audio_base64.split("base64,")[1], "base64") : msg;
+  };
+  const sound = await speak({});
+  expect([sound.toString("latin1", 0, 4), sound.readUInt32LE(40)]).toEqual(["RIFF", sound.length - 44]);
+  expect((await speak({ speed: 2 })).length).toBeLessThan(sound.length * 0.7);
+  for (const more of [{ text: "" }, { voice: "zh-CN-liaoning-XiaobeiNeural", text: "你好" }]) {
+    expect((await speak(more)).toString("latin1", 0, 4)).toBe("RIFF");
+  }
+  expect(await speak({ voice: "-w/tmp/x", language: "../../etc/passwd" })).toContain("no voice");
+});
+
+it("hands the text recognition nothing but pictures", async () => {
+  const image_base64 = `data:image/png;base64,${btoa("http://127.0.0.1/secret.png\n/etc/passwd\n")}`;
+  expect((await phone.post("pro/reader/get_ocr_result", { image_base64 })).code).toBe(400);
+});
+
+it.skipIf(!has("tesseract"))("reads a picture's text", async () => {
+  const picture = readFileSync(join(import.meta.dirname, "../test/account/words.png"));
+  const image_base64 = `data:image/png;base64,${picture.toString("base64")}`;
+  expect((await phone.post("pro/reader/get_ocr_result", { image_base64 })).data.text).toBe("Call me later");
+});
+
+it("refuses a body that is too large, also one of unknown length, and requests of web pages", async () => {
+  const url = `${server.url}/api/v1/public/user/send_email_code`;
+  const endless = request(url, { method: "POST" });
+  endless.on("error", () => {}).write("x".repeat(100_000));
+  const [reply] = await once(endless, "response");
+  expect(await json(reply)).toMatchObject({ code: 413 });
+  endless.destroy();
+  const fromPage = await fetch(url, {
+    method: "POST",
+    headers: { origin: "https://evil.example" },
+    body: "{}",
+  });
+  expect(fromPage.status).toBe(403);
+});
+
+it.each([
+  [{ origin: "http://localhost:3450" }, "http://localhost:3450/login?code=c&state=state%7C"],
+  [{}, "0; url=veldo-reader://login?code=c&state=state%7C"],
+  [{ origin: "https://evil.example" }, null],
+  [{ origin: "http://localhost:1@evil.example" }, null],
+  [{ origin: "http://localhost.evil.example" }, null],
+  [{ deeplink: "javascript:alert(1)" }, null],
+  [{ deeplink: "veldo-reader://reader" }, null],
+])("leads from the callback page with %o to %s", async (more, start) => {
+  const state = `state$${encodeURIComponent(JSON.stringify({ deeplink: "veldo-reader://login", service: "s", ...more }))}`;
+  const { headers } = await fetch(`${server.url}/callback/?${new URLSearchParams({ code: "c", state })}`, {
+    redirect: "manual",
+  });
+  expect((headers.get("location") ?? headers.get("refresh"))?.slice(0, start?.length) ?? null).toBe(start);
+});
+
+it("serves pages, feeds and files from its own folder, and nothing else of it", async () => {
+  const get = (path: string) => fetch(server.url + path);
+  for (const page of ["", "term", "privacy", "credits", "changelog", "support", "download", "add-source"]) {
+    expect((await get(`/zh/${page}?referer=app`)).status, page).toBe(200);
+  }
+  expect(await (await get("/callback/?code=<script>")).text()).toContain("&lt;script&gt;");
+
+  mkdirSync(join(server.folder, "files/fonts"));
+  writeFileSync(join(server.folder, "files/fonts/Lora Bold.ttf"), "font");
+  expect(await (await get("/fonts/Lora%20Bold.ttf")).text()).toBe("font");
+  for (const path of ["/server.key", "/fonts/..%2f..%2fserver.key", "/fonts/%2e%2e%5c%2e%2e%5cserver.key"]) {
+    expect((await get(path)).status, path).toBe(404);
+  }
+
+  writeFileSync(join(server.folder, "update.json"), '{"version":"9.0.0"}');
+  expect(await (await get("/api/update_mobile")).json()).toMatchObject({
+    log: { version: "9.0.0", stable: "yes" },
+  });
+  writeFileSync(join(server.folder, "notices.json"), '["We move on Monday"]');
+  const body = JSON.stringify({ device_uuid: phone.id });
+  const unread = async () =>
+    (await (await fetch(`${server.url}/api/get_notification`, { method: "POST", body })).json()).unread;
+  expect(await unread()).toBe(1);
+  expect(await (await get(`/en/faq?device=${phone.id}`)).text()).toContain("We move on Monday");
+  expect(await unread()).toBe(0);
+});

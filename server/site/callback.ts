@@ -1,0 +1,48 @@
+// The page that providers and drives send people back to. It leads on to a screen of the app and nowhere else: by the
+// app's own scheme on a phone, or to the app's window on the very computer that the browser runs on.
+
+import type { Context } from "hono";
+import { html } from "hono/html";
+import * as v from "valibot";
+import { jsonOf } from "../base/api";
+import { sendPage } from "./page";
+
+const SCHEME = "veldo-reader://";
+const screens = ["login", "setting/account", "bind-drive", "setting/sync-option", "import-cloud"];
+
+const request = v.object({
+  deeplink: v.picklist(screens.map((screen) => SCHEME + screen)),
+  service: v.string(),
+  /** Where the app runs in a browser. */
+  origin: v.optional(v.pipe(v.string(), v.regex(/^http:\/\/localhost(:\d{1,5})?$/))),
+});
+
+export function callbackPage(context: Context) {
+  context.header("Cache-Control", "no-store");
+  const { code: given = "", state = "", locationid } = context.req.query();
+  const written = state.replace(/^state[|$]/, "");
+  const read = v.safeParse(request, jsonOf(decoded(written)));
+  const code = given && /^\d+$/.test(locationid ?? "") ? `${given}$${locationid}` : given;
+  if (!read.success) {
+    if (!code) return sendPage(context, "Nothing to do", html`<p>Start signing in from the app.</p>`, 400);
+    // Somebody has opened the provider's page by hand.
+    const advice = html`<p>Choose "Manually enter token" in the app and paste this. Give it to nobody else.</p>`;
+    return sendPage(context, "Your token", html`${advice}<p><code>${code}</code></p>`);
+  }
+  const { deeplink, origin } = read.output;
+  const screen = origin ? `${origin}/${deeplink.slice(SCHEME.length)}` : deeplink;
+  // Without a code the user has declined, and just comes back.
+  const address = code ? `${screen}?${new URLSearchParams({ code, state: `state|${written}` })}` : screen;
+  if (origin) return context.redirect(address);
+  // A phone's browser may open an app only at a tap.
+  context.header("Refresh", `0; url=${address}`);
+  return sendPage(context, "Back to the app", html`<p><a href="${address}">Open Veldo Reader</a></p>`);
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return "";
+  }
+}

@@ -1,0 +1,33 @@
+// An OpenAI-compatible service that streams what a test tells it to.
+
+import { once } from "node:events";
+import { createServer } from "node:http";
+import { json } from "node:stream/consumers";
+import { portOf } from "../../host/localServer";
+
+export async function startLanguageModel() {
+  const model = {
+    /** The pieces of the next answers; at null the connection is cut. */
+    pieces: [] as (string | null)[],
+    asked: [] as { key?: string; body: unknown }[],
+    /** For the account server's settings. */
+    settings: { url: "", model: "small", key: "model key" },
+    stop() {
+      server.close().closeAllConnections();
+    },
+  };
+  const server = createServer(async (request, response) => {
+    model.asked.push({ key: request.headers.authorization, body: await json(request) });
+    response.writeHead(request.url === "/v1/chat/completions" ? 200 : 404, {
+      "content-type": "text/event-stream",
+    });
+    for (const content of model.pieces) {
+      if (content === null) return void response.socket?.end();
+      response.write(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`);
+    }
+    response.end("data: [DONE]\n\n");
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  model.settings.url = `http://127.0.0.1:${portOf(server)}/v1`;
+  return model;
+}
