@@ -68,10 +68,10 @@ async function toDataUrl(picture: Blob): Promise<string> {
   if (plainTypes.includes(type) && size < largeFile) return readAsUrl(typed);
   const image = await createImageBitmap(typed);
   const scale = Math.min(1, longestEdge / Math.max(image.width, image.height));
-  return draw(image, image.width * scale, image.height * scale, "image/jpeg");
+  return drawnUrl(image, image.width * scale, image.height * scale, "image/jpeg");
 }
 
-function readAsUrl(blob: Blob): Promise<string> {
+export function readAsUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(String(reader.result));
@@ -80,7 +80,7 @@ function readAsUrl(blob: Blob): Promise<string> {
   });
 }
 
-function draw(image: CanvasImageSource, width: number, height: number, type: string): string {
+export function drawnUrl(image: CanvasImageSource, width: number, height: number, type: string): string {
   const canvas = document.createElement("canvas");
   canvas.width = Math.max(1, Math.round(width));
   canvas.height = Math.max(1, Math.round(height));
@@ -115,5 +115,5 @@ async function drawSvg(text: string): Promise<string> {
   });
   image.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(doc))}`;
   await loaded;
-  return draw(image, width * scale, height * scale, "image/png");
+  return drawnUrl(image, width * scale, height * scale, "image/png");
 }

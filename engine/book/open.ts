@@ -48,6 +48,22 @@ const formats: FormatModule[] = [
     open: openEpub,
   },
   {
+    matches: ({ bytes }) =>
+      /^(AT&T)?FORM.{4}(DJV[MU]|[BP]M44)/s.test(String.fromCharCode(...bytes.subarray(0, 16))),
+    extensions: ["DJVU", "DJV"],
+    open: inPart("djvu"),
+  },
+  {
+    matches: ({ archive }) => Boolean(archive?.names.some((name) => /\.f(dseq|page)(\/|$)/i.test(name))),
+    extensions: ["XPS", "OXPS"],
+    open: inPart("xps"),
+  },
+  {
+    matches: ({ archive }) => Boolean(archive?.size("OFD.xml")),
+    extensions: ["OFD"],
+    open: inPart("ofd"),
+  },
+  {
     matches: ({ bytes }) => isMobi(bytes),
     extensions: ["MOBI", "AZW", "AZW3"],
     open: openMobi,

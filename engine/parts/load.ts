@@ -3,6 +3,9 @@
 
 export interface Parts {
   code: typeof import("./code");
+  djvu: typeof import("./djvu");
+  ofd: typeof import("./ofd");
+  xps: typeof import("./xps");
   toSimplified: typeof import("./toSimplified");
   toTraditional: typeof import("./toTraditional");
 }

@@ -6,8 +6,8 @@ import type { Archive } from "../zip";
 import { decodeCodePage } from "./codePages";
 import type { CompoundFile } from "./compoundFile";
 
-export async function packageMetadata(archive: Archive): Promise<BookMetadata> {
-  const core = parseXml((await archive.readText("docProps/core.xml")) ?? "<none/>", "application/xml");
+export async function packageMetadata(archive: Archive, path = "docProps/core.xml"): Promise<BookMetadata> {
+  const core = parseXml((await archive.readText(path)) ?? "<none/>", "application/xml");
   const field = (name: string) => core.getElementsByTagNameNS("*", name)[0]?.textContent?.trim() ?? "";
   return {
     ...emptyMetadata,

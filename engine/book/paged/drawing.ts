@@ -1,0 +1,87 @@
+// A page as an SVG picture that needs nothing beside it: its letters are outlines, its pictures stand in it.
+
+import { breathe } from "../../breathe";
+import { BookError } from "../../host";
+import { engineErrorTexts } from "../../protocol";
+import type { Size } from "../../view/imageSize";
+import { readAsUrl } from "../cover";
+import { showablePicture } from "../office/pictures";
+import { type Attributes, type Child, svg } from "./elements";
+import { once } from "./once";
+
+const mostSteps = 300_000;
+const deepest = 60;
+
+/** Counts the work on one page. Files can name their parts within themselves, in a circle or many times over. */
+export class Effort {
+  #steps = 0;
+
+  async step(depth: number): Promise<void> {
+    if (++this.#steps > mostSteps || depth > deepest) throw new BookError(engineErrorTexts.damaged);
+    if (this.#steps % 1000 === 0) await breathe();
+  }
+}
+
+export class Drawing extends Effort {
+  readonly #definitions = svg("defs");
+  readonly #pictures = new Map<string, Promise<string | undefined>>();
+  #count = 0;
+
+  /** The address of an outline, which stands in the drawing once however often it is used. */
+  readonly outline = once((path: string) => this.shared("path", { d: path }));
+
+  /** The address of something that is drawn only where it is used. */
+  shared(name: string, attributes: Attributes, content: Child[] = []): string {
+    const id = `d${this.#count++}`;
+    this.#definitions.append(svg(name, { ...attributes, id }, content));
+    return `#${id}`;
+  }
+
+  /** A gradient, pattern, mask or clip, as the value of the attribute that uses it. */
+  define(name: string, attributes: Attributes, content: Child[]): string {
+    return `url(${this.shared(name, attributes, content)})`;
+  }
+
+  clip(outlines: Child[]): string {
+    return this.define("clipPath", {}, outlines);
+  }
+
+  /** The address of a picture that fills the square from 0 to 1. */
+  picture(key: string, read: () => Promise<Uint8Array | null | undefined>): Promise<string | undefined> {
+    const add = async () => {
+      const bytes = await read();
+      const picture = bytes && (await showablePicture(bytes));
+      if (!picture) return undefined;
+      return this.shared("image", {
+        href: await readAsUrl(picture),
+        width: 1,
+        height: 1,
+        preserveAspectRatio: "none",
+      });
+    };
+    const address = this.#pictures.get(key) ?? add();
+    this.#pictures.set(key, address);
+    return address;
+  }
+
+  finish({ width, height }: Size, content: Child[]): Blob {
+    const frame = {
+      width,
+      height,
+      viewBox: `0 0 ${width} ${height}`,
+      "text-rendering": "geometricPrecision",
+    };
+    return svgFile(svg("svg", frame, [this.#definitions, ...content]));
+  }
+}
+
+export function svgFile(root: Element): Blob {
+  // One control character would spoil the whole picture.
+  const text = new XMLSerializer().serializeToString(root).replace(/[\p{Cc}\ufffe\uffff]/gu, " ");
+  return new Blob([text], { type: "image/svg+xml" });
+}
+
+/** The colour of printing inks, each from 0 to 1, as red, green and blue from 0 to 255. */
+export function fromInks([cyan = 0, magenta = 0, yellow = 0, black = 0]: number[]): number[] {
+  return [cyan, magenta, yellow].map((ink) => Math.round(255 * (1 - ink) * (1 - black)));
+}

@@ -1,0 +1,109 @@
+// Unseen text over a page's picture, where its letters are: that is what is selected, searched, marked and read.
+
+import { type Box, css, html, matrixText } from "./elements";
+
+/** Letters in a row: a word, or a part of a line. */
+export interface TextRun {
+  text: string;
+  /** From the left end of the run's baseline to the page. */
+  matrix: DOMMatrix;
+  size: number;
+  width: number;
+  isRtl?: boolean;
+  /** What stands before it, where the file tells; else the distance to the run before decides. */
+  after?: Gap;
+}
+
+export type Gap = "nothing" | "blank" | "line" | "paragraph";
+
+export interface PageLink extends Box {
+  href: string;
+}
+
+/** All runs are set in this size and scaled: browsers have a smallest size for letters. */
+const setSize = 20;
+const ascent = 0.88;
+
+// Marks are opaque; multiplied with the picture, they leave its letters to be seen.
+export const textLayerSheet = `
+.picture{position:absolute;left:0;top:0;width:100%;height:100%;pointer-events:none;user-select:none}
+.text{position:absolute;inset:0;mix-blend-mode:multiply;font:${setSize}px/1.1 sans-serif;-webkit-text-fill-color:transparent;-webkit-text-size-adjust:none}
+.text p{margin:0}
+.text p>span{position:absolute;left:0;top:0;white-space:pre;transform-origin:0 0}
+.text ::selection{background:rgba(40,120,255,0.3)}
+.link{position:absolute}`;
+
+export function textLayer(runs: TextRun[], links: PageLink[]): Element[] {
+  const layer = html("div", { class: "text" });
+  let paragraph = html("p");
+  let last: { run: TextRun; text: Text } | undefined;
+  for (const run of runs) {
+    const letters = run.text.replace(/[\p{Cc}\ufffe\uffff]/gu, " ");
+    if (!letters.trim()) {
+      if (last && letters && !last.text.data.endsWith(" ")) last.text.appendData(" ");
+      continue;
+    }
+    const gap = last ? (run.after ?? gapBetween(last.run, run)) : "paragraph";
+    if (last) last.text.data = endedFor(gap, last.text.data, letters);
+    if (gap === "paragraph") paragraph = layer.appendChild(html("p"));
+    const text = layer.ownerDocument.createTextNode(letters);
+    const scale = run.size / setSize;
+    const matrix = run.matrix
+      .translate(0, -ascent * run.size)
+      .scale(run.width / (measure(letters) || setSize), scale);
+    // The blank that may follow must not move letters that run to the left.
+    const style = css({ transform: matrixText(matrix), width: run.isRtl && measure(letters) });
+    paragraph.append(html("span", { style, dir: run.isRtl && "rtl" }, [text]));
+    last = { run, text };
+  }
+  const areas = links.map(({ href, x, y, width, height }) =>
+    html("a", { class: "link", href, style: css({ left: x, top: y, width, height }) }),
+  );
+  return [layer, ...areas];
+}
+
+/** The upright box around one that may be turned. */
+export function boxOnPage({ x, y, width, height }: Box, matrix: DOMMatrix): Box {
+  const corners = [x, x + width].flatMap((across) =>
+    [y, y + height].map((down) => matrix.transformPoint({ x: across, y: down })),
+  );
+  const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
+  const [left, top] = [Math.min(...xs), Math.min(...ys)];
+  return { x: left, y: top, width: Math.max(...xs) - left, height: Math.max(...ys) - top };
+}
+
+function gapBetween(before: TextRun, run: TextRun): Gap {
+  const start = run.matrix.transformPoint({ x: run.isRtl ? run.width : 0 });
+  const { x, y } = before.matrix.inverse().transformPoint(start);
+  const down = y / before.size;
+  const distance = Math.max(x - before.width, -x - (run.isRtl ? 0 : before.size)) / before.size;
+  if (Math.abs(down) < 0.6) return distance > 4 ? "paragraph" : distance > 0.17 ? "blank" : "nothing";
+  const growth = heightOf(run) / heightOf(before);
+  // Chinese is set with more room between its lines.
+  const widest = withoutBlanks.test(run.text) ? 2.2 : 1.7;
+  return down > 0 && down < widest && growth > 0.85 && growth < 1.18 ? "line" : "paragraph";
+}
+
+const heightOf = ({ size, matrix }: TextRun) => size * Math.hypot(matrix.c, matrix.d);
+
+const withoutBlanks = /[\u2e80-\u9fff\uff00-\uffef]/;
+
+/** A run's text with what joins it to the next. A word that the line's end divides is one word. */
+function endedFor(gap: Gap, text: string, next: string): string {
+  if (gap === "nothing") return text;
+  if (gap === "line" && /\p{Ll}[-\u00ad¬]\s*$/u.test(text) && /^\p{Ll}/u.test(next))
+    return text.replace(/.\s*$/, "\u00ad");
+  const isJoined =
+    gap !== "paragraph" && withoutBlanks.test(text.slice(-1)) && withoutBlanks.test(next[0] ?? "");
+  return isJoined || /\s$/.test(text) || /^\s/.test(next) ? text : `${text} `;
+}
+
+let ruler: CanvasRenderingContext2D | null | undefined;
+
+function measure(text: string): number {
+  if (!ruler) {
+    ruler = document.createElement("canvas").getContext("2d");
+    if (ruler) ruler.font = `${setSize}px sans-serif`;
+  }
+  return ruler?.measureText(text).width ?? 0;
+}

@@ -1,0 +1,1 @@
+export { openDjvu as open } from "../book/djvu/djvu";

@@ -1,0 +1,1 @@
+export { openOfd as open } from "../book/ofd/ofd";

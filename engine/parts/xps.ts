@@ -1,0 +1,1 @@
+export { openXps as open } from "../book/xps/xps";

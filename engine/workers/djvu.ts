@@ -1,0 +1,44 @@
+// Keeps a DjVu file, and reads and paints its pages.
+
+import { linksIn, listsIn, metadataIn } from "../book/djvu/annotations";
+import { contentsOf, DjvuFile, infoOf } from "../book/djvu/djvuFile";
+import { wordsIn } from "../book/djvu/hiddenText";
+import { paintPage } from "../book/djvu/paintPage";
+import { isOutside } from "../book/links";
+import { pageHref } from "../book/paged/pageHref";
+import { serve } from "./serve";
+
+let file = new DjvuFile(new Uint8Array());
+
+/** A page is still a page when its text, links or outline are damaged. */
+function orNone<T>(read: () => T[]): T[] {
+  try {
+    return read();
+  } catch (error) {
+    console.warn("Damaged DjVu chunk", error);
+    return [];
+  }
+}
+
+const notesOn = (index: number) => orNone(() => listsIn(contentsOf(file.chunksOf(index), "ANT")));
+
+export const jobs = serve({
+  open(bytes: Uint8Array) {
+    file = new DjvuFile(bytes);
+  },
+  describe: () => ({
+    count: file.pages.length,
+    contents: orNone(() => file.outline(pageHref)),
+    metadata: metadataIn(notesOn(0)),
+  }),
+  read(index: number) {
+    const chunks = file.chunksOf(index);
+    const links = linksIn(notesOn(index)).flatMap((link) => {
+      if (isOutside(link.href)) return link;
+      const page = file.pageOf(link.href, index);
+      return page < 0 ? [] : { ...link, href: pageHref(page) };
+    });
+    return { info: infoOf(chunks), links, words: orNone(() => contentsOf(chunks, "TXT").flatMap(wordsIn)) };
+  },
+  paint: (index: number) => paintPage(file.chunksOf(index)),
+});
