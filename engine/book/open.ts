@@ -17,6 +17,7 @@ import {
   openCompoundFile,
 } from "./office/compoundFile";
 import { openPlainText } from "./plainText";
+import { isTextNamedDoc, isWordFile } from "./word/kinds";
 import { type Archive, isZip, openZip } from "./zip";
 
 export interface FormatModule {
@@ -32,7 +33,7 @@ type FormatPart = {
 }[keyof Parts];
 
 /** A format that few books have: its module is a part that exports `open`, loaded with the first such book. */
-export function inPart(name: FormatPart): OpenBook {
+function inPart(name: FormatPart): OpenBook {
   return async (file) => {
     const part: { open: OpenBook } = await loadPart(name);
     return part.open(file);
@@ -64,6 +65,16 @@ const formats: FormatModule[] = [
     open: inPart("ofd"),
   },
   {
+    matches: isWordFile,
+    extensions: ["DOCX", "DOC", "RTF"],
+    open: inPart("word"),
+  },
+  {
+    matches: ({ bytes }) => headOf(bytes).startsWith("ITSF"),
+    extensions: ["CHM"],
+    open: inPart("chm"),
+  },
+  {
     matches: ({ bytes }) => isMobi(bytes),
     extensions: ["MOBI", "AZW", "AZW3"],
     open: openMobi,
@@ -91,7 +102,7 @@ const formats: FormatModule[] = [
     open: openMarkdown,
   },
   {
-    matches: () => false,
+    matches: isTextNamedDoc,
     extensions: ["TXT"],
     open: openPlainText,
   },

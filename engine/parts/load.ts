@@ -2,6 +2,8 @@
 // own, with its own copy of all that it imports: what must be one thing can't live in a module's variable.
 
 export interface Parts {
+  chm: typeof import("./chm");
+  word: typeof import("./word");
   code: typeof import("./code");
   djvu: typeof import("./djvu");
   ofd: typeof import("./ofd");

@@ -122,3 +122,11 @@ export function languageOf(identifier: number): { tag: string; codePage: number 
   const [tag, codePage] = countries[identifier] ?? languages[identifier & 0x3ff] ?? ["", 1252];
   return { tag, codePage };
 }
+
+const fontSuffixes: Record<string, number> = { ce: 1250, cyr: 1251, greek: 1253, tur: 1254, baltic: 1257 };
+
+/** Early Windows had a font for each script, told by its name: "Arial Cyr". */
+export function codePageOfFont(name: string, charset: number | undefined): number | undefined {
+  const suffix = name.match(/ (ce|cyr|greek|tur|baltic)$/i)?.[1]?.toLowerCase();
+  return (!charset && suffix ? fontSuffixes[suffix] : undefined) ?? byCharset[charset ?? -1];
+}

@@ -1,0 +1,111 @@
+// The head of a DOC file, which says where its tables lie, and the kinds of tables that there are. Word 6 and
+// 95 have the same ones as later versions, in other places and with narrower numbers.
+
+import { BookError } from "../../host";
+import { engineErrorTexts } from "../../protocol";
+import { isCompoundFile, openCompoundFile } from "../office/compoundFile";
+
+/** Places in the head's list of tables. */
+const tables = {
+  styles: 1,
+  footnoteSigns: 2,
+  footnotes: 3,
+  runs: 12,
+  paragraphs: 13,
+  fonts: 15,
+  bookmarkNames: 21,
+  bookmarks: 22,
+  pieces: 33,
+  shapes: 40,
+  endnoteSigns: 46,
+  endnotes: 47,
+  drawings: 50,
+  boxes: 56,
+  lists: 73,
+  listUses: 74,
+};
+
+/** The flows of text, in the order in which they follow each other. */
+const flows = ["body", "footnotes", "margins", "macros", "comments", "endnotes", "boxes"] as const;
+
+/** Numbers past the end of their bytes are 0: a damaged table ends early, and the rest can still be read. */
+export const u8 = (bytes: Uint8Array, at: number) => bytes[at] ?? 0;
+export const u16 = (bytes: Uint8Array, at: number) => u8(bytes, at) | (u8(bytes, at + 1) << 8);
+export const i16 = (bytes: Uint8Array, at: number) => (u16(bytes, at) << 16) >> 16;
+export const i32 = (bytes: Uint8Array, at: number) => u16(bytes, at) | (u16(bytes, at + 2) << 16);
+export const u32 = (bytes: Uint8Array, at: number) => i32(bytes, at) >>> 0;
+
+export interface Stretch {
+  start: number;
+  end: number;
+}
+
+export interface WordFile {
+  /** 2, 6 (also Word 95) or 8 (Word 97 and later). */
+  version: 2 | 6 | 8;
+  main: Uint8Array;
+  /** Pictures, and properties that are too large for their place. */
+  data: Uint8Array;
+  /** `toEnd`: with all that follows it in its stream. */
+  table(name: keyof typeof tables, toEnd?: boolean): Uint8Array;
+  /** In characters of the whole text. */
+  flow(name: (typeof flows)[number]): Stretch;
+}
+
+export function openWordFile(bytes: Uint8Array): WordFile {
+  const compound = isCompoundFile(bytes) ? openCompoundFile(bytes) : undefined;
+  const main = compound?.read("WordDocument") ?? bytes;
+  const [mark, release, flags] = [u16(main, 0), u16(main, 2), u16(main, 10)];
+  // The Far East's editions have marks of their own.
+  if (mark >> 8 !== 0xa5 && mark >> 8 !== 0xa6 && !(compound && release >= 101 && release <= 105)) {
+    // Word for DOS and for the early Macintosh, Write, and what only shares the extension.
+    const isOther = compound
+      ? compound.names.length && main === bytes
+      : [0xbe31, 0xbe32, 0x37fe].includes(mark);
+    throw new BookError(isOther ? engineErrorTexts.unsupported : engineErrorTexts.damaged);
+  }
+  if (flags & 0x100) throw new BookError(engineErrorTexts.protected);
+  const version = release > 105 ? 8 : release > 100 ? 6 : 2;
+  const stream = version === 8 ? compound?.read(flags & 0x200 ? "1Table" : "0Table") : main;
+  if (!stream) throw new Error("The document has no tables");
+  const length = (index: number) => u32(main, (version === 8 ? 0x4c : 0x34) + index * 4);
+  return {
+    version,
+    main,
+    data: version === 8 ? (compound?.read("Data") ?? new Uint8Array()) : main,
+    table(name, toEnd) {
+      const index = tables[name];
+      const at = version === 8 ? 0x9a + index * 8 : index < 38 ? 0x58 + index * 8 : 0x192 + (index - 38) * 8;
+      const isKnown =
+        version === 8 || (version === 6 && !["shapes", "drawings", "lists", "listUses"].includes(name));
+      const size = isKnown ? u32(main, at + 4) : 0;
+      return stream.subarray(u32(main, at), toEnd && size ? undefined : u32(main, at) + size);
+    },
+    flow(name) {
+      const index = flows.indexOf(name);
+      if (version === 2 && index > 2) return { start: 0, end: 0 };
+      const start = flows.slice(0, index).reduce((sum, _, i) => sum + length(i), 0);
+      return { start, end: start + length(index) };
+    },
+  };
+}
+
+/** The usual table: places in rising order, then a record of one size for each stretch between them. */
+export function stretchesIn(table: Uint8Array, size: number): (Stretch & { record: Uint8Array })[] {
+  const count = Math.max(0, Math.floor((table.length - 4) / (4 + size)));
+  return Array.from({ length: count }, (_, i) => {
+    const at = (count + 1) * 4 + i * size;
+    return { start: u32(table, i * 4), end: u32(table, i * 4 + 4), record: table.subarray(at, at + size) };
+  });
+}
+
+/** Index of the first stretch that ends after a place. */
+export function indexAt(stretches: Stretch[], place: number): number {
+  let [low, high] = [0, stretches.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if ((stretches[middle]?.end ?? 0) > place) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}

@@ -1,0 +1,256 @@
+// DOCX: the document's XML, walked in its order.
+
+import type { Block, CellFormat, Look, Picture, WordDocument } from "../word/model";
+import { Story } from "../word/story";
+import type { Archive } from "../zip";
+import { mathMlOf } from "./formulas";
+import { type Part, readFonts, readPart, targetsOf } from "./package";
+import { Styles } from "./styles";
+import { child, childrenOf, descendants, isOn, textIn, valueIn, type XmlNode } from "./xml";
+
+/** What all flows of text in a document share. */
+interface Shared {
+  styles: Styles;
+  /** By kind and number, as in "footnote 2". */
+  notes: Map<string, { node: XmlNode; part: Part }>;
+  /** The data of diagrams, by their files. */
+  diagrams: Map<string, XmlNode>;
+}
+
+export async function readDocx(archive: Archive): Promise<WordDocument> {
+  const [path = "word/document.xml"] = targetsOf(await readPart(archive, ""), "officeDocument");
+  const main = await readPart(archive, path);
+  const body = child(main.root, "body");
+  if (!body) throw new Error("The document has no body");
+  const related = (kind: string) => readPart(archive, targetsOf(main, kind)[0] ?? `word/${kind}.xml`);
+  const styles = (await related("styles")).root;
+  const shared: Shared = {
+    styles: new Styles(styles, (await related("numbering")).root),
+    notes: new Map(),
+    diagrams: new Map(),
+  };
+  for (const part of [await related("footnotes"), await related("endnotes")]) {
+    for (const node of part.root.children)
+      shared.notes.set(`${node.name} ${node.attributes.id}`, { node, part });
+  }
+  for (const file of targetsOf(main, "diagramData"))
+    shared.diagrams.set(file, (await readPart(archive, file)).root);
+  const document: WordDocument = { body: read(body, main, shared), margins: [] };
+  for (const file of [...targetsOf(main, "header"), ...targetsOf(main, "footer")]) {
+    const part = await readPart(archive, file);
+    document.margins.push({ kind: "box", blocks: read(part.root, part, shared) });
+  }
+  return { ...document, fonts: await readFonts(archive, await related("fontTable")) };
+}
+
+function read(node: XmlNode, part: Part, shared: Shared): Block[] {
+  const flow = new Flow(part, shared);
+  flow.walk(node, {});
+  return flow.story.finish();
+}
+
+const signs = new Map([
+  ["tab", "\t"],
+  ["ptab", "\t"],
+  ["noBreakHyphen", "-"],
+]);
+/** Properties, and text that tracked changes took out. */
+const unshown = /Pr$|^(del|moveFrom|tblGrid|tblPrEx)$/;
+/** Units of drawings to a twip. */
+const emus = 635;
+
+class Flow {
+  readonly story = new Story();
+  #depth = 0;
+
+  constructor(
+    readonly part: Part,
+    readonly shared: Shared,
+  ) {}
+
+  walk(parent: XmlNode | undefined, look: Look): void {
+    for (const node of parent?.children ?? []) this.#read(node, look);
+  }
+
+  #read(node: XmlNode, look: Look): void {
+    const { story, shared } = this;
+    const { name, attributes } = node;
+    switch (name) {
+      case "p": {
+        const style = shared.styles.paragraph(child(node, "pPr"));
+        this.walk(node, style.look);
+        story.endParagraph(style.format, this.#depth);
+        break;
+      }
+      case "r":
+        this.walk(node, shared.styles.run(child(node, "rPr"), look));
+        break;
+      case "t":
+      case "instrText":
+        story.text(node.text, look);
+        break;
+      case "sym":
+        story.text(String.fromCharCode(Number.parseInt(attributes.char ?? "", 16)), {
+          ...look,
+          font: attributes.font,
+        });
+        break;
+      case "br":
+      case "cr":
+        if (/^(page|column)$/.test(attributes.type ?? "")) story.text(" ", look);
+        else story.add({ kind: "break" });
+        break;
+      case "tbl":
+        this.#table(node);
+        break;
+      case "bookmarkStart":
+        if (attributes.name) story.add({ kind: "anchor", name: attributes.name });
+        break;
+      case "hyperlink":
+        story.startLink(
+          (this.part.relations.get(attributes.id)?.target ?? "") +
+            (attributes.anchor ? `#${attributes.anchor}` : ""),
+        );
+        this.walk(node, look);
+        story.endField();
+        break;
+      case "fldSimple":
+        story.startField();
+        story.text(attributes.instr ?? "", look);
+        story.startResult();
+        this.walk(node, look);
+        story.endField();
+        break;
+      case "fldChar":
+        if (attributes.fldCharType === "begin") story.startField();
+        else if (attributes.fldCharType === "separate") story.startResult();
+        else story.endField();
+        break;
+      case "footnoteReference":
+      case "endnoteReference":
+        this.#note(`${name.replace("Reference", "")} ${attributes.id}`);
+        break;
+      case "ruby":
+        story.add({
+          kind: "ruby",
+          base: textIn(child(node, "rubyBase")),
+          reading: textIn(child(node, "rt")),
+        });
+        break;
+      case "oMathPara":
+      case "oMath":
+        for (const formula of name === "oMath" ? [node] : childrenOf(node, "oMath"))
+          story.add({ kind: "formula", mathMl: mathMlOf(formula, formula !== node) });
+        break;
+      case "drawing":
+      case "pict":
+      case "object":
+        this.#drawing(node, { width: 0, height: 0 });
+        break;
+      case "AlternateContent":
+        this.walk(choiceIn(node), look);
+        break;
+      default:
+        if (signs.has(name)) story.text(signs.get(name) ?? "", look);
+        else if (!unshown.test(name)) this.walk(node, look);
+    }
+  }
+
+  #note(key: string): void {
+    const note = this.shared.notes.get(key);
+    if (!note) return;
+    // Once only: a note may point to itself.
+    this.shared.notes.delete(key);
+    this.story.add({
+      kind: "note",
+      blocks: read(note.node, note.part, this.shared),
+      isEndnote: key.startsWith("end"),
+    });
+  }
+
+  #table(table: XmlNode): void {
+    const grid = childrenOf(child(table, "tblGrid"), "gridCol").map(({ attributes }) =>
+      Number.parseFloat(attributes.w ?? ""),
+    );
+    const isRtl = isOn(child(child(table, "tblPr"), "bidiVisual"));
+    const depth = ++this.#depth;
+    for (const row of descendants(table, "tr")) {
+      if (child(child(row, "trPr"), "del")) continue;
+      const cells: CellFormat[] = [];
+      let [column, edge] = [0, 0];
+      const add = (span: number, format: Omit<CellFormat, "edge">) => {
+        for (let i = 0; i < Math.min(span, 64); i++) edge += Math.max(100, grid[column++] || 1440);
+        cells.push({ ...format, edge });
+        this.story.endCell(depth);
+      };
+      const skipped = Number(valueIn(child(row, "trPr"), "gridBefore"));
+      if (skipped) add(skipped, {});
+      for (const cell of descendants(row, "tc")) {
+        const properties = child(cell, "tcPr");
+        const goesOn = (name: string) => child(properties, name) && valueIn(properties, name) !== "restart";
+        this.walk(cell, {});
+        add(Number(valueIn(properties, "gridSpan")) || 1, {
+          joins: goesOn("vMerge") ? "above" : goesOn("hMerge") ? "before" : undefined,
+          fill: child(properties, "shd")?.attributes.fill,
+        });
+      }
+      this.story.endRow({ cells, isRtl }, depth);
+    }
+    this.#depth--;
+  }
+
+  /** Of a drawing, old or new, its pictures and texts are shown. `frame` is what the shapes around have said. */
+  #drawing(node: XmlNode, frame: Omit<Picture, "source">): void {
+    const { name, attributes } = node;
+    const relation = this.part.relations.get(
+      attributes.embed ?? attributes.dm ?? attributes.id ?? attributes.relid,
+    );
+    if (name === "blip" || name === "imagedata") {
+      if (relation && !relation.isOutside)
+        this.story.add({ kind: "picture", picture: { ...frame, source: relation.target } });
+    } else if (name === "txbxContent") this.story.addBox(read(node, this.part, this.shared));
+    else if (name === "textpath" && attributes.string) this.story.text(attributes.string, {});
+    else if (name === "relIds") this.#diagram(this.shared.diagrams.get(relation?.target ?? ""));
+    else {
+      const inner = { ...frame, ...frameOf(node) };
+      for (const each of (name === "AlternateContent" ? choiceIn(node) : node)?.children ?? [])
+        this.#drawing(each, inner);
+    }
+  }
+
+  #diagram(data: XmlNode | undefined): void {
+    const box = new Story();
+    for (const line of descendants(data, "p")) {
+      box.text(textIn(line), {});
+      box.endParagraph({ label: "•" });
+    }
+    this.story.addBox(box.finish());
+  }
+}
+
+/** The same thing twice, for new and old programs. What only new ones can draw has a picture for the old. */
+function choiceIn(alternatives: XmlNode): XmlNode | undefined {
+  const choice = child(alternatives, "Choice");
+  return /^wp[sgc]\b|^a14$/.test(choice?.attributes.Requires ?? "")
+    ? choice
+    : (child(alternatives, "Fallback") ?? choice);
+}
+
+const twipsIn: Record<string, number> = { pt: 20, in: 1440, cm: 567, mm: 56.7, px: 15 };
+
+function frameOf(node: XmlNode): Partial<Picture> {
+  const extent = child(node, "extent") ?? child(child(child(node, "spPr"), "xfrm"), "ext");
+  if (extent) {
+    const { cx, cy } = extent.attributes;
+    const description = child(node, "docPr")?.attributes.descr;
+    // In a group sizes may count in any unit: then the picture keeps its own.
+    const scale = Number(cx) > 20_000 || Number(cy) > 20_000 ? 1 / emus : 0;
+    return { width: Number(cx) * scale, height: Number(cy) * scale, ...(description && { description }) };
+  }
+  const { style } = node.attributes;
+  const length = (side: string) => {
+    const [, value, unit = ""] = style?.match(new RegExp(`(?:^|;)\\s*${side}:\\s*([\\d.]+)([a-z]*)`)) ?? [];
+    return Number(value) * (twipsIn[unit] ?? 0) || 0;
+  };
+  return style ? { width: length("width"), height: length("height") } : {};
+}

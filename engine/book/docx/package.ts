@@ -1,0 +1,64 @@
+// The files inside a DOCX, and how they point to each other.
+
+import { resolvePath } from "../links";
+import { claim } from "../memory";
+import type { EmbeddedFont } from "../word/model";
+import type { Archive } from "../zip";
+import { childrenOf, parseTree, type XmlNode } from "./xml";
+
+export interface Relation {
+  /** The last word of its type: "image", "styles". */
+  kind: string;
+  /** A file of the archive, or an address outside of it. */
+  target: string;
+  isOutside: boolean;
+}
+
+export interface Part {
+  root: XmlNode;
+  relations: Map<string | undefined, Relation>;
+}
+
+/** A file that is missing is an empty one; the path "" is the package itself. */
+export async function readPart(archive: Archive, path: string): Promise<Part> {
+  const read = async (name: string) => {
+    claim(archive.size(name) * 2);
+    return parseTree((await archive.readText(name)) ?? "");
+  };
+  const relations: Part["relations"] = new Map();
+  for (const { attributes } of (await read(path.replace(/[^/]*$/, "_rels/$&.rels"))).children) {
+    const { Id, Type = "", Target = "", TargetMode } = attributes;
+    const isOutside = TargetMode === "External" || Target.startsWith("#");
+    const target = isOutside ? Target : resolvePath(path, Target.replace(/\\/g, "/")).path;
+    relations.set(Id, { kind: Type.slice(Type.lastIndexOf("/") + 1), target, isOutside });
+  }
+  return { root: await read(path), relations };
+}
+
+export function targetsOf({ relations }: Part, kind: string): string[] {
+  return [
+    ...new Set([...relations.values()].filter((each) => each.kind === kind).map(({ target }) => target)),
+  ];
+}
+
+export async function readFonts(archive: Archive, table: Part): Promise<EmbeddedFont[]> {
+  const fonts: EmbeddedFont[] = [];
+  for (const font of childrenOf(table.root, "font")) {
+    for (const { name, attributes } of font.children.filter((each) => each.name.startsWith("embed"))) {
+      const path = table.relations.get(attributes.id)?.target ?? "";
+      claim(archive.size(path) * 2);
+      const bytes = (await archive.read(path))?.slice();
+      if (!bytes?.length) continue;
+      // The first 32 bytes are scrambled with the key, read from its end.
+      const key = (attributes.fontKey?.match(/[\da-f]{2}/gi) ?? []).reverse();
+      for (let i = 0; i < 32; i++) bytes[i] = (bytes[i] ?? 0) ^ Number.parseInt(key[i % 16] ?? "0", 16);
+      fonts.push({
+        family: font.attributes.name ?? "",
+        bold: name.includes("Bold"),
+        italic: name.includes("Italic"),
+        bytes,
+      });
+    }
+  }
+  return fonts;
+}

@@ -1,0 +1,43 @@
+// What a document's ordinary text looks like, and its headings where no style tells them: many writers
+// only make a line large or bold.
+
+import { type Block, type Look, type Paragraph, paragraphsIn, textOf } from "./model";
+
+/** The value that most letters have. */
+export function usual<Key extends keyof Look>(paragraphs: Iterable<Paragraph>, key: Key): Look[Key] {
+  const letters = new Map<Look[Key], number>();
+  for (const { inlines } of paragraphs) {
+    for (const inline of inlines) {
+      if (inline.kind !== "text") continue;
+      letters.set(inline.look[key], (letters.get(inline.look[key]) ?? 0) + inline.text.trim().length);
+    }
+  }
+  return [...letters].sort((a, b) => b[1] - a[1])[0]?.[0];
+}
+
+export function findHeadings(body: Block[]): void {
+  const all = [...paragraphsIn(body)].filter((paragraph) => textOf(paragraph).trim());
+  // A style of headings is also taken for its looks, for whole passages.
+  for (const paragraph of all) if (textOf(paragraph).length > 300) paragraph.heading = 0;
+  if (all.filter(({ heading }) => heading).length > 1) return;
+  const [size = 20, isBold] = [usual(all, "size"), usual(all, "bold")];
+  const weights = new Map<Paragraph, number>();
+  for (const block of body) {
+    if (block.kind !== "paragraph" || block.heading) continue;
+    const text = textOf(block).trim();
+    if (text.length > 120 || !/\p{L}/u.test(text) || /[,;:]$/.test(text)) continue;
+    const own = usual([block], "size") ?? size;
+    const standsOut =
+      !isBold && block.inlines.every((each) => each.kind !== "text" || each.look.bold || !each.text.trim());
+    const isCentered = block.align === "center";
+    if (
+      own >= size * 1.25 ||
+      (standsOut && own >= size && (own > size || isCentered || !/[.!?]$/.test(text)))
+    )
+      weights.set(block, own * 2 + Number(isCentered));
+  }
+  // Where every other line stands out, none does.
+  if (weights.size > Math.max(1, all.length / 3)) return;
+  const ranks = [...new Set(weights.values())].sort((a, b) => b - a);
+  for (const [paragraph, weight] of weights) paragraph.heading = Math.min(4, ranks.indexOf(weight) + 2);
+}

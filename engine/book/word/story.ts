@@ -1,0 +1,143 @@
+// Collects one flow of text (the body, a note, a text box) in the order in which files tell it: a paragraph's
+// format comes at its end, a row's after its cells, and fields run across all of them.
+
+import { claim } from "../memory";
+import { fromSymbolFont } from "../office/symbols";
+import type { Block, Inline, Look, ParagraphFormat, RowFormat } from "./model";
+
+interface Field {
+  /** What it is to do, as in `HYPERLINK "address"`. Its result is what was shown last. */
+  instruction: string;
+  hasResult: boolean;
+  link?: string;
+}
+
+/** The body at depth 0; deeper, the cell that is being filled and the cells before it in its row. */
+interface Level {
+  blocks: Block[];
+  cells: Block[][];
+}
+
+const deepest = 12;
+
+export class Story {
+  #inlines: Inline[] = [];
+  #boxes: Block[] = [];
+  readonly #fields: Field[] = [];
+  readonly #levels: Level[] = [{ blocks: [], cells: [] }];
+
+  text(text: string, look: Look): void {
+    const field = this.#fields.findLast(({ hasResult }) => !hasResult);
+    if (field) field.instruction += text;
+    else if (text && !look.hidden && !look.deleted)
+      this.add({ kind: "text", text: fromSymbolFont(text, look.font ?? ""), look });
+  }
+
+  add(inline: Inline): void {
+    if (this.#fields.some(({ hasResult }) => !hasResult)) return;
+    claim(inline.kind === "text" ? 100 + inline.text.length * 2 : 100);
+    const link = this.#fields.findLast((field) => field.link)?.link;
+    this.#inlines.push(link ? { ...inline, link } : inline);
+  }
+
+  /** A text box. It follows the paragraph that it is tied to. */
+  addBox(blocks: Block[]): void {
+    this.#boxes.push({ kind: "box", blocks });
+  }
+
+  startField(): void {
+    if (this.#fields.length > 100) this.#fields.shift();
+    this.#fields.push({ instruction: "", hasResult: false });
+  }
+
+  startResult(): void {
+    const field = this.#fields.at(-1);
+    // The numbers of printed pages mean nothing here: they go the way of the instruction.
+    if (!field || /^\s*(PAGE|NUMPAGES|SECTIONPAGES)\b/i.test(field.instruction)) return;
+    field.hasResult = true;
+    field.link = linkOf(field.instruction);
+  }
+
+  /** A link that is no field in the file; `endField` ends it. */
+  startLink(link: string): void {
+    this.#fields.push({ instruction: "", hasResult: true, link });
+  }
+
+  endField(): void {
+    const instruction = this.#fields.pop()?.instruction.trim() ?? "";
+    // These fields have no result: what they show stands in the instruction.
+    const [, code, font] = instruction.match(/^SYMBOL\s+(\w+)(?:.*\\f\s+"([^"]*))?/i) ?? [];
+    const [, reading, base] = instruction.match(/^EQ\b.*\\s\\up ?\d+\(([^)]*)\)[,;]([^)]*)\)/i) ?? [];
+    const button = instruction.match(/^(?:MACRO|GOTO)BUTTON\s+\S+\s+(.*)/i)?.[1];
+    if (Number(code) > 31) this.text(String.fromCharCode(Number(code)), { font });
+    else if (reading && base) this.add({ kind: "ruby", base, reading });
+    else if (button) this.text(button, {});
+    else if (/^FORMCHECKBOX/i.test(instruction)) this.text("☐", {});
+  }
+
+  /** `depth` counts the tables that it stands in. */
+  endParagraph(format: ParagraphFormat, depth = 0): void {
+    claim(200);
+    const { blocks } = this.#level(depth);
+    blocks.push({ ...format, kind: "paragraph", inlines: this.#inlines });
+    for (const box of this.#boxes) blocks.push(box);
+    this.#inlines = [];
+    this.#boxes = [];
+    // An instruction that is never closed must not swallow the rest of the document.
+    for (const field of this.#fields) if (field.instruction.length > 2000) field.hasResult = true;
+  }
+
+  endCell(depth: number): void {
+    const level = this.#level(depth);
+    level.cells.push(level.blocks);
+    level.blocks = [];
+  }
+
+  endRow(format: RowFormat, depth: number): void {
+    const level = this.#level(depth);
+    const outer = this.#levels.at(-2)?.blocks;
+    if (level.blocks.length && outer) this.endCell(depth);
+    if (!level.cells.length || !outer) return;
+    let edge = Number.NEGATIVE_INFINITY;
+    const cells = level.cells.splice(0).map((blocks, i) => {
+      const own = format.cells[i];
+      edge = own && own.edge > edge ? own.edge : Math.max(edge, 0) + 1440;
+      return { ...own, edge, blocks };
+    });
+    const last = outer.at(-1);
+    if (last?.kind === "table") last.rows.push({ ...format, cells });
+    else outer.push({ kind: "table", rows: [{ ...format, cells }] });
+  }
+
+  get isInParagraph(): boolean {
+    return this.#inlines.length + this.#boxes.length > 0;
+  }
+
+  finish(): Block[] {
+    if (this.isInParagraph) this.endParagraph({});
+    return this.#level(0).blocks;
+  }
+
+  #level(depth: number): Level {
+    const wanted = Math.max(0, Math.min(depth, deepest));
+    while (this.#levels.length > wanted + 1) {
+      // What a row that never ended holds is text like any other.
+      const { cells, blocks } = this.#levels.pop() ?? { cells: [], blocks: [] };
+      for (const block of [...cells, blocks].flat()) this.#levels.at(-1)?.blocks.push(block);
+    }
+    for (;;) {
+      const level = this.#levels[wanted];
+      if (level) return level;
+      this.#levels.push({ blocks: [], cells: [] });
+    }
+  }
+}
+
+function linkOf(instruction: string): string | undefined {
+  const words = [...instruction.matchAll(/"([^"]*)"|\S+/g)].map((word) => word[1] ?? word[0]);
+  const [name = "", first = ""] = words;
+  if (/^(PAGE|NOTE)?REF$/i.test(name)) return words.includes("\\h") ? `#${first}` : undefined;
+  if (!/^HYPERLINK$/i.test(name)) return undefined;
+  const place = words.includes("\\l") ? words[words.indexOf("\\l") + 1] : "";
+  return (first.startsWith("\\") ? "" : first) + (place ? `#${place}` : "");
+}

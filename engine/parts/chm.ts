@@ -1,0 +1,1 @@
+export { openChm as open } from "../book/chm/chm";

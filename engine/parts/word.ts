@@ -1,0 +1,1 @@
+export { openWord as open } from "../book/word/wordBook";
