@@ -14,10 +14,15 @@ export interface GivenFile {
 }
 
 /** Lets the person choose files; none when the dialog is left without a choice. */
-export function pickFiles(): Promise<GivenFile[]> {
-  const input = document.createElement("input");
-  input.type = "file";
-  input.multiple = true;
+export const pickFiles = (): Promise<GivenFile[]> => pick({ multiple: true });
+
+export async function pickPicture(): Promise<GivenFile | undefined> {
+  const [picture] = await pick({ accept: "image/*" });
+  return picture;
+}
+
+function pick(wishes: { multiple?: boolean; accept?: string }): Promise<GivenFile[]> {
+  const input = Object.assign(document.createElement("input"), { type: "file" }, wishes);
   return new Promise((resolve) => {
     input.addEventListener("change", () => resolve([...(input.files ?? [])].map((file) => givenFile(file))));
     input.addEventListener("cancel", () => resolve([]));

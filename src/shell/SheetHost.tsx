@@ -1,5 +1,6 @@
 // The app-wide sheets. Each one shows itself while the store's `currentSheet` has its name.
 
+import { BookDetailSheet } from "@/components/details/BookDetailSheet";
 import { AddLocalSheet } from "@/components/import/AddLocalSheet";
 import { FileDrop } from "@/components/import/FileDrop";
 import { FolderSheet } from "@/components/import/FolderSheet";
@@ -15,6 +16,7 @@ export function SheetHost() {
       <GeneralListSheet />
       <FolderSheet />
       <AddLocalSheet />
+      <BookDetailSheet />
       <FileDrop />
     </>
   );

@@ -18,6 +18,11 @@ export function loadSettings(): void {
   store.fetchTheme();
   store.fetchIsEinkMode();
   store.fetchIsHideShelfBook();
+  store.fetchShelfList();
+  store.fetchSortedShelfList();
+  store.fetchNoteSortCode();
+  store.fetchNoteDisplayMode();
+  store.fetchKindleDeviceList();
   store.fetchSortedTabList();
   store.fetchSortedFloatingButtonList();
   store.fetchHiddenFloatingButtonList();

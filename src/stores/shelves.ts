@@ -30,6 +30,22 @@ export function deleteShelf(name: string): void {
   showShelf(ConfigService.getAllListConfig("sortedShelfList")[0] ?? "");
 }
 
+/** Those that are not there yet go to its front, the last one first. */
+export function putOnShelf(name: string, keys: readonly string[]): void {
+  const held = ConfigService.getMapConfig(name, "shelfList");
+  const known = new Set(held);
+  const added = [...new Set(keys)].filter((key) => !known.has(key));
+  ConfigService.setOneMapConfig(name, [...added.reverse(), ...held], "shelfList");
+  useManagerStore.getState().fetchShelfList();
+}
+
+export function takeFromShelf(name: string, keys: readonly string[]): void {
+  const unwanted = new Set(keys);
+  const left = ConfigService.getMapConfig(name, "shelfList").filter((key) => !unwanted.has(key));
+  ConfigService.setOneMapConfig(name, left, "shelfList");
+  useManagerStore.getState().fetchShelfList();
+}
+
 function showShelf(name: string): void {
   const { setCurrentShelfName, fetchShelfList, fetchSortedShelfList } = useManagerStore.getState();
   setCurrentShelfName(name);

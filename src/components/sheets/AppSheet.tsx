@@ -15,11 +15,14 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../base/Text";
+import { useKeyboardHeight } from "./useKeyboardHeight";
 import { useBottomSheetModalBackHandler } from "./useSheetBackHandler";
 
 interface AppSheetProps {
   /** Translated. */
   title: string;
+  /** Its content says it already. */
+  isTitleHidden?: boolean;
   /** Of the open sheet, without the space that the device keeps at its lower edge. */
   height: number;
   /** The sheet has gone: dragged down, by Back, or by a press outside. */
@@ -44,10 +47,12 @@ const animation = {
   },
 };
 
-export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSheetProps) {
+export function AppSheet({ title, isTitleHidden, height, onDismiss, onOpen, ...options }: AppSheetProps) {
   const { canDrag = true, closesOnPressOutside = true, isScreenUsable = false, children } = options;
   const { colors } = useTheme();
   const insets = useSafeAreaInsets();
+  // The sheet grows by what the keyboard covers.
+  const covered = Math.max(insets.bottom, useKeyboardHeight());
   const window = useWindowDimensions();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const frame = useDialogFocus();
@@ -84,12 +89,14 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
     () => (
       <View style={styles.heading}>
         <View style={[styles.handle, { backgroundColor: colors.notification }]} />
-        <Text isBold numberOfLines={2} style={styles.title}>
-          {title}
-        </Text>
+        {!isTitleHidden && (
+          <Text isBold numberOfLines={2} style={styles.title}>
+            {title}
+          </Text>
+        )}
       </View>
     ),
-    [title, colors],
+    [title, isTitleHidden, colors],
   );
 
   return (
@@ -97,7 +104,7 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       ref={(sheet) => {
         closer.current.sheet = sheet ?? closer.current.sheet;
       }}
-      snapPoints={[Math.min(height + insets.bottom, window.height - insets.top)]}
+      snapPoints={[Math.min(height + covered, window.height - insets.top)]}
       enableDynamicSizing={false}
       enablePanDownToClose={canDrag}
       enableHandlePanningGesture={canDrag}
@@ -133,7 +140,7 @@ export function AppSheet({ title, height, onDismiss, onOpen, ...options }: AppSh
       }}
     >
       <DialogFrame frame={frame} title={title}>
-        <View style={[styles.content, { paddingBottom: insets.bottom }]}>{children}</View>
+        <View style={[styles.content, { paddingBottom: covered }]}>{children}</View>
       </DialogFrame>
     </BottomSheetModal>
   );

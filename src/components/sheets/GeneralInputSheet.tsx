@@ -16,6 +16,7 @@ import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { AppSheet } from "./AppSheet";
 import { checkParams } from "./checkParams";
+import { SheetButtons } from "./SheetButtons";
 import { SheetTextField } from "./SheetTextField";
 import { inputSheetName } from "./sheetRequests";
 import { useRequestKey } from "./useRequestKey";
@@ -65,7 +66,7 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
           />
         ))}
       </ScrollView>
-      <View style={styles.buttons}>
+      <SheetButtons>
         {request.isShowTest && ConfigService.getReaderConfig("lang")?.startsWith("zh") && (
           <Button label={t("Need help")} onPress={() => openHelp("/add-source")} />
         )}
@@ -80,7 +81,7 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
           isBusy={isBusy}
           onPress={() => run(request.handleConfirm)}
         />
-      </View>
+      </SheetButtons>
     </AppSheet>
   );
 }
@@ -130,12 +131,4 @@ const styles = StyleSheet.create({
   entry: { gap: 4 },
   multiline: { textAlignVertical: "top" },
   hint: { fontSize: 12, opacity: 0.7 },
-  buttons: {
-    flexDirection: "row",
-    flexWrap: "wrap",
-    justifyContent: "flex-end",
-    gap: 8,
-    paddingHorizontal: 20,
-    paddingVertical: 10,
-  },
 });

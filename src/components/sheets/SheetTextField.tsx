@@ -1,13 +1,14 @@
 // A text field of a form, in the theme's colours and the app's font.
 
 import { useTheme } from "expo-router/react-navigation";
+import type { Ref } from "react";
 import { StyleSheet, TextInput, type TextInputProps, type TextStyle } from "react-native";
 import { fontFamily } from "@/device/fontFamily";
 import { useLanguage } from "@/locales/useLanguage";
 import { useManagerStore } from "@/stores/managerStore";
 
 /** `placeholder`, in the user's language, is the field's name too. */
-export function SheetTextField({ style, ...rest }: TextInputProps) {
+export function SheetTextField({ style, ...rest }: TextInputProps & { ref?: Ref<TextInput> }) {
   const { colors } = useTheme();
   const systemFont = useManagerStore((state) => state.systemFont);
   const isEinkMode = useManagerStore((state) => state.isEinkMode);

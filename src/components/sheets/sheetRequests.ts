@@ -7,6 +7,7 @@ import {
   type SheetEntry,
   useManagerStore,
 } from "@/stores/managerStore";
+import type { SheetName } from "@/stores/sheetName";
 
 export const listSheetName = "generalListSheet";
 export const inputSheetName = "generalInputSheet";
@@ -62,4 +63,9 @@ export function openInputSheet(request: InputSheetRequest): void {
 
 export function closeSheet(): void {
   useManagerStore.setState({ currentSheet: "" });
+}
+
+/** For a sheet that has moved away: another one may have opened meanwhile. */
+export function closeSheetNamed(name: SheetName): void {
+  if (useManagerStore.getState().currentSheet === name) closeSheet();
 }

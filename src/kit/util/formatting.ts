@@ -7,6 +7,10 @@ export function formatFileSize(bytes: number): string {
   return bytes >= gigabyte ? `${(bytes / gigabyte).toFixed(1)}GB` : `${Math.round(bytes / megabyte)}MB`;
 }
 
+export function formatBookSize(bytes: number): string {
+  return bytes > megabyte ? `${(bytes / megabyte).toFixed(2)} Mb` : `${Math.trunc(bytes / 1024)} Kb`;
+}
+
 /** The date of an instant in the device's own form. */
 export function formatTimestamp(milliseconds: number | string | null | undefined): string {
   return milliseconds ? new Date(Number(milliseconds)).toLocaleDateString() : "";

@@ -60,7 +60,7 @@ export const BookUtil = {
     }
   },
 
-  /** Removes a book from everywhere. False when its record could not be deleted: then nothing has changed. */
+  /** Removes a book from everywhere. False when records of it stay; when its own does, nothing has changed. */
   async permenentDeleteBook(book: Book): Promise<boolean> {
     const { key, format } = book;
     if (!(await DatabaseService.deleteRecord(key, "books"))) return false;
@@ -77,9 +77,8 @@ export const BookUtil = {
       ConfigService.deleteObjectConfig(key, config);
     }
     collectionUtil.removeBooksFromAllCollections([key]);
-    await DatabaseService.deleteRecordsByBookKey(key, "bookmarks");
-    await DatabaseService.deleteRecordsByBookKey(key, "notes");
-    return true;
+    const areBookmarksGone = await DatabaseService.deleteRecordsByBookKey(key, "bookmarks");
+    return (await DatabaseService.deleteRecordsByBookKey(key, "notes")) && areBookmarksGone;
   },
 
   /** Whether the book's whole file is on the device. One of the wrong size is taken for damaged and removed. */

@@ -13,10 +13,11 @@ export const CoverUtil = {
     return name ? files.join(coverFolder, name) : "";
   },
 
-  /** Takes a picture as a data URL; nothing happens without one. */
-  async saveCover(key: string, cover: string): Promise<void> {
+  /** Takes a picture as a data URL; false, and nothing happens, without one. */
+  async saveCover(key: string, cover: string): Promise<boolean> {
     const name = await CoverUtil.writeCover(key, cover);
     if (name) await becomeOnlyCover(key, name);
+    return name !== "";
   },
 
   /** Only writes the file, for a book that had none, and answers its name; empty when there is no picture. */
@@ -57,11 +58,14 @@ export const CoverUtil = {
     await (await SyncService.getSyncUtil()).downloadFile(name, name, "cover");
   },
 
-  async deleteCover(key: string): Promise<void> {
+  /** False when a cover is still there. */
+  async deleteCover(key: string): Promise<boolean> {
     try {
       for (const name of await filesOfBook(coverFolder, key)) await removeEverywhere(name);
+      return true;
     } catch (error) {
       console.error(error);
+      return false;
     }
   },
 

@@ -1,0 +1,58 @@
+// Puts books into a collection, which can be made on the way.
+
+import { useState } from "react";
+import { FlatList } from "react-native";
+import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { ConfigService } from "@/kit/settings/configService";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { Button } from "../base/Button";
+import { EmptyGeneralPage } from "../base/EmptyGeneralPage";
+import { ListRow } from "../base/ListRow";
+import { AppSheet } from "../sheets/AppSheet";
+import { SheetButtons } from "../sheets/SheetButtons";
+import { CreateCollectionSheet } from "./CreateCollectionSheet";
+
+interface AddToCollectionSheetProps {
+  bookKeys: readonly string[];
+  /** A collection was chosen, also when it had all the books already. */
+  onAdded: () => void;
+  onClose: () => void;
+}
+
+const collectionUtil = new CollectionUtil(ConfigService);
+
+export function AddToCollectionSheet({ bookKeys, onAdded, onClose }: AddToCollectionSheetProps) {
+  const t = useT();
+  const [isCreating, setCreating] = useState(false);
+  const collections = collectionUtil.getCollectionList().sort((a, b) => Number(b.key) - Number(a.key));
+
+  const addTo = (collectionKey: string) => {
+    const keys = bookKeys.filter((key) => key && !collectionUtil.isCollection(key));
+    if (keys.length === 0) return;
+    const { added, movedFrom } = collectionUtil.addBooksToCollection(collectionKey, keys);
+    const moved = movedFrom.length > 0 ? ` (${t("Moved from collection")}: ${movedFrom.join(", ")})` : "";
+    if (added > 0 || moved) toast.success(t("Addition successful") + moved);
+    else toast.plain(t("Duplicate book"));
+    onClose();
+    onAdded();
+  };
+
+  return (
+    <>
+      <AppSheet title={t("Add to collection")} height={480} onDismiss={onClose}>
+        <FlatList
+          data={collections}
+          renderItem={({ item }) => (
+            <ListRow icon="layers" label={item.name} onPress={() => addTo(item.key)} />
+          )}
+          ListEmptyComponent={<EmptyGeneralPage title="Empty" height={220} />}
+        />
+        <SheetButtons>
+          <Button icon="plus" label={t("Create collection")} onPress={() => setCreating(true)} />
+        </SheetButtons>
+      </AppSheet>
+      {isCreating && <CreateCollectionSheet onClose={() => setCreating(false)} />}
+    </>
+  );
+}

@@ -1,0 +1,132 @@
+// The buttons of a book's or a collection's sheet, and the sheets that they open above it.
+
+import Feather from "@expo/vector-icons/Feather";
+import { useTheme } from "expo-router/react-navigation";
+import { useRef, useState } from "react";
+import { StyleSheet, View } from "react-native";
+import type { Book } from "@/kit/records/records";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { useIsLocal } from "@/stores/libraryFiles";
+import { useManagerStore } from "@/stores/managerStore";
+import { refreshLibrary } from "@/stores/refreshLibrary";
+import { Text } from "../base/Text";
+import { Touchable } from "../base/Touchable";
+import { AddToCollectionSheet } from "../collections/AddToCollectionSheet";
+import { ConfirmSheet } from "../sheets/ConfirmSheet";
+import { PickerSheet } from "../sheets/PickerSheet";
+import { closeSheet } from "../sheets/sheetRequests";
+import { ShelfPickerSheet } from "../shelves/ShelfPickerSheet";
+import { askToSignIn } from "./askToSignIn";
+import * as actions from "./bookActions";
+import { actionButtons, type BookAction } from "./bookActionTable";
+import { clearOfflineFiles, downloadBook, shareBook } from "./bookFileActions";
+import { EditBookSheet } from "./EditBookSheet";
+
+export function BookDetailActionButton({ book }: { book: Book }) {
+  const t = useT();
+  const { colors } = useTheme();
+  const { key } = book;
+  const isCollection = book.format === "COLLECTION";
+  const currentShelf = useManagerStore((state) => state.currentShelfName);
+  const devices = useManagerStore((state) => state.kindleDeviceList);
+  const isOffline = useIsLocal(book);
+  /** The button whose own sheet is open. */
+  const [asking, ask] = useState<BookAction | null>(null);
+  const onClose = () => ask(null);
+  const running = useRef(new Set<BookAction>());
+
+  const handlers: Record<BookAction, (isOn: boolean) => unknown> = {
+    pin: (isOn) => actions.togglePin(key, isOn),
+    favorite: (isOn) => actions.toggleFavorite(key, isOn),
+    edit: () => (isCollection ? actions.handleEditCollection(book) : ask("edit")),
+    add: (isOn) => (isOn ? actions.removeFromCurrentShelf(key) : ask("add")),
+    collection: () => ask("collection"),
+    dissolve: () => ask("dissolve"),
+    archive(isOn) {
+      if (isOn) return actions.removeFromTrash(key);
+      return isCollection ? ask("archive") : actions.moveBookToTrash(key);
+    },
+    trash: () => (isCollection ? actions.dissolveCollection(key) : actions.deleteBookForGood(book)),
+    share: () => shareBook(book),
+    download: (isOn) => (isOn ? clearOfflineFiles(book) : downloadBook(book)),
+    send: () =>
+      devices.length > 0 ? ask("send") : toast.error(t("Please add Kindle device in the setting")),
+  };
+  const handlePress = async (action: BookAction, isOn: boolean) => {
+    if (running.current.has(action)) return;
+    running.current.add(action);
+    try {
+      await handlers[action](isOn);
+    } finally {
+      running.current.delete(action);
+    }
+  };
+
+  return (
+    <View style={styles.grid}>
+      {actionButtons(key, currentShelf, isOffline).map(({ key: action, label, icon, isOn }) => (
+        <Touchable
+          key={action}
+          aria-label={t(label)}
+          onPress={() => handlePress(action, isOn)}
+          style={styles.button}
+        >
+          <View style={[styles.circle, { backgroundColor: colors.background }]}>
+            <Feather name={icon} size={22} color={colors.text} />
+          </View>
+          <Text numberOfLines={2} style={styles.label}>
+            {t(label)}
+          </Text>
+        </Touchable>
+      ))}
+      {asking === "edit" && <EditBookSheet book={book} onClose={onClose} />}
+      {asking === "add" && (
+        <ShelfPickerSheet onPick={(shelf) => actions.addToShelf(shelf, [key])} onClose={onClose} />
+      )}
+      {asking === "collection" && (
+        <AddToCollectionSheet
+          bookKeys={[key]}
+          onAdded={() => {
+            closeSheet();
+            void refreshLibrary();
+          }}
+          onClose={onClose}
+        />
+      )}
+      {asking === "dissolve" && (
+        <ConfirmSheet
+          title={t("Dissolve collection")}
+          onConfirm={() => actions.dissolveCollection(key)}
+          onClose={onClose}
+        />
+      )}
+      {asking === "archive" && (
+        <ConfirmSheet
+          title={t("Delete collection")}
+          text={t(
+            "This action will remove this collection, and the books inside will be moved to the recycle bin",
+          )}
+          onConfirm={() => actions.moveCollectionToTrash(key)}
+          onClose={onClose}
+        />
+      )}
+      {asking === "send" && (
+        <PickerSheet
+          title={t("Send to Kindle")}
+          rows={devices.map((name) => ({ value: name, label: name }))}
+          current=""
+          onPick={askToSignIn}
+          onClose={onClose}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  grid: { flexDirection: "row", flexWrap: "wrap", marginHorizontal: -10 },
+  button: { width: "25%", alignItems: "center", gap: 6, paddingVertical: 8, paddingHorizontal: 2 },
+  circle: { width: 50, height: 50, borderRadius: 25, alignItems: "center", justifyContent: "center" },
+  label: { fontSize: 12, textAlign: "center" },
+});

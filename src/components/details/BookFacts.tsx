@@ -1,0 +1,74 @@
+// What a book's record says about it.
+
+import { setStringAsync } from "expo-clipboard";
+import { StyleSheet, View } from "react-native";
+import type { Book } from "@/kit/records/records";
+import { formatBookSize, formatDateToDay, formatTimestamp } from "@/kit/util/formatting";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { Button } from "../base/Button";
+import { Text } from "../base/Text";
+
+export function BookFacts({ book }: { book: Book }) {
+  const t = useT();
+  const facts = {
+    Publisher: book.publisher,
+    "Published date": formatDateToDay(book.published),
+    "Modified date": formatDateToDay(book.modified),
+    Language: book.language,
+    Rights: book.rights,
+    "File size": formatBookSize(book.size),
+    "Add date": formatTimestamp(book.key),
+    Format: book.format,
+  };
+  return (
+    <View style={styles.grid}>
+      {Object.entries(facts).map(([title, value]) => (
+        <View key={title} style={styles.cell}>
+          <Text style={[styles.title, styles.centred]}>{t(title)}</Text>
+          <Text numberOfLines={3} style={styles.centred}>
+            {value || "-"}
+          </Text>
+        </View>
+      ))}
+    </View>
+  );
+}
+
+/** Only what the book has. */
+export function metadataOf(book: Book) {
+  return [
+    { title: "Identifier", value: book.identifier, canCopy: true },
+    { title: "Subject", value: book.subject },
+    { title: "ISBN", value: book.isbn, canCopy: true },
+    { title: "Layout", value: book.layout },
+  ].filter(({ value }) => value);
+}
+
+export function BookMetadata({ book }: { book: Book }) {
+  const t = useT();
+  const copy = async (value: string) => {
+    if (await setStringAsync(value)) toast.success(t("Copying successful"));
+    else toast.error(t("Operation failed"));
+  };
+  return metadataOf(book).map(({ title, value, canCopy }) => (
+    <View key={title} style={styles.row}>
+      <View style={styles.texts}>
+        <Text style={styles.title}>{t(title)}</Text>
+        <Text selectable>{value}</Text>
+      </View>
+      {canCopy && (
+        <Button kind="icon" icon="copy" label={`${t("Copy")}: ${t(title)}`} onPress={() => copy(value)} />
+      )}
+    </View>
+  ));
+}
+
+const styles = StyleSheet.create({
+  grid: { flexDirection: "row", flexWrap: "wrap", rowGap: 14, marginHorizontal: -10 },
+  cell: { width: "25%", gap: 4, paddingHorizontal: 2 },
+  title: { fontSize: 12, opacity: 0.6 },
+  centred: { textAlign: "center" },
+  row: { flexDirection: "row", alignItems: "center" },
+  texts: { flex: 1, gap: 4 },
+});

@@ -1,0 +1,72 @@
+// The form of a book's record and its cover. Sheets that it opens stand above it, so the form stays as it is.
+
+import { useState } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import type { Book } from "@/kit/records/records";
+import { useT } from "@/locales/i18n";
+import { CoverUtil } from "@/services/library/coverUtil";
+import { toast } from "@/services/toast";
+import { Button } from "../base/Button";
+import { LargeCover } from "../books/LargeCover";
+import { AppSheet } from "../sheets/AppSheet";
+import { SheetButtons } from "../sheets/SheetButtons";
+import { SheetTextField } from "../sheets/SheetTextField";
+import { askToSignIn } from "./askToSignIn";
+import { changeCover, deleteCover, exportCover, saveBookForm } from "./bookEditing";
+import { bookFields, formOf } from "./bookForm";
+
+export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => void }) {
+  const t = useT();
+  const [form, setForm] = useState(() => formOf(book));
+  const [isSaving, setSaving] = useState(false);
+
+  const handleAnalyzeTitle = () =>
+    form.name.trim() ? askToSignIn() : toast.error(t("Please enter book name"));
+  const handleConfirm = async () => {
+    setSaving(true);
+    if (await saveBookForm(book, form)) onClose();
+    else setSaving(false);
+  };
+  const pickCover = () => changeCover("modifying", (picture) => CoverUtil.saveCoverUri(book.key, picture));
+
+  return (
+    <AppSheet title={t("Edit book")} height={680} closesOnPressOutside={false} onDismiss={onClose}>
+      <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
+        <View style={styles.cover}>
+          <LargeCover book={book} source={form.pendingCover} width={110} height={160} />
+          <View>
+            <Button kind="icon" icon="edit-2" label={t("Change cover")} onPress={pickCover} />
+            <Button kind="icon" icon="download" label={t("Save")} onPress={() => exportCover(book.key)} />
+            <Button kind="icon" icon="trash-2" label={t("Delete")} onPress={() => deleteCover(book.key)} />
+          </View>
+        </View>
+        {bookFields.map(([field, placeholder]) => (
+          <View key={field} style={styles.row}>
+            <SheetTextField
+              value={form[field]}
+              placeholder={t(placeholder)}
+              onChangeText={(text) => setForm((current) => ({ ...current, [field]: text }))}
+              multiline={field === "description"}
+              numberOfLines={field === "description" ? 4 : 1}
+              style={styles.field}
+            />
+            {field === "name" && <Button icon="zap" label={t("Analyze")} onPress={handleAnalyzeTitle} />}
+          </View>
+        ))}
+      </ScrollView>
+      <SheetButtons>
+        <Button label={t("Get metadata")} onPress={askToSignIn} />
+        <Button label={t("Cancel")} onPress={onClose} />
+        <Button kind="primary" label={t("Confirm")} isBusy={isSaving} onPress={handleConfirm} />
+      </SheetButtons>
+    </AppSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { paddingHorizontal: 20, paddingBottom: 8, gap: 12 },
+  // The buttons take as much room as is left free on the other side: the picture stands in the middle.
+  cover: { flexDirection: "row", alignItems: "center", justifyContent: "center", gap: 8, paddingStart: 52 },
+  row: { flexDirection: "row", alignItems: "center" },
+  field: { flex: 1, minWidth: 0, textAlignVertical: "top" },
+});

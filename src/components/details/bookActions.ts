@@ -1,0 +1,109 @@
+// What the buttons of a book's or a collection's sheet do to the library. An action that has worked closes the sheet.
+
+import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { removeCollectionToTrash } from "@/kit/library/removeCollectionToTrash";
+import type { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { BookUtil } from "@/services/library/bookUtil";
+import { navigation } from "@/services/navigation";
+import { toast } from "@/services/toast";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { useNoteStore } from "@/stores/noteStore";
+import { redrawLibrary, refreshLibrary } from "@/stores/refreshLibrary";
+import { putOnShelf, takeFromShelf } from "@/stores/shelves";
+import { closeSheet, openInputSheet } from "../sheets/sheetRequests";
+
+const collectionUtil = new CollectionUtil(ConfigService);
+
+function finish(message: string, id?: string): void {
+  closeSheet();
+  toast.success(i18n.t(message), { id });
+}
+
+/** A collection stands for its books too. */
+const withMembers = (key: string): string[] => [key, ...(collectionUtil.getCollection(key)?.books ?? [])];
+
+export function togglePin(key: string, isOn: boolean): void {
+  if (isOn) ConfigService.deleteListConfig(key, "topBooks");
+  else ConfigService.setListConfig(key, "topBooks");
+  redrawLibrary();
+  finish(isOn ? "Cancel successful" : "Added successfully");
+}
+
+export function toggleFavorite(key: string, isOn: boolean): void {
+  if (isOn) {
+    const unwanted = new Set(withMembers(key));
+    const left = ConfigService.getAllListConfig("favoriteBooks").filter((each) => !unwanted.has(each));
+    ConfigService.setAllListConfig(left, "favoriteBooks");
+  } else {
+    ConfigService.setListConfig(key, "favoriteBooks");
+  }
+  finish(isOn ? "Cancel successful" : "Added successfully");
+}
+
+export function addToShelf(shelf: string, keys: readonly string[]): void {
+  putOnShelf(shelf, keys);
+  finish("Addition successful");
+}
+
+export function removeFromCurrentShelf(key: string): void {
+  takeFromShelf(useManagerStore.getState().currentShelfName, withMembers(key));
+  finish("Removal successful");
+}
+
+export async function moveBookToTrash(key: string): Promise<void> {
+  ConfigService.setListConfig(key, "deletedBooks");
+  collectionUtil.removeBooksFromAllCollections([key]);
+  await refreshLibrary(true);
+  finish("Added successfully");
+}
+
+export async function moveCollectionToTrash(key: string): Promise<void> {
+  removeCollectionToTrash(key);
+  finish("Deletion successful");
+  await refreshLibrary(true);
+}
+
+export async function removeFromTrash(key: string): Promise<void> {
+  ConfigService.deleteListConfig(key, "deletedBooks");
+  finish("Removed successfully");
+  await refreshLibrary(true);
+  navigation.replace("/book-list", { mode: "trash" });
+}
+
+export async function deleteBookForGood(book: Book): Promise<void> {
+  const id = "clear";
+  toast.loading(i18n.t("Clearing..."), { id });
+  const isDeleted = await BookUtil.permenentDeleteBook(book);
+  await refreshLibrary();
+  if (isDeleted) finish("Clear successfully", id);
+  else toast.error(i18n.t("Deletion failed"), { id });
+  await Promise.all([useNoteStore.getState().fetchNotes(), useBookmarkStore.getState().fetchBookmarks()]);
+}
+
+export async function dissolveCollection(key: string): Promise<void> {
+  collectionUtil.dissolveCollection(key);
+  finish("Deletion successful");
+  await refreshLibrary();
+}
+
+export function handleEditCollection({ key, name }: Book): void {
+  openInputSheet({
+    title: i18n.t("Edit collection"),
+    height: 400,
+    inputs: [{ type: "input", key: "collectionName", defaultValue: name, placeholder: "Collection name" }],
+    async handleConfirm({ collectionName = "" }) {
+      if (!collectionUtil.updateCollection(key, collectionName)) {
+        const problem = collectionName.trim()
+          ? "Collection name already exists"
+          : "Collection name is required";
+        toast.error(i18n.t(problem), { id: "collectionName" });
+        return;
+      }
+      await refreshLibrary();
+      finish("Edition successful");
+    },
+  });
+}

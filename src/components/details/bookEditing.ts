@@ -1,0 +1,94 @@
+// What the edit sheet writes. A cover that is picked or deleted is stored at once; all else waits for "Confirm".
+
+import { cacheDirectory, files } from "@/device/files";
+import { pickPicture } from "@/device/givenFiles";
+import { saveToPhotos, shareFile } from "@/device/sharing";
+import { createKey } from "@/kit/records/recordKey";
+import type { Book } from "@/kit/records/records";
+import { getMimeType } from "@/kit/util/mimeTypes";
+import { i18n } from "@/locales/i18n";
+import { AppConfig } from "@/services/appConfig";
+import { CoverUtil } from "@/services/library/coverUtil";
+import { DatabaseService } from "@/services/records/databaseService";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { redrawLibrary, refreshLibrary } from "@/stores/refreshLibrary";
+import { type BookForm, editedBook } from "./bookForm";
+
+/** Lets the user pick a picture, and hands its file to `save`. False when none was picked or saved. */
+export async function changeCover(id: string, save: (picture: string) => Promise<void>): Promise<boolean> {
+  const picked = await pickPicture();
+  if (!picked) return false;
+  toast.loading(i18n.t("Modifying..."), { id });
+  const folder = files.join(cacheDirectory, "temp", createKey());
+  try {
+    await save(await picked.copyInto(folder));
+    toast.success(i18n.t("Cover updated"), { id });
+    return true;
+  } catch (error) {
+    console.error("The cover could not be changed", error);
+    toast.error(i18n.t("Operation failed"), { id });
+    return false;
+  } finally {
+    redrawLibrary();
+    files.remove(folder).catch(console.error);
+  }
+}
+
+export async function exportCover(key: string): Promise<void> {
+  try {
+    const cover = await CoverUtil.getCoverUri(key);
+    if (!cover) {
+      toast.error(i18n.t("No cover found"));
+    } else if (AppConfig.distributionChannel === "play-store") {
+      const mimeType = getMimeType(cover.slice(cover.lastIndexOf(".") + 1));
+      await shareFile(cover, { title: i18n.t("Share this book"), mimeType });
+    } else if (await saveToPhotos(cover)) {
+      toast.success(i18n.t("Image successfully saved"));
+    }
+  } catch (error) {
+    console.error("The cover could not be saved", error);
+  }
+}
+
+export async function deleteCover(key: string): Promise<void> {
+  if (await CoverUtil.deleteCover(key)) toast.success(i18n.t("Cover deleted"));
+  else toast.error(i18n.t("Deletion failed"));
+  redrawLibrary();
+}
+
+/** False when the record is as it was; the user has been told why. */
+export async function saveBookForm(book: Book, form: BookForm): Promise<boolean> {
+  const id = "save-metadata";
+  try {
+    if (form.pendingCover) {
+      toast.loading(i18n.t("Saving..."), { id });
+      await savePendingCover(book.key, form.pendingCover);
+    }
+  } catch (error) {
+    console.error("Failed to save cover from metadata", error);
+    toast.error(i18n.t("Failed to save cover from metadata"), { id });
+    return false;
+  }
+  const edited = editedBook(book, form);
+  if (!(await DatabaseService.updateRecord(edited, "books"))) {
+    toast.error(i18n.t("Operation failed"), { id });
+    return false;
+  }
+  useManagerStore.getState().setCurrentBook(edited);
+  await refreshLibrary(true);
+  toast.success(i18n.t("Saved successfully"), { id });
+  return true;
+}
+
+async function savePendingCover(key: string, address: string): Promise<void> {
+  if (address.startsWith("data:")) {
+    if (!(await CoverUtil.saveCover(key, address))) throw new Error("No picture in this address");
+    return;
+  }
+  const extension = /\/\/.*\/[^/]*\.([a-z\d]+)$/i.exec(address.replace(/[?#].*/, ""))?.[1] ?? "jpg";
+  const file = files.join(cacheDirectory, "temp", `meta-cover-${Date.now()}.${extension}`);
+  const { status } = await files.download(address, file);
+  if (status !== 200) throw new Error(`The server answered ${status}`);
+  await CoverUtil.saveCoverUri(key, file).finally(() => files.remove(file));
+}

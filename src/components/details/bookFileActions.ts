@@ -1,0 +1,91 @@
+// What the buttons of a book's sheet do with its file. The sheet stays open.
+
+import { cacheDirectory, files } from "@/device/files";
+import { isSharingAvailable, shareFile } from "@/device/sharing";
+import type { Book } from "@/kit/records/records";
+import { getMimeType } from "@/kit/util/mimeTypes";
+import { i18n } from "@/locales/i18n";
+import { handleOfflneResult, showDownloadProgress } from "@/services/library/bookDownload";
+import { BookUtil } from "@/services/library/bookUtil";
+import { bookFileName, bookPath, hasDataSource } from "@/services/library/libraryFolders";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { redrawLibrary } from "@/stores/refreshLibrary";
+
+const id = "offline-book";
+
+/** Takes what a download reports, from 0 to 1. */
+export function showDownloadToast(share: number | null): void {
+  if (share) toast.loading(i18n.t("Downloading", { progress: Math.round(share * 100) }), { id });
+}
+
+/** Leaves its toast standing. */
+async function withProgress(book: Book, download: typeof BookUtil.downloadBook): Promise<boolean> {
+  toast.loading(i18n.t("Downloading..."), { id });
+  const { defaultSyncOption } = useManagerStore.getState();
+  const poll = showDownloadProgress(defaultSyncOption, "cloud", book.size, showDownloadToast);
+  const isDownloaded = await download(book.key, book.format).catch((error) => {
+    console.error(error);
+    return false;
+  });
+  clearInterval(poll);
+  if (isDownloaded) redrawLibrary();
+  return isDownloaded;
+}
+
+export async function downloadBook(book: Book): Promise<void> {
+  handleOfflneResult(await withProgress(book, BookUtil.offlineBook));
+}
+
+/** Whether the book's own file is on the device, after a download if need be. Says so when that fails. */
+export async function ensureBookFile(book: Book): Promise<boolean> {
+  if ((await files.info(bookPath(book))).exists) return true;
+  const isDownloaded = await withProgress(book, BookUtil.downloadBook);
+  if (isDownloaded) toast.dismiss(id);
+  else handleOfflneResult(false);
+  return isDownloaded;
+}
+
+/** Never the only copy. */
+export async function clearOfflineFiles(book: Book): Promise<void> {
+  const obstacle = await whyItMustStay(book);
+  if (obstacle || !(await BookUtil.deleteOfflineBook(book.key))) {
+    const reason = obstacle && `: ${i18n.t(obstacle)}`;
+    toast.error(i18n.t("Cleanup failed") + reason, { id });
+    return;
+  }
+  redrawLibrary();
+  toast.success(i18n.t("Cleanup successful"), { id });
+}
+
+/** A text key; empty when the drive is seen to hold the file. */
+async function whyItMustStay(book: Book): Promise<string> {
+  if (!hasDataSource()) return "Please add data source in the setting";
+  try {
+    const names = await BookUtil.getCloudBookList();
+    return names.includes(bookFileName(book)) ? "" : "Book not exist in the cloud";
+  } catch {
+    return "Connection failed";
+  }
+}
+
+/** File systems count a name's bytes, up to four for a letter. */
+const LONGEST_NAME = 60;
+
+export async function shareBook(book: Book): Promise<void> {
+  try {
+    if (!(await ensureBookFile(book))) return;
+    if (!(await isSharingAvailable())) {
+      toast.error(i18n.t("Sharing is not available"), { id: "share" });
+      return;
+    }
+    const extension = book.format.toLowerCase();
+    const name = [...book.name.replace(/[/\\]/g, "_")].slice(0, LONGEST_NAME).join("") || book.key;
+    const copy = files.join(cacheDirectory, "temp", `${name}.${extension}`);
+    await files.copy(bookPath(book), copy);
+    const options = { title: i18n.t("Share this book"), mimeType: getMimeType(extension) };
+    await shareFile(copy, options).finally(() => files.remove(copy));
+  } catch (error) {
+    console.error("The book could not be shared", error);
+  }
+}

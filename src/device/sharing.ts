@@ -1,0 +1,34 @@
+// Hands a file of the app to its user. A phone has a share sheet and a photo library; on a computer both end in the
+// browser's downloads.
+
+import { files } from "./files";
+
+export interface ShareOptions {
+  /** Of the system's dialog, where there is one. */
+  title: string;
+  mimeType?: string;
+}
+
+export const isSharingAvailable = async (): Promise<boolean> => true;
+
+/** Under the name that it has. The file may be removed as soon as this has ended. */
+export async function shareFile(path: string, _options: ShareOptions): Promise<void> {
+  await download(path);
+}
+
+/** False when the user does not allow it. */
+export async function saveToPhotos(path: string): Promise<boolean> {
+  await download(path);
+  return true;
+}
+
+async function download(path: string): Promise<void> {
+  const reply = await fetch(files.pageAddress(path));
+  if (!reply.ok) throw new Error(`The file cannot be read: ${reply.status}`);
+  const link = document.createElement("a");
+  link.href = URL.createObjectURL(await reply.blob());
+  link.download = decodeURIComponent(path.slice(path.lastIndexOf("/") + 1));
+  link.click();
+  // The browser may first ask where to keep it.
+  setTimeout(() => URL.revokeObjectURL(link.href), 600_000);
+}
