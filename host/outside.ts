@@ -26,7 +26,7 @@ export class Outside {
       const reply = await this.follow(head, body, gone ? AbortSignal.any([gone, late.signal]) : late.signal);
       const headers = Object.fromEntries(reply.headers);
       return {
-        head: { status: reply.status, headers, url: reply.url || head.url },
+        head: { status: reply.status, statusText: reply.statusText, headers, url: reply.url || head.url },
         body: reply.body ? Readable.fromWeb(reply.body as import("node:stream/web").ReadableStream) : null,
       };
     } catch (error) {

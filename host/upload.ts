@@ -40,5 +40,6 @@ export async function upload(
   const replyHeaders = Object.fromEntries(
     Object.entries(reply.headers).map(([name, value]) => [name, String(value)]),
   );
-  return { head: { status: reply.statusCode ?? 0, headers: replyHeaders, url: head.url }, body: reply };
+  const { statusCode: status = 0, statusMessage: statusText = "" } = reply;
+  return { head: { status, statusText, headers: replyHeaders, url: head.url }, body: reply };
 }

@@ -92,6 +92,7 @@ export interface Failure {
 /** A reply of an outside server; the body follows as bytes. */
 export interface HttpReplyHead {
   status: number;
+  statusText: string;
   headers: Record<string, string>;
   url: string;
 }

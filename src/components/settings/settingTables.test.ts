@@ -5,7 +5,7 @@ import { aboutConfig, SettingOptionConfig } from "./entryTable";
 import type { MenuRow } from "./rows";
 import * as tables from "./settingTables";
 import { shownLabel } from "./shownLabel";
-import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
+import { ThirdpartySyncSwitchConfig } from "./thirdparty/thirdpartyTable";
 
 /** Shown as written in most languages. */
 const untranslated = ["Member login"];

@@ -190,6 +190,7 @@ export const readerSettings = {
   // Outside services
   isEnableAnkiSync: off,
   isEnableEudicSync: off,
+  isEnableImaSync: off,
   isEnableKoReaderSync: off,
   isEnableMaiMemoSync: off,
   isEnableNotionSync: off,

@@ -1,5 +1,19 @@
-import { BareScreen } from "@/components/base/BareScreen";
+import { Linking } from "react-native";
+import { Button } from "@/components/base/Button";
+import { SettingsPage } from "@/components/settings/SettingsPage";
+import { KindleDevices } from "@/components/settings/thirdparty/KindleDevices";
+import { ServiceSwitches } from "@/components/settings/thirdparty/ServiceSwitches";
+import { useT } from "@/locales/i18n";
+import { websitePage } from "@/services/account/serverRegion";
 
-export default function ThirdpartyServiceScreen() {
-  return <BareScreen title="Thirdparty service" />;
+export default function ThirdpartyService() {
+  const t = useT();
+  const openHelp = () => Linking.openURL(`${websitePage("/add-thirdparty")}?referer=app`);
+  return (
+    <SettingsPage title="Thirdparty service">
+      <KindleDevices />
+      <ServiceSwitches />
+      <Button role="link" label={t("Documentation")} icon="external-link" onPress={openHelp} />
+    </SettingsPage>
+  );
 }

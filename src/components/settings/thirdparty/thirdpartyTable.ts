@@ -1,7 +1,7 @@
 // The switches of the outside services, and what each service asks for.
 
 import type { SwitchKey } from "@/kit/settings/readerSettings";
-import { type CredentialSwitchRow, switchRow } from "./rows";
+import { type CredentialSwitchRow, switchRow } from "../rows";
 
 type AuthField = readonly [key: string, label: string, placeholder: string];
 

@@ -1,0 +1,59 @@
+// The devices that books can be mailed to: adding one, and removing one.
+
+import { useEffect, useState } from "react";
+import { OptionMenu } from "@/components/options/OptionMenu";
+import { openConfirmSheet } from "@/components/sheets/sheetRequests";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { plainChoices } from "../rows";
+import { SettingRow } from "../SettingsRows";
+
+export function KindleDevices() {
+  const names = useManagerStore((state) => state.kindleDeviceList);
+  const fetchKindleDeviceList = useManagerStore((state) => state.fetchKindleDeviceList);
+  useEffect(() => void fetchKindleDeviceList(), [fetchKindleDeviceList]);
+  // After a question the menu no longer shows the device that it was about.
+  const [asked, setAsked] = useState(0);
+
+  const remove = async (_mode: string, name: string) => {
+    if (!name) return;
+    const isConfirmed = await openConfirmSheet(i18n.t("Confirm deletion"), "confirmRemoveKindle");
+    setAsked((count) => count + 1);
+    if (!isConfirmed) return;
+    ConfigService.deleteListConfig(name, "kindleDeviceList");
+    ConfigService.deleteObjectConfig(name, "kindleDevices");
+    fetchKindleDeviceList();
+    toast.success(i18n.t("Removal successful"));
+  };
+  const menu = (title: string, first: string) => ({
+    title,
+    defaultValue: first,
+    valueList: [{ label: first, value: "" }, ...plainChoices(...names)],
+  });
+
+  return (
+    <>
+      <SettingRow
+        title="Add Kindle device"
+        subtitle="Add your Kindle delivery email to receive pushed books. Please refer to the documentation for instructions on how to set it up."
+      >
+        <OptionMenu
+          {...menu("Add Kindle device", "Please add")}
+          mode="addKindleDevice"
+          isAddKindle
+          handleSelect={() => {}}
+        />
+      </SettingRow>
+      <SettingRow title="Remove Kindle device">
+        <OptionMenu
+          key={asked}
+          {...menu("Remove Kindle device", "Please select")}
+          mode="removeKindleDevice"
+          handleSelect={remove}
+        />
+      </SettingRow>
+    </>
+  );
+}

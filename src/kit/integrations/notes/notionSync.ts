@@ -1,0 +1,99 @@
+// Notion: a page for each book in a database of the user's, and a run of blocks for each note.
+
+import type { Note } from "@/kit/records/records";
+import { dig, listAt, textAt } from "@/kit/util/dig";
+import { ServiceLink } from "../serviceLink";
+import type { ServiceRecord } from "../serviceRecords";
+import { dateOf, type NoteExport, NoteExporter } from "./noteExporter";
+
+export class NotionSync extends NoteExporter {
+  readonly name = "Notion";
+  protected readonly mode = "isEnableNotionSync";
+  protected readonly recordKey = "notionSyncConfig";
+
+  protected link(record: ServiceRecord): ServiceLink {
+    return new ServiceLink(this.name, record, "https://api.notion.com/v1", {
+      Authorization: `Bearer ${record.token}`,
+      "Notion-Version": "2022-06-28",
+    });
+  }
+
+  protected async send(
+    link: ServiceLink,
+    { note, bookName }: NoteExport,
+    { databaseId = "" }: ServiceRecord,
+  ) {
+    await appendBlocks(link, await findOrCreatePage(link, databaseId, bookName), note);
+    return true;
+  }
+}
+
+async function findOrCreatePage(
+  link: ServiceLink,
+  databaseId: string,
+  bookName: string,
+  isResolved = false,
+): Promise<string> {
+  const filter = { property: "title", title: { equals: bookName } };
+  const reply = await link.call("POST", `/databases/${databaseId}/query`, { filter });
+  const isPage =
+    reply.status === 400 &&
+    dig(reply.body, "code") === "validation_error" &&
+    textAt(reply.body, "message").includes("is a page, not a database");
+  if (isPage && !isResolved) {
+    link.log(`Provided databaseId "${databaseId}" is a page, not a database. Resolving child database...`);
+    return findOrCreatePage(link, await resolveDatabaseId(link, databaseId), bookName, true);
+  }
+  const found = link.expect(
+    reply,
+    `Database query failed for databaseId "${databaseId}" (book: "${bookName}")`,
+    "Notion API error",
+  );
+  const known = textAt(found, "results", 0, "id");
+  if (known) return known;
+  const page = {
+    parent: { database_id: databaseId },
+    properties: { title: { title: [{ text: { content: bookName } }] } },
+  };
+  const made = link.expect(
+    await link.call("POST", "/pages", page),
+    `Failed to create page for book "${bookName}" in database "${databaseId}"`,
+    "Notion create page error",
+  );
+  return textAt(made, "id");
+}
+
+async function resolveDatabaseId(link: ServiceLink, pageId: string): Promise<string> {
+  const listed = link.expect(
+    await link.call("GET", `/blocks/${pageId}/children`),
+    `resolveDatabaseId failed for page ${pageId}`,
+    "Notion resolve database error",
+  );
+  const blocks = listAt(listed, "results");
+  const database = blocks.find((block) => dig(block, "type") === "child_database");
+  if (database) return textAt(database, "id");
+  link.log(
+    `No child_database block found under page ${pageId}. Available block types:`,
+    blocks.map((block) => dig(block, "type")),
+  );
+  throw new Error(`No child database found in page ${pageId}. Please provide a Database ID directly.`);
+}
+
+async function appendBlocks(link: ServiceLink, pageId: string, note: Note): Promise<void> {
+  const children = [
+    { object: "block", type: "divider", divider: {} },
+    note.chapter && textBlock("heading_3", note.chapter),
+    textBlock("quote", note.text ?? ""),
+    note.notes && textBlock("paragraph", `📝 ${note.notes}`),
+    textBlock("paragraph", `Added on ${dateOf(note)}`, { italic: true, color: "gray" }),
+  ].filter(Boolean);
+  link.expect(
+    await link.call("PATCH", `/blocks/${pageId}/children`, { children }),
+    `Failed to append blocks to page ${pageId}`,
+    "Notion append blocks error",
+  );
+}
+
+function textBlock(type: string, content: string, annotations?: object): object {
+  return { object: "block", type, [type]: { rich_text: [{ type: "text", text: { content }, annotations }] } };
+}

@@ -1,0 +1,59 @@
+import { textAt } from "@/kit/util/dig";
+import { generateSHA256Hash } from "@/kit/util/sha256";
+import { ServiceLink } from "../serviceLink";
+import type { ServiceRecord } from "../serviceRecords";
+import { type NoteExport, NoteExporter, noteMarkdown } from "./noteExporter";
+
+export class YuqueSync extends NoteExporter {
+  readonly name = "Yuque";
+  protected readonly mode = "isEnableYuqueSync";
+  protected readonly recordKey = "yuqueSyncConfig";
+  static readonly API_BASE = "https://www.yuque.com/api/v2";
+
+  protected link(record: ServiceRecord): ServiceLink {
+    return new ServiceLink(this.name, record, `${YuqueSync.API_BASE}/repos/${record.namespace}/docs`, {
+      "X-Auth-Token": record.token ?? "",
+      "Content-Type": "application/json",
+    });
+  }
+
+  protected async send(link: ServiceLink, { note, bookName }: NoteExport, { namespace = "" }: ServiceRecord) {
+    const found = await findOrCreateDoc(link, namespace, bookName);
+    const id = textAt(found, "data", "id");
+    const body = `${textAt(found, "data", "body")}\n${noteMarkdown(note)}`;
+    link.expect(
+      await link.call("PUT", `/${id}`, { body, format: "markdown" }),
+      `Failed to update doc ${id} in repo "${namespace}"`,
+      "Yuque update doc error",
+    );
+    return true;
+  }
+}
+
+async function findOrCreateDoc(link: ServiceLink, namespace: string, title: string): Promise<unknown> {
+  const slug = await generateDocSlug(title);
+  const which = `fetching doc "${slug}" in repo "${namespace}"`;
+  const reply = await link
+    .call("GET", `/${slug}`)
+    .catch((error) => link.log(`Network error ${which}:`, error));
+  if (reply?.isGood) return reply.body;
+  if (reply && reply.status !== 404) link.logRefusal(`Unexpected error ${which}`, reply);
+  return link.expect(
+    await link.call("POST", "", { title, slug, body: `# ${title}\n\n`, format: "markdown" }),
+    `Failed to create doc "${title}" in repo "${namespace}"`,
+    "Yuque create doc error",
+  );
+}
+
+/** What can be read of the title, and a digest that tells it from all others: 190 characters at most. */
+export async function generateDocSlug(title: string): Promise<string> {
+  const base = title.trim() || "untitled";
+  const trimmed = (text: string) => text.replace(/^[-_.]|[-_.]$/g, "") || "book";
+  const readable = trimmed(
+    base
+      .toLowerCase()
+      .replace(/[^a-z0-9_.-]/g, "-")
+      .replace(/[-_.]{2,}/g, "-"),
+  );
+  return `${trimmed(readable.slice(0, 173))}-${(await generateSHA256Hash(base)).slice(0, 16)}`;
+}

@@ -1,0 +1,72 @@
+// Talks JSON with an outside service, and writes its failures to the log without the user's key.
+
+import { request } from "@/device/http";
+import { splitSecrets } from "../settings/secretFields";
+import type { ServiceRecord } from "./serviceRecords";
+
+export interface ServiceReply {
+  isGood: boolean;
+  status: number;
+  statusText: string;
+  /** Parsed; null when it is no JSON. */
+  body: unknown;
+  text: string;
+}
+
+/** Nobody waits for an export, but the next one for the same book stands behind it. */
+const TIMEOUT = 120_000;
+
+export class ServiceLink {
+  private readonly secrets: string[];
+
+  /** `tag` begins every line in the log. */
+  constructor(
+    private readonly tag: string,
+    record: ServiceRecord,
+    private readonly base = "",
+    private readonly headers: Record<string, string> = {},
+  ) {
+    this.secrets = [...splitSecrets("thirdpartyToken", record).secrets.values()].filter(Boolean);
+  }
+
+  /** Rejects only when there was no reply. */
+  async call(method: string, path: string, content?: object): Promise<ServiceReply> {
+    const body = content && JSON.stringify(content);
+    const headers = { ...(body && { "Content-Type": "application/json" }), ...this.headers };
+    const reply = await request({ url: this.base + path, method, headers, body, timeout: TIMEOUT });
+    const { status, statusText } = reply;
+    const text = await reply.text();
+    return { isGood: status >= 200 && status < 300, status, statusText, body: parsed(text), text };
+  }
+
+  /** The body of a good reply. Any other is logged as `line` and fails as `failure`, both followed by its status. */
+  expect(reply: ServiceReply, line: string, failure: string): unknown {
+    if (reply.isGood) return reply.body;
+    this.logRefusal(line, reply);
+    throw new Error(`${failure}: ${statusOf(reply)}`);
+  }
+
+  logRefusal(line: string, reply: ServiceReply): void {
+    this.log(`${line}: HTTP ${statusOf(reply)}`, reply.body);
+  }
+
+  log(line: string, ...details: unknown[]): void {
+    const told = details.map((detail) => (detail instanceof Error ? detail.message : JSON.stringify(detail)));
+    console.error(this.masked([`[${this.tag}] ${line}`, ...told].join(" ")));
+  }
+
+  /** A service may quote the key that it refuses. */
+  masked(text: string): string {
+    return this.secrets.reduce((rest, secret) => rest.replaceAll(secret, "***"), text);
+  }
+}
+
+const statusOf = ({ status, statusText }: ServiceReply): string => `${status} ${statusText}`;
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

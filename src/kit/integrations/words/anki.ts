@@ -1,0 +1,58 @@
+// Anki, through its add-on AnkiConnect: the word becomes a card of a note model of our own.
+
+import { dig, listAt } from "@/kit/util/dig";
+import { ServiceLink } from "../serviceLink";
+import { bodyOf, logged, type WordService } from "./wordService";
+
+const modelName = "Veldo Reader Word";
+const model = {
+  modelName,
+  inOrderFields: ["Word", "Sentence", "Book", "Chapter", "Definition"],
+  cardTemplates: [
+    {
+      Name: "Card 1",
+      Front: "<b>{{Word}}</b><br><br>{{Sentence}}<br><br><i>{{Book}}</i><br>{{Chapter}}",
+      Back: "{{Definition}}",
+    },
+  ],
+};
+
+/** A card shows its fields as HTML, scripts included; what comes from a book is text. */
+const asText = (text = ""): string => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+
+export const anki: WordService = {
+  name: "Anki",
+  mode: "isEnableAnkiSync",
+  recordKey: "ankiSyncConfig",
+  lack: ({ deckName }) => (deckName ? undefined : "config is missing or deckName is not set"),
+
+  async send({ word, sentence, bookName, chapter, definition = "" }, record, remember) {
+    const { host, port, apiKey, deckName } = record;
+    const address = `http://${host || "127.0.0.1"}:${port || "8765"}`;
+    const link = new ServiceLink(anki.name, record, address);
+    const ask = (action: string, params: object) =>
+      bodyOf(link.call("POST", "", { action, version: 6, params, ...(apiKey && { key: apiKey }) }));
+    const provideModel = async () => {
+      if (listAt(await ask("modelNames", {}), "result").includes(modelName)) return;
+      await ask("createModel", model).catch(logged(link, `Failed to create model "${modelName}":`));
+    };
+
+    if (!record.modelName) {
+      await provideModel().catch(logged(link, `Failed to fetch model names from ${address}:`));
+      await remember("modelName", modelName);
+    }
+    const fields = {
+      Word: asText(word),
+      Sentence: asText(sentence),
+      Book: asText(bookName),
+      Chapter: asText(chapter),
+      Definition: definition,
+    };
+    const note = { deckName, modelName, fields, options: { allowDuplicate: false }, tags: [] };
+    const reply = await ask("addNote", { note }).catch(
+      logged(link, `Failed to add note for word "${word}" to deck "${deckName}" at ${address}:`),
+    );
+    const refusal = dig(reply, "error");
+    if (refusal) link.log(`addNote returned an error for word "${word}" in deck "${deckName}":`, refusal);
+  },
+};

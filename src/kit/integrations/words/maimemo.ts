@@ -1,0 +1,64 @@
+// MaiMemo: the word becomes a line of a notepad, which is read and written back whole.
+
+import { dig, listAt, textAt } from "@/kit/util/dig";
+import { ServiceLink } from "../serviceLink";
+import { bodyOf, logged, type Remember, type WordService } from "./wordService";
+
+const API_BASE = "https://open.maimemo.com/open/api/v1/memo/notepads";
+const status = "PUBLISHED";
+
+const notepadOf = (title: string, content: string) => ({ status, content, title, brief: title, tags: [] });
+
+export const maimemo: WordService = {
+  name: "MaiMemo",
+  mode: "isEnableMaiMemoSync",
+  recordKey: "maimemoSyncConfig",
+  lack: ({ accessToken, notepadName }) =>
+    accessToken && notepadName ? undefined : "config is missing accessToken or notepadName",
+
+  async send({ word }, record, remember) {
+    const link = new ServiceLink(maimemo.name, record, API_BASE, {
+      Authorization: `Bearer ${record.accessToken}`,
+      "Content-Type": "application/json",
+      Accept: "application/json",
+    });
+    const title = record.notepadName?.trim() ?? "";
+    const id =
+      record.notepadId ||
+      (await findOrCreate(link, title, word, remember).catch((error) =>
+        link.log("Failed to resolve notepadId:", error),
+      ));
+    if (!id) return;
+    const read = await bodyOf(link.call("GET", `/${id}`)).catch((error) =>
+      link.log("Failed to fetch notepad content:", error),
+    );
+    // Written back after a reply that tells nothing, the notepad would lose its words.
+    if (!read) return;
+    const lines = textAt(read, "data", "notepad", "content")
+      .split("\n")
+      .map((line) => line.trim())
+      .filter(Boolean);
+    if (lines.includes(word)) return;
+    await bodyOf(
+      link.call("POST", `/${id}`, { id, notepad: notepadOf(title, [...lines, word].join("\n")) }),
+    ).catch(logged(link, `Failed to add word "${word}" to notepad "${title}" (${id}):`));
+  },
+};
+
+async function findOrCreate(
+  link: ServiceLink,
+  title: string,
+  word: string,
+  remember: Remember,
+): Promise<string> {
+  const listed = listAt(await bodyOf(link.call("GET", "")), "data", "notepads");
+  const known = listed.find(
+    (notepad) => dig(notepad, "status") === status && dig(notepad, "title") === title,
+  );
+  const id =
+    textAt(known, "id") ||
+    textAt(await bodyOf(link.call("POST", "", { notepad: notepadOf(title, word) })), "data", "notepad", "id");
+  if (id) await remember("notepadId", id);
+  else link.log("Created notepad but no id returned");
+  return id;
+}

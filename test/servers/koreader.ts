@@ -1,0 +1,29 @@
+// A KOReader sync server, as the reference one answers: it stamps every position with its own clock.
+
+import { startSmallServer } from "./frame";
+
+export async function startKOReaderServer() {
+  const users = new Map<string, string>();
+  const positions = new Map<string, Record<string, unknown>>();
+  const clock = { ahead: 0 };
+  const refusal = (status: number, code: number, message: string) => ({ status, body: { code, message } });
+  const server = await startSmallServer(({ method, url, headers, body }) => {
+    if (headers.accept !== "application/vnd.koreader.v1+json") return refusal(412, 100, "Accept");
+    const sent = body.length > 0 ? JSON.parse(body.toString()) : {};
+    if (url.pathname === "/users/create") {
+      if (users.has(sent.username)) return refusal(402, 2002, "Username is already registered.");
+      users.set(sent.username, sent.password);
+      return { status: 201, body: { username: sent.username } };
+    }
+    const key = users.get(String(headers["x-auth-user"]));
+    if (!key || key !== headers["x-auth-key"]) return refusal(401, 2001, "Unauthorized");
+    if (url.pathname === "/users/auth") return { body: { authorized: "OK" } };
+    if (method === "GET") return { body: positions.get(url.pathname.replace("/syncs/progress/", "")) ?? {} };
+    if (typeof sent.percentage !== "number" || !sent.progress || !sent.device)
+      return refusal(403, 2003, "Invalid request");
+    const timestamp = Math.floor(Date.now() / 1_000) + clock.ahead;
+    positions.set(sent.document, { ...sent, timestamp });
+    return { body: { document: sent.document, timestamp } };
+  });
+  return Object.assign(server, { users, positions, clock });
+}
