@@ -4,7 +4,7 @@
 import { useLocalSearchParams } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { StatusBar } from "expo-status-bar";
-import { useState } from "react";
+import { type ComponentType, useState } from "react";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useStore } from "zustand";
@@ -20,11 +20,15 @@ import { useT } from "@/locales/i18n";
 import { fetchScript } from "@/services/localServer/fetchScript";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import type { SheetName } from "@/stores/sheetName";
 import { receiveMessage } from "./messages/receive";
 import { OpeningFailure, WayBack } from "./OpeningFailure";
 import { PageFooter, PageHeader } from "./PageLines";
-import { ReaderFloatingButton } from "./ReaderFloatingButton";
+import { ReaderControls } from "./panels/ReaderControls";
+import { ReaderStyleOption } from "./panels/style/ReaderStyleOption";
+import type { FloatingButtons } from "./ReaderFloatingButton";
 import { ReaderPicture } from "./ReaderPicture";
+import { ReaderTheme } from "./ReaderTheme";
 import { ReturnButton } from "./ReturnButton";
 import { noReader, ReadingSession } from "./session/readingSession";
 import { useCurrentBook } from "./session/useCurrentBook";
@@ -33,20 +37,35 @@ import { useReadingTime } from "./session/useReadingTime";
 import { useReaderKeys } from "./turning/useReaderKeys";
 import { useHeld } from "./useHeld";
 
-export function Reader() {
+export type ReaderSheet = ComponentType<{ session: ReadingSession }>;
+
+/** What stands above the reader in the app, and is handed in by its route. All of it takes the page's colours. */
+export interface ReaderProps {
+  /** Each is drawn while `currentSheet` has its name. */
+  sheets?: Partial<Record<SheetName, ReaderSheet>>;
+  /** Drawn as long as the book is open, such as a player that goes on behind its closed sheet. */
+  companions?: Readonly<Record<string, ReaderSheet>>;
+  floatingButtons?: FloatingButtons;
+}
+
+export function Reader(props: ReaderProps) {
   const book = useCurrentBook();
   const { operation } = useLocalSearchParams<{ operation?: string }>();
   if (!book) return null;
   const isAutoReading = operation === "enableAutoReading";
-  return <OpenBook key={book.key} book={book} isAutoReading={isAutoReading} />;
+  return <OpenBook key={book.key} book={book} isAutoReading={isAutoReading} {...props} />;
 }
 
-function OpenBook({ book, isAutoReading }: { book: Book; isAutoReading: boolean }) {
+function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
+  const { book, isAutoReading, sheets, companions = {}, floatingButtons } = props;
   // Before any setting is read: the book may have a style of its own.
   ConfigService.currentBookKey = book.key;
   const t = useT();
   const [session] = useState(() => new ReadingSession(book, isAutoReading));
-  const { isLoaded, failure } = useStore(session.screen);
+  const isLoaded = useStore(session.screen, (state) => state.isLoaded);
+  const failure = useStore(session.screen, (state) => state.failure);
+  // Each opening takes up the settings of its moment, and so does what is drawn here.
+  useStore(session.screen, (state) => state.openings);
   const serverUrl = useManagerStore((state) => state.serverUrl);
   const uri = usePageAddress(session, serverUrl);
   useReaderScreen(session);
@@ -82,10 +101,22 @@ function OpenBook({ book, isAutoReading }: { book: Book; isAutoReading: boolean 
       )}
       {failure && <OpeningFailure book={book} reason={failure} />}
       <BookmarkMarker />
-      <ReaderFloatingButton />
       <ReturnButton webView={session.webView} />
+      <ReaderControls route="/reader" Settings={ReaderStyleOption} floatingButtons={floatingButtons} />
+      <ReaderTheme>
+        {Object.entries(companions).map(([name, Companion]) => (
+          <Companion key={name} session={session} />
+        ))}
+        <CurrentSheet sheets={sheets} session={session} />
+      </ReaderTheme>
     </View>
   );
+}
+
+function CurrentSheet({ sheets, session }: Pick<ReaderProps, "sheets"> & { session: ReadingSession }) {
+  const name = useManagerStore((state) => state.currentSheet);
+  const Sheet = name && sheets?.[name];
+  return Sheet ? <Sheet key={name} session={session} /> : null;
 }
 
 /** Another address loads the page anew, so a window that is being resized is left to come to rest. */

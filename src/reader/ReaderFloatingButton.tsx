@@ -14,50 +14,56 @@ import Animated, {
 } from "react-native-reanimated";
 import { Button } from "@/components/base/Button";
 import { themes } from "@/components/base/themes";
-import { orderFloatingButtons } from "@/kit/settings/floatingButtons";
+import { type FloatingButtonList, orderFloatingButtons } from "@/kit/settings/floatingButtons";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { darker } from "./readerColors";
+import { darker, night } from "./readerColors";
 import { leaveReader } from "./session/leaveReader";
 import { toggleBookmark } from "./toggleBookmark";
 
-interface ButtonConfig {
+export interface FloatingButton {
   /** A translation key. */
   title: string;
   theme: keyof typeof themes;
   Icon: ComponentType<{ color: ColorValue }>;
   press: () => void;
+  /** It stands only for a user who is signed in. */
+  needsAccount?: boolean;
 }
 
-const buttons = new Map<string, ButtonConfig>([
-  [
-    "bookmark",
-    {
-      title: "Bookmark",
-      theme: "blue",
-      Icon: BookmarkIcon,
-      press: () => void toggleBookmark(useManagerStore.getState().currentBook),
-    },
-  ],
-  ["exit", { title: "Exit", theme: "yellow", Icon: ExitIcon, press: leaveReader }],
-]);
+export type FloatingButtons = Partial<Record<(typeof FloatingButtonList)[number]["id"], FloatingButton>>;
 
-export function ReaderFloatingButton() {
+const ownButtons: FloatingButtons = {
+  bookmark: {
+    title: "Bookmark",
+    theme: "blue",
+    Icon: BookmarkIcon,
+    press: () => void toggleBookmark(useManagerStore.getState().currentBook),
+  },
+  exit: { title: "Exit", theme: "yellow", Icon: ExitIcon, press: leaveReader },
+};
+
+/** `more` are those that only some readers have. */
+export function ReaderFloatingButton({ more }: { more?: FloatingButtons }) {
   const stored = useManagerStore((state) => state.sortedFloatingButtonList);
   const hidden = useManagerStore((state) => state.hiddenFloatingButtonList);
-  const shown = orderFloatingButtons(stored).filter((id) => buttons.has(id) && !hidden.includes(id));
+  const isAuthed = useManagerStore((state) => state.isAuthed);
+  const buttons = new Map(Object.entries({ ...ownButtons, ...more }));
+  const shown = orderFloatingButtons(stored).flatMap((id) => {
+    const button = buttons.get(id);
+    return button && !hidden.includes(id) && (isAuthed || !button.needsAccount) ? [button] : [];
+  });
   return (
     <View style={styles.layer}>
-      {shown.map((id, index) => {
-        const button = buttons.get(id);
-        return button && <RoundButton key={id} button={button} index={index} />;
-      })}
+      {shown.map((button, index) => (
+        <RoundButton key={button.title} button={button} index={index} />
+      ))}
     </View>
   );
 }
 
-function RoundButton({ button, index }: { button: ButtonConfig; index: number }) {
+function RoundButton({ button, index }: { button: FloatingButton; index: number }) {
   const t = useT();
   const { background, icon } = useButtonColors(button.theme);
   const isHidden = useReaderStore((state) => state.isHideFloatingButton);
@@ -105,7 +111,7 @@ function useButtonColors(theme: keyof typeof themes): { background: ColorValue; 
   const page = useReaderStore((state) => state.backgroundColor);
   const text = useReaderStore((state) => state.textColor);
   if (!page) return { background: themes[theme][isDark ? "darkCard" : "card"], icon: colors.text };
-  const isNight = page === "rgba(44,47,49,1)";
+  const isNight = page === night;
   return { background: darker(page), icon: isNight ? "rgba(255,255,255,1)" : text || colors.text };
 }
 
@@ -120,7 +126,7 @@ function ExitIcon({ color }: { color: ColorValue }) {
 }
 
 const styles = StyleSheet.create({
-  layer: { ...StyleSheet.absoluteFill, overflow: "hidden", pointerEvents: "box-none", zIndex: 50 },
+  layer: { ...StyleSheet.absoluteFill, overflow: "hidden", pointerEvents: "box-none" },
   place: { position: "absolute" },
   // Also while it slides away, disabled.
   button: { width: 60, height: 60, borderRadius: 30, opacity: 1 },

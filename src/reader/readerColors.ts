@@ -1,12 +1,33 @@
 // The colours of what stands over an open book: those of its pages, else the theme's.
 
-/** A colour a tenth darker: hex digits, or rgb() and rgba() as the settings hold them. Any other stays. */
-export function darker(color: string): string {
+import { textColorsOn } from "@/kit/util/colors";
+
+// Stored colours are compared with these as texts.
+export const white = "rgba(255,255,255,1)";
+export const black = "rgba(0,0,0,1)";
+export const night = "rgba(44,47,49,1)";
+
+/** A colour somewhat darker: hex digits, or rgb() and rgba() as the settings hold them. Any other stays. */
+export function darker(color: string, by = 0.1): string {
   const { channels, alpha } = readColor(color);
   if (!channels) return color;
-  const [red, green, blue] = channels.map((channel) => Math.round(channel * 0.9));
+  const [red, green, blue] = channels.map((channel) => Math.round(channel * (1 - by)));
   return `rgba(${red},${green},${blue},${alpha})`;
 }
+
+export function faded(color: string, opacity: number): string {
+  const { channels } = readColor(color);
+  return channels ? `rgba(${channels.join()},${opacity})` : color;
+}
+
+export function hexOf(color: string): string {
+  const digits = readColor(color).channels?.map((channel) =>
+    Math.round(channel).toString(16).padStart(2, "0"),
+  );
+  return digits ? `#${digits.join("").toUpperCase()}` : color;
+}
+
+export const isDarkColor = (color: string) => textColorsOn(hexOf(color)).textColor === "#FFFFFF";
 
 function readColor(color: string): { channels?: number[]; alpha: string } {
   const hex = /^#([0-9a-f]{6})$/i.exec(color)?.[1];

@@ -1,6 +1,6 @@
 // A list that drops down from the control that opened it, over everything else.
 
-import { useEffect, useRef } from "react";
+import { type ReactElement, type ReactNode, useEffect, useRef, useState } from "react";
 import {
   type ColorValue,
   Modal,
@@ -27,7 +27,7 @@ export interface PopupEntry {
   key: string;
   /** As it is shown. */
   label: string;
-  icon?: IconName;
+  icon?: IconName | ReactElement;
   isCurrent?: boolean;
   onPress: () => void;
 }
@@ -37,13 +37,27 @@ interface PopupMenuProps {
   title: string;
   /** Where in the window the control stands. */
   anchor: Place;
-  entries: readonly PopupEntry[];
+  entries?: readonly PopupEntry[];
+  /** What is chosen here in another way than from a list. */
+  children?: ReactNode;
   colors: { text: ColorValue; background: ColorValue };
   onClose: () => void;
 }
 
 const edge = 10;
 const rowHeight = 48;
+
+/** For the control that opens a menu: `anchor` is its `ref`, `place` is set while the menu is open. */
+export function usePopup() {
+  const anchor = useRef<View>(null);
+  const [place, setPlace] = useState<Place | null>(null);
+  return {
+    anchor,
+    place,
+    open: () => anchor.current?.measureInWindow((x, y, width, height) => setPlace({ x, y, width, height })),
+    close: () => setPlace(null),
+  };
+}
 
 export function PopupMenu(props: PopupMenuProps) {
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
@@ -54,7 +68,8 @@ export function PopupMenu(props: PopupMenuProps) {
   );
 }
 
-function Menu({ title, anchor, entries, colors, onClose, isPlain }: PopupMenuProps & { isPlain: boolean }) {
+function Menu(props: PopupMenuProps & { isPlain: boolean }) {
+  const { title, anchor, entries = [], colors, onClose, isPlain, children } = props;
   const window = useWindowDimensions();
   const frame = useDialogFocus();
   const current = useRef<View>(null);
@@ -68,7 +83,7 @@ function Menu({ title, anchor, entries, colors, onClose, isPlain }: PopupMenuPro
   }, []);
 
   const below = window.height - anchor.y - anchor.height - edge;
-  const opensUp = below < Math.min(entries.length * rowHeight, 200) && anchor.y > below;
+  const opensUp = below < Math.min(entries.length * rowHeight || 200, 200) && anchor.y > below;
   const place = {
     ...(opensUp ? { bottom: window.height - anchor.y } : { top: anchor.y + anchor.height }),
     ...(anchor.x + anchor.width / 2 > window.width / 2
@@ -101,6 +116,7 @@ function Menu({ title, anchor, entries, colors, onClose, isPlain }: PopupMenuPro
                 color={colors.text}
               />
             ))}
+            {children}
           </ScrollView>
         </DialogFrame>
       </View>

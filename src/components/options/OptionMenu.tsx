@@ -1,10 +1,10 @@
 // Shows one of several choices and drops down the others. Saving is the caller's.
 
 import Feather from "@expo/vector-icons/Feather";
-import { useRef, useState } from "react";
-import { StyleSheet, useWindowDimensions, type View } from "react-native";
+import { useState } from "react";
+import { StyleSheet, useWindowDimensions } from "react-native";
 import { useT } from "@/locales/i18n";
-import { type Place, type PopupEntry, PopupMenu } from "../base/PopupMenu";
+import { type PopupEntry, PopupMenu, usePopup } from "../base/PopupMenu";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import type { Choice } from "../settings/rows";
@@ -29,14 +29,10 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
   const t = useT();
   const window = useWindowDimensions();
   const colors = useControlColors(isReaderSheet);
-  const anchor = useRef<View>(null);
-  const [place, setPlace] = useState<Place | null>(null);
+  const { anchor, place, open, close } = usePopup();
   const [shown, setShown] = useState({ label: defaultValue, defaultValue });
   if (shown.defaultValue !== defaultValue) setShown({ label: defaultValue, defaultValue });
 
-  const open = () =>
-    anchor.current?.measureInWindow((x, y, width, height) => setPlace({ x, y, width, height }));
-  const close = () => setPlace(null);
   const choose = ({ label, value }: Choice) => {
     handleSelect(mode, value);
     setShown({ label, defaultValue });

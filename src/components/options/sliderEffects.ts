@@ -19,6 +19,7 @@ function reopen(): void {
 function renderAndReopen(): void {
   render();
   closeSheet();
+  useReaderStore.getState().setActionMode("");
   reopen();
 }
 

@@ -7,7 +7,7 @@ import {
   type BottomSheetBackgroundProps,
   BottomSheetModal,
 } from "@gorhom/bottom-sheet";
-import { useFocusEffect } from "expo-router";
+import { ThemeProvider, useFocusEffect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { Keyboard, StyleSheet, useWindowDimensions, View } from "react-native";
@@ -29,6 +29,8 @@ interface AppSheetProps {
   onDismiss: () => void;
   /** The sheet stands in its open position. */
   onOpen?: () => void;
+  /** It has begun to move away. */
+  onLeave?: () => void;
   canDrag?: boolean;
   closesOnPressOutside?: boolean;
   /** Presses outside reach the screen beneath. */
@@ -47,9 +49,19 @@ const animation = {
   },
 };
 
-export function AppSheet({ title, isTitleHidden, height, onDismiss, onOpen, ...options }: AppSheetProps) {
+export function AppSheet({
+  title,
+  isTitleHidden,
+  height,
+  onDismiss,
+  onOpen,
+  onLeave,
+  ...options
+}: AppSheetProps) {
   const { canDrag = true, closesOnPressOutside = true, isScreenUsable = false, children } = options;
-  const { colors } = useTheme();
+  // A sheet is drawn at the app's root, and keeps the colours of the place that opened it.
+  const theme = useTheme();
+  const { colors } = theme;
   const insets = useSafeAreaInsets();
   // The sheet grows by what the keyboard covers.
   const covered = Math.max(insets.bottom, useKeyboardHeight());
@@ -90,7 +102,7 @@ export function AppSheet({ title, isTitleHidden, height, onDismiss, onOpen, ...o
       <View style={styles.heading}>
         <View style={[styles.handle, { backgroundColor: colors.notification }]} />
         {!isTitleHidden && (
-          <Text isBold numberOfLines={2} style={styles.title}>
+          <Text isBold numberOfLines={2} style={[styles.title, { color: colors.text }]}>
             {title}
           </Text>
         )}
@@ -126,6 +138,7 @@ export function AppSheet({ title, isTitleHidden, height, onDismiss, onOpen, ...o
         if (closer.current.isOwned && to < 0) {
           handleSheetPositionChange(to);
           Keyboard.dismiss();
+          onLeave?.();
         }
         closer.current.moveTo(to);
       }}
@@ -140,7 +153,9 @@ export function AppSheet({ title, isTitleHidden, height, onDismiss, onOpen, ...o
       }}
     >
       <DialogFrame frame={frame} title={title}>
-        <View style={[styles.content, { paddingBottom: covered }]}>{children}</View>
+        <ThemeProvider value={theme}>
+          <View style={[styles.content, { paddingBottom: covered }]}>{children}</View>
+        </ThemeProvider>
       </DialogFrame>
     </BottomSheetModal>
   );

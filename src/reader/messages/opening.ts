@@ -10,6 +10,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { FontUtil } from "../bridge/fontUtil";
 import { type TtsLocation, WebViewUtil } from "../bridge/webViewUtil";
+import { dropListeningPlace } from "../session/jump";
 import { getOpenOptions } from "../session/openOptions";
 import { getTapZones } from "../session/readingMode";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
@@ -71,6 +72,7 @@ export const openingMessages: MessageHandlers = {
     else WebViewUtil.goToPosition(webView, position);
     if (isPaginated) WebViewUtil.addPageAnimation(webView, pageColor(session));
     else WebViewUtil.addTouchEvent(webView, getTapZones());
+    if (jumpPosition) dropListeningPlace(book.key);
     setJumpPosition(null);
     screen.setState({ isLoaded: true, failure: null });
     useReaderStore.getState().setWebviewRef(webView);

@@ -12,10 +12,13 @@ export function leaveReader(): void {
 
 /** What was read goes to the other devices, unless the user syncs by hand. */
 export function syncAfterReading(): void {
-  const { isAuthed, setAutoRefreshing, setRefreshing } = useManagerStore.getState();
+  const { isAuthed } = useManagerStore.getState();
   if (isOn("disableAutoSync")) return;
   if (!isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
   console.info("Running scheduled sync task...");
-  setAutoRefreshing(true);
-  setRefreshing(true);
+  startSync();
+}
+
+export function startSync(): void {
+  useManagerStore.setState({ autoRefreshing: true, refreshing: true });
 }

@@ -1,5 +1,7 @@
 // The controls over the page: bars and round buttons, which a tap in the middle of the page shows and hides.
 
+import { openReader } from "@/services/library/openReader";
+import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
@@ -28,5 +30,24 @@ export function toggleMenu({ isAutoReading, webView }: ReadingSession): void {
 
 export function hideMenu(): void {
   useManagerStore.getState().setCurrentSheet("");
-  useReaderStore.getState().setIsHideFloatingButton(true);
+  useReaderStore.setState({ actionMode: "", isHideFloatingButton: true });
+}
+
+/** Opens a page of the menu sheet. The one that is open already gives way to the bare bars. */
+export function toggleMenuPage(page: string): void {
+  const isOpen = useReaderStore.getState().actionMode === page;
+  useReaderStore.setState({ actionMode: isOpen ? "" : page, isHideFloatingButton: !isOpen });
+  useManagerStore.getState().setCurrentSheet(isOpen ? MENU : "readerMenuSheet");
+}
+
+/** A screen over the reader, which stays open beneath it. */
+export function openOverReader(path: string, parameters?: Record<string, string>): void {
+  hideMenu();
+  navigation.push(path, parameters);
+}
+
+/** Builds the reader's screen anew, or another reader's in its place. */
+export function reopenReader(route = openReader()?.route, parameters?: Record<string, string>): void {
+  hideMenu();
+  if (route) navigation.replace(route, parameters);
 }

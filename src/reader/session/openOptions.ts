@@ -7,6 +7,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { getTextRules } from "@/kit/settings/getTextRules";
 import { setting } from "@/kit/settings/setting";
 import { getParserRegex } from "@/services/import/importDetection";
+import { night } from "../readerColors";
 import type { ReadingMode } from "./readingMode";
 
 interface OpenCircumstances {
@@ -21,8 +22,6 @@ interface OpenCircumstances {
 }
 
 const yesNo = (condition: boolean): YesNo => (condition ? "yes" : "no");
-
-const night = "rgba(44,47,49,1)";
 
 export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOptions {
   const { reading, pdfPageCount } = now;

@@ -22,12 +22,18 @@ export function useReaderScreen(session: ReadingSession): void {
   useEffect(() => {
     const reader = show(session);
     let isReplaced = false;
+    let wasCovered = false;
     const stops = [
       navigation.addListener("beforeRemove", ({ data }) => {
         isReplaced = data.action.type === "REPLACE";
       }),
       // The system brings its bar back when another screen or app was in front.
       navigation.addListener("focus", () => void handleNavBar()),
+      navigation.addListener("blur", () => {
+        wasCovered = true;
+      }),
+      // The screens that open over a book are all settings.
+      navigation.addListener("focus", () => wasCovered && reader.engine?.render()),
       useManagerStore.subscribe(({ appState, isDarkMode }, before) => {
         if (appState === "active" && before.appState !== "active") void handleNavBar();
         // The pages were opened for the looks of before.
@@ -61,6 +67,7 @@ function show(session: ReadingSession): OpenReader {
   const store = useReaderStore.getState();
   useReaderStore.setState(newBook);
   store.fetchFontFamily();
+  store.fetchTextColor();
   store.fetchBackgroundColor();
   store.fetchBackgroundImage();
   store.fetchMobileMargin();
@@ -105,6 +112,8 @@ function leave({ book }: ReadingSession, reader: OpenReader): void {
   useManagerStore.getState().setCurrentSheet("");
   useReaderStore.setState({
     isHideFloatingButton: true,
+    actionMode: "",
+    webviewRef: null,
     isShowSelectionMenu: false,
     menuPosition: null,
     isAudioPlaying: false,

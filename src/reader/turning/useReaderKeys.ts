@@ -1,6 +1,7 @@
 // Pages turn by the keyboard, too, wherever the focus is.
 
-import { useEffect } from "react";
+import { useFocusEffect } from "expo-router";
+import { useCallback } from "react";
 import { volumeKeys } from "@/device/volume";
 import { listenToWindowKeys } from "@/device/windowKeys";
 import { isOn } from "@/kit/settings/setting";
@@ -20,7 +21,7 @@ const steps = new Map<string, Step>([
 ]);
 
 export function useReaderKeys(session: ReadingSession): void {
-  useEffect(() => {
+  const listen = useCallback(() => {
     let lastPress = 0;
     return listenToWindowKeys((key, shift) => {
       if (key === "Escape") return closeOrLeave();
@@ -41,6 +42,8 @@ export function useReaderKeys(session: ReadingSession): void {
       return true;
     });
   }, [session]);
+  // Not while another screen lies over the book.
+  useFocusEffect(listen);
 }
 
 function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | undefined {

@@ -1,0 +1,115 @@
+// A thumb on a track. Only dragging it and the arrow keys move it, so that a touch while scrolling does not.
+
+import { useTheme } from "expo-router/react-navigation";
+import { useRef, useState } from "react";
+import { type ColorValue, StyleSheet, View } from "react-native";
+import { Gesture, GestureDetector } from "react-native-gesture-handler";
+import { keys } from "@/device/keys";
+import { useLanguage } from "@/locales/useLanguage";
+import { Text } from "../base/Text";
+import { useAccent } from "../base/themes";
+import { normalise, type Range, shownValue, valueAt } from "./sliderValue";
+
+export interface SliderProps extends Range {
+  /** The control's name, as it is shown. */
+  label: string;
+  value: number;
+  /** The thumb was let go, or moved by a key. */
+  onCommit: (value: number) => void;
+  /** Behind the number that stands above the dragged thumb. */
+  unit?: string;
+  /** Instead of the accent colour; the thumb is a ring then. */
+  color?: ColorValue;
+  /** A press on the track brings the thumb there. */
+  followsPress?: boolean;
+}
+
+const thumbSize = 22;
+
+export function Slider({ label, value, onCommit, unit = "", color, followsPress, ...range }: SliderProps) {
+  const { minValue, maxValue, step } = range;
+  const { isFromRight } = useLanguage();
+  const { colors } = useTheme();
+  const accent = useAccent();
+  const [dragged, setDragged] = useState<number | null>(null);
+  const drag = useRef({ start: 0, width: 1 });
+  const shown = dragged ?? value;
+  const fraction = Math.min(Math.max((shown - minValue) / (maxValue - minValue), 0), 1);
+
+  const share = (distance: number) => (isFromRight ? -distance : distance) / drag.current.width;
+  const pan = Gesture.Pan()
+    .runOnJS(true)
+    .minDistance(0)
+    .onBegin(() => {
+      drag.current.start = fraction;
+    })
+    .onUpdate(({ translationX }) => setDragged(valueAt(drag.current.start + share(translationX), range)))
+    .onEnd(({ translationX }, isDone) => {
+      if (isDone) onCommit(valueAt(drag.current.start + share(translationX), range));
+    })
+    .onFinalize(() => setDragged(null));
+  const press = Gesture.Tap()
+    .runOnJS(true)
+    .enabled(!!followsPress)
+    .onEnd(({ x }) => onCommit(valueAt(Number(isFromRight) + share(x), range)));
+  const lower = () => onCommit(normalise(value - step, range));
+  const raise = () => onCommit(normalise(value + step, range));
+
+  const percent = `${fraction * 100}%` as const;
+  const ink = color ?? accent.text;
+  return (
+    <View style={styles.slider}>
+      <GestureDetector gesture={press}>
+        <View
+          style={styles.track}
+          onLayout={({ nativeEvent }) => (drag.current.width = nativeEvent.layout.width)}
+        >
+          <View style={[styles.line, { backgroundColor: colors.notification }]} />
+          <View style={[styles.line, { backgroundColor: ink, width: percent }]} />
+        </View>
+      </GestureDetector>
+      <GestureDetector gesture={pan}>
+        <View
+          role="slider"
+          aria-label={label}
+          aria-valuemin={minValue}
+          aria-valuemax={maxValue}
+          aria-valuenow={shown}
+          focusable
+          tabIndex={0}
+          {...keys({
+            ArrowDown: lower,
+            ArrowUp: raise,
+            ArrowLeft: isFromRight ? raise : lower,
+            ArrowRight: isFromRight ? lower : raise,
+          })}
+          style={[styles.grip, { start: percent }]}
+        >
+          <View style={[styles.thumb, { borderColor: ink, backgroundColor: color ? colors.card : ink }]} />
+          {dragged !== null && (
+            <Text isBold style={styles.bubble}>
+              {shownValue(dragged, step) + unit}
+            </Text>
+          )}
+        </View>
+      </GestureDetector>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  slider: { flex: 1, height: 44, marginHorizontal: thumbSize / 2 },
+  track: { flex: 1, justifyContent: "center" },
+  line: { position: "absolute", start: 0, width: "100%", height: 4, borderRadius: 2 },
+  grip: {
+    position: "absolute",
+    width: 36,
+    height: 44,
+    marginStart: -18,
+    alignItems: "center",
+    justifyContent: "center",
+    cursor: "pointer",
+  },
+  thumb: { width: thumbSize, height: thumbSize, borderRadius: thumbSize / 2, borderWidth: 2 },
+  bubble: { position: "absolute", bottom: 36, fontSize: 14, width: 70, textAlign: "center" },
+});

@@ -1,0 +1,80 @@
+// The place in the whole book, to be dragged, between buttons for the chapter before and the next.
+
+import { useTheme } from "expo-router/react-navigation";
+import { useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { Button } from "@/components/base/Button";
+import { Chevron } from "@/components/base/Chevron";
+import { Slider } from "@/components/options/Slider";
+import { useT } from "@/locales/i18n";
+import { useReaderStore } from "@/stores/readerStore";
+import { WebViewUtil } from "../../bridge/webViewUtil";
+import { sliderRowHeight } from "./actionBar";
+
+export function ProgressSlider() {
+  const t = useT();
+  const { colors } = useTheme();
+  const hasChapters = useReaderStore((state) => state.currentChapterList.length > 0);
+  const percentage = useReaderStore((state) => state.percentage);
+  // The thumb stays where it was let go until the reader tells its new place.
+  const [shown, setShown] = useState({ value: percentage, percentage });
+  if (shown.percentage !== percentage) setShown({ value: percentage, percentage });
+  if (!hasChapters) return <View style={styles.row} />;
+
+  const commit = (value: number) => {
+    setShown({ value, percentage });
+    goToPercentage(value);
+  };
+  const chapterButton = (step: 1 | -1, label: string) => (
+    <Button
+      kind="icon"
+      label={t(label)}
+      icon={<Chevron pointsBack={step < 0} size={24} color={colors.text} />}
+      onPress={() => turnChapter(step)}
+    />
+  );
+  return (
+    <View style={styles.row}>
+      {chapterButton(-1, "Previous chapter")}
+      <Slider
+        label={t("Reading progress")}
+        value={Math.round(shown.value)}
+        minValue={0}
+        maxValue={100}
+        step={1}
+        unit="%"
+        color={colors.text}
+        onCommit={commit}
+      />
+      {chapterButton(1, "Next chapter")}
+    </View>
+  );
+}
+
+// The engine tells by itself where it has come to. The other readers follow the store's chapter.
+
+function goToPercentage(value: number): void {
+  const { webviewRef, currentChapterList: list, setCurrentChapterDocIndex } = useReaderStore.getState();
+  const entry = list[Math.min(Math.floor((list.length * value) / 100), list.length - 1)];
+  if (webviewRef?.current) WebViewUtil.goToPercentage(webviewRef, value / 100);
+  else if (entry) setCurrentChapterDocIndex(entry.index);
+}
+
+function turnChapter(step: 1 | -1): void {
+  const { webviewRef, currentChapterList, currentChapterDocIndex, setCurrentChapterDocIndex } =
+    useReaderStore.getState();
+  if (webviewRef?.current) {
+    if (step > 0) WebViewUtil.generalAction(webviewRef, "nextChapter", "next-chapter");
+    else WebViewUtil.generalAction(webviewRef, "prevChapter", "prev-chapter");
+    return;
+  }
+  const entry =
+    step > 0
+      ? currentChapterList.find(({ index }) => index > currentChapterDocIndex)
+      : currentChapterList.findLast(({ index }) => index < currentChapterDocIndex);
+  if (entry) setCurrentChapterDocIndex(entry.index);
+}
+
+const styles = StyleSheet.create({
+  row: { height: sliderRowHeight, flexDirection: "row", alignItems: "center" },
+});

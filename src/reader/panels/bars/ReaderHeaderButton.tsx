@@ -1,0 +1,142 @@
+// The bar at the upper edge of a reader: the way back, a word on what just happened, options, search, sync, and the
+// ways in which this book can be read.
+
+import Feather from "@expo/vector-icons/Feather";
+import { useLocalSearchParams } from "expo-router";
+import { useTheme } from "expo-router/react-navigation";
+import { StyleSheet } from "react-native";
+import Animated, { type CSSAnimationProperties } from "react-native-reanimated";
+import { Button } from "@/components/base/Button";
+import { PopupMenu, usePopup } from "@/components/base/PopupMenu";
+import { Text } from "@/components/base/Text";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n, useT } from "@/locales/i18n";
+import { useLanguage } from "@/locales/useLanguage";
+import type { OpenReader } from "@/services/library/openReader";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { leaveReader, startSync } from "../../session/leaveReader";
+import { hideMenu, openOverReader } from "../../session/menu";
+import { useEntrance } from "./actionBar";
+import { readingModeItems } from "./readingModeMenu";
+
+export function ReaderHeaderButton({ route }: { route: OpenReader["route"] }) {
+  const t = useT();
+  const { colors } = useTheme();
+  const { isFromRight } = useLanguage();
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  const title = useReaderStore((state) => state.readerHeaderTitle);
+  const entrance = useEntrance(-100);
+  const edge = isEinkMode ? { borderBottomWidth: 1, borderColor: colors.text } : styles.shadow;
+  return (
+    <Animated.View style={[styles.bar, { backgroundColor: colors.card }, edge, entrance]}>
+      <Button
+        kind="icon"
+        icon={isFromRight ? "arrow-right" : "arrow-left"}
+        label={t("Back")}
+        onPress={leaveReader}
+      />
+      <Text role="status" numberOfLines={2} style={styles.title}>
+        {title && t(title)}
+      </Text>
+      <Button
+        icon="sliders"
+        label={t("Options")}
+        color={colors.text}
+        onPress={() => openOverReader("/setting/reading-option", { operation: "fromReader" })}
+        style={styles.options}
+      />
+      {route === "/reader" && <Button kind="icon" icon="search" label={t("Search")} onPress={openSearch} />}
+      <Button kind="icon" icon={<SyncIcon />} label={t("Sync")} onPress={syncNow} />
+      {route !== "/comic-reader" && <ReadingModeMenu route={route} />}
+    </Animated.View>
+  );
+}
+
+function openSearch(): void {
+  hideMenu();
+  useManagerStore.getState().setCurrentSheet("inBookSearchSheet");
+}
+
+function syncNow(): void {
+  if (!ConfigService.getItem("defaultSyncOption")) {
+    toast.plain(i18n.t("Please add data source in the setting"));
+    return;
+  }
+  console.info("Running sync task...");
+  startSync();
+}
+
+const turning: CSSAnimationProperties = {
+  animationName: { to: { transform: [{ rotate: "360deg" }] } },
+  animationDuration: 1_000,
+  animationIterationCount: "infinite",
+  animationTimingFunction: "linear",
+};
+
+function SyncIcon() {
+  const { colors } = useTheme();
+  const isTurning = useManagerStore(
+    (state) => (state.refreshing || state.autoRefreshing) && !state.isEinkMode,
+  );
+  return (
+    <Animated.View style={isTurning && turning}>
+      <Feather name="refresh-cw" size={19} color={colors.text} />
+    </Animated.View>
+  );
+}
+
+function ReadingModeMenu({ route }: { route: OpenReader["route"] }) {
+  const t = useT();
+  const { colors } = useTheme();
+  const { operation } = useLocalSearchParams<{ operation?: string }>();
+  const book = useManagerStore((state) => state.currentBook);
+  const { anchor, place, open, close } = usePopup();
+  const items = readingModeItems({ book, route, isAutoReading: operation === "enableAutoReading" });
+  return (
+    <>
+      <Button
+        ref={anchor}
+        kind="icon"
+        icon="more-vertical"
+        label={t("More")}
+        aria-expanded={!!place}
+        onPress={open}
+      />
+      {place && (
+        <PopupMenu
+          title={t("More")}
+          anchor={place}
+          entries={items.map(({ title, isTicked, press }) => ({
+            key: title,
+            label: t(title),
+            isCurrent: isTicked,
+            onPress: () => {
+              close();
+              press();
+            },
+          }))}
+          colors={{ text: colors.text, background: colors.card }}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    position: "absolute",
+    left: 0,
+    right: 0,
+    top: 0,
+    minHeight: 55,
+    flexDirection: "row",
+    alignItems: "center",
+    paddingHorizontal: 6,
+  },
+  shadow: { boxShadow: "0 2px 6px rgba(23,23,23,0.1)" },
+  title: { flex: 1, fontSize: 14 },
+  options: { paddingHorizontal: 10, flexShrink: 1 },
+});

@@ -1,0 +1,40 @@
+// The pages of the readers' menu, and how the bars that lead to them come in.
+
+import { useEffect } from "react";
+import { Easing, useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
+import type { IconName } from "@/components/base/Button";
+import { useManagerStore } from "@/stores/managerStore";
+
+interface ReaderAction {
+  key: string;
+  title: string;
+  icon: IconName;
+  /** Only the engine's reader has this page. */
+  needsEngine?: boolean;
+}
+
+export const ReaderActionConfig: readonly ReaderAction[] = [
+  { key: "content", title: "Content", icon: "columns" },
+  { key: "note", title: "Note", icon: "clipboard", needsEngine: true },
+  { key: "bookmark", title: "Bookmark", icon: "bookmark" },
+  { key: "theme", title: "Theme", icon: "sun", needsEngine: true },
+  { key: "setting", title: "Setting", icon: "type" },
+];
+
+export const sliderRowHeight = 75;
+
+export function useActionBarHeight(): number {
+  return sliderRowHeight + 50 + 15 * useManagerStore((state) => state.systemFontSize);
+}
+
+const curve = Easing.bezier(0.25, 0.46, 0.45, 0.94);
+
+/** Slides a bar to its place from so far below it. */
+export function useEntrance(distance: number) {
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  const shift = useSharedValue(isEinkMode ? 0 : distance);
+  useEffect(() => {
+    shift.value = withTiming(0, { duration: 450, easing: curve });
+  }, [shift]);
+  return useAnimatedStyle(() => ({ transform: [{ translateY: shift.value }] }));
+}

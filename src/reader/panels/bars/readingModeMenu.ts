@@ -1,0 +1,72 @@
+// The ways in which one book can be read. Each takes effect when the reader has opened anew.
+
+import { getReaderPath } from "@/kit/library/bookKind";
+import type { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { isOn, setting } from "@/kit/settings/setting";
+import { i18n } from "@/locales/i18n";
+import type { OpenReader } from "@/services/library/openReader";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { hideMenu, reopenReader } from "../../session/menu";
+
+interface ReadingModeItem {
+  title: string;
+  isTicked: boolean;
+  press: () => void;
+}
+
+interface Reading {
+  book: Book;
+  route: OpenReader["route"];
+  isAutoReading: boolean;
+}
+
+export function readingModeItems({ book, route, isAutoReading }: Reading): ReadingModeItem[] {
+  const isListed = (list: string) => ConfigService.getAllListConfig(list).includes(book.key);
+  const setListed = (list: string, isWanted: boolean) =>
+    isWanted ? ConfigService.setListConfig(book.key, list) : ConfigService.deleteListConfig(book.key, list);
+
+  /** These send the book's text to the app's services, which the user has to allow before switching one on. */
+  const served = (title: string, isTicked: boolean, set: (isWanted: boolean) => void): ReadingModeItem => ({
+    title,
+    isTicked,
+    press() {
+      if (isTicked || !isOn("isDisableAI")) return set(!isTicked);
+      hideMenu();
+      useManagerStore.getState().setCurrentSheet("allowThirdSheet");
+    },
+  });
+  const translation = (title: string, mode: "both" | "target") =>
+    served(title, setting("fullTranslationMode") === mode && isListed("fullTranslationBooks"), (isWanted) => {
+      ConfigService.setReaderConfig("fullTranslationMode", isWanted ? mode : "");
+      setListed("fullTranslationBooks", isWanted);
+      reopenReader(route);
+    });
+
+  const autoScrolling = {
+    title: "Auto scrolling",
+    isTicked: isAutoReading,
+    press: () => reopenReader(route, isAutoReading ? undefined : { operation: "enableAutoReading" }),
+  };
+  const conversion = served("Convert PDF to Text", isListed("convertPDFBooks"), (isWanted) => {
+    setListed("convertPDFBooks", isWanted);
+    reopenReader(getReaderPath(book));
+  });
+  const definitions = served("Word definitions", isListed("wordDefinitionBooks"), (isWanted) => {
+    if (isWanted && isOn("isBionic")) {
+      toast.plain(i18n.t("Word definitions and fast reading mode cannot be enabled at the same time"));
+      return;
+    }
+    setListed("wordDefinitionBooks", isWanted);
+    reopenReader(route);
+  });
+
+  return [
+    ...(route === "/pdf-reader" ? [] : [autoScrolling]),
+    ...(book.format === "PDF" ? [conversion] : []),
+    translation("Bilingual translation", "both"),
+    translation("Full-text translation", "target"),
+    definitions,
+  ];
+}

@@ -1,0 +1,63 @@
+// Choosing the colours of a book's pages.
+
+import type { PresetTheme } from "@/kit/config/presetThemeList";
+import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
+import { ConfigService } from "@/kit/settings/configService";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { WebViewUtil } from "../../bridge/webViewUtil";
+import { black, night, white } from "../../readerColors";
+import { reopenReader } from "../../session/menu";
+
+export type ColorMode = "textColor" | "backgroundColor";
+type Colors = Record<ColorMode, string>;
+
+/** The other colour gives way where the chosen one could not be read on it. */
+export function withContrast({ textColor, backgroundColor }: Colors, mode: ColorMode, color: string): Colors {
+  if (mode === "textColor") {
+    if (color === white && ["", white].includes(backgroundColor))
+      return { textColor: color, backgroundColor: night };
+    if (color === black && backgroundColor === night) return { textColor: color, backgroundColor: white };
+    return { textColor: color, backgroundColor };
+  }
+  if (color === night && ["", black].includes(textColor)) return { textColor: white, backgroundColor: color };
+  if (color === white && ["", white].includes(textColor)) return { textColor: black, backgroundColor: color };
+  return { textColor, backgroundColor: color };
+}
+
+/** The empty colour unsets it. */
+export function chooseColor(mode: ColorMode, color: string): void {
+  const isNewPaper = mode === "backgroundColor" && color !== "";
+  if (isNewPaper) dropPicture();
+  showColors(withContrast(useReaderStore.getState(), mode, color), isNewPaper);
+}
+
+export function chooseTheme(theme: PresetTheme): void {
+  const before = useReaderStore.getState().backgroundColor;
+  dropPicture();
+  showColors(theme, [before, theme.backgroundColor].includes(night));
+}
+
+function dropPicture(): void {
+  ConfigService.setReaderConfig("backgroundImage", "");
+  useReaderStore.getState().fetchBackgroundImage();
+}
+
+function showColors({ textColor, backgroundColor }: Colors, repaintsPdf: boolean): void {
+  const before = useReaderStore.getState();
+  const { webviewRef } = before;
+  const book = useManagerStore.getState().currentBook;
+  if (textColor !== before.textColor) ConfigService.setReaderConfig("textColor", textColor);
+  if (backgroundColor !== before.backgroundColor)
+    ConfigService.setReaderConfig("backgroundColor", backgroundColor);
+  WebViewUtil.setStyle(webviewRef, false, book.key, isPaginatedBook(book));
+  before.fetchTextColor();
+  before.fetchBackgroundColor();
+
+  if (repaintsPdf && isReadingRawPDF(book)) reopenReader();
+  // The engine learns only at an opening whether the book's own boxes and colours have to suit a dark page.
+  else if (isNight(backgroundColor) !== isNight(before.backgroundColor)) WebViewUtil.render(webviewRef);
+  else if (backgroundColor) WebViewUtil.addPageAnimation(webviewRef, backgroundColor);
+}
+
+const isNight = (color: string) => (color ? color === night : useManagerStore.getState().isDarkMode);

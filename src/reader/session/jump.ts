@@ -1,0 +1,47 @@
+// Going to another place of the open book from one of its panels, with a way back.
+
+import type { ChapterItem, LocationLike } from "@engine/protocol";
+import { ConfigService } from "@/kit/settings/configService";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import { savedLocation } from "../messages/position";
+import { hideMenu } from "./menu";
+
+export function jumpToChapter({ index, href, label }: ChapterItem): void {
+  const { webviewRef, setCurrentChapterDocIndex } = useReaderStore.getState();
+  if (webviewRef?.current) {
+    beginJump();
+    WebViewUtil.goToChapter(webviewRef, index, href, label);
+  }
+  // Readers without the engine go to the page that this names.
+  setCurrentChapterDocIndex(index);
+  hideMenu();
+}
+
+export function jumpToLocation(location: LocationLike): void {
+  const { webviewRef, setCurrentChapterDocIndex } = useReaderStore.getState();
+  const page = Number.parseInt(String(location.chapterDocIndex), 10);
+  if (!webviewRef?.current) {
+    if (page >= 0) setCurrentChapterDocIndex(page);
+  } else if (Object.keys(location).length > 0) {
+    beginJump();
+    WebViewUtil.goToPosition(webviewRef, location);
+  }
+  hideMenu();
+}
+
+/** `from` is where the way back leads, if not to the page on show. */
+export function beginJump(from?: LocationLike | null): void {
+  const { key } = useManagerStore.getState().currentBook;
+  dropListeningPlace(key);
+  const returnPosition = from ?? savedLocation(key) ?? {};
+  useReaderStore.setState({ returnPosition, isShowReturnButton: true, isJumping: true });
+}
+
+/** Where read-aloud came in the background would take the reader away from the place that was just chosen. */
+export function dropListeningPlace(bookKey: string): void {
+  if (ConfigService.getObjectConfig(bookKey, "ttsLocation", null)) {
+    ConfigService.deleteObjectConfig(bookKey, "ttsLocation");
+  }
+}
