@@ -60,7 +60,7 @@ it("marks a page, and leads back to the library", async () => {
   const exit = page.getByRole("button", { name: "Exit" });
   expect(await exit.isVisible()).toBe(false);
   await page.mouse.click(200, 400);
-  await page.getByRole("button", { name: "Bookmark" }).click();
+  await page.getByRole("button", { name: "Bookmark" }).first().click();
   await marker.waitFor();
   await page.keyboard.press("ArrowRight");
   await marker.waitFor({ state: "detached" });
