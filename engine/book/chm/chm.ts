@@ -6,12 +6,11 @@ import { engineErrorTexts } from "../../protocol";
 import type { jobs } from "../../workers/chm";
 import { startWorker } from "../../workers/start";
 import { type Book, type BookFile, type ContentsItem, emptyMetadata } from "../book";
-import { decodeMarkup } from "../encoding";
 import { isOutside, resolvePath } from "../links";
-import { htmlDocument } from "../markup";
-import { decodeCodePage, languageOf } from "../office/codePages";
+import { languageOf } from "../office/codePages";
 import { pictureType } from "../pictureType";
 import { contentsInPage, contentsInTables, settingCodes, settingsIn, untilZero } from "./contents";
+import { decodePage, textPage, webPage, withoutOverlaps } from "./pages";
 
 const isPage = (path: string) => /\.(x?html?|shtml)$/i.test(path);
 const numbered = new Intl.Collator("en", { numeric: true });
@@ -30,9 +29,8 @@ export async function openChm({ bytes }: BookFile): Promise<Book> {
   const settings = settingsIn((await read("#SYSTEM")) ?? new Uint8Array());
   const [low = 0, high = 0] = settings.get(settingCodes.language) ?? [];
   const language = languageOf(low | (high << 8) || ofMaker);
-  // Books in other scripts often claim to be English; the system that made them tells more.
-  const codePage = language.codePage === 1252 ? languageOf(ofMaker).codePage : language.codePage;
-  const decode = (text: Uint8Array) => decodePage(text, language.codePage, codePage);
+
+  const decode = (text: Uint8Array) => decodePage(text, language.codePage, languageOf(ofMaker).codePage);
   const setting = (code: number) => decode(untilZero(settings.get(code) ?? new Uint8Array())).trim();
 
   /** The file that an address means, with its place in it; "" when there is none. */
@@ -68,56 +66,25 @@ export async function openChm({ bytes }: BookFile): Promise<Book> {
 
   async function load(path: string): Promise<Document> {
     const text = decode((await read(path)) ?? new Uint8Array());
-    const doc = htmlDocument(/\.txt$/i.test(path) ? "<pre></pre>" : text);
-    if (/\.txt$/i.test(path)) doc.querySelector("pre")?.append(text);
-    if (doc.body.localName === "frameset") doc.body = doc.createElement("body");
-    for (const element of doc.querySelectorAll("a[href], area[href], link[href], img[src]")) {
-      const name = element.localName === "img" ? "src" : "href";
-      const address = element.getAttribute(name) ?? "";
-      const target = address.startsWith("#") ? "" : locate(path, address);
-      if (target) element.setAttribute(name, `/${target}`);
-      // Other help files, and what only the help viewer can do.
-      else if (!/^\s*(#|https?:|ftp:|mailto:|data:)/i.test(address)) element.removeAttribute(name);
-    }
-    return doc;
+    return /\.txt$/i.test(path) ? textPage(text) : webPage(text, (address) => locate(path, address));
   }
 
+  async function resource(path: string): Promise<Blob | null> {
+    const file = await read(path);
+    if (file && /\.css$/i.test(path)) return new Blob([withoutOverlaps(decode(file))]);
+    return file && new Blob([file.slice()], { type: pictureType(file) });
+  }
+
+  const cover = [...sizes].find(([path, size]) => /cover[^/]*\.(jpe?g|png|gif)$/i.test(path) && size > 5000);
   return {
     metadata: { ...emptyMetadata, title: setting(settingCodes.title), language: language.tag },
     sections: pages.map((path) => ({ href: path, size: sizes.get(path) ?? 0, load: () => load(path) })),
     contents,
     layout: "reflowable",
     hasCfi: false,
-    cover: () =>
-      resource(
-        [...sizes.keys()].find(
-          (path) => /(^|\/)[^/]*cover[^/]*\.(jpe?g|png|gif)$/i.test(path) && (sizes.get(path) ?? 0) > 5000,
-        ) ?? "",
-      ),
+    cover: () => resource(cover?.[0] ?? ""),
     resource,
   };
-
-  async function resource(path: string): Promise<Blob | null> {
-    const file = await read(path);
-    return file && new Blob([file.slice()], { type: pictureType(file) });
-  }
-}
-
-/** Pages that name no encoding are in that of the book's language, or of its maker's where they can't be Western. */
-function decodePage(bytes: Uint8Array, ofBook: number, ofMaker: number): string {
-  const head = new TextDecoder("latin1").decode(bytes.subarray(0, 4096));
-  if (/^(\xef\xbb\xbf|\xff\xfe|\xfe\xff)/.test(head)) return decodeMarkup(bytes);
-  const named = head.match(/<meta[^>]*charset\s*=\s*["']?([\w-]+)/i)?.[1];
-  try {
-    return new TextDecoder(named?.replace(/^(utf-?16.*|unicode)$/i, "utf-8") ?? "utf-8", {
-      fatal: !named,
-    }).decode(bytes);
-  } catch {
-    // No encoding that browsers know, or none at all.
-  }
-  const isWestern = !bytes.some((_, i) => i > 2 && bytes.subarray(i - 3, i + 1).every((byte) => byte > 160));
-  if (isWestern || ofMaker !== 1252) return decodeCodePage(bytes, isWestern ? ofBook : ofMaker);
-  return decodeMarkup(bytes);
 }
 
 /** An entry that has no page of its own leads to the first one below it; one that leads nowhere is left out. */

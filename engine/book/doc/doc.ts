@@ -2,7 +2,7 @@
 // paragraphs and cells and stand for pictures, notes and fields.
 
 import { decodeCodePage } from "../office/codePages";
-import { type Block, paragraphsIn, type WordDocument } from "../word/model";
+import type { Block, NoteKind, WordDocument } from "../word/model";
 import { type List, nextLabel } from "../word/numbering";
 import { Story } from "../word/story";
 import { pictureAt, type Shape, shapesOf } from "./drawings";
@@ -30,8 +30,7 @@ export function readDoc(bytes: Uint8Array): WordDocument {
   const file = openWordFile(bytes);
   const reader = new DocReader(file);
   const body = reader.read(file.flow("body"));
-  // Even an empty document has the mark of one paragraph.
-  if (paragraphsIn(body).next().done) throw new Error("The document's text is missing");
+
   return { body: [...body, ...reader.otherBoxes()], margins: reader.read(file.flow("margins")) };
 }
 
@@ -42,7 +41,7 @@ class DocReader {
   readonly #shapes: Map<number, Shape[]>;
   readonly #bookmarks: Map<number, string[]>;
   /** Notes by the place of their sign, text boxes by their shape. Each is taken out when it is read. */
-  readonly #notes = new Map<number, Stretch & { isEndnote: boolean }>();
+  readonly #notes = new Map<number, Stretch & { kind: NoteKind }>();
   readonly #boxes = new Map<number, Stretch>();
   #oldCount = 0;
 
@@ -56,12 +55,12 @@ class DocReader {
       start: flow.start + start,
       end: Math.min(flow.end, flow.start + end),
     });
-    for (const kind of ["footnote", "endnote"] as const) {
+    for (const kind of ["footnote", "endnote", "comment"] as const) {
+      const signSize = kind !== "comment" ? 2 : file.version === 8 ? 30 : 20;
       const texts = stretchesIn(file.table(`${kind}s`), 0);
-      for (const [i, { start }] of stretchesIn(file.table(`${kind}Signs`), 2).entries()) {
+      for (const [i, { start }] of stretchesIn(file.table(`${kind}Signs`), signSize).entries()) {
         const text = texts[i];
-        if (text)
-          this.#notes.set(start, { ...within(file.flow(`${kind}s`), text), isEndnote: kind === "endnote" });
+        if (text) this.#notes.set(start, { ...within(file.flow(`${kind}s`), text), kind });
       }
     }
     if (file.version < 8) this.#boxes.set(0, file.flow("boxes"));
@@ -149,8 +148,7 @@ class DocReader {
     for (const name of this.#bookmarks.get(run.start) ?? []) story.add({ kind: "anchor", name });
     const note = this.#notes.get(run.start);
     this.#notes.delete(run.start);
-    if (note && !format.deleted)
-      story.add({ kind: "note", blocks: this.read(note), isEndnote: note.isEndnote });
+    if (note && !format.deleted) story.add({ kind: note.kind, blocks: this.read(note) });
     const code = codeOf(run);
     if (code >= 32) {
       const text = decodeCodePage(run.bytes, run.width === 2 ? 1200 : this.#formats.codePageOf(format));

@@ -10,6 +10,8 @@ const tables = {
   styles: 1,
   footnoteSigns: 2,
   footnotes: 3,
+  commentSigns: 4,
+  comments: 5,
   runs: 12,
   paragraphs: 13,
   fonts: 15,

@@ -1,6 +1,6 @@
 // DOCX: the document's XML, walked in its order.
 
-import type { Block, CellFormat, Look, Picture, WordDocument } from "../word/model";
+import type { Block, CellFormat, Look, NoteKind, Picture, WordDocument } from "../word/model";
 import { Story } from "../word/story";
 import type { Archive } from "../zip";
 import { mathMlOf } from "./formulas";
@@ -29,7 +29,7 @@ export async function readDocx(archive: Archive): Promise<WordDocument> {
     notes: new Map(),
     diagrams: new Map(),
   };
-  for (const part of [await related("footnotes"), await related("endnotes")]) {
+  for (const part of [await related("footnotes"), await related("endnotes"), await related("comments")]) {
     for (const node of part.root.children)
       shared.notes.set(`${node.name} ${node.attributes.id}`, { node, part });
   }
@@ -127,8 +127,16 @@ class Flow {
         else story.endField();
         break;
       case "footnoteReference":
+        this.#note("footnote", attributes.id);
+        break;
       case "endnoteReference":
-        this.#note(`${name.replace("Reference", "")} ${attributes.id}`);
+        this.#note("endnote", attributes.id);
+        break;
+      case "commentReference":
+        this.#note("comment", attributes.id);
+        break;
+      case "altChunk":
+        story.addPage(this.part.relations.get(attributes.id)?.target ?? "", this.#depth);
         break;
       case "ruby":
         story.add({
@@ -156,16 +164,13 @@ class Flow {
     }
   }
 
-  #note(key: string): void {
+  #note(kind: NoteKind, id = ""): void {
+    const key = `${kind} ${id}`;
     const note = this.shared.notes.get(key);
     if (!note) return;
     // Once only: a note may point to itself.
     this.shared.notes.delete(key);
-    this.story.add({
-      kind: "note",
-      blocks: read(note.node, note.part, this.shared),
-      isEndnote: key.startsWith("end"),
-    });
+    this.story.add({ kind, blocks: read(note.node, note.part, this.shared) });
   }
 
   #table(table: XmlNode): void {

@@ -130,3 +130,12 @@ export function codePageOfFont(name: string, charset: number | undefined): numbe
   const suffix = name.match(/ (ce|cyr|greek|tur|baltic)$/i)?.[1]?.toLowerCase();
   return (!charset && suffix ? fontSuffixes[suffix] : undefined) ?? byCharset[charset ?? -1];
 }
+
+/** For text whose label can't be trusted: Western words have no three different accents in a row. */
+export function looksWestern(bytes: Uint8Array): boolean {
+  let run = 0;
+  return bytes.every((byte, i) => {
+    run = byte > 160 && byte !== bytes[i - 1] ? run + 1 : 0;
+    return run < 3;
+  });
+}

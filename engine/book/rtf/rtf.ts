@@ -1,6 +1,6 @@
 // RTF: its groups, walked in their order. What a group changes of the formatting ends with it.
 
-import { decodeCodePage } from "../office/codePages";
+import { decodeCodePage, looksWestern } from "../office/codePages";
 import { isSymbolFont } from "../office/symbols";
 import {
   type Block,
@@ -60,7 +60,7 @@ const switches = new Map<string, "bold" | "italic" | "strike" | "caps" | "smallC
 ]);
 /** Groups that hold no text of the document, though they are not marked as optional. */
 const unshown =
-  /^(fonttbl|colortbl|stylesheet|info|listtable|listoverridetable|revtbl|filetbl|nonshppict|nonesttables|objdata|pn|xe|tc|txe|rxe|annotation|a?ftn(sepc?|cn)|sp|template|private)$/;
+  /^(fonttbl|colortbl|stylesheet|info|listtable|listoverridetable|revtbl|filetbl|nonshppict|nonesttables|objdata|pn|xe|tc|txe|rxe|a?ftn(sepc?|cn)|sp|template|private)$/;
 /** Optional groups that are read like any other. */
 const shown = /^(shppict|nesttableprops|ud|fldinst|cs|result)$/;
 
@@ -70,8 +70,7 @@ export function readRtf(bytes: Uint8Array): WordDocument {
   const margins: Block[] = [];
   const flow = new Flow(header, margins);
   const body = flow.read(root, flow.plain({ look: {}, paragraph: { depth: 0 }, standIns: 1 }));
-  const isCutOff = !bytes.subarray(-200).includes(125);
-  if (isCutOff && !body.length) throw new Error("The file ends before its text");
+
   return { body, margins, metadata: header.metadata };
 }
 
@@ -121,13 +120,13 @@ class Flow {
   #text(all: Uint8Array, state: State): void {
     const bytes = all.subarray(this.#skipped);
     this.#skipped = Math.max(0, this.#skipped - all.length);
-    const { name = "", codePage = this.header.codePage } = state.font ?? {};
-    // Many writers call every font Western. Western words have no three accents in a row.
-    const isMislabelled =
-      codePage === 1252 && bytes.some((_, i) => i > 1 && Math.min(...bytes.subarray(i - 2, i + 1)) > 127);
-    const text = isSymbolFont(name)
+    const { font = { name: "" } } = state;
+    // Many writers call every font Western.
+    if (font.codePage === 1252 && this.header.codePage !== 1252 && !looksWestern(bytes))
+      font.codePage = undefined;
+    const text = isSymbolFont(font.name)
       ? Array.from(bytes, (byte) => String.fromCharCode(byte)).join("")
-      : decodeCodePage(bytes, isMislabelled ? this.header.codePage : codePage);
+      : decodeCodePage(bytes, font.codePage ?? this.header.codePage);
     this.#story.text(text, state.look);
     this.#last = state;
   }
@@ -149,9 +148,9 @@ class Flow {
           state,
         );
       story.endField();
-    } else if (name === "footnote") {
-      const blocks = this.#apart(group, this.plain(state));
-      story.add({ kind: "note", blocks, isEndnote: wordIn(group, "ftnalt") !== undefined });
+    } else if (name === "footnote" || name === "annotation") {
+      const kind = name === "annotation" ? "comment" : wordIn(group, "ftnalt") ? "endnote" : name;
+      story.add({ kind, blocks: this.#apart(group, this.plain(state)) });
     } else if (name === "listtext" || name === "pntext") {
       this.#label = [...paragraphsIn(this.#apart(group, state))].map(textOf).join("");
     } else if (name === "bkmkstart")

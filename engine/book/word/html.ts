@@ -34,7 +34,7 @@ p{margin:0.6em 0}
 word-label{display:inline-block;box-sizing:border-box;min-width:1.6em;margin-inline-start:-1.6em;text-indent:0;padding-inline-end:0.2em}
 word-label[data-sign]::before{content:attr(data-sign)}
 .code{white-space:pre-wrap;margin:0;tab-size:4}
-table{border-collapse:collapse;width:100%;margin:1em 0}
+body table{border-collapse:collapse;width:calc(100% - 2px) !important;margin:1em 0}
 table td{border:1px solid #8886;padding:0.2em 0.35em;vertical-align:top;text-align:start}
 td p{margin:0.15em 0}
 table td table{margin:0.2em 0}
@@ -46,6 +46,12 @@ table td table{margin:0.2em 0}
 .aside p{font-size:0.9em}
 sup a{text-decoration:none}
 math[display]{margin:0.5em 0}`;
+
+const noteSigns = {
+  footnote: String,
+  endnote: (number: number) => formatNumber(number, "lowerRoman"),
+  comment: (number: number) => `[${formatNumber(number, "lowerLetter")}]`,
+};
 
 const rtlLetters = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/g;
 const monospace = /courier|consolas|console|\bmono\b|menlo|monaco/i;
@@ -64,7 +70,7 @@ export function pageOf(document: WordDocument): WordPage {
 class Writer {
   readonly #pictures: Picture[] = [];
   readonly #notes: { id: string; sign: string; blocks: Block[] }[] = [];
-  readonly #noteCounts = { foot: 0, end: 0 };
+  readonly #noteCounts = { footnote: 0, endnote: 0, comment: 0 };
   readonly #families: string[];
   readonly #usual: Look;
   readonly #isRtl: boolean;
@@ -114,6 +120,7 @@ class Writer {
       .map((block) => {
         if (block.kind === "paragraph") return this.#paragraph(block);
         if (block.kind === "table") return this.#table(block.rows);
+        if (block.kind === "page") return `<word-page data-path="${escapeMarkup(block.path)}"></word-page>`;
         const inner = this.#blocks(block.blocks);
         return /<(p|h\d)\b/.test(inner) ? `<div class="box">${inner}</div>\n` : inner;
       })
@@ -185,7 +192,7 @@ class Writer {
         inline.kind === "text" ? this.#tags(inline.look, paragraph, Boolean(inline.link)) : ["", ""];
       if (
         inline.link &&
-        inline.kind !== "note" &&
+        !("blocks" in inline) &&
         inline.kind !== "anchor" &&
         /^(#|https?:|mailto:|ftp:)/i.test(inline.link)
       )
@@ -214,11 +221,11 @@ class Writer {
         return inline.mathMl;
       case "picture":
         return this.#picture(inline.picture);
-      case "note": {
+      case "footnote":
+      case "endnote":
+      case "comment": {
         const id = `note-${this.#notes.length}`;
-        const sign = inline.isEndnote
-          ? formatNumber(++this.#noteCounts.end, "lowerRoman")
-          : String(++this.#noteCounts.foot);
+        const sign = noteSigns[inline.kind](++this.#noteCounts[inline.kind]);
         this.#notes.push({ id, sign, blocks: inline.blocks });
         return `<sup><a id="to-${id}" href="#${id}" role="doc-noteref">${sign}</a></sup>`;
       }

@@ -30,12 +30,14 @@ export interface Picture {
   description?: string;
 }
 
+export type NoteKind = "footnote" | "endnote" | "comment";
+
 export type Inline = { link?: string } & (
   | { kind: "text"; text: string; look: Look }
   | { kind: "break" }
   | { kind: "picture"; picture: Picture }
   | { kind: "anchor"; name: string }
-  | { kind: "note"; blocks: Block[]; isEndnote: boolean }
+  | { kind: NoteKind; blocks: Block[] }
   | { kind: "ruby"; base: string; reading: string }
   | { kind: "formula"; mathMl: string }
 );
@@ -73,7 +75,12 @@ export interface Row extends Omit<RowFormat, "cells"> {
   cells: (CellFormat & { blocks: Block[] })[];
 }
 
-export type Block = Paragraph | { kind: "table"; rows: Row[] } | { kind: "box"; blocks: Block[] };
+export type Block =
+  | Paragraph
+  | { kind: "table"; rows: Row[] }
+  | { kind: "box"; blocks: Block[] }
+  /** A web page in the document's archive, which stands in this place. */
+  | { kind: "page"; path: string };
 
 export interface EmbeddedFont {
   family: string;
@@ -100,7 +107,8 @@ export function* paragraphsIn(blocks: Block[]): Generator<Paragraph> {
   for (const block of blocks) {
     if (block.kind === "paragraph") yield block;
     else if (block.kind === "box") yield* paragraphsIn(block.blocks);
-    else for (const row of block.rows) for (const cell of row.cells) yield* paragraphsIn(cell.blocks);
+    else if (block.kind === "table")
+      for (const row of block.rows) for (const cell of row.cells) yield* paragraphsIn(cell.blocks);
   }
 }
 

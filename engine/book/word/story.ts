@@ -45,6 +45,10 @@ export class Story {
     this.#boxes.push({ kind: "box", blocks });
   }
 
+  addPage(path: string, depth: number): void {
+    this.#level(depth).blocks.push({ kind: "page", path });
+  }
+
   startField(): void {
     if (this.#fields.length > 100) this.#fields.shift();
     this.#fields.push({ instruction: "", hasResult: false });

@@ -1,10 +1,14 @@
 // DOCX, DOC and RTF as a book: a worker turns the file into one page of HTML, which is cut at its headings.
 
+import { BookError } from "../../host";
+import { engineErrorTexts } from "../../protocol";
 import { startWorker } from "../../workers/start";
 import type { jobs } from "../../workers/word";
 import { type Book, type BookFile, emptyMetadata } from "../book";
+import { decodeMarkup } from "../encoding";
 import { bookOfTree } from "../htmlBook";
 import { htmlDocument } from "../markup";
+import { isMhtml, openMhtml } from "../mhtml";
 import { showablePicture } from "../office/pictures";
 import { compoundMetadata, packageMetadata } from "../office/properties";
 import type { Picture } from "./model";
@@ -20,6 +24,12 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
   const metadata = { ...said, ...page.metadata };
   const doc = htmlDocument(page.html);
   if (metadata.language) doc.documentElement.lang = metadata.language;
+
+  for (const place of doc.querySelectorAll("word-page")) {
+    const file = await archive?.read(place.getAttribute("data-path") ?? "");
+    if (file) place.replaceWith(...(await contentOfPage(file)));
+  }
+  if (!doc.body.textContent?.trim() && !doc.images.length) throw new BookError(engineErrorTexts.damaged);
 
   async function pictureOf(picture?: Picture): Promise<Blob | null> {
     if (!picture) return null;
@@ -42,4 +52,13 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
       ? { source: thumbnail, width: 0, height: 0 }
       : undefined;
   return { ...bookOfTree(doc, { metadata, resource }), cover: () => pictureOf(cover) };
+}
+
+/** Programs that export to DOCX often just wrap a web page, plain or saved with its pictures. */
+async function contentOfPage(bytes: Uint8Array): Promise<Node[]> {
+  const text = decodeMarkup(bytes);
+  if (!isMhtml(text.slice(0, 4096))) return /^\s*</.test(text) ? [...htmlDocument(text).body.childNodes] : [];
+  const { sections } = await openMhtml({ bytes, name: "", format: "MHT", charset: "", parserRegex: "" });
+  const pages = await Promise.all(sections.map((section) => section.load()));
+  return pages.flatMap((page) => [...page.body.childNodes]);
 }
