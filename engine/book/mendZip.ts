@@ -54,10 +54,17 @@ function nextMark(view: DataView, bytes: Uint8Array, from: number, marks: number
   return bytes.length;
 }
 
+const mostSalvaged = 50_000_000;
+
 /** Unpacks up to the first fault. */
 export function salvage(packed: Uint8Array): Uint8Array | null {
   const parts: Uint8Array[] = [];
-  const inflate = new Inflate((part) => parts.push(part));
+  let size = 0;
+  const inflate = new Inflate((part) => {
+    size += part.length;
+    if (size > mostSalvaged) throw new RangeError("The entry has no end");
+    parts.push(part);
+  });
   const step = 1024;
   try {
     for (let at = 0; at < packed.length; at += step) inflate.push(packed.subarray(at, at + step));

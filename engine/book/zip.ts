@@ -2,6 +2,7 @@
 
 import { inflateSync } from "fflate";
 import { decodeMarkup } from "./encoding";
+import { allocate } from "./memory";
 import { type Entry, findEntries, salvage } from "./mendZip";
 
 export interface Archive {
@@ -113,13 +114,21 @@ function contentOf(bytes: Uint8Array, { at, packed }: Entry): Uint8Array {
 }
 
 async function unpack(content: Uint8Array, size: number): Promise<Uint8Array> {
+  const out = allocate(size);
   if (content.length > large && canInflate()) {
     const stream = new Blob([new Uint8Array(content)])
       .stream()
       .pipeThrough(new DecompressionStream("deflate-raw"));
-    return new Uint8Array(await new Response(stream).arrayBuffer());
+    const reader = stream.getReader();
+    let at = 0;
+    // An entry that is larger than it says does not fit: nothing is unpacked without a limit.
+    for (let part = await reader.read(); !part.done; part = await reader.read()) {
+      out.set(part.value, at);
+      at += part.value.length;
+    }
+    return out.subarray(0, at);
   }
-  return inflateSync(content, { out: new Uint8Array(size) });
+  return inflateSync(content, { out });
 }
 
 function canInflate(): boolean {

@@ -28,7 +28,9 @@ export function findHeadings(body: Block[]): void {
     if (text.length > 120 || !/\p{L}/u.test(text) || /[,;:]$/.test(text)) continue;
     const own = usual([block], "size") ?? size;
     const standsOut =
-      !isBold && block.inlines.every((each) => each.kind !== "text" || each.look.bold || !each.text.trim());
+      !isBold &&
+      usual([block], "bold") &&
+      block.inlines.every((each) => each.kind !== "text" || each.look.bold || !each.text.trim());
     const isCentered = block.align === "center";
     if (
       own >= size * 1.25 ||

@@ -11,6 +11,7 @@ import { htmlDocument } from "../markup";
 import { isMhtml, openMhtml } from "../mhtml";
 import { showablePicture } from "../office/pictures";
 import { compoundMetadata, packageMetadata } from "../office/properties";
+import type { Archive } from "../zip";
 import type { Picture } from "./model";
 
 export async function openWord({ bytes, archive, compound }: BookFile): Promise<Book> {
@@ -25,10 +26,7 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
   const doc = htmlDocument(page.html);
   if (metadata.language) doc.documentElement.lang = metadata.language;
 
-  for (const place of doc.querySelectorAll("word-page")) {
-    const file = await archive?.read(place.getAttribute("data-path") ?? "");
-    if (file) place.replaceWith(...(await contentOfPage(file)));
-  }
+  const wrapped = archive && (await fillInPages(doc, archive));
   if (!doc.body.textContent?.trim() && !doc.images.length) throw new BookError(engineErrorTexts.damaged);
 
   async function pictureOf(picture?: Picture): Promise<Blob | null> {
@@ -41,6 +39,7 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
   async function resource(path: string): Promise<Blob | null> {
     const [folder, index] = path.split("/");
     if (folder === "pictures") return pictureOf(page.pictures[Number(index)]);
+    if (folder !== "fonts") return wrapped?.resource(path) ?? null;
     const font = page.fonts[Number(index)];
     return font ? new Blob([font.bytes.slice()]) : null;
   }
@@ -54,11 +53,19 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
   return { ...bookOfTree(doc, { metadata, resource }), cover: () => pictureOf(cover) };
 }
 
-/** Programs that export to DOCX often just wrap a web page, plain or saved with its pictures. */
-async function contentOfPage(bytes: Uint8Array): Promise<Node[]> {
-  const text = decodeMarkup(bytes);
-  if (!isMhtml(text.slice(0, 4096))) return /^\s*</.test(text) ? [...htmlDocument(text).body.childNodes] : [];
-  const { sections } = await openMhtml({ bytes, name: "", format: "MHT", charset: "", parserRegex: "" });
-  const pages = await Promise.all(sections.map((section) => section.load()));
-  return pages.flatMap((page) => [...page.body.childNodes]);
+/**
+ * Programs that export to DOCX often just wrap a web page. One that was saved with its pictures is returned, as
+ * the book that has them.
+ */
+async function fillInPages(doc: Document, archive: Archive): Promise<Book | undefined> {
+  let saved: Book | undefined;
+  for (const place of doc.querySelectorAll("word-page")) {
+    const bytes = (await archive.read(place.getAttribute("data-path") ?? "")) ?? new Uint8Array();
+    const text = decodeMarkup(bytes);
+    if (isMhtml(text.slice(0, 4096))) {
+      saved = await openMhtml({ bytes, name: "", format: "MHT", charset: "", parserRegex: "" });
+      for (const section of saved.sections) place.before(...(await section.load()).body.childNodes);
+    } else if (/^\s*</.test(text)) place.before(...htmlDocument(text).body.childNodes);
+  }
+  return saved;
 }
