@@ -20,7 +20,12 @@ export default defineConfig({
       {
         resolve: web,
         define: { __DEV__: "false" },
-        test: { ...patience, name: "app", include: ["src/**/*.test.ts"], setupFiles: ["test/withHost.ts"] },
+        test: {
+          ...patience,
+          name: "app",
+          include: ["{src,test/soak}/**/*.test.ts"],
+          setupFiles: ["test/withHost.ts"],
+        },
       },
       { resolve, test: { ...patience, name: "host", include: ["{host,scripts,server}/**/*.test.ts"] } },
       { resolve, test: { ...patience, name: "browser", retry: 1, include: ["test/browser/**/*.test.ts"] } },

@@ -43,6 +43,7 @@ export class SyncUtil {
   private readonly taskQueue: TaskQueue;
   private remote: DriveClient | undefined;
   private batches = 0;
+  private isGivenUp = false;
 
   constructor(
     type: string,
@@ -150,6 +151,13 @@ export class SyncUtil {
     await this.remote?.closeClients?.().catch((error) => console.error("Error closing the drive:", error));
   }
 
+  /** For good: the credential must not be used any more, not even by a run that is under way. */
+  async giveUp(): Promise<void> {
+    this.isGivenUp = true;
+    this.clearQueue();
+    await this.closeClients();
+  }
+
   async getAuthUrl(redirectUri: string): Promise<string> {
     return (this.type && (await this.client()).getAuthUrl?.(redirectUri)) || "";
   }
@@ -172,6 +180,7 @@ export class SyncUtil {
   }
 
   private async client(): Promise<DriveClient> {
+    if (this.isGivenUp) throw new DriveError("other", "The data source was removed");
     if (this.remote) return this.remote;
     const Client = await this.kind.load?.();
     if (!Client) throw new DriveError("unavailable", "There is no client for this data source");

@@ -120,6 +120,12 @@ function save(table: TableName): string {
   return `INSERT OR REPLACE INTO ${table} (${names.join(", ")}) VALUES (${names.map((name) => `@${name}`).join(", ")})`;
 }
 
+function saveMany(table: TableName): string {
+  const names = columnNames(table);
+  const values = names.map((name) => `json_extract(value, '$.${name}')`);
+  return `INSERT OR REPLACE INTO ${table} (${names.join(", ")}) SELECT ${values.join(", ")} FROM json_each(?)`;
+}
+
 function update(table: TableName): string {
   const names = columnNames(table).filter((name) => name !== "key");
   return `UPDATE ${table} SET ${names.map((name) => `${name} = @${name}`).join(", ")} WHERE key = @key`;
@@ -336,6 +342,12 @@ export const SqlStatement = {
     getPagedStatement: forTables((table) => `SELECT * FROM ${table} LIMIT ? OFFSET ?`),
     getCountStatement: forTables((table) => `SELECT COUNT(*) as count FROM ${table}`),
     saveStatement: forTables(save),
+    /** Its one parameter is the JSON text of the list of rows. */
+    saveManyStatement: forTables(saveMany),
+    /** Its one parameter is the JSON text of the list of keys. */
+    deleteManyStatement: forTables(
+      (table) => `DELETE FROM ${table} WHERE key IN (SELECT value FROM json_each(?))`,
+    ),
     updateStatement: forTables(update),
     deleteStatement: forTables((table) => `DELETE FROM ${table} WHERE key = ?`),
     deleteAllStatement: forTables((table) => `DELETE FROM ${table}`),

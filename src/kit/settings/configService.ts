@@ -17,6 +17,8 @@ export interface SyncRecordKey {
 export interface SyncRecord {
   operation: string;
   time: number;
+  /** When this was deleted before it was made anew. The sync must not take that for a conflict. */
+  revives?: number;
 }
 
 export type StoredObject<T = unknown> = Readonly<Record<string, T>>;
@@ -159,6 +161,15 @@ export const ConfigService = {
     KeyValueStore.setEntry("syncRecord", addressOf(key), value);
   },
 
+  /** The entry for a change that is made now. Only the first one is a "save", which gives way to all others. */
+  nextSyncRecord(key: SyncRecordKey, operation: string): SyncRecord {
+    const last = ConfigService.getSyncRecord(key);
+    const time = Date.now();
+    if (operation === "delete" || !last.operation) return { operation, time };
+    const revives = last.operation === "delete" ? last.time : last.revives;
+    return { operation: "update", time, ...(revives !== undefined && { revives }) };
+  },
+
   /** What `setSyncRecord` stores, for a writer that has to keep it together with the change itself. */
   storedSyncRecord(key: SyncRecordKey, value: SyncRecord): StoredEntry {
     // Reading sets a damaged journal aside, which could take no entry.
@@ -183,7 +194,8 @@ function hasOwnStyle(key: string): boolean {
 }
 
 function record(catergory: string, name: string, key: string, operation: string): void {
-  ConfigService.setSyncRecord({ type: "config", catergory, name, key }, { operation, time: Date.now() });
+  const address = { type: "config", catergory, name, key };
+  ConfigService.setSyncRecord(address, ConfigService.nextSyncRecord(address, operation));
 }
 
 function addressOf({ type, catergory, name, key }: SyncRecordKey): string {

@@ -40,6 +40,11 @@ export const KeyValueStore = {
     return json === undefined ? undefined : JSON.parse(json);
   },
 
+  /** The entries' JSON texts as they are at any moment, for whoever walks a large object in slices. */
+  textsOf(name: string): Readonly<Record<string, string>> {
+    return readOrSetAside(name, () => keyValue.getEntries(name), {});
+  },
+
   setEntry(name: string, key: string, value: unknown): void {
     const json = value === undefined ? undefined : JSON.stringify(value);
     // A damaged text is set aside before it would have to take the entry.

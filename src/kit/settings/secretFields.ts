@@ -10,6 +10,8 @@ export const secretFields = {
 
 export type SecretGroup = keyof typeof secretFields;
 
+export const isSecretGroup = (name: string): name is SecretGroup => Object.hasOwn(secretFields, name);
+
 /** The secure store's operations that are needed here. */
 export interface SecretStore {
   getToken(key: string): Promise<string | null | undefined>;

@@ -29,3 +29,14 @@ export const SyncOptions: readonly SyncOption[] = [
   option("pCloud", "pcloud", true),
   option("OneDrive (full access)", "microsoft_exp"),
 ];
+
+/** Empty for an unknown kind. */
+export const labelOfSource = (type: string): string =>
+  SyncOptions.find(({ value }) => value === type)?.label ?? "";
+
+/** The automatic sync's intervals in minutes. `tts` fills the label's gap. */
+export const ScheduledSyncOptions: readonly { label: string; value: string; tts?: number }[] = [
+  { label: "Disabled", value: "" },
+  ...[1, 5, 10, 15, 30].map((tts) => ({ label: "Minute duration", value: String(tts), tts })),
+  ...[1, 2, 6, 12, 24].map((tts) => ({ label: "Hour duration", value: String(tts * 60), tts })),
+];

@@ -6,7 +6,7 @@ import { Database, type Parameters, type Row, type SqlValue } from "@/device/dat
 import { documentDirectory, files } from "@/device/files";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
-import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
+import { ConfigService, type SyncRecord, type SyncRecordKey } from "@/kit/settings/configService";
 import { type InTurn, turns } from "@/kit/util/inTurn";
 import { i18n } from "@/locales/i18n";
 import { toast } from "../toast";
@@ -21,6 +21,7 @@ const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 const dbCache = new Map<TableName, Promise<Database | null>>();
 const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
 const lines = new Map<TableName, InTurn>();
+const writesUnderWay = new Set<Promise<boolean>>();
 const reportedTables = new Set<TableName>();
 
 export const DatabaseService = {
@@ -203,29 +204,58 @@ function inTurn<Result>(table: TableName, work: () => Promise<Result>): Promise<
   return line(work);
 }
 
-async function write(
+export const recordAddress = (table: TableName, key: string): SyncRecordKey => ({
+  type: "database",
+  catergory: "sqlite",
+  name: table,
+  key,
+});
+
+function write(
   table: TableName,
   sql: string,
   values: Parameters,
   operation: Operation,
   journaledKeys: readonly string[],
 ): Promise<boolean> {
-  const database = await DatabaseService.getConnection(table);
-  if (!database) return false;
-  const record = { operation, time: Date.now() };
-  const addresses = journaledKeys.map(
-    (key): SyncRecordKey => ({ type: "database", catergory: "sqlite", name: table, key }),
-  );
-  try {
-    const entries = addresses.map((address) => ConfigService.storedSyncRecord(address, record));
-    await database.runSafely(sql, values, entries);
-  } catch (error) {
-    console.error(error, "execute database failed");
-    return false;
-  }
-  for (const address of addresses) ConfigService.setSyncRecord(address, record);
-  void DatabaseService.dumpDatabase(table);
-  return true;
+  const addresses = journaledKeys.map((key) => recordAddress(table, key));
+  const entries = addresses.map((address) => ({
+    address,
+    entry: ConfigService.nextSyncRecord(address, operation),
+  }));
+  return writeWithEntries(table, sql, values, entries);
+}
+
+/** A statement and its journal entries are kept together or not at all. */
+export function writeWithEntries(
+  table: TableName,
+  sql: string,
+  values: Parameters,
+  entries: readonly { address: SyncRecordKey; entry: SyncRecord }[],
+): Promise<boolean> {
+  const run = async () => {
+    const database = await DatabaseService.getConnection(table);
+    if (!database) return false;
+    try {
+      const stored = entries.map(({ address, entry }) => ConfigService.storedSyncRecord(address, entry));
+      await database.runSafely(sql, values, stored);
+    } catch (error) {
+      console.error(error, "execute database failed");
+      return false;
+    }
+    for (const { address, entry } of entries) ConfigService.setSyncRecord(address, entry);
+    void DatabaseService.dumpDatabase(table);
+    return true;
+  };
+  const writing = run().finally(() => writesUnderWay.delete(writing));
+  writesUnderWay.add(writing);
+  return writing;
+}
+
+/** Runs `work` at a moment when the journal knows of every write that was asked for. */
+export async function afterWrites<Result>(work: () => Promise<Result>): Promise<Result> {
+  while (writesUnderWay.size > 0) await Promise.all(writesUnderWay);
+  return work();
 }
 
 /** Bare rows, for questions that need a few columns only. None when the table cannot be opened or read. */
@@ -236,6 +266,18 @@ export async function readRows(table: TableName, sql: string, values?: SqlValue[
   } catch (error) {
     console.error(error, "execute database failed");
     return [];
+  }
+}
+
+/** Null when the table cannot be opened or read: for whoever deletes or uploads by what is there. */
+export async function readKeys(table: TableName): Promise<ReadonlySet<string> | null> {
+  const database = await DatabaseService.getConnection(table);
+  try {
+    const [row] = database?.all(`SELECT json_group_array(key) AS keys FROM ${table}`) ?? [];
+    return row ? new Set(JSON.parse(String(row.keys))) : null;
+  } catch (error) {
+    console.error(error, "execute database failed");
+    return null;
   }
 }
 

@@ -1,0 +1,102 @@
+// Which side's word holds for each key of two journals. Every app that shares a drive must decide alike.
+
+import type { SyncRecord } from "../settings/configService";
+import { inSlices } from "../util/inSlices";
+import { isPlainObject, isTable, type Journal, type JournalKind, journalKinds, kindOf } from "./journal";
+
+/** Who wins when one side has changed what the other had deleted before. */
+export type ConflictMode = "cloud" | "local";
+
+/** "save", "update" and "delete" take the cloud's change. */
+export type Outcome = "save" | "update" | "delete" | "upload";
+
+export interface Decision {
+  outcome?: Outcome;
+  isConflict?: true;
+}
+
+/** Journal keys by kind and outcome; a conflict stands under its outcome too. */
+export type CompareResult = Record<JournalKind, Record<Outcome | "conflict", string[]>>;
+
+/** The outcome of a device's last comparison. */
+export interface SyncStamp {
+  time: number;
+  conflictMode: ConflictMode;
+}
+
+export function decide(
+  kind: JournalKind,
+  local: SyncRecord | undefined,
+  cloud: SyncRecord | undefined,
+  mode: ConflictMode,
+): Decision {
+  if (!cloud) return { outcome: "upload" };
+  if (!local) return { outcome: isTable(kind) ? "save" : "update" };
+  if (local.time === cloud.time) return {};
+  const byTime = (ifOlder: Decision, ifNewer: Decision) =>
+    local.time < cloud.time ? ifOlder : local.time > cloud.time ? ifNewer : {};
+  const upload: Decision = { outcome: "upload" };
+  if (kind === "readerConfig" || kind === "listConfig") return byTime({ outcome: "update" }, upload);
+
+  const conflict = (outcome: Outcome): Decision => ({
+    outcome: mode === "cloud" ? outcome : "upload",
+    isConflict: true,
+  });
+  // What was made anew by somebody who knew of the deletion is no conflict with it.
+  const revives = (entry: SyncRecord, deletion: SyncRecord) => (entry.revives ?? -1) >= deletion.time;
+  switch (`${local.operation} ${cloud.operation}`) {
+    case "update update":
+      return byTime({ outcome: "update" }, upload);
+    case "delete update":
+      return byTime(revives(cloud, local) ? { outcome: "save" } : conflict("save"), upload);
+    case "update delete":
+      return byTime({ outcome: "delete" }, revives(local, cloud) ? upload : conflict("delete"));
+    case "update save":
+    case "delete save":
+      return isTable(kind) ? upload : {};
+    case "save update":
+      return isTable(kind) ? { outcome: "update" } : {};
+    case "save delete":
+      return isTable(kind) ? { outcome: "delete" } : {};
+    default:
+      return {};
+  }
+}
+
+export async function compareAll(local: Journal, cloud: Journal, mode: ConflictMode): Promise<CompareResult> {
+  const none = () => ({ save: [], update: [], delete: [], upload: [], conflict: [] });
+  const result: CompareResult = {
+    books: none(),
+    notes: none(),
+    bookmarks: none(),
+    plugins: none(),
+    words: none(),
+    readerConfig: none(),
+    listConfig: none(),
+    objectConfig: none(),
+    mapConfig: none(),
+  };
+  const visit = (key: string) => {
+    const kind = kindOf(key);
+    if (!kind) return;
+    const { outcome, isConflict } = decide(kind, local.get(key), cloud.get(key), mode);
+    if (outcome) result[kind][outcome].push(key);
+    if (isConflict) result[kind].conflict.push(key);
+  };
+  await inSlices(local.keys(), visit);
+  await inSlices(cloud.keys(), (key) => local.has(key) || visit(key));
+  return result;
+}
+
+/** A device that keeps its data gives way once, after another one has won conflicts with its own. */
+export function modeOfKeeper(ownStamp: unknown, otherStamps: readonly unknown[]): ConflictMode {
+  const timeOf = (stamp: unknown) => (isPlainObject(stamp) ? Number(stamp.time) : 0);
+  const hasWon = (stamp: unknown) =>
+    isPlainObject(stamp) && stamp.conflictMode === "local" && timeOf(stamp) > timeOf(ownStamp);
+  return otherStamps.some(hasWon) ? "cloud" : "local";
+}
+
+export function stampOf(result: CompareResult, mode: ConflictMode, time: number): SyncStamp {
+  const hasConflict = journalKinds.some((kind) => result[kind].conflict.length > 0);
+  return { time, conflictMode: hasConflict ? mode : "cloud" };
+}

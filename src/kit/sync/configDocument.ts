@@ -1,0 +1,111 @@
+// The config document, in which settings travel: each item of `configList` under its name, as the text that the
+// settings store keeps. What comes in is used only under a known name and with the right kind of value.
+
+import { configList } from "../settings/configList";
+import { fieldsOf, isPlainObject, kindOf, settingKey } from "./journal";
+
+export type ItemName = (typeof configList)[number];
+export type ItemKind = "listConfig" | "objectConfig" | "mapConfig";
+
+/** A whole list (its `key` is its name), or one entry of an object or a map. */
+export interface SettingAddress {
+  kind: ItemKind;
+  item: ItemName;
+  key: string;
+}
+
+const isTexts = (value: unknown) => Array.isArray(value) && value.every((each) => typeof each === "string");
+const isNumber = (value: unknown) => typeof value === "number";
+const texts = { kind: "listConfig", isSound: isTexts } as const;
+const anyList = { kind: "listConfig", isSound: Array.isArray } as const;
+const records = { kind: "objectConfig", isSound: isPlainObject } as const;
+
+/** Null: a plain text, which no journal names. */
+const items: Record<ItemName, { kind: ItemKind; isSound: (value: unknown) => boolean } | null> = {
+  themeColors: anyList,
+  readingTime: { kind: "objectConfig", isSound: isNumber },
+  appVersion: null,
+  cloudSyncTime: records,
+  lastSyncTime: null,
+  recentBooks: texts,
+  koreaderBooks: records,
+  recentAdd: texts,
+  deletedBooks: texts,
+  favoriteBooks: texts,
+  bookCollection: records,
+  shelfList: { kind: "mapConfig", isSound: isTexts },
+  txtParsers: records,
+  aiModelConfig: records,
+  readingStats: { kind: "mapConfig", isSound: isTexts },
+  noteTags: anyList,
+  recordLocation: records,
+  thirdpartyToken: records,
+  sortedShelfList: texts,
+  kindleDeviceList: texts,
+  opdsCatalogs: records,
+  opdsCatalogList: texts,
+};
+
+const isItemName = (name: string): name is ItemName => Object.hasOwn(items, name);
+
+/** Undefined for a setting that stays on its device. */
+export function addressOf(journalKey: string): SettingAddress | undefined {
+  const kind = kindOf(journalKey);
+  const { name, key } = fieldsOf(journalKey);
+  const item = kind === "listConfig" ? key : name;
+  if (!isItemName(item)) return undefined;
+  const known = items[item];
+  return known && known.kind === kind ? { kind: known.kind, item, key } : undefined;
+}
+
+export function journalKeyOf({ kind, item, key }: SettingAddress): string {
+  return settingKey(kind, kind === "listConfig" ? "general" : item, key);
+}
+
+/** Whether an item's whole text is of its kind. */
+export function isSoundItem(name: ItemName, text: string): boolean {
+  const kind = items[name]?.kind;
+  return !kind || (kind === "listConfig" ? Array.isArray : isPlainObject)(parseOrNothing(text));
+}
+
+export class ConfigDocument {
+  private readonly parsed = new Map<ItemName, unknown>();
+
+  constructor(private readonly members: Readonly<Record<string, unknown>>) {}
+
+  /** Undefined when the document lacks it, or holds something of another kind there. */
+  valueAt({ kind, item, key }: SettingAddress): unknown {
+    const whole = this.item(item);
+    const entry = isPlainObject(whole) && Object.hasOwn(whole, key) ? whole[key] : undefined;
+    const value = kind === "listConfig" ? whole : entry;
+    return items[item]?.isSound(value) ? value : undefined;
+  }
+
+  /** Of everything that it holds, or that one item does. */
+  addresses(names: readonly ItemName[] = configList): SettingAddress[] {
+    return names.flatMap((item) => {
+      const kind = items[item]?.kind;
+      if (!kind) return [];
+      const whole = this.item(item);
+      const keys = kind === "listConfig" ? [item] : Object.keys(isPlainObject(whole) ? whole : {});
+      return keys
+        .map((key) => ({ kind, item, key }))
+        .filter((address) => this.valueAt(address) !== undefined);
+    });
+  }
+
+  private item(name: ItemName): unknown {
+    const text = this.members[name];
+    if (!this.parsed.has(name))
+      this.parsed.set(name, typeof text === "string" ? parseOrNothing(text) : undefined);
+    return this.parsed.get(name);
+  }
+}
+
+export function parseOrNothing(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,99 @@
+// This device's settings and journal as the two documents that travel, to the cloud and into backups. No secret
+// stands in them.
+
+import { documentDirectory, files } from "@/device/files";
+import { databaseList } from "@/kit/records/databaseList";
+import { configList } from "@/kit/settings/configList";
+import { ConfigService } from "@/kit/settings/configService";
+import { KeyValueStore } from "@/kit/settings/keyValueStore";
+import { isSecretGroup, type SecretGroup, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
+import { isSoundItem, parseOrNothing } from "@/kit/sync/configDocument";
+import { isPlainObject, type Journal, recordPrefix, settingKey, textOfJournal } from "@/kit/sync/journal";
+import type { DocumentName } from "@/kit/sync/syncPorts";
+import { breathe } from "@/kit/util/inSlices";
+import { readKeys } from "../records/databaseService";
+import { TokenService } from "../tokenService";
+
+export const JOURNAL = "syncRecord";
+
+export const configPath = (name: string): string => files.join(documentDirectory, "config", name);
+
+export async function textOfConfig(): Promise<string> {
+  const members: string[] = [];
+  for (const name of configList) {
+    await breathe();
+    const stored = ConfigService.getItem(name);
+    const text = stored && isSecretGroup(name) ? JSON.stringify(plainHalves(name)) : stored;
+    await breathe();
+    if (text) members.push(`"${name}":${JSON.stringify(text)}`);
+  }
+  return `{${members.join(",")}}`;
+}
+
+/** Writes the document into the folder "config". */
+export async function dumpConfig(name: DocumentName): Promise<void> {
+  const text = name === "sync" ? ConfigService.getItem(JOURNAL) || "{}" : await textOfConfig();
+  await files.write(configPath(`${name}.json`), text);
+}
+
+/** Puts what the document in the folder "config" holds in the place of this device's own. Rejects when it is none. */
+export async function loadConfig(name: DocumentName): Promise<void> {
+  const document = parseOrNothing(await files.readText(configPath(`${name}.json`)));
+  if (!isPlainObject(document)) throw new SyntaxError(`${name}.json holds no JSON object`);
+  if (name === "sync") return ConfigService.setAllSyncRecord(document);
+  for (const item of configList) {
+    const text = document[item];
+    if (typeof text !== "string" || !isSoundItem(item, text)) continue;
+    if (!isSecretGroup(item)) ConfigService.setItem(item, text);
+    else {
+      const records = Object.entries(JSON.parse(text)).map(async ([key, record]) => [
+        key,
+        await keepSecrets(item, key, record),
+      ]);
+      ConfigService.setAllObjectConfig(Object.fromEntries(await Promise.all(records)), item);
+    }
+  }
+}
+
+export function clearConfig(name: DocumentName): void {
+  for (const item of name === "sync" ? [JOURNAL] : configList) ConfigService.removeItem(item);
+}
+
+/** Other apps send their secrets along. They go to the secure store; the rest of the record is answered. */
+export async function keepSecrets(group: SecretGroup, key: string, record: unknown): Promise<unknown> {
+  if (!isPlainObject(record)) return record;
+  const { plain, secrets } = splitSecrets(group, record);
+  // An empty field is no order to forget this device's own.
+  await storeSecrets(TokenService, group, key, new Map([...secrets].filter(([, value]) => value)));
+  return plain;
+}
+
+/** Builds the journal anew from what the device holds. Rejects, and changes nothing, when a table cannot be read. */
+export async function generateSyncRecord(): Promise<void> {
+  const journal: Journal = new Map();
+  const add = (key: string, operation: string) => journal.set(key, { operation, time: Date.now() });
+  for (const table of databaseList) {
+    const keys = await readKeys(table);
+    if (!keys) throw new Error(`The table ${table} cannot be read`);
+    for (const key of keys) add(recordPrefix(table) + key, "save");
+  }
+  for (const name of ["themeColors", "recentBooks", "deletedBooks", "favoriteBooks", "noteTags"]) {
+    if (ConfigService.getAllListConfig(name).length > 0)
+      add(settingKey("listConfig", "general", name), "update");
+  }
+  for (const name of ["readingTime", "recordLocation", "bookCollection"]) {
+    for (const key of Object.keys(KeyValueStore.textsOf(name)))
+      add(settingKey("objectConfig", name, key), "update");
+  }
+  for (const shelf of Object.keys(ConfigService.getAllMapConfig("shelfList"))) {
+    if (shelf !== "New") add(settingKey("mapConfig", "shelfList", shelf), "update");
+  }
+  ConfigService.setItem(JOURNAL, await textOfJournal(journal));
+}
+
+function plainHalves(group: SecretGroup): object {
+  const records = Object.entries(ConfigService.getAllObjectConfig(group));
+  return Object.fromEntries(
+    records.map(([key, record]) => [key, isPlainObject(record) ? splitSecrets(group, record).plain : record]),
+  );
+}

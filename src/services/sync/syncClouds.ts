@@ -1,0 +1,155 @@
+// The two places where devices meet: the folder "config" of the user's drive, or the account server.
+
+import { Database } from "@/device/database";
+import { files } from "@/device/files";
+import { DriveError, type DriveFileInfo } from "@/kit/drives/driveClient";
+import type { SyncUtil } from "@/kit/drives/syncUtil";
+import type { TableName } from "@/kit/records/databaseList";
+import { SqlStatement, type StoredRow } from "@/kit/records/sqlStatement";
+import { parseOrNothing } from "@/kit/sync/configDocument";
+import { isPlainObject } from "@/kit/sync/journal";
+import type { SyncCloud } from "@/kit/sync/syncPorts";
+import { breathe, inSlices } from "@/kit/util/inSlices";
+import { i18n } from "@/locales/i18n";
+import { DatabaseService, imagePath } from "../records/databaseService";
+import { toast } from "../toast";
+import { configPath } from "./configDocument";
+
+const ROWS_AT_ONCE = 250;
+
+/** The account server's store of texts. Both reject at any reply but success. */
+export interface SyncServer {
+  /** Empty when there is none. */
+  getSyncData(type: string): Promise<string>;
+  /** All of them or none. */
+  updateSyncData(texts: Record<string, string>): Promise<void>;
+}
+
+export const failureOf = (drive: SyncUtil): DriveError =>
+  drive.lastFailure ?? new DriveError("other", "The transfer was given up");
+
+/** For one run: the folder is listed once. */
+export function driveCloud(drive: SyncUtil): SyncCloud {
+  let listing: Promise<DriveFileInfo[]> | undefined;
+
+  /** Transfers go through a copy of their own, which nobody else writes meanwhile. */
+  async function withCopy<Result>(name: string, use: (copy: string) => Promise<Result>): Promise<Result> {
+    const copy = `temp_${name}`;
+    try {
+      return await use(copy);
+    } finally {
+      await files.remove(configPath(copy));
+    }
+  }
+
+  async function download(name: string): Promise<Uint8Array | undefined> {
+    listing ??= drive.listFileInfos("config");
+    const file = (await listing).find((listed) => listed.name === name);
+    if (!file) return undefined;
+    return withCopy(name, async (copy) => {
+      if (!(await drive.downloadListed(file, copy, "config"))) throw failureOf(drive);
+      return files.readBytes(configPath(copy));
+    });
+  }
+
+  const upload = (name: string, fill: (path: string) => Promise<void>) =>
+    withCopy(name, async (copy) => {
+      await fill(configPath(copy));
+      if (!(await drive.uploadFile(copy, name, "config"))) throw failureOf(drive);
+    });
+
+  return {
+    async getCloudConfig(name) {
+      const bytes = await download(`${name}.json`);
+      return bytes && documentOf(new TextDecoder().decode(bytes));
+    },
+    async getCloudDatabase(table) {
+      const bytes = await download(`${table}.db`);
+      return bytes && rowsOfImage(table, bytes);
+    },
+    async uploadDatabase(table) {
+      await DatabaseService.dumpDatabase(table, true);
+      await upload(`${table}.db`, (path) => files.copy(imagePath(table), path));
+    },
+    uploadConfig: (name, text) => upload(`${name}.json`, (path) => files.write(path, text)),
+  };
+}
+
+/** For one run. What goes up is gathered, and sent in one piece with the journal. */
+export function serverCloud(server: SyncServer): SyncCloud {
+  let updateData: Record<string, string> = {};
+  return {
+    async getCloudConfig(name) {
+      const text = await server.getSyncData(name);
+      return text ? documentOf(text) : undefined;
+    },
+    async getCloudDatabase(table) {
+      const records = parseOrNothing(await server.getSyncData(table));
+      if (!Array.isArray(records)) return undefined;
+      const rows = new Map<string, StoredRow>();
+      await inSlices(records.filter(isPlainObject), (record) =>
+        rows.set(String(record.key), rowOfRecord(record)),
+      );
+      return rows;
+    },
+    async uploadDatabase(table) {
+      const database = await DatabaseService.getConnection(table);
+      if (!database) throw new Error(`The table ${table} cannot be opened`);
+      const texts: string[] = [];
+      const rows = (await rowsOf(table, database)).values();
+      await inSlices(rows, (row) => texts.push(JSON.stringify(SqlStatement.sqliteToJson[table](row))));
+      updateData[table] = `[${texts.join(",")}]`;
+    },
+    async uploadConfig(name, text) {
+      updateData[name] = text;
+      if (name !== "sync") return;
+      await server.updateSyncData(updateData);
+      updateData = {};
+    },
+  };
+}
+
+/** An upload that was cut must not block every later sync: what does not parse counts as missing. */
+async function documentOf(text: string): Promise<Record<string, unknown> | undefined> {
+  await breathe();
+  const document = parseOrNothing(text);
+  await breathe();
+  if (isPlainObject(document)) return document;
+  console.error("Error parsing JSON:", `a document of ${text.length} characters`);
+  toast.error(i18n.t("Failed to parse configuration file"), { id: "sync-damage" });
+  return undefined;
+}
+
+async function rowsOfImage(table: TableName, bytes: Uint8Array): Promise<Map<string, StoredRow> | undefined> {
+  let database: Database | undefined;
+  try {
+    database = await Database.open(`temp-${table}`, bytes);
+    return await rowsOf(table, database);
+  } catch (error) {
+    console.error(`The cloud's ${table}.db is damaged:`, error);
+    return undefined;
+  } finally {
+    database?.close();
+  }
+}
+
+/** In the order of the keys, so that a change between two pages neither hides nor repeats another row. */
+async function rowsOf(table: TableName, database: Database): Promise<Map<string, StoredRow>> {
+  const rows = new Map<string, StoredRow>();
+  for (let last = ""; ; ) {
+    await breathe();
+    const page = database.all(`SELECT * FROM ${table} WHERE key > ? ORDER BY key LIMIT ${ROWS_AT_ONCE}`, [
+      last,
+    ]);
+    for (const row of page) {
+      last = String(row.key);
+      rows.set(last, row);
+    }
+    if (page.length < ROWS_AT_ONCE) return rows;
+  }
+}
+
+function rowOfRecord(record: Record<string, unknown>): StoredRow {
+  const asColumn = (value: unknown) => (typeof value === "object" && value ? JSON.stringify(value) : value);
+  return Object.fromEntries(Object.entries(record).map(([name, value]) => [name, asColumn(value)]));
+}

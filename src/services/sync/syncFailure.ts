@@ -1,0 +1,29 @@
+// What the user is told when work with a drive has failed.
+
+import { DriveError, type DriveTrouble } from "@/kit/drives/driveClient";
+import { i18n } from "@/locales/i18n";
+import { ServerRefusal } from "./veldoSync";
+
+const advices: Partial<Record<DriveTrouble, string>> = {
+  refused:
+    "The data source refused the login. Please check the username and password, or authorize it again.",
+  unreachable: "The data source cannot be reached. Please check its address and your network.",
+  full: "The data source has no space left.",
+  unavailable: "This kind of data source is not available on this device.",
+};
+
+/** Translated; empty when nothing more is known than that it failed. */
+export function adviceFor(error: unknown): string {
+  const advice = error instanceof DriveError && (error.advice ?? advices[error.trouble]);
+  return advice ? i18n.t(advice) : "";
+}
+
+export function failureText(error: unknown): string {
+  if (error instanceof ServerRefusal) {
+    return `${i18n.t("Synchronization failed, error code")}: ${i18n.t(error.reply.msg)}`;
+  }
+  if (!(error instanceof DriveError)) return i18n.t("Synchronization failed");
+  const text =
+    "Tasks failed after multiple retries, please check the network connection or reauthorize the data source in the settings";
+  return [i18n.t(text), adviceFor(error)].filter(Boolean).join("\n");
+}

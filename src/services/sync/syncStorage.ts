@@ -1,0 +1,121 @@
+// This device's records and settings, as a sync reads and changes them.
+
+import type { TableName } from "@/kit/records/databaseList";
+import { SqlStatement, type StoredRow } from "@/kit/records/sqlStatement";
+import { ConfigService, type SyncRecord } from "@/kit/settings/configService";
+import { KeyValueStore } from "@/kit/settings/keyValueStore";
+import { isSecretGroup, splitSecrets } from "@/kit/settings/secretFields";
+import { isOn } from "@/kit/settings/setting";
+import type { SettingAddress } from "@/kit/sync/configDocument";
+import { fieldsOf, isPlainObject, isSameEntry, type Journal } from "@/kit/sync/journal";
+import type { Incoming, SyncStorage } from "@/kit/sync/syncPorts";
+import { breathe, inSlices } from "@/kit/util/inSlices";
+import { afterWrites, readKeys, recordAddress, writeWithEntries } from "../records/databaseService";
+import { TokenService } from "../tokenService";
+import { JOURNAL, keepSecrets, textOfConfig } from "./configDocument";
+import { removeFilesOfBooks } from "./syncFiles";
+
+const RECORDS_AT_ONCE = 100;
+
+const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
+
+export async function openSyncStorage(): Promise<SyncStorage> {
+  return {
+    deviceId: await TokenService.getFingerprint(),
+    keepsLocal: isOn("isKeepLocal"),
+    readJournal,
+    recordKeys: readKeys,
+    takeRecords,
+    hasSetting: ({ kind, item, key }) =>
+      kind === "listConfig" ? !!ConfigService.getItem(item) : key in KeyValueStore.textsOf(item),
+    readStamp: (deviceId) => ConfigService.getObjectConfig(deviceId, "cloudSyncTime", undefined),
+    takeSetting,
+    dumpConfig: textOfConfig,
+  };
+}
+
+export async function readJournal(): Promise<Journal> {
+  const journal: Journal = new Map();
+  await breathe();
+  await inSlices(Object.keys(KeyValueStore.textsOf(JOURNAL)), (key) => {
+    const entry = entryOf(key);
+    if (entry) journal.set(key, entry);
+  });
+  return journal;
+}
+
+function entryOf(journalKey: string): SyncRecord | undefined {
+  return JSON.parse(KeyValueStore.textsOf(JOURNAL)[journalKey] ?? "null") ?? undefined;
+}
+
+const isUntouched = ({ journalKey, seen }: Incoming<unknown>) => isSameEntry(entryOf(journalKey), seen);
+const keyOf = ({ journalKey }: Incoming<unknown>) => fieldsOf(journalKey).key;
+
+async function takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Promise<Incoming<StoredRow>[]> {
+  const saved = changes.filter(({ value }) => value);
+  const deleted = changes.filter(({ value }) => !value);
+  const toRow = (row: StoredRow = {}) => (table === "plugins" ? pluginRow(row) : soundRow(table, row));
+  const kept = await writeAll(table, sqlStatement.saveManyStatement[table], saved, ({ value }) =>
+    toRow(value),
+  );
+  const gone = await writeAll(table, sqlStatement.deleteManyStatement[table], deleted, keyOf);
+  if (table === "books" && gone.length > 0) await removeFilesOfBooks(new Set(gone.map(keyOf)));
+  return [...kept, ...gone];
+}
+
+async function writeAll(
+  table: TableName,
+  sql: string,
+  changes: Incoming<StoredRow>[],
+  parameterOf: (change: Incoming<StoredRow>) => unknown,
+): Promise<Incoming<StoredRow>[]> {
+  const made: Incoming<StoredRow>[] = [];
+  for (let at = 0; at < changes.length; at += RECORDS_AT_ONCE) {
+    const some = changes.slice(at, at + RECORDS_AT_ONCE);
+    const parameters = await Promise.all(some.map(parameterOf));
+    await afterWrites(async () => {
+      const wanted = some.filter(isUntouched);
+      const list = JSON.stringify(
+        parameters.filter((_, place) => wanted.some((change) => change === some[place])),
+      );
+      const entries = wanted.map((change) => ({
+        address: recordAddress(table, keyOf(change)),
+        entry: change.entry,
+      }));
+      if (!(await writeWithEntries(table, sql, [list], entries)))
+        throw new Error(`The table ${table} took no records`);
+      made.push(...wanted);
+    });
+  }
+  return made;
+}
+
+/** Through the record and back: rows of other apps may lack columns. */
+function soundRow<Name extends TableName>(table: Name, row: StoredRow) {
+  return jsonToSqlite[table](sqliteToJson[table](row));
+}
+
+async function pluginRow(row: StoredRow) {
+  const plugin = sqliteToJson.plugins(row);
+  await keepSecrets("plugins", plugin.key, plugin.config);
+  const plain = <Holder>(holder: Holder) =>
+    isPlainObject(holder) && isPlainObject(holder.config)
+      ? { ...holder, config: splitSecrets("plugins", holder.config).plain }
+      : holder;
+  const voiceList = Array.isArray(plugin.voiceList) ? plugin.voiceList.map(plain) : plugin.voiceList;
+  return jsonToSqlite.plugins({ ...plain(plugin), voiceList });
+}
+
+async function takeSetting(address: SettingAddress | undefined, change: Incoming<unknown>): Promise<boolean> {
+  await breathe();
+  let { value } = change;
+  if (address && isSecretGroup(address.item) && isUntouched(change)) {
+    value = await keepSecrets(address.item, address.key, value);
+  }
+  if (!isUntouched(change)) return false;
+  // The value first: were the app to end between the two, the next run would take it once more.
+  if (address?.kind === "listConfig") KeyValueStore.setList(address.item, Array.isArray(value) ? value : []);
+  else if (address) KeyValueStore.setEntry(address.item, address.key, value);
+  KeyValueStore.setEntry(JOURNAL, change.journalKey, change.entry);
+  return true;
+}

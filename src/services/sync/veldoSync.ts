@@ -1,0 +1,61 @@
+// Veldo Sync: the account server keeps the records and settings, and knows the drive that holds the files.
+
+import type { ServerReply } from "@/kit/account/serverReply";
+import { ConfigService } from "@/kit/settings/configService";
+import { labelOfSource } from "@/kit/sync/syncOptions";
+import { handleExitApp } from "../account/session";
+import { getCloudSyncToken, getThirdpartyRequest } from "../account/thirdpartyApi";
+import { updateUserConfig } from "../account/userApi";
+import { withLibraryLock } from "../libraryLock";
+import { TokenService } from "../tokenService";
+import type { SyncServer } from "./syncClouds";
+
+export class ServerRefusal extends Error {
+  constructor(readonly reply: ServerReply) {
+    super(`${reply.code} ${reply.msg}`);
+    this.name = "ServerRefusal";
+  }
+}
+
+export const accountSyncServer: SyncServer = {
+  getSyncData: async (type) => (await dataOf(getThirdpartyRequest().getSyncDataByType({ type }))) ?? "",
+  updateSyncData: async (texts) => void (await dataOf(getThirdpartyRequest().updateSyncData(texts))),
+};
+
+async function dataOf<Data>(request: Promise<ServerReply<Data>>) {
+  const reply = await request;
+  if (reply.code === 401) await handleExitApp();
+  if (reply.code !== 200) throw new ServerRefusal(reply);
+  return reply.data;
+}
+
+/** Switches it on the server, and names the default source there. Answers whether that happened. */
+export async function tellServer(isEnabled: "yes" | "no"): Promise<boolean> {
+  const source = ConfigService.getItem("defaultSyncOption") || null;
+  return updateUserConfig({
+    is_enable_veldo_sync: isEnabled,
+    default_sync_option: source,
+    default_sync_token: source ? await TokenService.getToken(`${source}_token`) : "",
+  });
+}
+
+/** Switching it off removes the server's copy, so that it starts afresh with the new source. No sync runs between. */
+export function resetVeldoSync(): Promise<boolean> {
+  return withLibraryLock(async () => {
+    if (!(await tellServer("no"))) return false;
+    await new Promise((resolve) => setTimeout(resolve, 1_000));
+    return tellServer("yes");
+  });
+}
+
+/** After a sign-in: takes over the data source that the account knows. Answers whether there was one. */
+export async function handleAutoCloudSync(): Promise<boolean> {
+  const { data } = await getCloudSyncToken();
+  const source = data?.default_sync_option ?? "";
+  if (!data?.default_sync_token || source === "icloud" || !labelOfSource(source)) return false;
+  await TokenService.setToken(`${source}_token`, data.default_sync_token);
+  ConfigService.setListConfig(source, "dataSourceList");
+  ConfigService.setItem("defaultSyncOption", source);
+  ConfigService.setReaderConfig("isEnableVeldoSync", "yes");
+  return true;
+}

@@ -1,0 +1,184 @@
+// A simulated device: the app's own modules, started anew at each boot, over a device layer in memory. What the real
+// host would have on its disk outlasts a kill; nothing else does.
+
+import { join } from "node:path";
+import { build } from "esbuild";
+import type { Database } from "sql.js";
+import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
+import { DeviceError } from "@/device/deviceError";
+import { files as realFiles } from "@/device/files";
+import type { StoreChange } from "@/device/hostProtocol";
+import type { DriveClient } from "@/kit/drives/driveClient";
+import type { SyncUtil } from "@/kit/drives/syncUtil";
+import type { World } from "./world";
+
+export type App = typeof import("./app");
+
+/** The modules that the simulation brings itself, and the drives' clients, which it has no use for. */
+const replaced = /\/(files|host|hostChannel|deviceError|i18n|syncService|sql-wasm-inline\.js)$|\/clients\//;
+
+const bundled = await build({
+  entryPoints: [join(import.meta.dirname, "app.ts")],
+  bundle: true,
+  write: false,
+  format: "cjs",
+  plugins: [
+    {
+      name: "device",
+      setup: (builder) =>
+        builder.onResolve({ filter: replaced }, ({ path }) => ({
+          path: path.split("/").at(-1),
+          external: true,
+        })),
+    },
+  ],
+});
+const startApp = new Function(
+  "module",
+  "require",
+  "Date",
+  "setTimeout",
+  "console",
+  bundled.outputFiles[0]?.text ?? "",
+);
+const sql = await initSqlJs();
+
+export class Device {
+  readonly disk = new Map<string, Uint8Array>();
+  app!: App;
+  drive!: SyncUtil;
+  /** Stands for one life of the app. */
+  life = {};
+  private readonly texts: Record<string, string> = {};
+  private readonly objects: Record<string, Record<string, string>> = {};
+  private readonly secrets = new Map<string, string>();
+  private statements: { number: number; table: string; sql: string; values: unknown[] }[] = [];
+  private lastStatement = 0;
+  private readonly databases = new Set<Database>();
+
+  constructor(
+    readonly name: string,
+    private readonly world: World,
+    private readonly connect: (device: Device) => { type: string; client: DriveClient },
+  ) {
+    this.secrets.set("device_uuid", name);
+  }
+
+  /** Ends the app wherever it is. */
+  kill(): void {
+    this.world.forget(this.life);
+    for (const database of this.databases) database.close();
+    this.databases.clear();
+  }
+
+  async boot(): Promise<void> {
+    this.kill();
+    const life = {};
+    this.life = life;
+    const { world, databases } = this;
+    const boot = structuredClone({ texts: this.texts, objects: this.objects });
+    class TrackedDatabase extends sql.Database {
+      constructor(image?: Uint8Array) {
+        // SQLite would write into the bytes that it is given.
+        super(image?.slice());
+        databases.add(this);
+      }
+    }
+    const modules: Record<string, object> = {
+      files: {
+        files: this.files(),
+        documentDirectory: "file:///documents/",
+        cacheDirectory: "file:///cache/",
+      },
+      host: {
+        host: () => ({ boot }),
+        callHost: async (name: string, data: Record<string, string>) => this.serve(name, data),
+      },
+      hostChannel: {
+        sendChange: (change: StoreChange) => this.store(change),
+        saveChange: (change: StoreChange) => {
+          const number = this.store(change);
+          return world.turn(life, "host").then(() => number);
+        },
+      },
+      deviceError: { DeviceError },
+      i18n: { i18n: { t: (text: string) => text } },
+      syncService: { SyncService: { getSyncUtil: async () => this.drive } },
+      "sql-wasm-inline.js": async () => ({ Database: TrackedDatabase }),
+    };
+    class Clock extends Date {
+      static now = world.now;
+    }
+    // Pauses for the screen end at once; a table's image is written in time only now and then.
+    const setTimeout = (run: () => void, delay: number) => {
+      if (delay === 0) queueMicrotask(run);
+      else if (world.chance(0.1)) void world.turn(life).then(run);
+    };
+    const module = { exports: {} as App };
+    startApp(module, (name: string) => modules[name], Clock, setTimeout, { error: () => {} });
+    this.app = module.exports;
+    const { type, client } = this.connect(this);
+    this.drive = new this.app.SyncUtil(type, {}, { client, pace: 0 });
+    for (const table of ["books", "notes", "bookmarks"] as const)
+      await this.app.DatabaseService.getConnection(table);
+  }
+
+  private serve(service: string, { name = "", value = "", table }: Record<string, string>): unknown {
+    if (service === "store/statements") return this.statements.filter((kept) => kept.table === table);
+    if (service === "secure/set") this.secrets.set(name, value);
+    return this.secrets.get(name) ?? null;
+  }
+
+  private store(change: StoreChange): number {
+    if (change.kind === "text" || change.kind === "remove") {
+      delete this.objects[change.name];
+      if (change.kind === "text") this.texts[change.name] = change.text;
+      else delete this.texts[change.name];
+    } else if (change.kind === "entry") {
+      const entries = this.objects[change.name] ?? {};
+      this.objects[change.name] = entries;
+      if (change.json === null) delete entries[change.key];
+      else entries[change.key] = change.json;
+    } else if (change.kind === "statement") {
+      this.statements.push({ ...change, number: ++this.lastStatement });
+      for (const entry of change.entries ?? []) this.store({ kind: "entry", ...entry });
+    } else if (change.kind === "imaged") {
+      const upTo = change.upTo ?? this.lastStatement;
+      this.statements = this.statements.filter(
+        ({ table, number }) => table !== change.table || number > upTo,
+      );
+    }
+    return this.lastStatement;
+  }
+
+  private files(): Partial<typeof realFiles> {
+    const { disk, world, life } = this;
+    const read = (path: string) => {
+      const bytes = disk.get(path);
+      if (!bytes) throw new DeviceError({ code: "missing", message: path });
+      return bytes;
+    };
+    const put = async (path: string, bytes: Uint8Array) => {
+      disk.set(path, bytes);
+      await world.turn(life);
+    };
+    const facts = (path: string) => ({ isFolder: false, size: disk.get(path)?.length ?? 0, modified: 0 });
+    return {
+      join: realFiles.join,
+      info: async (path) => ({ exists: disk.has(path), ...facts(path) }),
+      list: async (folder) =>
+        [...disk.keys()]
+          .filter((path) => path.startsWith(`${folder}/`))
+          .map((path) => ({ name: decodeURIComponent(path.slice(folder.length + 1)), ...facts(path) })),
+      readBytes: async (path) => read(path),
+      write: (path, content) =>
+        put(path, content instanceof Uint8Array ? content : new TextEncoder().encode(String(content))),
+      copy: async (from, to) => put(to, read(from)),
+      move: async (from, to) => {
+        disk.set(to, read(from));
+        disk.delete(from);
+      },
+      remove: async (path) => void disk.delete(path),
+    };
+  }
+}

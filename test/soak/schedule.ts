@@ -1,0 +1,174 @@
+// One schedule of the soak: three devices edit, sync, fail and are killed as a seed says, then sync in peace, and are
+// compared with what their users did.
+
+import type { DriveType } from "@/kit/drives/driveKinds";
+import { driveServers } from "../servers/driveServers";
+import { memoryDrive, memoryServer, realDrive, type SimulatedDrive, storm, type Weather } from "./clouds";
+import { Device } from "./device";
+import { fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
+import { World } from "./world";
+
+const ACTS = 45;
+const CLEAN_ROUNDS = 3;
+
+export interface Verdict {
+  /** What must never happen. */
+  losses: string[];
+  /** Things of which an older edit has won, in a schedule whose runs overlapped. */
+  olderWins: number;
+  hadOverlap: boolean;
+  things: number;
+  runs: number;
+  failedRuns: number;
+  kills: number;
+}
+
+interface History {
+  kind: ThingName;
+  key: string;
+  texts: string[];
+  wasDeleted: boolean;
+  endsDeleted: boolean;
+}
+
+/** Without a type the drive lies in memory, and every third schedule keeps its records on the account server. */
+export async function runSchedule(seed: number, type?: DriveType): Promise<Verdict> {
+  const world = new World(seed);
+  const weather: Weather = { fault: storm(world, world.pick([0.03, 0.1, 0.25]) ?? 0) };
+  const server = type && (await driveServers[type]?.start());
+  if (type && !server) throw new Error(`${type} has no server`);
+  const isCareless = world.chance(0.5);
+  const drive: SimulatedDrive =
+    type && server
+      ? await realDrive(world, weather, type, server)
+      : memoryDrive(world, weather, world.chance(0.5) ? "webdav" : "s3compatible", isCareless);
+  const serverOf = !type && seed % 3 === 0 ? memoryServer(world, weather) : undefined;
+  const mayOverlap = seed % 2 === 0;
+  const devices = ["a", "b", "c"].map((name) => new Device(name, world, drive.connect));
+  const histories = new Map<string, History>();
+  const running = new Set<Device>();
+  /** Told of a successful sync, and not edited since that began. */
+  const synced = new Set<Device>();
+  const edited = new Set<Device>();
+  // Where nothing can damage or overwrite what a sync has sent, the cloud alone must be enough.
+  const mayReplace = !mayOverlap && !isCareless && !type;
+  const verdict: Verdict = {
+    losses: [],
+    olderWins: 0,
+    hadOverlap: false,
+    things: 0,
+    runs: 0,
+    failedRuns: 0,
+    kills: 0,
+  };
+  const sync = (device: Device) =>
+    device.app.syncLibrary({ drive: device.drive, server: serverOf?.(device) });
+
+  function startRun(device: Device): void {
+    if (running.has(device) || (running.size > 0 && !mayOverlap)) return;
+    verdict.hadOverlap ||= running.size > 0;
+    verdict.runs += 1;
+    running.add(device);
+    edited.delete(device);
+    sync(device)
+      .then(() => edited.has(device) || synced.add(device))
+      .catch(() => verdict.failedRuns++)
+      .finally(() => running.delete(device));
+  }
+
+  async function setUp(device: Device): Promise<void> {
+    await device.boot();
+    device.app.ConfigService.setItem("defaultSyncOption", device.drive.type);
+    device.app.ConfigService.setReaderConfig("autoOffline", "yes");
+    if (world.chance(0.15)) device.app.ConfigService.setReaderConfig("isKeepLocal", "yes");
+  }
+
+  /** A new phone takes the place of the old one, which is gone with all that it held. */
+  async function replace(old: Device): Promise<void> {
+    old.kill();
+    running.delete(old);
+    const device = new Device(`${old.name}+`, world, drive.connect);
+    devices[devices.indexOf(old)] = device;
+    await setUp(device);
+  }
+
+  async function edit(device: Device): Promise<void> {
+    edited.add(device);
+    synced.delete(device);
+    const kind =
+      world.pick(["book", "note", "note", "bookmark", "position", "position", "shelf"] as const) ?? "note";
+    const thing: ThingKind = things[kind];
+    const known = world.chance(0.7) ? world.pick([...(await thing.read(device)).keys()]) : undefined;
+    const key = known ?? world.pick(thing.keys ?? []) ?? String(world.now());
+    const history = histories.get(`${kind} ${key}`) ?? {
+      kind,
+      key,
+      texts: [],
+      wasDeleted: false,
+      endsDeleted: false,
+    };
+    histories.set(`${kind} ${key}`, history);
+    history.endsDeleted = known !== undefined && world.chance(0.12);
+    history.wasDeleted ||= history.endsDeleted;
+    const text = `${device.name} ${world.now()}`;
+    if (!history.endsDeleted) history.texts.push(text);
+    void (history.endsDeleted
+      ? thing.remove(device, key)
+      : thing.write(device, key, text, known === undefined));
+  }
+
+  try {
+    for (const device of devices) await setUp(device);
+    for (let act = 0; act < ACTS; act++) {
+      const device = world.pick(devices);
+      if (!device) break;
+      if (mayReplace && synced.has(device) && world.chance(0.4)) await replace(device);
+      else if (world.chance(0.5)) await edit(device);
+      else if (world.chance(0.85)) startRun(device);
+      else {
+        verdict.kills += 1;
+        running.delete(device);
+        await device.boot();
+      }
+      // From a moment to a whole run.
+      let steps = 1 + world.random() ** 2 * 70;
+      while (steps-- > 0 && (await world.step()));
+      await world.settle();
+    }
+    await world.finish(Promise.resolve());
+    weather.fault = () => undefined;
+    for (let round = 0; round < CLEAN_ROUNDS; round++) {
+      for (const device of devices) await world.finish(sync(device));
+    }
+    // What counts is what is stored.
+    for (const device of devices) await device.boot();
+    for (const history of histories.values()) await judge(history, devices, verdict);
+    return verdict;
+  } finally {
+    for (const device of devices) device.kill();
+    await drive.stop?.();
+  }
+}
+
+async function judge(history: History, devices: Device[], verdict: Verdict): Promise<void> {
+  const { kind, key, texts, wasDeleted, endsDeleted } = history;
+  const found = await Promise.all(devices.map(async (device) => (await things[kind].read(device)).get(key)));
+  const lose = (what: string) =>
+    verdict.losses.push(`${kind} ${key} ${what}: ${JSON.stringify({ found, texts })}`);
+  const absent = found.filter((text) => text === undefined).length;
+  verdict.things += 1;
+  if (endsDeleted && absent < 3) lose("was deleted and is there");
+  // Whether an edit beats a deletion that it did not know of is the user's choice, but all must agree.
+  if (absent > 0 && !(wasDeleted && absent === 3)) lose("is missing");
+  if (wasDeleted || absent > 0) return;
+
+  if (found.some((text) => text !== texts.at(-1))) {
+    if (verdict.hadOverlap && found.every((text) => texts.includes(text ?? ""))) verdict.olderWins += 1;
+    else lose("lacks its last edit");
+  }
+  if (kind !== "book") return;
+  const { book, cover } = pathsOf(key);
+  const hasFiles = ({ disk }: Device) =>
+    Buffer.from(disk.get(book) ?? []).equals(fileOf(key)) && disk.has(cover);
+  if (!devices.every(hasFiles)) lose("lacks its file or cover");
+}

@@ -1,0 +1,77 @@
+// What a simulated user makes, changes and deletes, through the calls that the app's screens use. Each thing holds one
+// text, by which its edits are told apart.
+
+import type { Device } from "./device";
+
+export interface ThingKind {
+  /** Null: keys are made; else these are all there are, and any device may write them. */
+  keys: readonly string[] | null;
+  read(device: Device): Promise<Map<string, string>>;
+  write(device: Device, key: string, text: string, isNew: boolean): unknown;
+  remove(device: Device, key: string): unknown;
+}
+
+export const fileOf = (key: string) => new TextEncoder().encode(`book ${key} `.repeat(20));
+export const pathsOf = (key: string) => ({
+  book: `file:///documents/book/${key}.epub`,
+  cover: `file:///documents/cover/${key}.png`,
+});
+
+const bookOf = ({ app }: Device, key: string, name: string) =>
+  new app.Book(key, name, "", "", "", "", "EPUB", "", fileOf(key).length, 0, "", "");
+const writing = (isNew: boolean) => (isNew ? "saveRecord" : "updateRecord");
+
+export const things = {
+  book: {
+    keys: null,
+    read: async ({ app }) =>
+      new Map((await app.DatabaseService.getAllRecords("books")).map(({ key, name }) => [key, name])),
+    write(device, key, text, isNew) {
+      if (isNew) for (const path of Object.values(pathsOf(key))) device.disk.set(path, fileOf(key));
+      return device.app.DatabaseService[writing(isNew)](bookOf(device, key, text), "books");
+    },
+    remove: (device, key) => device.app.BookUtil.permenentDeleteBook(bookOf(device, key, "")),
+  },
+  note: {
+    keys: null,
+    read: async ({ app }) =>
+      new Map((await app.DatabaseService.getAllRecords("notes")).map(({ key, notes }) => [key, notes])),
+    write: ({ app }, key, text, isNew) =>
+      app.DatabaseService[writing(isNew)](
+        { ...new app.Note("0", "", 0, "", "", "", text, "", "", ["tag"]), key },
+        "notes",
+      ),
+    remove: ({ app }, key) => app.DatabaseService.deleteRecord(key, "notes"),
+  },
+  bookmark: {
+    keys: null,
+    read: async ({ app }) =>
+      new Map((await app.DatabaseService.getAllRecords("bookmarks")).map(({ key, label }) => [key, label])),
+    write: ({ app }, key, text, isNew) =>
+      app.DatabaseService[writing(isNew)]({ ...new app.Bookmark("0", "", text, "", ""), key }, "bookmarks"),
+    remove: ({ app }, key) => app.DatabaseService.deleteRecord(key, "bookmarks"),
+  },
+  position: {
+    keys: ["1", "2", "3"],
+    read: async ({ app }) => {
+      const places = Object.entries(app.ConfigService.getAllObjectConfig<{ text: string }>("recordLocation"));
+      return new Map(places.map(([key, { text }]) => [key, text]));
+    },
+    write: ({ app }, key, text) => app.ConfigService.setObjectConfig(key, { text }, "recordLocation"),
+    remove: ({ app }, key) => app.ConfigService.deleteObjectConfig(key, "recordLocation"),
+  },
+  shelf: {
+    keys: ["Vol. 1", "constructor"],
+    read: async ({ app }) =>
+      new Map(
+        Object.entries(app.ConfigService.getAllMapConfig("shelfList")).map(([key, list]) => [
+          key,
+          list.join(),
+        ]),
+      ),
+    write: ({ app }, key, text) => app.ConfigService.setOneMapConfig(key, [text], "shelfList"),
+    remove: ({ app }, key) => app.ConfigService.deleteMapConfig(key, "shelfList"),
+  },
+} satisfies Record<string, ThingKind>;
+
+export type ThingName = keyof typeof things;

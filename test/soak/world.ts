@@ -1,0 +1,79 @@
+// Time and chance for simulated devices. Whatever takes time waits here as a step, and the seed says which comes next.
+
+import { setImmediate } from "node:timers/promises";
+
+interface Step {
+  owner: object;
+  /** Steps of one line keep their order. */
+  line?: string;
+  run: () => unknown;
+}
+
+export class World {
+  private state: number;
+  private time = 1_800_000_000_000;
+  private steps: Step[] = [];
+
+  constructor(seed: number) {
+    this.state = Math.imul(seed, 0x9e3779b1);
+  }
+
+  random(): number {
+    this.state = (this.state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(this.state ^ (this.state >>> 15), this.state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  }
+
+  chance = (part: number): boolean => this.random() < part;
+  pick = <Item>(items: readonly Item[]): Item | undefined => items[Math.floor(this.random() * items.length)];
+  /** No two things happen in the same millisecond. */
+  now = (): number => ++this.time;
+
+  /** Does the work at some step, and tells its end at a later one: its owner may be killed between the two. */
+  later<Result>(owner: object, work: () => Result | Promise<Result>): Promise<Result> {
+    return new Promise((resolve) => {
+      const run = async () => {
+        const end = (async () => work())();
+        await end.catch(() => {});
+        this.steps.push({ owner, run: () => resolve(end) });
+      };
+      this.steps.push({ owner, run });
+    });
+  }
+
+  /** Goes on at a later step. */
+  turn(owner: object, line?: string): Promise<void> {
+    return new Promise((run) => this.steps.push({ owner, line, run }));
+  }
+
+  forget(owner: object): void {
+    this.steps = this.steps.filter((step) => step.owner !== owner);
+  }
+
+  /** Lets everything run as far as it can without a step. */
+  settle = (): Promise<void> => setImmediate();
+
+  /** False when nothing waits. */
+  async step(): Promise<boolean> {
+    await this.settle();
+    const picked = this.pick(this.steps);
+    const step = picked?.line
+      ? this.steps.find(({ owner, line }) => owner === picked.owner && line === picked.line)
+      : picked;
+    if (!step) return false;
+    this.steps.splice(this.steps.indexOf(step), 1);
+    await step.run();
+    return true;
+  }
+
+  /** Takes steps until nothing waits any more, and answers what the work does. */
+  async finish<Result>(work: Promise<Result>): Promise<Result> {
+    const ending = { hasEnded: false };
+    const end = () => Object.assign(ending, { hasEnded: true });
+    work.then(end, end);
+    while (await this.step());
+    if (!ending.hasEnded) throw new Error("Something waits for ever");
+    return work;
+  }
+}
