@@ -25,9 +25,12 @@ export class Outside {
     try {
       const reply = await this.follow(head, body, gone ? AbortSignal.any([gone, late.signal]) : late.signal);
       const headers = Object.fromEntries(reply.headers);
+      const stream = reply.body && Readable.fromWeb(reply.body as import("node:stream/web").ReadableStream);
+      // A connection may break before anybody reads it. The reader is told then; unheard, it would end the host.
+      stream?.on("error", () => {});
       return {
         head: { status: reply.status, statusText: reply.statusText, headers, url: reply.url || head.url },
-        body: reply.body ? Readable.fromWeb(reply.body as import("node:stream/web").ReadableStream) : null,
+        body: stream,
       };
     } catch (error) {
       if (error instanceof HostFailure) throw error;
