@@ -26,7 +26,7 @@ export async function buildEngine({ minify = true, entry = join(here, "main.ts")
   return {
     script,
     pages,
-    archive: zipSync(files, { level: 9 }),
+    archive: zipSync(files, { level: 6 }),
     version: version.digest("hex").slice(0, 12),
   };
 }
@@ -40,7 +40,8 @@ async function bundle(entry, minify, globalName) {
     charset: "utf8",
     legalComments: "none",
     // Named by a library for its use outside browsers.
-    external: ["fs"],
+    external: ["fs", "module", "path", "url", "crypto"],
+    define: { "import.meta.url": "location.href" },
     minify,
     globalName,
     write: false,
@@ -57,6 +58,7 @@ async function webRoot(minify) {
     ...(await scriptsOf("parts", ["load"], minify, "window.pavrikPart")),
     ...(await scriptsOf("workers", ["serve", "start"], minify)),
     ...hyphenationPatterns(),
+    ...(await libraryFiles()),
   };
 }
 
@@ -70,6 +72,22 @@ async function scriptsOf(folder, helpers, minify, globalName) {
     names.map((name) => bundle(join(here, folder, `${name}.ts`), minify, globalName)),
   );
   return Object.fromEntries(names.map((name, i) => [`${folder}/${name}.js`, strToU8(scripts[i])]));
+}
+
+/** What the libraries for PDF and for archives fetch when a file needs it, with their licences. */
+async function libraryFiles() {
+  const folders = [
+    ...["cmaps", "iccs", "standard_fonts", "wasm"].map((name) => [`pdfjs-dist/${name}`, `pdf/${name}`, /./]),
+    ["7z-wasm", "archives", /\.wasm$|License\.txt$/],
+  ];
+  const files = {};
+  for (const [from, to, wanted] of folders) {
+    const folder = join(here, "../node_modules", from);
+    for (const name of (await readdir(folder)).filter((each) => wanted.test(each)).sort()) {
+      files[`${to}/${name}`] = await readFile(join(folder, name));
+    }
+  }
+  return files;
 }
 
 /** Read by the engine only for books in languages that the browser can't hyphenate. */

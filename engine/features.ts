@@ -3,6 +3,7 @@
 import type { Feature } from "./feature";
 import { bionic } from "./features/bionic";
 import { code } from "./features/code";
+import { completion } from "./features/completion";
 import { drags } from "./features/drags";
 import { focus } from "./features/focus";
 import { hyphens } from "./features/hyphens";
@@ -10,6 +11,7 @@ import { indent } from "./features/indent";
 import { keys } from "./features/keys";
 import { links } from "./features/links";
 import { notes } from "./features/notes";
+import { paintedPages } from "./features/paintedPages";
 import { pictures } from "./features/pictures";
 import { scrolling } from "./features/scrolling";
 import { search } from "./features/search";
@@ -21,9 +23,12 @@ import { taps } from "./features/taps";
 import { textRules } from "./features/textRules";
 import { translation } from "./features/translation";
 import { wordDefinitions } from "./features/wordDefinitions";
+import { zooming } from "./features/zooming";
 import type { Reader } from "./reader";
 
 export const makeFeatures: ((reader: Reader) => Feature)[] = [
+  completion,
+  paintedPages,
   indent,
   textRules,
   code,
@@ -42,6 +47,7 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   keys,
   drags,
   scrolling,
+  zooming,
   swipes,
   taps,
 ];

@@ -12,13 +12,25 @@ import { PageStrip, type Run, spreadsOf } from "./view/pageStrip";
 import type { PageView } from "./view/pageView";
 import type { Pull } from "./view/pull";
 import type { Stage } from "./view/stage";
+import type { Zoom } from "./view/zoom";
+
+/** Nothing may move the unseen text of a painted page away from its letters. */
+const asPainted: Partial<BookOpenOptions> = {
+  isBionic: "no",
+  isIndent: "no",
+  textRules: [],
+  textOrientation: "horizontal",
+};
+
+/** So long a page that is gone to may take for its picture before it is shown without. */
+const paintTime = 300;
 
 export class FixedReader extends Reader {
   readonly strip: PageStrip;
   readonly #filled = new WeakMap<PageView, number>();
 
   constructor(book: Book, options: BookOpenOptions, before?: Stage) {
-    super(book, options, before);
+    super(book, book.sections[0]?.paint ? { ...options, ...asPainted } : options, before);
     const isSwapped = options.revertDirection === "yes";
     const isRtl = (book.direction === "rtl") !== isSwapped;
     const { gap, inset } = this.geometry;
@@ -64,6 +76,11 @@ export class FixedReader extends Reader {
     await this.#fillAround(section);
     const view = this.strip.view(section);
     if (!view) throw new Error(`Page ${section} has no frame`);
+    // A page that nobody sees is not painted, and its timers are slow.
+    if (document.visibilityState === "visible") {
+      const patience = new Promise((resolve) => setTimeout(resolve, paintTime));
+      await Promise.race([this.strip.painted(this.#pagesAt(section)), patience]);
+    }
     return view;
   }
 
@@ -96,6 +113,8 @@ export class FixedReader extends Reader {
     const size = pageSize(text.document) ?? pictureSize(content.tree) ?? this.strip.sizeOf(page);
     const view = known ?? (await this.strip.frameFor(page, wanted, (fresh) => this.attach(fresh)));
     this.strip.setSize(page, size);
+    const { paint } = this.book.sections[page] ?? {};
+    if (paint) this.strip.paint(page, paint, (error) => this.tellOnce(error));
     await this.fill(view, content, { ...this.geometry, ...size, mode: "page" });
     this.#filled.set(view, page);
   }
@@ -162,6 +181,10 @@ export class FixedReader extends Reader {
   override get scroller(): Scroller | undefined {
     if (this.isFlowing) return super.scroller;
     return this.strip.isScrolled ? this.strip : undefined;
+  }
+
+  override get zoom(): Zoom | undefined {
+    return this.book.layout === "pre-paginated" ? this.strip.zoom : undefined;
   }
 
   override get pull(): Pull | undefined {

@@ -2,7 +2,7 @@
 // the other and waits for exactly one answer to each.
 
 import { coverUrl } from "./book/cover";
-import { fetchFile, openBook } from "./book/open";
+import { openBook } from "./book/open";
 import { post, postError } from "./host";
 import type { BookInfo, PavrikGlobal } from "./protocol";
 import { inTime } from "./timeLimit";
@@ -33,8 +33,9 @@ async function readInfo(
 ): Promise<BookInfo> {
   const name = bookName.replace(/\.[^./]+$/, "");
   const format = extension.toUpperCase();
-  const bytes = await fetchFile(url, signal);
-  const book = await openBook({ bytes, name, format, charset: "", parserRegex });
+  const book = await openBook({ url, name, format, charset: "", parserRegex }, signal);
+  if (signal.aborted) book.close?.();
+  signal.addEventListener("abort", () => book.close?.());
   const { title, ...metadata } = book.metadata;
   lastKey = Math.max(Date.now(), lastKey + 1);
   return {
@@ -45,7 +46,7 @@ async function readInfo(
     cover: await coverUrl(book),
     format,
     size,
-    page: 0,
+    page: book.pageCount ?? 0,
     path,
     charset: book.charset ?? "",
     layout: book.layout === "pre-paginated" ? book.layout : "",

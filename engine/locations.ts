@@ -148,7 +148,7 @@ export class Locations {
   /** Plain text has other documents once its reader chooses another pattern for the chapters. */
   isRecut(location: LocationLike, index: number): boolean {
     const { chapterHref, percentage } = location;
-    if (this.book.hasCfi || !chapterHref || !percentage) return false;
+    if (this.book.hasCfi || this.book.pageCount || !chapterHref || !percentage) return false;
     const target = resolveLink(this.book, "", String(chapterHref));
     if (target?.kind !== "inside") return true;
     if (target.section === index) return false;
@@ -165,6 +165,8 @@ export function offsetIn(text: SectionText, location: LocationLike, inside = 0):
   if (named !== null) return named;
   const count = location.count === "" || location.count === undefined ? Number.NaN : Number(location.count);
   const words = typeof location.text === "string" ? location.text : "";
+  // The app's own readers of pages write the page's number for its words.
+  if (count === 0 && words === String(text.index + 1)) return 0;
   if (Number.isFinite(count) && count <= text.length) {
     if (
       !words ||

@@ -3,10 +3,11 @@
 import "./polyfills";
 import { type Book, isFixedPage } from "./book/book";
 import { inChosenScript } from "./book/chinese";
-import { fetchFile, openBook } from "./book/open";
+import { openBook } from "./book/open";
 import { FixedReader } from "./fixedReader";
 import { post, postError } from "./host";
 import { addMobileBook } from "./import";
+import { loadPart } from "./parts/load";
 import type { BookOpenOptions, PavrikGlobal, Rendition } from "./protocol";
 import { Reader } from "./reader";
 import { createRendition } from "./rendition";
@@ -27,10 +28,27 @@ let leaving: Stage | undefined;
 let opening = 0;
 let parsed: { key: string; book: Promise<Book> } | undefined;
 
+const parsingOptions: (keyof BookOpenOptions)[] = [
+  "format",
+  "charset",
+  "parserRegex",
+  "password",
+  "pdfCrop",
+  "isConvertPDF",
+  "isScannedPDF",
+  "paraSpacingValue",
+  "titleSizeValue",
+  "ocrEngine",
+  "pdfPageCount",
+];
+
 /** Most settings open the book again; the parsed file is kept while it would be read the same way. */
 function parse(url: string, options: BookOpenOptions): Promise<Book> {
-  const key = JSON.stringify([url, options.format, options.charset, options.parserRegex]);
-  if (parsed?.key !== key) parsed = { key, book: load(url, options) };
+  const key = JSON.stringify([url, ...parsingOptions.map((name) => options[name])]);
+  if (parsed?.key !== key) {
+    parsed?.book.then((old) => old.close?.(), console.warn);
+    parsed = { key, book: load(url, options) };
+  }
   const { book } = parsed;
   book.catch(() => {
     parsed = undefined;
@@ -40,7 +58,8 @@ function parse(url: string, options: BookOpenOptions): Promise<Book> {
 
 async function load(url: string, options: BookOpenOptions): Promise<Book> {
   return openBook({
-    bytes: await fetchFile(url),
+    url,
+    options,
     name: "",
     format: options.format.toUpperCase(),
     charset: options.charset,
@@ -89,5 +108,10 @@ window.Pavrik = {
 };
 
 post({ event: "user-agent", userAgent: navigator.userAgent });
-// The page for books that need further parts. So far none does: the app, which waits for them, may go on.
-if (location.pathname.endsWith("/withdep.html")) post({ event: "pdf-js-ready" });
+if (location.pathname.endsWith("/withdep.html")) {
+  loadPart("pdf")
+    .then(({ prepareWorker }) => prepareWorker())
+    // The app goes on all the same: the book that needs the part tries again, and tells its reader.
+    .catch(console.warn)
+    .finally(() => post({ event: "pdf-js-ready" }));
+}

@@ -74,6 +74,13 @@ export interface PageCrop {
   right: number;
 }
 
+/** An entry of a PDF file's outline. */
+export interface OutlineEntry {
+  title: string;
+  pageIndex: number;
+  children: OutlineEntry[];
+}
+
 /** Everything that the app says when it opens a book. */
 export interface BookOpenOptions {
   format: string;
@@ -302,6 +309,12 @@ export const engineErrorTexts = {
   unsupported: "This format can't be opened yet",
   notFound: "The book file can't be read",
   timeout: "The book takes too long to open",
+  password:
+    "This PDF needs its password. Edit the book and add it to the description like this: protected PDF: #password#",
+  noPictures: "This archive has no pictures",
+  noText: "The text of this page can't be recognized, so it is shown as a picture",
+  pageDamaged: "This page is damaged and can't be shown",
+  pageTooLarge: "This page is too large to be shown",
 } as const;
 
 export type EngineErrorText = (typeof engineErrorTexts)[keyof typeof engineErrorTexts];

@@ -5,10 +5,16 @@
 
 import { type Book, isFixedPage } from "./book/book";
 import type { Feature } from "./feature";
-import { post, postError } from "./host";
+import { BookError, post, postError } from "./host";
 import { cfiStep, Locations, offsetIn, type Place } from "./locations";
 import { PageCounts } from "./pageCounts";
-import type { BookLocation, BookOpenOptions, LocationLike, Progress } from "./protocol";
+import {
+  type BookLocation,
+  type BookOpenOptions,
+  engineErrorTexts,
+  type LocationLike,
+  type Progress,
+} from "./protocol";
 import type { Span } from "./text/blocks";
 import { SectionText } from "./text/sectionText";
 import { offsetOfXpath, parseXpath } from "./text/xpath";
@@ -21,6 +27,7 @@ import { copyPiece, cutPieces } from "./view/pieces";
 import type { Pull } from "./view/pull";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
+import type { Zoom } from "./view/zoom";
 
 const rightToLeft = /^(ar|he|fa|ur|yi|ps|sd|ug|dv)\b/i;
 
@@ -62,6 +69,7 @@ export class Reader {
   /** The piece that the reader will probably turn to, ready for its frame. */
   #ahead: { text: SectionText; piece: Span; content: Promise<PieceContent> } | undefined;
   readonly #texts = new Map<number, Promise<SectionText>>();
+  readonly #toldFaults = new Set<string>();
   readonly #pieces = new WeakMap<SectionText, Span[]>();
   readonly #pageCounts = new PageCounts();
   readonly #onResize = () => this.run(() => this.#resize());
@@ -93,6 +101,13 @@ export class Reader {
   /** For commands whose callers do not wait: a failure is told to the app. */
   do(task: () => unknown): void {
     this.run(async () => task()).catch(postError);
+  }
+
+  /** For faults of single pages, which often have the same one. */
+  tellOnce(error: unknown): void {
+    const fault = error instanceof BookError ? error : new BookError(engineErrorTexts.pageDamaged, error);
+    if (!this.#isClosed && !this.#toldFaults.has(fault.text)) postError(fault);
+    this.#toldFaults.add(fault.text);
   }
 
   /** Ends the reader; its last page stays on the stage, which is closed by whoever comes next. */
@@ -152,6 +167,21 @@ export class Reader {
     const section = this.book.sections[index];
     if (!section) throw new Error(`The book has no document ${index}`);
     return new SectionText(await section.load(), index, cfiStep(section.cfi, index));
+  }
+
+  /** Gets what a document lacks, and shows it where the reader is in it. */
+  async complete(index: number): Promise<void> {
+    const section = this.book.sections[index];
+    if (!section?.complete) return;
+    await section.complete();
+    await this.run(async () => {
+      const known = await this.#texts.get(index);
+      if (!known || known.text === (await this.loadText(index)).text) return;
+      this.#texts.delete(index);
+      if (this.place.section !== index || !this.#location) return;
+      this.#isRelaid = true;
+      await this.goToLocation(this.#location);
+    });
   }
 
   #piecesOf(text: SectionText): Span[] {
@@ -419,6 +449,11 @@ export class Reader {
   /** What scrolls by finger, wheel or by itself, where something does. */
   get scroller(): Scroller | undefined {
     return this.view?.isScrolled ? this.view : undefined;
+  }
+
+  /** Where pages can be enlarged. */
+  get zoom(): Zoom | undefined {
+    return undefined;
   }
 
   /** What a finger moves when it pulls the page aside. Nothing where the next page would come from the wrong side. */

@@ -6,13 +6,26 @@ const types = {
   wasm: "application/wasm",
 };
 
+/** The answer to a request for a content, or for a range of it. */
+export function partOf(whole, range) {
+  if (whole === undefined) return { status: 404, headers: {}, content: undefined };
+  if (typeof whole === "string") return { status: 200, headers: {}, content: whole };
+  const [start, last] = range?.match(/\d+/g)?.map(Number) ?? [];
+  const content = start === undefined ? whole : whole.subarray(start, last + 1);
+  const headers = { "Accept-Ranges": "bytes", "Content-Length": content.length, "Cache-Control": "no-store" };
+  if (start === undefined) return { status: 200, headers, content };
+  const sent = `bytes ${start}-${start + content.length - 1}/${whole.length}`;
+  return { status: content.length ? 206 : 416, headers: { ...headers, "Content-Range": sent }, content };
+}
+
 /** Serves a map of contents by their paths, which may change meanwhile. */
 export async function serve(files) {
   const server = createServer((request, response) => {
     const path = (request.url ?? "").split("?")[0];
     const type = types[path.split(".").pop().replace("mjs", "js")];
-    response.writeHead(files.has(path) ? 200 : 404, type ? { "Content-Type": type } : {});
-    response.end(files.get(path));
+    const { status, headers, content } = partOf(files.get(path), request.headers.range);
+    response.writeHead(status, { ...headers, ...(type && { "Content-Type": type }) });
+    response.end(content);
   });
   await new Promise((resolve) => server.listen(0, "127.0.0.1", resolve));
   return { address: `http://127.0.0.1:${server.address().port}`, close: () => server.close() };

@@ -1,6 +1,7 @@
 // The shape that every format turns its file into. All that the reader does (layout, positions,
 // notes, search, speech) works on this shape alone.
 
+import type { BookOpenOptions } from "../protocol";
 import type { CompoundFile } from "./office/compoundFile";
 import type { Archive } from "./zip";
 
@@ -20,7 +21,18 @@ export interface Section {
   spread?: "left" | "right" | "center";
   /** Where it is not that of its book. */
   layout?: Layout;
+  /** Of a fixed page that is a painting; its document then holds its text, which is not seen. */
+  paint?: Painter;
+  /** Gets what the document lacks so far: afterwards `load` may give more. A `BookError` says why it can't be had. */
+  complete?(): Promise<void>;
 }
+
+/** Fills a canvas with a part of a page that is drawn at `scale`; `left` and `top` are in dots of the canvas. */
+export type Painter = (
+  canvas: HTMLCanvasElement,
+  part: { scale: number; left: number; top: number },
+  signal: AbortSignal,
+) => Promise<void>;
 
 /** "pre-paginated": a section is one page of a fixed size. */
 export type Layout = "reflowable" | "pre-paginated";
@@ -57,9 +69,13 @@ export interface Book {
   hasCfi: boolean;
   /** Detected encoding, for plain text. */
   charset?: string;
+  /** Where the documents are the file's own pages, however it is read. */
+  pageCount?: number;
   cover(): Promise<Blob | null>;
   /** A picture, sheet or font by its address inside the book; null when the book lacks it. */
   resource(path: string): Promise<Blob | null>;
+  /** Lets go of its workers. */
+  close?(): void;
 }
 
 export function isFixedPage(book: Book, section: number): boolean {
@@ -69,7 +85,12 @@ export function isFixedPage(book: Book, section: number): boolean {
 
 /** What a format module gets. */
 export interface BookFile {
+  /** All of it; only its start for a format that is read by ranges. */
   bytes: Uint8Array;
+  url: string;
+  size: number;
+  /** How it is to be read; absent when it is only imported. */
+  options?: BookOpenOptions;
   /** File name without its extension, for formats that know no title of their own. */
   name: string;
   /** Extension in upper case. */

@@ -17,15 +17,17 @@ import {
   openCompoundFile,
 } from "./office/compoundFile";
 import { openPlainText } from "./plainText";
+import { fetchRange } from "./ranges";
 import { isTextNamedDoc, isWordFile } from "./word/kinds";
 import { type Archive, isZip, openZip } from "./zip";
-
 export interface FormatModule {
   /** Whether the file is of this format, whatever it is called. */
   matches(file: BookFile): boolean;
   /** Extensions that it opens when no content matched. */
   extensions: string[];
   open: OpenBook;
+  /** Its files may be larger than the memory: it fetches what it needs of them, and is known by their start. */
+  isRanged?: boolean;
 }
 
 type FormatPart = {
@@ -42,6 +44,19 @@ function inPart(name: FormatPart): OpenBook {
 
 /** A new format is one module and one line here. Those recognised by content come first. */
 const formats: FormatModule[] = [
+  {
+    matches: ({ bytes, format }) => (format === "PDF" ? /%PDF-/ : /^%PDF-\d/).test(headOf(bytes)),
+    extensions: ["PDF"],
+    open: inPart("pdf"),
+    isRanged: true,
+  },
+  {
+    // The names of comics often tell another kind of archive than they are.
+    matches: ({ bytes, format }) => format.startsWith("CB") && isPacked(bytes),
+    extensions: ["CBR", "CB7", "CBT", "CBZ"],
+    open: inPart("comic"),
+    isRanged: true,
+  },
   {
     matches: ({ archive }) =>
       Boolean(archive?.names.some((name) => /^META-INF\/container\.xml$|\.opf$/i.test(name))),
@@ -113,7 +128,14 @@ function headOf(bytes: Uint8Array): string {
   return new TextDecoder("latin1").decode(bytes.subarray(0, 4096)).replace(/\0/g, "");
 }
 
-export async function fetchFile(url: string, signal?: AbortSignal): Promise<Uint8Array> {
+/** As RAR, 7z, zip, tar or gzip. */
+function isPacked(bytes: Uint8Array): boolean {
+  return (
+    /^(Rar!|7z|PK)|ustar/.test(headOf(bytes.subarray(0, 263))) || (bytes[0] === 0x1f && bytes[1] === 0x8b)
+  );
+}
+
+async function fetchFile(url: string, signal?: AbortSignal): Promise<Uint8Array> {
   try {
     const response = await fetch(url, { signal });
     if (response.ok) return new Uint8Array(await response.arrayBuffer());
@@ -123,7 +145,21 @@ export async function fetchFile(url: string, signal?: AbortSignal): Promise<Uint
   throw new BookError(engineErrorTexts.notFound);
 }
 
-export async function openBook(source: Omit<BookFile, "archive" | "compound">): Promise<Book> {
+const startLength = 65_536;
+
+export async function openBook(
+  wanted: Omit<BookFile, "bytes" | "size" | "archive" | "compound">,
+  signal?: AbortSignal,
+): Promise<Book> {
+  const ranged = formats.filter(({ isRanged }) => isRanged);
+  if (ranged.some(({ extensions }) => extensions.includes(wanted.format))) {
+    const start = { ...wanted, ...(await fetchRange(wanted.url, 0, startLength, signal)) };
+    const format = ranged.find(({ matches }) => matches(start));
+    if (format) return format.open(start);
+    if (!start.size) throw new BookError(engineErrorTexts.damaged);
+  }
+  const bytes = await fetchFile(wanted.url, signal);
+  const source = { ...wanted, bytes, size: bytes.length };
   if (!source.bytes.length) throw new BookError(engineErrorTexts.damaged);
   const file: BookFile = { ...source, archive: archiveIn(source.bytes), compound: compoundIn(source.bytes) };
   const format =

@@ -86,7 +86,11 @@ export function speech(reader: Reader): Feature {
       draw(view, part);
     },
     operations: {
-      audioText: () => reader.run(textsFromPage),
+      audioText: async () => {
+        // The text of a scanned page may be on its way.
+        await reader.complete(await reader.run(() => reader.place.section)).catch(() => undefined);
+        return reader.run(textsFromPage);
+      },
       audioStartIndex: () => reader.run(() => startIndex),
       visibleText: () => reader.run(() => reader.views.flatMap(visibleTexts)),
       getRestAudioText: async (count) => {

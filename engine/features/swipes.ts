@@ -35,7 +35,7 @@ export function swipes(reader: Reader): Feature {
     giveUp();
     const [touch] = touches;
     // A second finger makes it something else.
-    if (!touch || touches.length > 1 || !reader.view || reader.scroller) return;
+    if (!touch || touches.length > 1 || !reader.view || reader.scroller || reader.zoom?.isZoomed) return;
     finger = { x: touch.screenX, y: touch.screenY, time: timeStamp, farthest: 0 };
   };
 

@@ -5,16 +5,30 @@ import type { Feature } from "../feature";
 import { post } from "../host";
 import type { TapAction, TapZones } from "../protocol";
 import type { Reader } from "../reader";
+import { doubleTapTime } from "../view/zoom";
 
 export function taps(reader: Reader): Feature {
   let zones: TapZones | undefined;
+  let waiting: ReturnType<typeof setTimeout> | undefined;
 
   /** Takes a point of the window. */
   const tap = (x: number, y: number) => {
     if (!zones) return;
     const across = Math.min(Math.max(x / window.innerWidth, 0), 0.999);
     const down = Math.min(Math.max(y / window.innerHeight, 0), 0.999);
-    post({ event: actionAt(zones, reader.isReversed ? 0.999 - across : across, down) });
+    const event = actionAt(zones, reader.isReversed ? 0.999 - across : across, down);
+    const { zoom } = reader;
+    if (zoom && waiting) {
+      clearTimeout(waiting);
+      waiting = undefined;
+      return zoom.toggle({ x, y });
+    }
+    // Turning pages is not held up by the wait for a double tap.
+    if (!zoom || (event !== "center" && !zoom.isZoomed)) return post({ event });
+    waiting = setTimeout(() => {
+      waiting = undefined;
+      post({ event });
+    }, doubleTapTime);
   };
   const hitMargin = (event: MouseEvent) => tap(event.clientX, event.clientY);
   document.addEventListener("click", hitMargin);

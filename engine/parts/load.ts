@@ -8,6 +8,8 @@ export interface Parts {
   djvu: typeof import("./djvu");
   ofd: typeof import("./ofd");
   xps: typeof import("./xps");
+  comic: typeof import("./comic");
+  pdf: typeof import("./pdf");
   toSimplified: typeof import("./toSimplified");
   toTraditional: typeof import("./toTraditional");
 }

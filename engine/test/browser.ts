@@ -5,6 +5,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Browser, Page } from "playwright-core";
 import { launchChromium } from "../../test/chromium";
+import { partOf } from "../bench/serve.mjs";
 import type { BookOpenOptions, EngineMessage, LocationLike, Rendition } from "../protocol";
 import { engineFiles } from "./buildOnce";
 import { defaultOptions, startLocation } from "./options";
@@ -22,24 +23,30 @@ export class Lab {
     readonly server: Server,
     readonly url: string,
     readonly files: Map<string, Uint8Array | string>,
+    /** Bytes sent so far, by path. */
+    readonly served: Map<string, number>,
   ) {}
 
   static async start(): Promise<Lab> {
     const files = await engineFiles();
+    const served = new Map<string, number>();
     const server = createServer((request, response) => {
       const path = decodeURIComponent((request.url ?? "").split("?")[0] ?? "");
       const content = files.get(path);
       const type = path.endsWith(".html") ? "text/html" : path.endsWith(".js") ? "text/javascript" : "";
-      response.writeHead(content !== undefined ? 200 : path === "/favicon.ico" ? 204 : 404, {
+      const part = partOf(content, request.headers.range);
+      served.set(path, (served.get(path) ?? 0) + (part.content?.length ?? 0));
+      response.writeHead(path === "/favicon.ico" ? 204 : part.status, {
+        ...part.headers,
         "Cache-Control": "no-store",
         ...(type && { "Content-Type": `${type}; charset=utf-8` }),
       });
-      response.end(content);
+      response.end(part.content);
     });
     await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
     const port = (server.address() as AddressInfo).port;
     const browser = await launchChromium();
-    return new Lab(browser, server, `http://127.0.0.1:${port}`, files);
+    return new Lab(browser, server, `http://127.0.0.1:${port}`, files, served);
   }
 
   /** Stages a book as the app does and returns its address. */

@@ -1,13 +1,15 @@
 // Pages of a fixed size: one, two side by side, or all below each other in a scrolled strip. Only the
 // pages near the place have a frame.
 
-import type { Section } from "../book/book";
+import type { Painter, Section } from "../book/book";
 import type { ReaderMode } from "../protocol";
 import { createFrame } from "./contentFrame";
 import { border, overlap } from "./geometry";
 import type { Size } from "./imageSize";
 import { PageView } from "./pageView";
+import { Paper } from "./paper";
 import { Pull, slideTiming } from "./pull";
+import { Zoom } from "./zoom";
 
 interface Slot extends Size {
   left: number;
@@ -35,14 +37,20 @@ export interface Run {
 
 /** Frames kept beside those on show. */
 const spareFrames = 4;
+/** Enlarged pages are painted anew when they have rested so long. */
+const restTime = 120;
 
 export class PageStrip {
   readonly element = document.createElement("div");
   readonly pull = new Pull(this.element);
+  readonly zoom: Zoom;
   readonly #inner = document.createElement("div");
   readonly #sizes = new Map<number, Size>();
   /** In the order of their last use. */
   readonly #views = new Map<number, PageView>();
+  /** Behind the frames of painted pages: a frame without scripts shows no canvas. */
+  readonly #papers = new Map<PageView, Paper>();
+  #rest: ReturnType<typeof setTimeout> | undefined;
   /** The pages that are in the strip now. */
   run: Run = { first: 0, last: -1 };
   #slots: Slot[] = [];
@@ -57,8 +65,9 @@ export class PageStrip {
   ) {
     const isScrolled = setting.mode === "scroll";
     this.element.style.cssText = `position:fixed;inset:${border}px 0;overflow:hidden ${isScrolled ? "auto" : "hidden"};visibility:hidden;scrollbar-width:none;touch-action:pan-y`;
-    this.#inner.style.cssText = "position:relative;width:100%";
-    this.element.append(this.#inner);
+    this.#inner.style.cssText = "position:relative";
+    this.zoom = new Zoom(this.element, this.#inner, () => this.#extent);
+    this.element.addEventListener("scroll", () => this.sharpenSoon(), { passive: true });
     document.body.append(this.element);
     this.layout();
   }
@@ -108,7 +117,7 @@ export class PageStrip {
       const [index, view] = oldest;
       this.#views.delete(index);
       this.#views.set(page, view);
-      view.frame.style.visibility = "hidden";
+      this.#setShown(view, false);
       return view;
     }
     const view = new PageView(await createFrame(this.#inner));
@@ -117,6 +126,63 @@ export class PageStrip {
     this.#views.set(page, view);
     attach(view);
     return view;
+  }
+
+  /** Starts to paint a page that has its frame and its size. */
+  paint(page: number, painter: Painter, onError: (error: unknown) => void): void {
+    const view = this.#views.get(page);
+    if (!view) return;
+    const paper = this.#papers.get(view) ?? new Paper(onError);
+    this.#papers.set(view, paper);
+    view.frame.before(paper.element);
+    paper.setPage(painter, this.sizeOf(page));
+    this.#setShown(view, false);
+    this.#place(page, view);
+    void paper.update();
+  }
+
+  /** Answers when these pages have their paintings and pictures. */
+  async painted(pages: number[]): Promise<void> {
+    const views = pages.flatMap((page) => this.#views.get(page) ?? []);
+    const pictures = views.flatMap((view) => [...view.document.images].map((image) => image.decode()));
+    await Promise.allSettled([...pictures, ...views.map((view) => this.#papers.get(view)?.update())]);
+  }
+
+  sharpenSoon(): void {
+    clearTimeout(this.#rest);
+    this.#rest = setTimeout(() => {
+      for (const page of this.#shown) void this.painted([page]);
+    }, restTime);
+  }
+
+  /** The frame of a page, and its paper where it has one. */
+  #layers(view: PageView): HTMLElement[] {
+    const paper = this.#papers.get(view);
+    return paper ? [paper.element, view.frame] : [view.frame];
+  }
+
+  #setShown(view: PageView, isShown: boolean): void {
+    for (const { style } of this.#layers(view)) style.visibility = isShown ? "visible" : "hidden";
+  }
+
+  /** What the pages on show take of the strip, around its middle. */
+  get #extent(): Size {
+    const slots = this.#shown.flatMap((page) => this.#slots[page] ?? []);
+    const middle = this.element.clientWidth / 2;
+    const reach = Math.max(0, ...slots.flatMap(({ left, width }) => [middle - left, left + width - middle]));
+    const height = this.isScrolled
+      ? this.#inner.offsetHeight
+      : Math.max(0, ...slots.map((slot) => slot.height));
+    return { width: 2 * reach, height };
+  }
+
+  /** How far the strip is scrolled, in its own measures. */
+  get #top(): number {
+    return this.element.scrollTop / this.zoom.scale;
+  }
+
+  #scrollTo(top: number): void {
+    if (Math.abs(top - this.#top) > 1) this.element.scrollTop = top * this.zoom.scale;
   }
 
   setSize(page: number, size: Size): void {
@@ -137,7 +203,7 @@ export class PageStrip {
     const shown = this.pageOnShow;
     const isSought = this.#soughtPage !== undefined;
     const old = this.#slots[shown];
-    const inside = old ? (this.element.scrollTop - old.top) / old.height : 0;
+    const inside = old ? (this.#top - old.top) / old.height : 0;
     const width = Math.max(80, this.element.clientWidth - 2 * margin);
     const height = Math.max(80, this.element.clientHeight);
     this.#slots = [];
@@ -163,17 +229,21 @@ export class PageStrip {
       const left = isCentred ? middle - own.width / 2 : isLeft ? middle - own.width : middle;
       this.#slots[page] = { left, top: (height - own.height) / 2, ...own, scale };
     }
-    this.#inner.style.height = this.isScrolled ? `${Math.max(0, top - gap)}px` : "100%";
+    this.#inner.style.width = `${this.element.clientWidth}px`;
+    this.#inner.style.height = `${this.isScrolled ? Math.max(0, top - gap) : this.element.clientHeight}px`;
+    this.zoom.refresh();
+    this.sharpenSoon();
     for (const [page, view] of this.#views) this.#place(page, view);
     const slot = this.#slots[shown];
     if (!this.isScrolled || !old || !slot) return;
     // Where nothing has moved, a scroll that is under way goes on.
     const wanted = slot.top + inside * slot.height;
     if (isSought) this.scrollToPage(shown);
-    else if (Math.abs(wanted - this.element.scrollTop) > 1) this.element.scrollTop = wanted;
+    else this.#scrollTo(wanted);
   }
 
-  #place(page: number, { frame }: PageView): void {
+  #place(page: number, view: PageView): void {
+    const { frame } = view;
     const slot = this.#slots[page];
     const size = this.sizeOf(page);
     if (!slot) return;
@@ -182,16 +252,21 @@ export class PageStrip {
     frame.style.width = `${size.width}px`;
     frame.style.height = `${size.height}px`;
     frame.style.transform = `scale(${slot.scale})`;
+    // On whole dots, or its letters would blur.
+    const paper = this.#papers.get(view)?.element;
+    for (const edge of ["left", "top", "width", "height"] as const) {
+      paper?.style.setProperty(edge, `${Math.round(slot[edge])}px`);
+    }
   }
 
   /** Shows pages whose frames are filled, and hides the others. */
   reveal(pages: number[]): void {
+    if (!this.isScrolled && pages[0] !== this.#shown[0]) this.zoom.reset();
     this.#shown = pages;
     this.element.style.visibility = "visible";
     for (const [page, view] of this.#views) {
       this.#place(page, view);
-      const isShown = this.isScrolled ? page in this.#slots : pages.includes(page);
-      view.frame.style.visibility = isShown ? "visible" : "hidden";
+      this.#setShown(view, this.isScrolled ? page in this.#slots : pages.includes(page));
     }
   }
 
@@ -199,21 +274,23 @@ export class PageStrip {
     this.#shown = [];
     this.pull.take();
     this.element.style.visibility = "hidden";
-    for (const { frame } of this.#views.values()) frame.style.visibility = "hidden";
+    for (const view of this.#views.values()) this.#setShown(view, false);
   }
 
   /** Lets the pages of the last turn and of this one pass, for the eye only. `side` is where the new ones come from. */
   slide(left: number[], side: 1 | -1): void {
     const distance = side * this.element.clientWidth;
     const pulled = this.pull.take();
-    const moving = [...this.#views].flatMap(([page, { frame }]) => {
+    const moving = [...this.#views].flatMap(([page, view]) => {
       const isNew = this.#shown.includes(page);
       if (!isNew && !left.includes(page)) return [];
-      const frames = (isNew ? [distance + pulled, 0] : [pulled, -distance]).map((offset) => ({
-        transform: `translateX(${offset}px) ${frame.style.transform}`,
-        visibility: "visible",
-      }));
-      return [frame.animate(frames, slideTiming)];
+      return this.#layers(view).map((layer) => {
+        const frames = (isNew ? [distance + pulled, 0] : [pulled, -distance]).map((offset) => ({
+          transform: `translateX(${offset}px) ${layer.style.transform}`,
+          visibility: "visible",
+        }));
+        return layer.animate(frames, slideTiming);
+      });
     });
     for (const animation of this.#running) animation.cancel();
     this.#running = moving;
@@ -223,8 +300,7 @@ export class PageStrip {
 
   scrollToPage(page: number): void {
     if (!this.isScrolled) return;
-    const top = this.#slots[page]?.top ?? 0;
-    if (Math.abs(top - this.element.scrollTop) > 1) this.element.scrollTop = top;
+    this.#scrollTo(this.#slots[page]?.top ?? 0);
     this.#sought = { page, scrollTop: this.element.scrollTop };
   }
 
@@ -236,7 +312,7 @@ export class PageStrip {
   /** The page where one reads: above the middle of the screen, but nearer to its edges where the book ends. */
   get pageOnShow(): number {
     const { before, after, screen } = this.room();
-    const line = before + Math.max(Math.min(screen * 0.4, before), screen - after);
+    const line = (before + Math.max(Math.min(screen * 0.4, before), screen - after)) / this.zoom.scale;
     const next = this.#slots.findIndex((slot: Slot | undefined) => slot && slot.top > line);
     return this.#soughtPage ?? (next < 0 ? this.run.last : Math.max(this.run.first, next - 1));
   }

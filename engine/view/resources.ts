@@ -13,10 +13,14 @@ interface Picture {
 
 const xlink = "http://www.w3.org/1999/xlink";
 
+const keptPictures = 12;
+
 export class Resources {
   readonly #pictures = new Map<string, Promise<Picture | null>>();
   readonly #sheets = new Map<string, Promise<string>>();
   readonly #urls: string[] = [];
+  /** Paths of the pictures in fixed pages, the one last used at the end. */
+  readonly #recent = new Set<string>();
 
   constructor(readonly book: Book) {}
 
@@ -36,10 +40,23 @@ export class Resources {
       waiting.push(this.#fill(element, base, source));
     }
     await Promise.all(waiting);
+    if (this.book.pageCount) this.#letGo(waiting.length + keptPictures);
+  }
+
+  /** A book of pages may be nothing but large pictures: those far behind are read again when they are needed. */
+  #letGo(kept: number): void {
+    for (const path of [...this.#recent].slice(0, -kept)) {
+      void this.#pictures.get(path)?.then((old) => old && URL.revokeObjectURL(old.url));
+      this.#pictures.delete(path);
+      this.#recent.delete(path);
+    }
   }
 
   async #fill(element: Element, base: string, source: string): Promise<void> {
-    const picture = isOutside(source) ? null : await this.picture(resolvePath(base, source).path);
+    const { path } = resolvePath(base, source);
+    this.#recent.delete(path);
+    this.#recent.add(path);
+    const picture = isOutside(source) ? null : await this.picture(path);
     if (element.localName === "image") {
       element.removeAttributeNS(xlink, "href");
       element.setAttribute("href", picture?.url ?? "");

@@ -1,0 +1,88 @@
+// Painting the pages of a PDF file, whole or in part, at any size.
+
+import { AnnotationMode, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { BookError } from "../../host";
+import { engineErrorTexts, type PageCrop } from "../../protocol";
+import type { Size } from "../../view/imageSize";
+import type { Painter } from "../book";
+import type { PdfFile } from "./pdfFile";
+
+/** What is shown of a page, in units of its own: they make every page about as large, and no letter tiny. */
+export interface PageBox extends Size {
+  /** Units in a point of the file. */
+  zoom: number;
+  /** What is cropped away. */
+  left: number;
+  top: number;
+}
+
+export interface PaintSetting {
+  crop?: PageCrop;
+  withoutAnnotations?: boolean;
+}
+
+/** The longest edge that the format allows, in points; only pages that are beyond it both ways are refused. */
+const longestEdge = 14_400;
+const usualWidth = 1200;
+const greatestHeight = 60_000;
+/** Share of a page that stays when opposite edges would crop all of it. */
+const leastStrip = 0.1;
+
+export function pageBox(page: PDFPageProxy, crop?: PageCrop): PageBox {
+  const whole = page.getViewport({ scale: 1 });
+  const zoom = Math.min(usualWidth / whole.width, greatestHeight / whole.height);
+  const [left, width] = cropped(whole.width * zoom, crop?.left, crop?.right);
+  const [top, height] = cropped(whole.height * zoom, crop?.top, crop?.bottom);
+  return { zoom, left, top, width, height };
+}
+
+function cropped(length: number, before = 0, after = 0): [start: number, length: number] {
+  const [start = 0, end = 0] = [before, after].map(
+    (cent) => Math.max(0, Math.min(50, Number(cent) || 0)) / 100,
+  );
+  const fit = Math.min(1, (1 - leastStrip) / (start + end));
+  return [length * start * fit, Math.max(1, Math.round(length * (1 - (start + end) * fit)))];
+}
+
+export function painterOf(file: PdfFile, index: number, setting: PaintSetting = {}): Painter {
+  return (canvas, { scale, left, top }, signal) =>
+    file.withPage(index, async (page) => {
+      if (signal.aborted) return;
+      const box = pageBox(page, setting.crop);
+      const task = startPainting(page, {
+        canvas,
+        viewport: page.getViewport({
+          scale: box.zoom * scale,
+          offsetX: -box.left * scale - left,
+          offsetY: -box.top * scale - top,
+        }),
+        annotationMode: setting.withoutAnnotations ? AnnotationMode.DISABLE : AnnotationMode.ENABLE,
+      });
+      signal.addEventListener("abort", () => task.cancel());
+      await task.promise.finally(() => file.notePainted(page));
+    });
+}
+
+function startPainting(page: PDFPageProxy, parameters: Parameters<PDFPageProxy["render"]>[0]) {
+  const { width, height } = page.getViewport({ scale: 1 });
+  if (Math.min(width, height) > longestEdge) throw new BookError(engineErrorTexts.pageTooLarge);
+  return page.render(parameters);
+}
+
+/** Dots that a picture of a page has at most. */
+const mostDots = 16_000_000;
+
+/** A whole page as a picture; `scaleFor` gets its size in points. */
+export function pagePicture(file: PdfFile, index: number, scaleFor: (page: Size) => number): Promise<Blob> {
+  return file.withPage(index, async (page) => {
+    const { width, height } = page.getViewport({ scale: 1 });
+    const limit = Math.min(Math.sqrt(mostDots / (width * height)), 16_000 / Math.max(width, height));
+    const viewport = page.getViewport({ scale: Math.min(scaleFor({ width, height }), limit) });
+    const canvas = document.createElement("canvas");
+    canvas.width = Math.max(1, Math.round(viewport.width));
+    canvas.height = Math.max(1, Math.round(viewport.height));
+    // Painting for the screen waits for animation frames, and pages that nobody sees get none.
+    await startPainting(page, { canvas, viewport, intent: "print" }).promise.finally(() => page.cleanup());
+    return (await fetch(canvas.toDataURL("image/jpeg", 0.88))).blob();
+  });
+}

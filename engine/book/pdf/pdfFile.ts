@@ -1,0 +1,164 @@
+// An open PDF file. It is read by ranges, only as far as its pages are asked for. Nothing here hands a file's scripts,
+// forms or actions to anything that could run them.
+
+import {
+  getDocument,
+  PDFDataRangeTransport,
+  type PDFDocumentProxy,
+  type PDFPageProxy,
+  PDFWorker,
+} from "pdfjs-dist/legacy/build/pdf.mjs";
+import { BookError } from "../../host";
+import { engineErrorTexts } from "../../protocol";
+import { fetchRange } from "../ranges";
+
+export interface PdfSource {
+  url: string;
+  size: number;
+  /** The start of the file. */
+  bytes: Uint8Array;
+  password: string;
+}
+
+/** The library keeps every byte that it has read. After so many the file is opened afresh, and they are let go. */
+const mostRead = 24_000_000;
+/** Pages whose decoded pictures stay at hand, for painting them again at another size. */
+const keptPages = 2;
+
+const beside = (path: string) => new URL(path, location.href).href;
+
+let spare: Worker | undefined;
+
+/** Starts a worker ahead of its use: it loads while the app gets the book ready. */
+export function prepareWorker(): Worker {
+  spare ??= new Worker(beside("workers/pdf.js"));
+  return spare;
+}
+
+/** One opening of the file, in a worker of its own. */
+class Opening extends PDFDataRangeTransport {
+  readonly document: Promise<PDFDocumentProxy>;
+  /** Bytes that were read for pages. */
+  read = 0;
+  isEnded = false;
+  readonly #worker = prepareWorker();
+  readonly #destroy: () => Promise<void>;
+  readonly #waiting = new Set<(error: unknown) => void>();
+  #isRetired = false;
+
+  constructor(private readonly source: PdfSource) {
+    super(source.size, source.bytes.slice(), true);
+    spare = undefined;
+    this.#worker.onerror = (event) => this.end(new Error(event.message || "The PDF worker can't be loaded"));
+    const task = getDocument({
+      range: this,
+      worker: PDFWorker.create({ port: this.#worker, verbosity: 0 }),
+      password: source.password,
+      disableAutoFetch: true,
+      disableStream: true,
+      isEvalSupported: false,
+      verbosity: 0,
+      cMapUrl: beside("pdf/cmaps/"),
+      iccUrl: beside("pdf/iccs/"),
+      standardFontDataUrl: beside("pdf/standard_fonts/"),
+      wasmUrl: beside("pdf/wasm/"),
+    });
+    this.#destroy = () => task.destroy();
+    this.document = task.promise.then((document) => {
+      this.read = 0;
+      return document;
+    });
+  }
+
+  override requestDataRange(start: number, end: number): void {
+    this.read += end - start;
+    fetchRange(this.source.url, start, end)
+      .then(({ bytes }) => this.isEnded || this.onDataRange(start, bytes))
+      // The library would wait for these bytes for ever.
+      .catch((error) => this.end(error));
+  }
+
+  use<T>(task: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
+    return new Promise((resolve, reject) => {
+      this.#waiting.add(reject);
+      this.document
+        .then(task)
+        .then(resolve, reject)
+        .finally(() => {
+          this.#waiting.delete(reject);
+          if (this.#isRetired) this.retire();
+        });
+    });
+  }
+
+  /** Ends it as soon as nobody waits for it. */
+  retire(): void {
+    this.#isRetired = true;
+    if (!this.#waiting.size) this.end();
+  }
+
+  end(reason: unknown = new DOMException("The file was closed", "AbortError")): void {
+    if (this.isEnded) return;
+    this.isEnded = true;
+    for (const reject of this.#waiting) reject(reason);
+    // It takes its fonts out of the page when the worker has answered, which a busy one never does.
+    const patience = new Promise((resolve) => setTimeout(resolve, 1000));
+    void Promise.race([this.#destroy().catch(() => undefined), patience]).then(() =>
+      this.#worker.terminate(),
+    );
+  }
+}
+
+export class PdfFile {
+  #opening: Opening;
+  #painted: PDFPageProxy[] = [];
+  #isClosed = false;
+  pageCount = 0;
+
+  private constructor(private readonly source: PdfSource) {
+    this.#opening = new Opening(source);
+  }
+
+  static async open(source: PdfSource): Promise<PdfFile> {
+    const file = new PdfFile(source);
+    try {
+      file.pageCount = await file.withDocument(async ({ numPages }) => numPages);
+      if (!file.pageCount) throw new Error("The file has no pages");
+      return file;
+    } catch (error) {
+      file.close();
+      if (error instanceof BookError) throw error;
+      const isLocked = error instanceof Error && error.name === "PasswordException";
+      throw new BookError(isLocked ? engineErrorTexts.password : engineErrorTexts.damaged, error);
+    }
+  }
+
+  /** Nothing of the library's may be kept beyond the task: the next one may meet another opening. */
+  withDocument<T>(task: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
+    if (this.#isClosed) return Promise.reject(new DOMException("The file was closed", "AbortError"));
+    if (this.#opening.isEnded || this.#opening.read > mostRead) {
+      this.#opening.retire();
+      this.#opening = new Opening(this.source);
+      this.#painted = [];
+    }
+    return this.#opening.use(task);
+  }
+
+  withPage<T>(
+    index: number,
+    task: (page: PDFPageProxy, document: PDFDocumentProxy) => Promise<T>,
+  ): Promise<T> {
+    return this.withDocument(async (document) => task(await document.getPage(index + 1), document));
+  }
+
+  /** Lets go of what was decoded for the pages painted before the last few. */
+  notePainted(page: PDFPageProxy): void {
+    this.#painted = [...this.#painted.filter((other) => other !== page), page];
+    for (const old of this.#painted.splice(0, this.#painted.length - keptPages)) old.cleanup();
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#opening.end();
+  }
+}

@@ -1,0 +1,71 @@
+// The text of scanned pages. The app has it recognised, page by page, and says nothing when that fails.
+
+import { BookError, post } from "../../host";
+import { engineErrorTexts } from "../../protocol";
+import { jointOf } from "./paragraphs";
+
+const patience = 20_000;
+
+export class Recognition {
+  /** By page; an answer that comes late is there for the next visit. */
+  readonly texts = new Map<number, string>();
+  readonly #asked = new Map<number, { answer: Promise<void>; arrive: () => void }>();
+
+  constructor() {
+    document.addEventListener("message", this.#hear);
+  }
+
+  close(): void {
+    document.removeEventListener("message", this.#hear);
+  }
+
+  ask(index: number): Promise<void> {
+    if (this.texts.has(index)) return Promise.resolve();
+    const open = this.#asked.get(index);
+    if (open) return open.answer;
+    let arrive = () => {};
+    const answer = new Promise<void>((resolve, reject) => {
+      arrive = resolve;
+      setTimeout(() => reject(new BookError(engineErrorTexts.noText)), patience);
+    }).finally(() => this.#asked.delete(index));
+    this.#asked.set(index, { answer, arrive });
+    post({ event: "get-ocr-result", index });
+    return answer;
+  }
+
+  readonly #hear = (message: Event): void => {
+    if (!(message instanceof MessageEvent)) return;
+    try {
+      const { event, text, index } = JSON.parse(message.data);
+      if (event !== "ocr-result" || typeof text !== "string") return;
+      this.texts.set(Number(index), text);
+      this.#asked.get(Number(index))?.arrive();
+    } catch {
+      // Not meant for us.
+    }
+  };
+}
+
+/** Recognised text comes in the lines of its page, or in whole paragraphs; a page's number is none of it. */
+export function paragraphsIn(recognised: string): string[] {
+  const lines = recognised
+    .trim()
+    .replace(/^\d{1,4}\s*\n|\n\s*\d{1,4}$/g, "")
+    .split("\n")
+    .map((line) => line.trim());
+  const longest = lines.reduce((most, { length }) => Math.max(most, length), 0);
+  const paragraphs: string[] = [];
+  for (const [i, line] of lines.entries()) {
+    if (!line) continue;
+    const before = lines[i - 1] ?? "";
+    const isFull = longest < 130 && before.length > 0.75 * longest;
+    const open = before && (isFull || /^\p{Ll}/u.test(line)) ? paragraphs.pop() : undefined;
+    if (open === undefined) {
+      paragraphs.push(line);
+      continue;
+    }
+    const joint = jointOf(before, line, recognised);
+    paragraphs.push((joint === "divided" ? open.slice(0, -1) : open + joint) + line);
+  }
+  return paragraphs;
+}

@@ -1,0 +1,30 @@
+// Parts of a file on the local server, for formats whose files are too large to be held whole.
+
+import { BookError } from "../host";
+import { engineErrorTexts } from "../protocol";
+
+export interface FilePart {
+  bytes: Uint8Array;
+  /** Of the whole file. */
+  size: number;
+}
+
+/** The bytes in [start, end), as far as the file has them. */
+export async function fetchRange(
+  url: string,
+  start: number,
+  end: number,
+  signal?: AbortSignal,
+): Promise<FilePart> {
+  try {
+    const response = await fetch(url, { signal, headers: { Range: `bytes=${start}-${end - 1}` } });
+    if (response.status === 416) return { bytes: new Uint8Array(), size: 0 };
+    if (!response.ok) throw new Error(`The server answers ${response.status}`);
+    const bytes = new Uint8Array(await response.arrayBuffer());
+    // A server may answer with all of it.
+    if (response.status !== 206) return { bytes: bytes.slice(start, end), size: bytes.length };
+    return { bytes, size: Number(response.headers.get("Content-Range")?.split("/")[1]) };
+  } catch (error) {
+    throw new BookError(engineErrorTexts.notFound, error);
+  }
+}

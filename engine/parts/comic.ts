@@ -1,0 +1,1 @@
+export { openComic as open } from "../book/comic/comic";

@@ -1,0 +1,2 @@
+export { openPdf as open } from "../book/pdf/pdf";
+export { prepareWorker } from "../book/pdf/pdfFile";

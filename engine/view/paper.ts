@@ -1,0 +1,121 @@
+// The face of a page that is painted and not laid out. The whole page is painted for the size that it has at rest; where
+// it is seen larger, the part in sight is painted again over it, so that it is sharp at any zoom for the same memory.
+
+import type { Painter } from "../book/book";
+import type { Size } from "./imageSize";
+
+/** What one canvas may take, and the longest edge that every device gives it. */
+const mostDots = 6_000_000;
+const longestEdge = 8000;
+
+interface Layer {
+  /** What it shows, or is about to. */
+  key: string;
+  canvas?: HTMLCanvasElement;
+  stop?: AbortController;
+  done?: Promise<void>;
+}
+
+export class Paper {
+  readonly element = document.createElement("div");
+  readonly #ink = document.createElement("div");
+  readonly #whole: Layer = { key: "" };
+  readonly #detail: Layer = { key: "" };
+  #page: { paint: Painter; size: Size } | undefined;
+
+  constructor(private readonly onError: (error: unknown) => void) {
+    this.element.style.cssText =
+      "position:absolute;isolation:isolate;background:var(--paper,white);box-shadow:0 0 0 1px #8883";
+    this.#ink.style.cssText =
+      "position:absolute;inset:0;mix-blend-mode:var(--blend,normal);filter:var(--ink,none)";
+    this.element.append(this.#ink);
+  }
+
+  /** Takes another page; `update` paints it. */
+  setPage(paint: Painter, size: Size): void {
+    this.clear();
+    this.#page = { paint, size };
+  }
+
+  clear(): void {
+    this.#page = undefined;
+    for (const layer of [this.#whole, this.#detail]) drop(layer);
+  }
+
+  /** Paints what is missing at its present size and place. Answers when the whole page stands. */
+  async update(): Promise<void> {
+    if (!this.#page) return;
+    const { width, height } = this.#page.size;
+    const limit = Math.min(Math.sqrt(mostDots / (width * height)), longestEdge / Math.max(width, height));
+    const scale = Math.min((this.element.offsetWidth * devicePixelRatio) / width, limit);
+    this.#paint(this.#whole, scale, { left: 0, top: 0, width: width * scale, height: height * scale });
+
+    const box = this.element.getBoundingClientRect();
+    const wanted = (box.width * devicePixelRatio) / width;
+    const [left, top] = [Math.max(0, -box.left), Math.max(0, -box.top)];
+    const seen = {
+      left: left * devicePixelRatio,
+      top: top * devicePixelRatio,
+      width: (Math.min(box.width, innerWidth - box.left) - left) * devicePixelRatio,
+      height: (Math.min(box.height, innerHeight - box.top) - top) * devicePixelRatio,
+    };
+    if (wanted > scale * 1.05 && seen.width >= 1 && seen.height >= 1) this.#paint(this.#detail, wanted, seen);
+    else drop(this.#detail);
+    await this.#whole.done;
+  }
+
+  /** The area is in dots of the page at that scale. What the layer showed stays until this is ready. */
+  #paint(layer: Layer, scale: number, area: Size & { left: number; top: number }): void {
+    const [left = 0, top = 0, width = 1, height = 1] = [area.left, area.top, area.width, area.height].map(
+      Math.round,
+    );
+    const key = [scale.toFixed(4), left, top, width, height].join();
+    if (!this.#page || layer.key === key || !width || !height) return;
+    const { paint, size } = this.#page;
+    const canvas = Object.assign(document.createElement("canvas"), { width, height });
+    const across = (dots: number) => `${(100 * dots) / (size.width * scale)}%`;
+    const down = (dots: number) => `${(100 * dots) / (size.height * scale)}%`;
+    canvas.style.cssText =
+      layer === this.#whole
+        ? "position:absolute;inset:0;width:100%;height:100%"
+        : `position:absolute;z-index:1;left:${across(left)};top:${down(top)};width:${across(width)};height:${down(height)}`;
+    const stop = new AbortController();
+    layer.stop?.abort();
+    Object.assign(layer, { key, stop });
+    layer.done = paint(canvas, { scale, left, top }, stop.signal)
+      .catch((error) => stop.signal.aborted || this.onError(error))
+      .then(() => {
+        if (stop.signal.aborted) return release(canvas);
+        release(layer.canvas);
+        layer.canvas = this.#ink.appendChild(canvas);
+      });
+  }
+}
+
+function drop(layer: Layer): void {
+  layer.stop?.abort();
+  release(layer.canvas);
+  Object.assign(layer, { key: "", canvas: undefined, stop: undefined, done: undefined });
+}
+
+/** A canvas holds its memory until it is collected, unless it is made empty. */
+function release(canvas: HTMLCanvasElement | undefined): void {
+  canvas?.remove();
+  if (canvas) canvas.width = 0;
+}
+
+/** Gives the white of all papers in an element this colour; on a dark one, their ink turns light. Answers whether it is. */
+export function tintPapers(parent: HTMLElement, colour: string): boolean {
+  const probe = parent.appendChild(document.createElement("div"));
+  probe.style.color = "white";
+  probe.style.color = colour;
+  const [red = 255, green = 255, blue = 255] = (getComputedStyle(probe).color.match(/[\d.]+/g) ?? []).map(
+    Number,
+  );
+  probe.remove();
+  const isDark = 0.3 * red + 0.6 * green + 0.1 * blue < 110;
+  parent.style.setProperty("--paper", `rgb(${red},${green},${blue})`);
+  parent.style.setProperty("--blend", isDark ? "screen" : red + green + blue < 765 ? "multiply" : "normal");
+  parent.style.setProperty("--ink", isDark ? "invert(1) hue-rotate(180deg) brightness(0.85)" : "none");
+  return isDark;
+}
