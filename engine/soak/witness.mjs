@@ -165,7 +165,7 @@ function touches(rect, box) {
 /** The part of a frame that lies in the window, in the frame's own pixels. */
 function screenOf({ frame }) {
   const outer = frame.getBoundingClientRect();
-  const around = frame.parentElement === document.body ? document.body : frame.parentElement.parentElement;
+  const around = frame.parentElement === document.body ? document.body : frame.parentElement.offsetParent;
   const box = common(outer, around.getBoundingClientRect());
   const scale = outer.width / frame.clientWidth;
   return {

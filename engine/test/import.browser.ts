@@ -88,7 +88,7 @@ it.each([
   ["an empty file", new Uint8Array(), engineErrorTexts.damaged],
   ["a packed file that is called a text", packed, engineErrorTexts.damaged, "a.txt"],
   ["a file of no known kind", new Uint8Array(5000).fill(7), engineErrorTexts.unsupported],
-])("answers once that it can't take %s", async (_, bytes, message, name = "book.ofd") => {
+])("answers once that it can't take %s", async (_, bytes, message, name = "book.odd") => {
   const answers = await addBook(lab, reading, name, bytes);
   expect(answers).toEqual([{ event: "error", error: expect.any(String), message }]);
 });

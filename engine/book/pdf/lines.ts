@@ -8,6 +8,8 @@ export interface Run {
   base: number;
   size: number;
   isRtl?: boolean;
+  /** Its letters are all equally wide. */
+  isTyped?: boolean;
   /** The file sets a blank behind it. */
   endsWord?: boolean;
 }
@@ -161,6 +163,7 @@ export function lineOf<R extends Run>(row: R[]): Line<R> {
     base: main.base,
     size: usualSize(row),
     isRtl,
+    isTyped: row.every(({ isTyped, text }) => isTyped || /^\d+$/.test(text)),
   };
 }
 

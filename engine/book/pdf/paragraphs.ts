@@ -30,6 +30,8 @@ export function paragraphsOf<R extends Run>(runs: R[], thresholds: Thresholds): 
   const columns = columnsOf(runs);
   const leading = usualLeading(columns);
   const isLarge = ({ size }: Run) => size / bodySize > Math.max(thresholds.title - 0.01, 1.03);
+  // Among other text such lines are code; by themselves they are a typescript.
+  const hasCode = runs.filter(({ isTyped, text }) => !isTyped && text.length > 30).length > 1;
   const paragraphs: Paragraph<R>[] = [];
   for (const column of columns) {
     const lines = column.map((line) =>
@@ -42,6 +44,7 @@ export function paragraphsOf<R extends Run>(runs: R[], thresholds: Thresholds): 
       const isApart =
         !before ||
         !isAlike(before, line) ||
+        (hasCode && before.isTyped && line.isTyped) ||
         line.base - before.base > Math.max(thresholds.spacing, 1.08) * leading * line.size ||
         (!isLarge(line) && startsAnew(lines, i, width));
       const isIndented = line.left - (lines[i + 1] ?? line).left > 0.6 * line.size;
@@ -83,7 +86,9 @@ function startsAnew(lines: Line[], index: number, columnWidth: number): boolean 
   const [before, line] = [lines[index - 1], lines[index]];
   if (!before || !line || bullet.test(line.text)) return true;
   if (hyphenAtEnd.test(before.text)) return false;
+  // Entries of a list of contents.
   if (/(?:\. ?){4}\s*\w{1,5}$/.test(before.text)) return true;
+  if ([before, line].every(({ text }) => /^\P{Ll}.*\s\d{1,4}$/u.test(text))) return true;
   const em = line.size;
   const isEnded = sentenceEnd.test(before.text);
   const around = lines.slice(Math.max(0, index - 2), index + 2).filter((other) => isAlike(line, other));
@@ -108,6 +113,7 @@ export function continuedBy<P extends Paragraph>(before: P[], next: Paragraph): 
   const last = open?.lines.at(-1);
   if (!open || !last || open.kind !== "p" || !isAlike(last, first) || sentenceEnd.test(last.text))
     return undefined;
+  if (first.isTyped !== last.isTyped) return undefined;
   if (/^\p{Ll}/u.test(first.text)) return open;
   const above = open.lines.at(-2);
   const isFull = above && last.right - last.left > 0.85 * (above.right - above.left);
@@ -120,12 +126,24 @@ const hyphenAtEnd = /\p{L}[-‐\u00ad]$/u;
 export function jointOf(line: string, next: string, around: string): "" | " " | "divided" {
   if (eastAsian.test(line.slice(-1)) && eastAsian.test(next.slice(0, 1))) return "";
   if (!hyphenAtEnd.test(line)) return /\S[—–/-]$/.test(line) ? "" : " ";
-  const rest = next.match(/^\p{Ll}+/u)?.[0];
+  const rest = next.match(/^\p{L}+/u)?.[0];
   const start = line.match(/[\p{L}-]+.$/u)?.[0] ?? "";
   if (line.endsWith("\u00ad") || /^\p{Lu}{2,}. \p{Lu}{2}/u.test(`${start} ${next}`)) return "divided";
-  // Words that have the hyphen elsewhere too keep it.
-  return rest && !around.includes(start + rest) ? "divided" : "";
+  // A word is spelt as it is elsewhere.
+  if (!rest || around.includes(start + rest)) return "";
+  return /^\p{Ll}/u.test(rest) || around.includes(start.slice(0, -1) + rest) ? "divided" : "";
 }
+
+/** Some typesetters put an accent over its letter as a sign of its own. */
+const accents: Record<string, string> = {
+  "¨": "\u0308",
+  "´": "\u0301",
+  ˆ: "\u0302",
+  "˜": "\u0303",
+  ˇ: "\u030c",
+  "˘": "\u0306",
+  "˚": "\u030a",
+};
 
 /** `around`: more text of the same book, where it shows how words are spelt. */
 export function textOf({ lines }: Paragraph, around = ""): string {
@@ -137,5 +155,8 @@ export function textOf({ lines }: Paragraph, around = ""): string {
     })
     .join("")
     .replace(/^[\uf000-\uf8ff]/, "•")
+    .replace(/([¨´ˆ˜ˇ˘˚])(\p{L})/gu, (_, accent: string, letter: string) =>
+      (letter.replace("ı", "i") + accents[accent]).normalize(),
+    )
     .replace(/(?: ?\.){5,}/g, " …");
 }

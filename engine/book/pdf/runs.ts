@@ -52,6 +52,7 @@ export async function runsOf(page: PDFPageProxy): Promise<PageRuns> {
       base: y * cos - x * sin,
       size,
       isRtl: item.dir === "rtl",
+      isTyped: style?.fontFamily === "monospace",
       origin: { x, y, angle },
       isVertical,
       family: style?.fontFamily ?? "sans-serif",
