@@ -1,10 +1,12 @@
 // Both sides of the contract in one table: what the app sends with its own scripts, what the page then
 // shows, and what comes back.
 
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { WebViewUtil } from "@/reader/bridge/webViewUtil";
 import { Lab, type Message, type Reading, startLocation } from "./browser";
+import { makeRar } from "./makeComic";
 import { makeEpub, numberedText } from "./makeEpub";
+import { linesAt, makePdf } from "./makePdf";
 import { makePng } from "./makePng";
 
 const settings: Record<string, string> = {};
@@ -257,51 +259,122 @@ const cases: Case[] = [
   { name: "the book again", send: (view) => WebViewUtil.render(view), answers: [{ event: "script-loaded" }] },
 ];
 
-let lab: Lab;
-let reading: Reading;
-let view: View;
+const epub = makeEpub({
+  chapters: [
+    { name: "a.xhtml", title: "One", body: `<h1>First</h1>${numberedText(12, "a")}` },
+    { name: "b.xhtml", title: "Two", body: `<h1>Second</h1>${numberedText(12, "b")}` },
+    {
+      name: "c.xhtml",
+      title: "Three",
+      body: `<img src="p.png"/>${numberedText(12, "c")}<h2 id="end">The end</h2>`,
+    },
+  ],
+  files: { "p.png": makePng(20, 20) },
+});
 
+const pdfPage = (title: string, letter: string, count: number) => {
+  const line = (row: number) => Array.from({ length: 12 }, (_, i) => letter + (row * 12 + i)).join(" ");
+  const lines = Array.from({ length: count }, (_, row) => `${line(row)}${row === count - 1 ? "." : ""}`);
+  return { texts: [{ text: title, x: 40, y: 40, size: 20 }, ...linesAt(40, 70, lines, 9)] };
+};
+const pdf = makePdf({
+  pages: [pdfPage("First", "a", 60), pdfPage("Second", "b", 60), pdfPage("The end", "c", 0)],
+  outline: [
+    ["One", 0],
+    ["Two", 1],
+    ["Three", 2],
+  ],
+});
+const comic = makeRar({
+  "One/1.png": makePng(60, 80),
+  "Two/2.png": makePng(60, 80),
+  "Zero/3.png": makePng(60, 80),
+});
+
+/** What is otherwise for another format, by the name of the case. */
+type Differences = Record<string, Partial<Case>>;
+
+const turned = (event: string, page: number) => ({
+  answers: [{ event }, loaded({}), moved({ chapterDocIndex: String(page) })],
+});
+const byPages: Differences = {
+  "a contents entry": { send: (view) => WebViewUtil.goToChapter(view, 2, "title2", "Three") },
+  "the other reader's place": { answers: [moved({ chapterDocIndex: "1" })], shows: "" },
+  pictures: { answers: [{ event: "image-list", imageList: [] }] },
+};
+const asPages: Differences = {
+  ...byPages,
+  "a page on": turned("next-page", 1),
+  "a page back": turned("prev-page", 0),
+  "a sliding turn": turned("slide-to-page", 1),
+  "another document": { answers: [{ event: "next-page" }, moved({ chapterDocIndex: "1" })] },
+  progress: { answers: [{ event: "get-progress", progress: { currentPage: 2, totalPage: 3 } }] },
+  "a sentence": { answers: [] },
+};
+const asPictures: Differences = {
+  ...asPages,
+  "the start": { answers: [loaded({}), moved({ chapterDocIndex: "0", count: "0" })] },
+  "a contents entry": { ...byPages["a contents entry"], answers: [loaded({}), moved({ percentage: "1" })] },
+  contents: {
+    answers: [{ event: "refresh-content", chapterList: [0, 1, 2].map((index) => place({ index })) }],
+  },
+  "chapter text": { answers: [{ event: "chapter-text", text: "" }] },
+  "visible text": { answers: [{ event: "visible-text", nodeList: [] }] },
+  "text to read aloud": { answers: [{ event: "audio-text", nodeList: [] }] },
+  "text of the next chapters": { answers: [{ event: "rest-audio-text", nodeList: [{ audioText: [] }] }] },
+  "a search": { answers: [{ event: "search-result", searchResult: [] }] },
+  pictures: {},
+};
+
+let lab: Lab;
 beforeAll(async () => {
   lab = await Lab.start();
-  const url = lab.stage(
-    "contract.epub",
-    makeEpub({
-      chapters: [
-        { name: "a.xhtml", title: "One", body: `<h1>First</h1>${numberedText(12, "a")}` },
-        { name: "b.xhtml", title: "Two", body: `<h1>Second</h1>${numberedText(12, "b")}` },
-        {
-          name: "c.xhtml",
-          title: "Three",
-          body: `<img src="p.png"/>${numberedText(12, "c")}<h2 id="end">The end</h2>`,
-        },
-      ],
-      files: { "p.png": makePng(20, 20) },
-    }),
-  );
-  reading = await lab.openPage();
-  view = {
-    current: {
-      injectJavaScript: (script) => void reading.page.evaluate(script),
-      requestFocus: () => undefined,
-    },
-  };
-  await reading.open(url);
-  await reading.settled();
 });
 afterAll(() => lab.stop());
 
-it.each(cases)("$name", async ({ send, answers, shows, draws }) => {
-  send(view);
-  const got: Message[] = [];
-  for (let quiet = 0; got.length < answers.length ? quiet < 100 : quiet < 2; quiet++) {
-    const more = await reading.settled(100);
-    got.push(...more);
-    if (more.length) quiet = 0;
-  }
-  expect(got).toEqual(answers.map((answer) => expect.objectContaining(answer)));
-  if (shows) expect(await reading.visibleText()).toContain(shows);
-  if (!draws) return;
-  const [selector, count] = draws;
-  const shown = reading.page.frameLocator('iframe[style*="visibility: visible"]');
-  expect(await shown.locator(selector).count()).toBe(count);
-});
+describe.each([
+  { book: "an EPUB", bytes: epub, options: {}, differences: {} },
+  { book: "a PDF as pages", bytes: pdf, options: { format: "PDF" }, differences: asPages },
+  {
+    book: "a PDF as text",
+    bytes: pdf,
+    options: { format: "PDF", isConvertPDF: "yes" },
+    differences: byPages,
+  },
+  { book: "a comic", bytes: comic, options: { format: "CBR" }, differences: asPictures },
+])(
+  "$book",
+  ({ bytes, options, differences }: { bytes: Uint8Array; options: object; differences: Differences }) => {
+    const wordless = bytes === comic ? { shows: undefined, draws: undefined } : {};
+    const own = cases.map((usual) => ({ ...usual, ...differences[usual.name], ...wordless }));
+    let reading: Reading;
+    const view: View = {
+      current: {
+        injectJavaScript: (script) => void reading.page.evaluate(script),
+        requestFocus: () => undefined,
+      },
+    };
+
+    beforeAll(async () => {
+      reading = await lab.openPage();
+      await reading.open(lab.stage("contract", bytes), options);
+      await reading.settled();
+    });
+
+    it.each(own)("$name", async ({ send, answers, shows, draws }) => {
+      send(view);
+      const got: Message[] = [];
+      for (let quiet = 0; got.length < answers.length ? quiet < 100 : quiet < 2; quiet++) {
+        const more = await reading.settled(100);
+        got.push(...more);
+        if (more.length) quiet = 0;
+      }
+      expect(got).toEqual(answers.map((answer) => expect.objectContaining(answer)));
+      if (shows) expect(await reading.visibleText()).toContain(shows);
+      if (!draws) return;
+      const [selector, count] = draws;
+      const shown = reading.page.frameLocator('iframe[style*="visibility: visible"]');
+      expect(await shown.locator(selector).count()).toBe(count);
+    });
+  },
+);

@@ -1,0 +1,96 @@
+import { gzipSync } from "node:zlib";
+import { strToU8, zipSync } from "fflate";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { engineErrorTexts } from "../protocol";
+import { addBook } from "./addBook";
+import { Lab, type Reading } from "./browser";
+import { makeArchive, makeRar } from "./makeComic";
+import { makePng } from "./makePng";
+
+let lab: Lab;
+let reading: Reading;
+beforeAll(async () => {
+  lab = await Lab.start();
+  reading = await lab.openPage({ page: "withdep.html" });
+  await reading.next("pdf-js-ready");
+});
+afterAll(() => lab.stop());
+
+/** A page is known by its width. */
+const files = {
+  "b/Page10.png": makePng(304, 400),
+  "b/page2.png": makePng(303, 400),
+  "a/-é [1]*.png": makePng(301, 400),
+  "a/broken.png": strToU8("no picture"),
+  "a/.hidden.png": makePng(10, 10),
+  "__MACOSX/page1.png": makePng(10, 10),
+  "ComicInfo.xml": strToU8(
+    "<ComicInfo><Series>Moles</Series><Number>3</Number><Writer>Ann</Writer></ComicInfo>",
+  ),
+};
+const tar = await makeArchive("tar", files);
+const solid = await makeArchive("7z", files);
+
+const shownWidth = () =>
+  reading.page
+    .frameLocator('iframe[style*="visibility: visible"]')
+    .locator("img")
+    .evaluate(async (image: HTMLImageElement) =>
+      image.decode().then(
+        () => image.naturalWidth,
+        () => 0,
+      ),
+    );
+
+it.each([
+  ["a.cbr", makeRar(files)],
+  ["solid.cb7", solid],
+  ["loose.cb7", await makeArchive("7z", files, "-ms=off")],
+  ["a.cbt", tar],
+  ["gzip.cbt", gzipSync(tar)],
+  ["zip.cbr", zipSync(files)],
+])("takes in %s and shows its pages in their order, around a damaged one", async (name, bytes) => {
+  const bookInfo = {
+    name: "Moles 3",
+    author: "Ann",
+    page: 4,
+    cover: expect.stringMatching(/^data:image\/png/),
+  };
+  expect(await addBook(lab, reading, name, bytes)).toMatchObject([{ bookInfo }]);
+
+  const { book } = await reading.open(lab.stage(name, bytes), { format: name.slice(-3).toUpperCase() });
+  expect(book.chapterList.map(({ label, index }) => [label, index])).toEqual([
+    ["a", 0],
+    ["b", 2],
+  ]);
+  const widths = [await shownWidth()];
+  const said = [];
+  for (let page = 1; page < 4; page++) {
+    await reading.call("next");
+    said.push(...(await reading.settled(0)));
+    widths.push(await shownWidth());
+  }
+  expect(widths).toEqual([301, 0, 303, 304]);
+  expect(said.filter(({ event }) => event === "error")).toMatchObject([
+    { message: engineErrorTexts.pageDamaged },
+  ]);
+});
+
+it.each([
+  ["without pictures", makeRar({ "a.txt": strToU8("words") }), engineErrorTexts.noPictures],
+  ["with a password", await makeArchive("7z", files, "-psecret"), engineErrorTexts.protected],
+  ["with hidden names", await makeArchive("7z", files, "-psecret", "-mhe"), engineErrorTexts.protected],
+  ["that ends early", solid.subarray(0, -40), engineErrorTexts.damaged],
+  ["that is empty", new Uint8Array(), engineErrorTexts.damaged],
+  ["that is none", new Uint8Array(3000).fill(7), engineErrorTexts.damaged],
+])("says once what is wrong with an archive %s", async (_, bytes, message) => {
+  expect(await addBook(lab, reading, "faulty.cb7", bytes)).toMatchObject([{ event: "error", message }]);
+});
+
+it("reads of a large archive only the heads of its entries and the pages that are shown", async () => {
+  const page = Buffer.concat([makePng(300, 400), Buffer.alloc(1_000_000)]);
+  const bytes = makeRar(Object.fromEntries(Array.from({ length: 60 }, (_, i) => [`${i}.png`, page])));
+  await reading.open(lab.stage("large.cbr", bytes), { format: "CBR" }, { chapterDocIndex: "40" });
+  expect(await shownWidth()).toBe(300);
+  expect(lab.served.get("/dav/large.cbr")).toBeLessThan(bytes.length / 10);
+});

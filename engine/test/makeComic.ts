@@ -1,0 +1,43 @@
+// Archives of the kinds that comics come in. Their files are stored in the order given.
+
+import { crc32 } from "node:zlib";
+import SevenZip from "7z-wasm";
+
+export type Files = Record<string, Uint8Array>;
+
+/** Packed by the program that the engine unpacks with; `switches` are its own. */
+export async function makeArchive(
+  type: "7z" | "tar",
+  files: Files,
+  ...switches: string[]
+): Promise<Uint8Array> {
+  const { FS, callMain } = await SevenZip({ print: () => undefined });
+  FS.mkdir("/files");
+  FS.chdir("/files");
+  for (const folder of new Set(Object.keys(files).flatMap((name) => name.match(/.*(?=\/)/) ?? [])))
+    FS.mkdir(folder);
+  for (const [name, bytes] of Object.entries(files)) FS.writeFile(name, bytes);
+  callMain(["a", `-t${type}`, ...switches, "/made.archive", "*"]);
+  FS.chmod("/made.archive", 0o644);
+  return FS.readFile("/made.archive");
+}
+
+/** In the fourth version of the format, not packed. */
+export function makeRar(files: Files): Uint8Array {
+  const block = (type: number, flags: number, fields: Buffer) => {
+    const head = Buffer.concat([Buffer.from([0, 0, type, flags, flags >> 8, 0, 0]), fields]);
+    head.writeUInt16LE(head.length, 5);
+    head.writeUInt16LE(crc32(head.subarray(2)) & 0xffff);
+    return head;
+  };
+  const entries = Object.entries(files).flatMap(([path, bytes]) => {
+    const name = Buffer.from(path.replaceAll("/", "\\"));
+    const fields = Buffer.alloc(25);
+    fields.writeUInt32LE(bytes.length);
+    fields.writeUInt32LE(bytes.length, 4);
+    fields.writeUInt32LE(crc32(bytes), 9);
+    fields.set([20, 0x30, name.length], 17);
+    return [block(0x74, 0x8000, Buffer.concat([fields, name])), bytes];
+  });
+  return Buffer.concat([Buffer.from("Rar!\x1a\x07\0"), block(0x73, 0, Buffer.alloc(6)), ...entries]);
+}
