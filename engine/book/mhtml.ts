@@ -20,7 +20,7 @@ export function isMhtml(head: string): boolean {
   return /^[\w-]+:\s/.test(head) && /^content-type:\s*multipart\//im.test(head);
 }
 
-export async function openMhtml(file: BookFile): Promise<Book> {
+export async function openMhtml(file: Pick<BookFile, "bytes" | "name" | "charset">): Promise<Book> {
   // One letter a byte, with the byte's value in its lower half: the parts keep their own encodings.
   const text = new TextDecoder("x-user-defined").decode(file.bytes);
   const parts = readParts(text);

@@ -63,7 +63,7 @@ async function fillInPages(doc: Document, archive: Archive): Promise<Book | unde
     const bytes = (await archive.read(place.getAttribute("data-path") ?? "")) ?? new Uint8Array();
     const text = decodeMarkup(bytes);
     if (isMhtml(text.slice(0, 4096))) {
-      saved = await openMhtml({ bytes, name: "", format: "MHT", charset: "", parserRegex: "" });
+      saved = await openMhtml({ bytes, name: "", charset: "" });
       for (const section of saved.sections) place.before(...(await section.load()).body.childNodes);
     } else if (/^\s*</.test(text)) place.before(...htmlDocument(text).body.childNodes);
   }
