@@ -96,6 +96,21 @@ export class BookLocation {
   ) {}
 }
 
+/** A service's settings as the user entered them; in a voice, with the fields that choose it. */
+export type PluginConfig = Readonly<Record<string, string | undefined>>;
+
+/** One voice of a speech service. */
+export interface PluginVoice {
+  /** What the service calls it. */
+  name: string;
+  gender: string;
+  locale: string;
+  displayName: string;
+  /** The service's key. */
+  plugin: string;
+  config: PluginConfig;
+}
+
 /** A translation or speech service that the user set up. */
 export interface PluginRecord {
   key: string;

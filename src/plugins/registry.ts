@@ -1,0 +1,57 @@
+// Finds a service's adapter by its key. The adapters themselves load when the first of their kind is called.
+
+import type { PluginConfig, PluginVoice } from "@/kit/records/records";
+import { isTranslatorKey, isVoiceKey } from "./catalogue";
+import { pluginClipKey, saveTTSAudio } from "./clips";
+import { type HttpClient, httpClient, strictClient } from "./serviceHttp";
+
+/** `config` holds the service's keys too: see `withSecrets`. */
+export interface TranslationPlugin {
+  /** Answers the translation, or one line that says why there is none; or rejects with such a line. */
+  translate(
+    text: string,
+    from: string,
+    to: string,
+    client: HttpClient,
+    config: PluginConfig,
+  ): Promise<string>;
+}
+
+export interface VoicePlugin {
+  /** Asks the service, also when the clip is there already, and answers the clip's address. */
+  getAudioPath(text: string, speed: number, config: PluginConfig): Promise<string>;
+  getTTSVoice(config: PluginConfig): Promise<PluginVoice[]>;
+}
+
+export function getBuiltinTranslation(key: string): TranslationPlugin | undefined {
+  if (!isTranslatorKey(key)) return undefined;
+  return {
+    async translate(text, from, to, client, config) {
+      const { translators } = await import("./translators/translators");
+      return translators[key]({ text, from, to, config, send: strictClient(client, config) });
+    },
+  };
+}
+
+export function getVoicePlugin(key: string, client = httpClient): VoicePlugin | undefined {
+  if (!isVoiceKey(key)) return undefined;
+  const load = async () => (await import("./voices/voiceServices")).voiceServices[key];
+  return {
+    async getAudioPath(text, speed, config) {
+      const { speak, extension } = await load();
+      const bytes = await speak({ text, speed: speed || 1, config, send: strictClient(client, config) });
+      if (bytes.length === 0) throw new Error("No audio data in response");
+      return saveTTSAudio(`${pluginClipKey(text, speed, key, config)}.${extension}`, bytes);
+    },
+    async getTTSVoice(config) {
+      const { title, voices } = await load();
+      const offered = await voices({ config, send: strictClient(client, config) });
+      return offered.map(({ label, fields, ...voice }) => ({
+        ...voice,
+        displayName: `${title} - ${label}`,
+        plugin: key,
+        config: { ...config, ...(fields ?? { voiceName: voice.name }) },
+      }));
+    },
+  };
+}

@@ -1,0 +1,117 @@
+// How the adapters talk to their services. A failure tells what the service said, never the address, the headers or a key.
+
+import { request } from "@/device/http";
+import type { PluginConfig } from "@/kit/records/records";
+import { splitSecrets } from "@/kit/settings/secretFields";
+import { dig, textAt } from "@/kit/util/dig";
+import { percentEncode } from "@/kit/util/signing";
+
+export interface ServiceRequest {
+  url: string;
+  query?: Record<string, string | undefined>;
+  headers?: Record<string, string | undefined>;
+  /** A text goes as it is, anything else as JSON. Without one the request is a GET. */
+  body?: string | object;
+  /** Milliseconds for the whole exchange. */
+  timeout?: number;
+}
+
+export class ServiceAnswer {
+  constructor(
+    readonly status: number,
+    readonly statusText: string,
+    readonly bytes: Uint8Array,
+  ) {}
+
+  get text(): string {
+    return new TextDecoder().decode(this.bytes);
+  }
+
+  /** Parsed where it is JSON, else the text. */
+  get data(): unknown {
+    const { text } = this;
+    return parseJson(text) ?? text;
+  }
+}
+
+/** Answers whatever the status is; rejects when there is no answer. */
+export type HttpClient = (wanted: ServiceRequest) => Promise<ServiceAnswer>;
+
+export const httpClient: HttpClient = async ({ url, query = {}, headers = {}, body, timeout = 60_000 }) => {
+  const search = given(query)
+    .map((pair) => pair.map(percentEncode).join("="))
+    .join("&");
+  const isJson = typeof body === "object";
+  const late = new AbortController();
+  const timer = setTimeout(() => late.abort(), timeout);
+  try {
+    const reply = await request({
+      url: search ? `${url}${url.includes("?") ? "&" : "?"}${search}` : url,
+      method: body === undefined ? "GET" : "POST",
+      headers: {
+        ...(isJson && { "Content-Type": "application/json" }),
+        ...Object.fromEntries(given(headers)),
+      },
+      body: isJson ? JSON.stringify(body) : body,
+      signal: late.signal,
+    });
+    return new ServiceAnswer(reply.status, reply.statusText, await reply.bytes());
+  } catch (error) {
+    throw late.signal.aborted ? new Error("The server did not answer in time") : error;
+  } finally {
+    clearTimeout(timer);
+  }
+};
+
+/** A service has answered with a status outside 200 to 299. */
+export class ServiceRefusal extends Error {
+  constructor(
+    message: string,
+    readonly answer: ServiceAnswer,
+  ) {
+    super(message);
+  }
+}
+
+/** A client for one service, whose refusals are failures. */
+export function strictClient(client: HttpClient, config: PluginConfig): HttpClient {
+  // A key of a few letters is a stand-in, and part of many words.
+  const keys = [...splitSecrets("plugins", config).secrets.values()].filter((key) => key.length > 5);
+  const masked = (text: string) => keys.reduce((rest, key) => rest.replaceAll(key, "***"), text);
+  return async (wanted) => {
+    const answer = await client(wanted).catch((error) => {
+      throw new Error(masked(getPluginRequestError(error)));
+    });
+    if (answer.status >= 200 && answer.status < 300) return answer;
+    throw new ServiceRefusal(masked(reasonIn(answer)), answer);
+  };
+}
+
+export function getPluginRequestError(error: unknown): string {
+  return textAt(error, "message") || "Error happened";
+}
+
+function reasonIn({ status, statusText, data }: ServiceAnswer): string {
+  // A proxy's error page would fill the screen with markup.
+  if (typeof data === "string" && data.trim() && !/^\s*</.test(data)) return data.slice(0, 500);
+  const first = (...names: string[]) => names.map((name) => dig(data, name)).find(Boolean);
+  const told = first("message", "Message", "errorMsg", "error", "detail");
+  const message = textAt(told) || textAt(told, "message") || statusText || "Request failed";
+  return `${textAt(first("code", "Code", "errorCode")) || status}: ${message}`;
+}
+
+/** The fields that have a value, in their order. */
+export function given(fields: Record<string, string | undefined>): [string, string][] {
+  return Object.entries(fields).flatMap(([name, value]): [string, string][] =>
+    value === undefined ? [] : [[name, value]],
+  );
+}
+
+/** Nothing for what is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

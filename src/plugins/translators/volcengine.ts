@@ -1,0 +1,36 @@
+// Volcengine's machine translation.
+
+import { dig, textAt } from "@/kit/util/dig";
+import { authorizationOf, compactTime, sha256Hex } from "@/kit/util/signing";
+import { serviceAddresses } from "../serviceAddresses";
+import { getPluginRequestError } from "../serviceHttp";
+import { FAILED, failureLine, type Translator } from "./translator";
+
+export const volcengine: Translator = async ({ text, from, to, config, send }) => {
+  const { accessKeyId: id, secretAccessKey: secret, sessionToken } = config;
+  if (!id || !secret) return "Missing Volcengine accessKeyId or secretAccessKey";
+  const host = config.host || serviceAddresses.volcengine;
+  const SourceLanguage = ["", "detect", "auto"].includes(from) ? undefined : from;
+  const body = JSON.stringify({ TargetLanguage: to || "zh", TextList: [text], SourceLanguage });
+  const [time, payloadHash] = [compactTime(new Date()), sha256Hex(body)];
+  const query = { Action: "TranslateText", Version: "2020-06-01" };
+  const headers = {
+    "Content-Type": "application/json",
+    "X-Content-Sha256": payloadHash,
+    "X-Date": time,
+    ...(sessionToken && { "X-Security-Token": sessionToken }),
+  };
+  const scope = [time.slice(0, 8), config.region || "cn-north-1", "translate", "request"];
+  const Authorization = authorizationOf(
+    { method: "POST", path: "/", query, headers: { ...headers, host }, payloadHash },
+    { algorithm: "HMAC-SHA256", id, secret, time, scope },
+  );
+  return send({ url: `https://${host}/`, query, headers: { ...headers, Authorization }, body }).then(
+    ({ data }) => {
+      const error = dig(data, "ResponseMetadata", "Error");
+      if (error) return failureLine(textAt(error, "Code"), textAt(error, "Message"));
+      return textAt(data, "TranslationList", 0, "Translation") || FAILED;
+    },
+    getPluginRequestError,
+  );
+};

@@ -1,0 +1,43 @@
+// OpenAI's speech, and every server that speaks its protocol.
+
+import { serviceAddresses } from "../serviceAddresses";
+import { bearer, type VoiceService, within } from "./voiceService";
+
+const genders = {
+  alloy: "female",
+  ash: "male",
+  ballad: "male",
+  coral: "female",
+  echo: "male",
+  fable: "male",
+  nova: "female",
+  onyx: "male",
+  sage: "female",
+  shimmer: "female",
+  verse: "male",
+  marin: "female",
+  cedar: "male",
+};
+
+export const openai: VoiceService = {
+  title: "OpenAI TTS",
+  extension: "mp3",
+
+  async speak({ text, speed, config, send }) {
+    const { bytes } = await send({
+      url: `${config.baseUrl || serviceAddresses.openai}/v1/audio/speech`,
+      headers: bearer(config),
+      body: {
+        model: config.model || "gpt-4o-mini-tts",
+        input: text,
+        voice: config.voiceName || "coral",
+        speed: within(speed, 0.25, 4),
+        response_format: "mp3",
+      },
+    });
+    return bytes;
+  },
+
+  voices: () =>
+    Object.entries(genders).map(([name, gender]) => ({ name, gender, locale: "en", label: name })),
+};

@@ -1,0 +1,87 @@
+// The translation and speech services that the user added. Their rows are synced and backed up; their keys stay in the
+// secure store, and are joined in when a service is called.
+
+import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
+import { deleteSecrets, joinSecrets, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
+import { dig, listAt, textAt } from "@/kit/util/dig";
+import { TokenService } from "../tokenService";
+import { DatabaseService } from "./databaseService";
+
+/** Every row. Keys that came in one, by a sync or a restore, are moved out of it first. */
+export async function readPlugins(): Promise<PluginRecord[]> {
+  const records = await DatabaseService.getAllRecords("plugins");
+  return Promise.all(
+    records.map(async (record) => {
+      const { plain, secrets } = split(record);
+      // Other kinds are an earlier format's, which the AI settings take apart.
+      const isOurs = record.type === "translation" || record.type === "voice";
+      if (!isOurs || ![...secrets.values()].some(Boolean)) return record;
+      try {
+        await storeSecrets(TokenService, "plugins", record.key, secrets);
+        await DatabaseService.updateRecord(plain, "plugins", false);
+        return plain;
+      } catch (error) {
+        console.error("A service's keys could not be put away", error);
+        return record;
+      }
+    }),
+  );
+}
+
+/** Whether it is stored. */
+export async function savePlugin(record: PluginRecord, isNew: boolean): Promise<boolean> {
+  const { plain, secrets } = split(record);
+  try {
+    await storeSecrets(TokenService, "plugins", record.key, secrets);
+  } catch (error) {
+    console.error("A service's keys could not be stored", error);
+    return false;
+  }
+  return isNew
+    ? DatabaseService.saveRecord(plain, "plugins")
+    : DatabaseService.updateRecord(plain, "plugins");
+}
+
+export async function deletePlugin(key: string): Promise<boolean> {
+  const isGone = await DatabaseService.deleteRecord(key, "plugins");
+  if (isGone) await deleteSecrets(TokenService, "plugins", key);
+  return isGone;
+}
+
+/** What an adapter is called with: a record's or a voice's settings, with the service's keys. */
+export function withSecrets(pluginKey: string, config: unknown): Promise<PluginConfig> {
+  return joinSecrets(TokenService, "plugins", pluginKey, configOf(config));
+}
+
+export function voicesOf(record: PluginRecord): PluginVoice[] {
+  return listAt(record.voiceList).map((voice) => ({
+    name: textAt(voice, "name"),
+    gender: textAt(voice, "gender"),
+    locale: textAt(voice, "locale"),
+    displayName: textAt(voice, "displayName"),
+    plugin: textAt(voice, "plugin") || record.key,
+    config: configOf(dig(voice, "config")),
+  }));
+}
+
+/** Rows of other devices may hold it as JSON text. */
+export function configOf(stored: unknown): PluginConfig {
+  try {
+    const config: unknown = typeof stored === "string" ? JSON.parse(stored) : stored;
+    const fields = Object.entries(config ?? {}).filter(([, value]) => value !== null && value !== undefined);
+    return Object.fromEntries(fields.map(([field, value]) => [field, String(value)]));
+  } catch {
+    return {};
+  }
+}
+
+function split(record: PluginRecord): { plain: PluginRecord; secrets: Map<string, string> } {
+  const own = splitSecrets("plugins", configOf(record.config));
+  const voices = voicesOf(record).map((voice) => ({ voice, ...splitSecrets("plugins", voice.config) }));
+  const voiceList = record.voiceList
+    ? voices.map(({ voice, plain }) => ({ ...voice, config: plain }))
+    : undefined;
+  // Where the voices' copies differ from the record's, these are the older ones.
+  const secrets = new Map([...voices, own].flatMap((part) => [...part.secrets]));
+  return { plain: { ...record, config: own.plain, voiceList }, secrets };
+}

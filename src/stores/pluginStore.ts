@@ -1,0 +1,27 @@
+// The translation and speech services that the user added, without their keys.
+
+import { create } from "zustand";
+import type { PluginRecord } from "@/kit/records/records";
+import { readPlugins } from "@/services/records/pluginRecords";
+
+interface PluginState {
+  plugins: readonly PluginRecord[];
+  translationPlugins: readonly PluginRecord[];
+  ttsPlugins: readonly PluginRecord[];
+  /** Reads the table again. Nobody hears of it when nothing has changed. */
+  fetchPlugins: () => Promise<PluginRecord[]>;
+}
+
+export const usePluginStore = create<PluginState>()((set, get) => ({
+  plugins: [],
+  translationPlugins: [],
+  ttsPlugins: [],
+  async fetchPlugins() {
+    const plugins = await readPlugins();
+    const ofType = (wanted: string) => plugins.filter(({ type }) => type === wanted);
+    if (JSON.stringify(plugins) !== JSON.stringify(get().plugins)) {
+      set({ plugins, translationPlugins: ofType("translation"), ttsPlugins: ofType("voice") });
+    }
+    return plugins;
+  },
+}));
