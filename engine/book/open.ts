@@ -75,6 +75,16 @@ const formats: FormatModule[] = [
     open: inPart("xps"),
   },
   {
+    matches: ({ archive }) => Boolean(archive?.size("ppt/presentation.xml")),
+    extensions: ["PPTX"],
+    open: inPart("pptx"),
+  },
+  {
+    matches: ({ compound }) => Boolean(compound?.names.includes("PowerPoint Document")),
+    extensions: ["PPT"],
+    open: inPart("ppt"),
+  },
+  {
     matches: ({ archive }) => Boolean(archive?.size("OFD.xml")),
     extensions: ["OFD"],
     open: inPart("ofd"),

@@ -7,6 +7,8 @@ export interface Parts {
   code: typeof import("./code");
   djvu: typeof import("./djvu");
   ofd: typeof import("./ofd");
+  ppt: typeof import("./ppt");
+  pptx: typeof import("./pptx");
   xps: typeof import("./xps");
   comic: typeof import("./comic");
   pdf: typeof import("./pdf");

@@ -77,7 +77,7 @@ export class Drawing extends Effort {
 
 export function svgFile(root: Element): Blob {
   // One control character would spoil the whole picture.
-  const text = new XMLSerializer().serializeToString(root).replace(/[\p{Cc}\ufffe\uffff]/gu, " ");
+  const text = new XMLSerializer().serializeToString(root).replace(/[^\P{Cc}\t\n]|[\ufffe\uffff]/gu, " ");
   return new Blob([text], { type: "image/svg+xml" });
 }
 

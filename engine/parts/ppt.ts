@@ -1,0 +1,1 @@
+export { openPpt as open } from "../book/ppt/ppt";

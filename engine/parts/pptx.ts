@@ -1,0 +1,1 @@
+export { openPptx as open } from "../book/pptx/pptx";
