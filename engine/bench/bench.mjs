@@ -1,15 +1,16 @@
 // Opens the same books in this engine and in the parser library's own view, side by side in one run.
 //
-//   npm run bench:engine [-- --slow 4] [book.epub ...]
+//   npm run bench:engine [-- --slow 4 --rounds 5 --first] [book.epub or a folder with such ...]
 //
 // Every time ends when the new page is laid out. The library waits 100 ms after each turn; that is
 // not counted. The best of some rounds is printed: it says most on a machine that does other things.
-// `--slow` slows the processor as many times, for a feeling of phones. Two outsize books are
-// opened in this engine alone.
+// `--slow` slows the processor as many times, for a feeling of phones; `--first` measures the first
+// page alone. Two outsize books are opened in this engine alone.
 
-import { readFile } from "node:fs/promises";
+import { readdir, readFile, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { parseArgs } from "node:util";
 import { build } from "esbuild";
 import { strToU8, zipSync } from "fflate";
 import { chromium } from "playwright-core";
@@ -18,12 +19,17 @@ import { buildEngine } from "../build.mjs";
 import { serve } from "./serve.mjs";
 
 const here = dirname(fileURLToPath(import.meta.url));
-const rounds = 5;
 const css = "p{line-height:1.5}";
 
-const args = process.argv.slice(2);
-const slowAt = args.indexOf("--slow");
-const slow = slowAt < 0 ? 1 : Number(args.splice(slowAt, 2)[1]);
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { slow: { type: "string" }, rounds: { type: "string" }, first: { type: "boolean" } },
+});
+const slow = Number(values.slow ?? 1);
+const rounds = Number(values.rounds ?? 5);
+const args = (await Promise.all(positionals.map(booksAt))).flat();
+/** How many times as fast the first page of each book came. */
+const firstPages = [];
 
 const files = new Map();
 const books = args.length
@@ -64,13 +70,24 @@ try {
     }
     print(`${book.name}, file of ${(book.bytes.length / 1e6).toFixed(1)} MB`, times);
   }
+  if (args.length > 2) {
+    const middle = (firstPages.sort((a, b) => a - b).length - 1) / 2;
+    const median = (firstPages[Math.floor(middle)] + firstPages[Math.ceil(middle)]) / 2;
+    console.log(`\nThe first page, in the median of ${args.length} books: ${median.toFixed(1)} times as fast`);
+  }
 } finally {
   await browser.close();
   close();
 }
 
+async function booksAt(path) {
+  if (!(await stat(path)).isDirectory()) return [path];
+  return (await readdir(path)).filter((name) => name.endsWith(".epub")).map((name) => join(path, name));
+}
+
 /** The search is long enough to be measured once. */
 async function measure(side, url, isSearching) {
+  if (values.first) return { "first page": await inFreshPage(side, "openAt", [url, css]) };
   const { times, middle } = await inFreshPage(side, "bench", [url, css, isSearching]);
   return { ...times, "opening at the middle": await inFreshPage(side, "openAt", [url, css, middle]) };
 }
@@ -98,6 +115,7 @@ function print(name, { ours, theirs }) {
     const [own, other] = [best(ours[what]), best(theirs[what])];
     const cells = [own, other].map((time) => (time?.toFixed(1) ?? "-").padStart(9));
     const ratio = other === undefined ? "" : `   ${(other / own).toFixed(1)} times as fast`;
+    if (other && what === "first page") firstPages.push(other / own);
     console.log(`  ${what.padEnd(24)}${cells.join("")}${ratio}`);
   }
 }

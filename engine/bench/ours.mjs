@@ -29,7 +29,7 @@ function after(event, act) {
 const wait = (time) => new Promise((resolve) => setTimeout(resolve, time));
 
 /** As the app opens a book: time until the page at a saved place stands. */
-async function open(url, css, location) {
+async function open(url, css, location = start) {
   const format = url.split(".").pop().toUpperCase();
   const parse = await after("book-inited", () =>
     window.Pavrik.BookHelper.initMobileBook(url, { ...options, format, bookLocation: location }),
@@ -45,10 +45,11 @@ window.openAt = open;
 
 window.bench = async (url, css, isSearching) => {
   const times = {};
-  times["first page"] = await open(url, css, start);
+  times["first page"] = await open(url, css);
   const { rendition } = window;
   const turns = [];
-  for (let i = 0; i < 10; i++) turns.push(await after("page-changed", () => rendition.next()));
+  // Five on and five back: some books have few pages.
+  for (let i = 0; i < 10; i++) turns.push(await after("page-changed", i < 5 ? rendition.next : rendition.prev));
   times["page turn"] = turns.sort((a, b) => a - b)[5];
   await wait(400);
   times["jump to the middle"] = await after("page-changed", () => rendition.goToPercentage(0.5));

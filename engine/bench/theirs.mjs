@@ -22,7 +22,7 @@ async function after(act) {
 function open(url, css, cfi) {
   return after(async () => {
     await view.open(url);
-    view.renderer.setStyles(css);
+    view.renderer.setStyles?.(css);
     await (cfi ? view.goTo(cfi) : view.renderer.next());
   });
 }
@@ -34,14 +34,16 @@ window.bench = async (url, css, isSearching) => {
   times["first page"] = await open(url, css);
   const turns = [];
   for (let i = 0; i < 10; i++) {
-    turns.push(await after(() => view.next()));
+    turns.push(await after(() => (i < 5 ? view.next() : view.prev())));
   }
   times["page turn"] = turns.sort((a, b) => a - b)[5];
   await wait(400);
   times["jump to the middle"] = await after(() => view.goToFraction(0.5));
   const middle = view.lastLocation.cfi;
   await wait(400);
-  times["new font size"] = await after(() => view.renderer.setStyles(`${css} p{font-size:22px !important}`));
+  if (!view.isFixedLayout) {
+    times["new font size"] = await after(() => view.renderer.setStyles(`${css} p{font-size:22px !important}`));
+  }
   if (!isSearching) return { times, middle };
   await wait(400);
   const from = performance.now();
