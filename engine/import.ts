@@ -10,8 +10,7 @@ import { inTime } from "./timeLimit";
 export const addMobileBook: PavrikGlobal["BookHelper"]["addMobileBook"] = async (url, bookName, ...rest) => {
   const stop = new AbortController();
   try {
-    const bookInfo = await inTime(readInfo(stop.signal, url, bookName, ...rest));
-    post({ event: "metadata", bookInfo });
+    post({ event: "metadata", ...(await inTime(readInfo(stop.signal, url, bookName, ...rest))) });
   } catch (error) {
     postError(error);
   } finally {
@@ -30,7 +29,7 @@ async function readInfo(
   size: number,
   path: string,
   parserRegex: string,
-): Promise<BookInfo> {
+): Promise<{ bookInfo: BookInfo; isIncomplete?: true }> {
   const name = bookName.replace(/\.[^./]+$/, "");
   const format = extension.toUpperCase();
   const book = await openBook({ url, name, format, charset: "", parserRegex }, signal);
@@ -38,7 +37,7 @@ async function readInfo(
   signal.addEventListener("abort", () => book.close?.());
   const { title, ...metadata } = book.metadata;
   lastKey = Math.max(Date.now(), lastKey + 1);
-  return {
+  const bookInfo = {
     ...metadata,
     key: String(lastKey),
     name: title || name,
@@ -51,4 +50,5 @@ async function readInfo(
     charset: book.charset ?? "",
     layout: book.layout === "pre-paginated" ? book.layout : "",
   };
+  return book.isIncomplete ? { bookInfo, isIncomplete: true } : { bookInfo };
 }

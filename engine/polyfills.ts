@@ -1,25 +1,9 @@
 // What the parsers use and web views of Chrome 92 lack.
 
-function groups<K, T>(items: Iterable<T>, keyOf: (item: T, index: number) => K): Map<K, T[]> {
-  const found = new Map<K, T[]>();
-  let index = 0;
-  for (const item of items) {
-    const key = keyOf(item, index++);
-    const group = found.get(key);
-    if (group) group.push(item);
-    else found.set(key, [item]);
-  }
-  return found;
-}
-
 function define(target: object, name: string, value: unknown): void {
   if (!(name in target)) Object.defineProperty(target, name, { value, configurable: true, writable: true });
 }
 
-define(Map, "groupBy", groups);
-define(Object, "groupBy", <T>(items: Iterable<T>, keyOf: (item: T, index: number) => PropertyKey) =>
-  Object.fromEntries(groups(items, keyOf)),
-);
 define(Object, "hasOwn", (target: object, key: PropertyKey) =>
   Boolean(Reflect.getOwnPropertyDescriptor(target, key)),
 );

@@ -299,7 +299,12 @@ export type EngineMessage =
     }
   | { event: "view-image"; imgSrc: string }
   | { event: "get-ocr-result"; index: number }
-  | { event: "metadata"; bookInfo: BookInfo }
+  | {
+      event: "metadata";
+      bookInfo: BookInfo;
+      /** A part of the book is missing; the rest can be read. */
+      isIncomplete?: true;
+    }
   | { event: "error"; error: string; message: EngineErrorText };
 
 /** The texts that "error" messages carry; the app translates them. */

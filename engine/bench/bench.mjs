@@ -73,7 +73,9 @@ try {
   if (args.length > 2) {
     const middle = (firstPages.sort((a, b) => a - b).length - 1) / 2;
     const median = (firstPages[Math.floor(middle)] + firstPages[Math.ceil(middle)]) / 2;
-    console.log(`\nThe first page, in the median of ${args.length} books: ${median.toFixed(1)} times as fast`);
+    console.log(
+      `\nThe first page, in the median of ${args.length} books: ${median.toFixed(1)} times as fast`,
+    );
   }
 } finally {
   await browser.close();

@@ -49,7 +49,8 @@ window.bench = async (url, css, isSearching) => {
   const { rendition } = window;
   const turns = [];
   // Five on and five back: some books have few pages.
-  for (let i = 0; i < 10; i++) turns.push(await after("page-changed", i < 5 ? rendition.next : rendition.prev));
+  for (let i = 0; i < 10; i++)
+    turns.push(await after("page-changed", i < 5 ? rendition.next : rendition.prev));
   times["page turn"] = turns.sort((a, b) => a - b)[5];
   await wait(400);
   times["jump to the middle"] = await after("page-changed", () => rendition.goToPercentage(0.5));

@@ -42,7 +42,9 @@ window.bench = async (url, css, isSearching) => {
   const middle = view.lastLocation.cfi;
   await wait(400);
   if (!view.isFixedLayout) {
-    times["new font size"] = await after(() => view.renderer.setStyles(`${css} p{font-size:22px !important}`));
+    times["new font size"] = await after(() =>
+      view.renderer.setStyles(`${css} p{font-size:22px !important}`),
+    );
   }
   if (!isSearching) return { times, middle };
   await wait(400);

@@ -9,10 +9,14 @@ import type { Archive } from "./zip";
 export interface Section {
   /** Address inside the book; links and contents entries lead to it. */
   href: string;
+  /** Another address that leads here: of the file that this one stands in for. */
+  alias?: string;
   /** Rough length of its text, known without reading it; only ratios between sections count. */
   size: number;
   /** The book's own tree, untouched: positions count on it. A missing file gives an empty one. */
   load(): Promise<Document>;
+  /** A rough tree of its first lines, where that is quicker to have. */
+  loadStart?(): Promise<Document>;
   /** Outside the reading order: reached by links only. */
   isAside?: boolean;
   /** Step of the section in the book's package, for canonical fragment identifiers. */
@@ -71,9 +75,13 @@ export interface Book {
   charset?: string;
   /** Where the documents are the file's own pages, however it is read. */
   pageCount?: number;
+  /** The file breaks off, or lacks chapters that it names. */
+  isIncomplete?: boolean;
   cover(): Promise<Blob | null>;
   /** A picture, sheet or font by its address inside the book; null when the book lacks it. */
   resource(path: string): Promise<Blob | null>;
+  /** The same from a format that has the bytes at hand: looking into a blob takes its time. */
+  resourceBytes?(path: string): Promise<Uint8Array | null>;
   /** Lets go of its workers. */
   close?(): void;
 }

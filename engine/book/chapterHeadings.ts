@@ -26,7 +26,7 @@ const hanDigits = "一二三四五六七八九";
 
 const patterns = [
   // 第十二章 …; parts also occur in sentences, so that a blank or the line's end has to follow.
-  `(?:正文|番外)?\\s*第\\s*${hanNumber}\\s*(?:[章回节節话話](?![，,。])|[卷部篇集幕](?=[\\s:：、.·]|$))`,
+  `(?:(?:正文|番外)\\s*)?第\\s*${hanNumber}\\s*(?:[章回节節话話](?![，,。])|[卷部篇集幕](?=[\\s:：、.·]|$))`,
   "제\\s*\\d+\\s*[장화권부편]",
   "(?:序章|楔子|引子|序幕|序言|前言|自序|尾声|尾聲|后记|後記|终章|終章|番外|プロローグ|エピローグ|まえがき|あとがき|프롤로그|에필로그)(?=[\\s:：、.·\\d一二三四五六七八九十]|$)",
   `(?:chapter|part|book|volume|section|canto|act|stave|episode)\\s+${englishNumber}`,

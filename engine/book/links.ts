@@ -36,6 +36,7 @@ export function sectionByPath(book: Book, path: string): number {
     known = new Map();
     for (const [index, section] of book.sections.entries()) {
       if (!known.has(section.href)) known.set(section.href, index);
+      if (section.alias && !known.has(section.alias)) known.set(section.alias, index);
     }
     indices.set(book, known);
   }

@@ -6,14 +6,14 @@ import { decodePlainText } from "./encoding";
 import { bookOfTree, metadataIn } from "./htmlBook";
 import { htmlDocument } from "./markup";
 
-const frontMatter = /^\ufeff?---\s*\n([\s\S]*?)\n(?:---|\.\.\.)\s*\n/;
+const frontMatter = /^\ufeff?---[ \t\r]*\n([\s\S]{0,10000}?)\n(?:---|\.\.\.)\s*\n/;
 
 export async function openMarkdown(file: BookFile): Promise<Book> {
   const { text, charset } = decodePlainText(file.bytes, file.charset);
   const front = text.match(frontMatter);
   const doc = htmlDocument(await marked.parse(front ? text.slice(front[0].length) : text));
   const field = (name: string) => {
-    const line = front?.[1]?.match(new RegExp(`^${name}:\\s*(.+)$`, "im"))?.[1] ?? "";
+    const line = front?.[1]?.match(new RegExp(`^${name}:\\s*(\\S.{0,2000})`, "im"))?.[1] ?? "";
     return line.trim().replace(/^["'[]+|["'\]]+$/g, "");
   };
   const metadata = {

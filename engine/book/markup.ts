@@ -1,21 +1,28 @@
 // Turning markup into the book's own tree. Positions count on this tree, so markup that is XML is
 // parsed as XML, and faults are mended in the text before the forgiving parser gets it.
 
+import { unshadow } from "./unshadow";
+
 const XHTML = "http://www.w3.org/1999/xhtml";
 
 export function parseMarkup(text: string, mediaType: string): Document {
   if (mediaType !== "text/html") {
     const doc = parseXml(text, mediaType === "image/svg+xml" ? mediaType : "application/xhtml+xml");
-    if (isSound(doc)) return mediaType === "image/svg+xml" ? pageWith(doc.documentElement) : doc;
+    if (isSound(doc)) return mediaType === "image/svg+xml" ? pageOfDrawing(doc) : doc;
   }
-  return new DOMParser().parseFromString(text, "text/html");
+  return parse(text, "text/html");
+}
+
+function parse(text: string, type: DOMParserSupportedType): Document {
+  const doc = new DOMParser().parseFromString(text, type);
+  unshadow(doc);
+  return doc;
 }
 
 /** Parses XML, a second time without its common faults when it has some. */
 export function parseXml(text: string, type: DOMParserSupportedType): Document {
-  const parser = new DOMParser();
-  const doc = parser.parseFromString(text, type);
-  return isSound(doc) ? doc : parser.parseFromString(mendXml(text), type);
+  const doc = parse(text, type);
+  return isSound(doc) ? doc : parse(mendXml(text), type);
 }
 
 /**
@@ -24,8 +31,8 @@ export function parseXml(text: string, type: DOMParserSupportedType): Document {
  */
 export function parseBrokenXml(text: string): Document {
   const source = mendXml(text)
-    .replace(/<[?!][^>]*>/g, "")
-    .replace(/<([\w:.-]+)([^<>]*)\/>/g, "<$1$2></$1>")
+    .replace(/<[?!][^>]*(?:>|$)/g, "")
+    .replace(/<([\w:.-]+)(\s[^<>]*)?\/>/g, "<$1$2></$1>")
     .replace(/<(\/?)([\w:.-]+)/g, "<$1x-$2");
   const root = new DOMParser().parseFromString(source, "text/html").body.firstElementChild;
   const doc = document.implementation.createDocument(null, root ? plainName(root) : "empty");
@@ -49,8 +56,11 @@ function copyPlain(from: Element, to: Element): void {
 }
 
 export function isSound(doc: Document): boolean {
-  const root = doc.documentElement;
-  return Boolean(root?.namespaceURI) && !doc.getElementsByTagName("parsererror").length;
+  return Boolean(doc.documentElement?.namespaceURI) && isWellFormed(doc);
+}
+
+export function isWellFormed(doc: Document): boolean {
+  return !doc.getElementsByTagName("parsererror").length;
 }
 
 /** Repairs the common faults: unknown entities, bare ampersands, a missing namespace, stray bytes. */
@@ -64,8 +74,8 @@ export function mendXml(text: string): string {
         /&(?!#\d+;|#x[\da-f]+;|(?:amp|lt|gt|quot|apos);)([a-z][\da-z]*;)?/gi,
         (whole, name?: string) => (name ? entity(whole) : "&amp;"),
       )
-      .replace(/<html(?![^>]*\sxmlns\s*=)/i, `<html xmlns="${XHTML}"`)
-      .replace(/<html(?![^>]*xmlns:epub)(?=[^>]*>)/i, '<html xmlns:epub="http://www.idpf.org/2007/ops"')
+      .replace(/<html(?![^<>]*\sxmlns\s*=)/i, `<html xmlns="${XHTML}"`)
+      .replace(/<html(?![^<>]*xmlns:epub)(?=[^<>]*>)/i, '<html xmlns:epub="http://www.idpf.org/2007/ops"')
   );
 }
 
@@ -95,13 +105,26 @@ export function pageWith(element: Element): Document {
   return doc;
 }
 
+/** A drawing names its sheets before its root. */
+function pageOfDrawing(drawing: Document): Document {
+  const sheets = [...drawing.childNodes].filter(({ nodeName }) => nodeName === "xml-stylesheet");
+  const doc = pageWith(drawing.documentElement);
+  for (const { nodeValue } of sheets) {
+    const link = doc.createElementNS(XHTML, "link");
+    link.setAttribute("rel", "stylesheet");
+    link.setAttribute("href", nodeValue?.match(/href=["']([^"']*)/)?.[1] ?? "");
+    doc.querySelector("head")?.append(link);
+  }
+  return doc;
+}
+
 /** What a short text says that is written as markup. */
 export function textOfMarkup(markup: string): string {
   return htmlDocument(markup).body.textContent?.trim() ?? "";
 }
 
 export function htmlDocument(body: string, title = ""): Document {
-  const doc = new DOMParser().parseFromString(body, "text/html");
+  const doc = parse(body, "text/html");
   if (title) doc.title = title;
   return doc;
 }

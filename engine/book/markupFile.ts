@@ -5,7 +5,7 @@ import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile } from "./book";
 import { decodeMarkup } from "./encoding";
 import { bookOfTree } from "./htmlBook";
-import { parseBrokenXml, parseMarkup, parseXml } from "./markup";
+import { isWellFormed, parseBrokenXml, parseMarkup, parseXml } from "./markup";
 
 export async function openMarkup(file: BookFile): Promise<Book> {
   const text = decodeMarkup(file.bytes);
@@ -15,7 +15,7 @@ export async function openMarkup(file: BookFile): Promise<Book> {
     return bookOfTree(parseMarkup(text, isXml ? "application/xhtml+xml" : "text/html"));
   }
   const whole = parseXml(text, "application/xml");
-  const doc = whole.getElementsByTagName("parsererror").length ? parseBrokenXml(text) : whole;
+  const doc = isWellFormed(whole) ? whole : parseBrokenXml(text);
   if (!doc.documentElement.textContent?.trim()) throw new BookError(engineErrorTexts.damaged);
   return bookOfTree(treeOfXml(doc));
 }

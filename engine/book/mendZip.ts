@@ -2,6 +2,8 @@
 // its end, and an entry that breaks off gives what comes before the break.
 
 import { Inflate } from "fflate";
+import { BookError } from "../host";
+import { engineErrorTexts } from "../protocol";
 
 export interface Entry {
   /** Of the entry's own header, which its content follows. */
@@ -12,11 +14,16 @@ export interface Entry {
 }
 
 const header = 0x04034b50;
-const afterContent = [header, 0x08074b50, 0x02014b50];
+const listed = 0x02014b50;
+const afterContent = [header, 0x08074b50, listed];
 
-export function findEntries(bytes: Uint8Array, decodeName: (name: Uint8Array) => string): Map<string, Entry> {
+export function findEntries(
+  bytes: Uint8Array,
+  decodeName: (name: Uint8Array) => string,
+): { entries: Map<string, Entry>; isCut: boolean } {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const entries = new Map<string, Entry>();
+  let lastEnd = 0;
   for (let at = nextMark(view, bytes, 0, [header]); at + 30 < bytes.length; ) {
     const flags = view.getUint16(at + 6, true);
     const nameEnd = at + 30 + view.getUint16(at + 26, true);
@@ -38,9 +45,11 @@ export function findEntries(bytes: Uint8Array, decodeName: (name: Uint8Array) =>
     if (name && !name.endsWith("/") && !(flags & 1)) {
       entries.set(name, { at, packed, size, method: view.getUint16(at + 8, true) });
     }
-    at = nextMark(view, bytes, start + packed, [header]);
+    lastEnd = start + packed;
+    at = nextMark(view, bytes, lastEnd, [header]);
   }
-  return entries;
+  // Where the list begins, all entries have come.
+  return { entries, isCut: nextMark(view, bytes, lastEnd, [listed]) === bytes.length };
 }
 
 function nextMark(view: DataView, bytes: Uint8Array, from: number, marks: number[]): number {
@@ -54,24 +63,24 @@ function nextMark(view: DataView, bytes: Uint8Array, from: number, marks: number
   return bytes.length;
 }
 
-const mostSalvaged = 50_000_000;
-
-/** Unpacks up to the first fault. */
-export function salvage(packed: Uint8Array): Uint8Array | null {
+/** Unpacks up to the first fault. An entry that gives more than `most` bytes is refused. */
+export function salvage(packed: Uint8Array, most: number): Uint8Array | null {
   const parts: Uint8Array[] = [];
   let size = 0;
   const inflate = new Inflate((part) => {
     size += part.length;
-    if (size > mostSalvaged) throw new RangeError("The entry has no end");
     parts.push(part);
   });
   const step = 1024;
   try {
-    for (let at = 0; at < packed.length; at += step) inflate.push(packed.subarray(at, at + step));
+    for (let at = 0; at < packed.length && size <= most; at += step)
+      inflate.push(packed.subarray(at, at + step));
   } catch {
     // What came before it stands.
   }
-  const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  if (size > most)
+    throw new BookError(engineErrorTexts.damaged, new Error("An entry is larger than it says"));
+  const whole = new Uint8Array(size);
   let at = 0;
   for (const part of parts) {
     whole.set(part, at);

@@ -70,7 +70,7 @@ function splitHead(text: string): { head: (name: string) => string; body: string
   const end = text.match(/\r?\n\r?\n/);
   const head = text.slice(0, end?.index).replace(/\r?\n[ \t]+/g, " ");
   return {
-    head: (name) => head.match(new RegExp(`^${name}:[ \\t]*(.*?)\\s*$`, "im"))?.[1] ?? "",
+    head: (name) => head.match(new RegExp(`^${name}:(.{0,4000})`, "im"))?.[1]?.trim() ?? "",
     body: end ? text.slice((end.index ?? 0) + end[0].length) : "",
   };
 }

@@ -117,7 +117,7 @@ const formats: FormatModule[] = [
   },
   {
     matches: ({ bytes }) =>
-      /^\W*(?:<!--[\s\S]*?-->\s*)*<(?:\?xml|!doctype html|html)[\s>]/i.test(headOf(bytes)),
+      /^\W*<(?:\?xml|!doctype html|html)[\s>]/i.test(headOf(bytes).replace(/<!--[\s\S]*?(?:-->|$)/g, "")),
     extensions: ["HTML", "HTM", "XHTML", "XML"],
     open: openMarkup,
   },
@@ -178,6 +178,7 @@ export async function openBook(
   if (!format) throw new BookError(engineErrorTexts.unsupported);
   const book = await format.open(file);
   if (!book.sections.length) throw new BookError(engineErrorTexts.damaged);
+  if (file.archive?.isCut) book.isIncomplete = true;
   return book;
 }
 

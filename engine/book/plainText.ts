@@ -105,7 +105,7 @@ export function paragraphs(lines: string[], width: number): string[] {
     const text = line.trim();
     if (text) {
       const goesOn = width > 0 && last && !/^(?:\s{2,}|\u3000|\t)/.test(line) && isFull(last, text, width);
-      if (goesOn) found.push(joined(found.pop() ?? "", text));
+      if (goesOn) found.push(`${found.pop()}${joint(last, text)}${text}`);
       else found.push(text);
     }
     last = text;
@@ -119,8 +119,8 @@ const wideLetters = new RegExp(`[${wide}]`, "g");
 const firstWord = new RegExp(`^(?:[${wide}]|[^\\s${wide}]+)`);
 const wideJoint = new RegExp(`[${wide}]\n|\n[${wide}]`);
 
-function joined(before: string, next: string): string {
-  return wideJoint.test(`${before.slice(-1)}\n${next.charAt(0)}`) ? before + next : `${before} ${next}`;
+function joint(before: string, next: string): string {
+  return wideJoint.test(`${before.slice(-1)}\n${next.charAt(0)}`) ? "" : " ";
 }
 
 function columns(text: string): number {

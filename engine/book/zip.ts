@@ -1,6 +1,8 @@
 // Zip archives, read entry by entry: a large book is never unpacked as a whole.
 
 import { inflateSync } from "fflate";
+import { BookError } from "../host";
+import { engineErrorTexts } from "../protocol";
 import { decodeMarkup } from "./encoding";
 import { allocate } from "./memory";
 import { type Entry, findEntries, salvage } from "./mendZip";
@@ -9,8 +11,11 @@ export interface Archive {
   names: string[];
   /** Unpacked size in bytes, 0 when there is no such entry. */
   size(name: string): number;
-  read(name: string): Promise<Uint8Array | null>;
+  /** With a length, its start may be all that comes. */
+  read(name: string, length?: number): Promise<Uint8Array | null>;
   readText(name: string): Promise<string | null>;
+  /** The file ends before its last entry does. */
+  isCut?: boolean;
 }
 
 export function isZip(bytes: Uint8Array): boolean {
@@ -18,17 +23,17 @@ export function isZip(bytes: Uint8Array): boolean {
 }
 
 /** Makes an archive of whatever can name, measure and read its entries. */
-export function archiveOf(
-  sizes: Map<string, number>,
-  readEntry: (name: string) => Promise<Uint8Array | null>,
-): Archive {
+export function archiveOf(sizes: Map<string, number>, readEntry: Archive["read"]): Archive {
   // Books name their files in other letter cases and encodings than their archives do.
-  const loose = new Map<string, string>();
-  for (const name of sizes.keys()) loose.set(looseName(name), name);
-  const find = (name: string) => (sizes.has(name) ? name : loose.get(looseName(name)));
-  const read = async (name: string) => {
+  let loose: Map<string, string> | undefined;
+  const find = (name: string) => {
+    if (sizes.has(name)) return name;
+    loose ??= new Map([...sizes.keys()].map((own) => [looseName(own), own]));
+    return loose.get(looseName(name));
+  };
+  const read = async (name: string, length?: number) => {
     const found = find(name);
-    return found === undefined ? null : readEntry(found);
+    return found === undefined ? null : readEntry(found, length);
   };
   return {
     names: [...sizes.keys()],
@@ -42,28 +47,48 @@ export function archiveOf(
 }
 
 export function openZip(bytes: Uint8Array): Archive {
-  const entries = listEntries(bytes);
-  const sizes = new Map([...entries].map(([name, entry]) => [name, entry.size]));
-  return archiveOf(sizes, async (name) => {
+  const { entries, isCut } = listEntries(bytes);
+  return { ...archiveOfEntries(entries, async (entry) => contentOf(bytes, entry)), isCut };
+}
+
+/** No part of a book is so large and yet packs so well: such an entry is made to exhaust whoever reads it. */
+function isBomb({ size, packed }: Entry): boolean {
+  return size > 200_000_000 && size > 20 * packed;
+}
+
+function archiveOfEntries(
+  entries: Map<string, Entry>,
+  packedOf: (entry: Entry) => Promise<Uint8Array>,
+): Archive {
+  const sizes = new Map<string, number>();
+  for (const [name, entry] of entries) {
+    if (isBomb(entry)) throw new BookError(engineErrorTexts.damaged, new Error(`${name} is too large`));
+    sizes.set(name, entry.size);
+  }
+  return archiveOf(sizes, async (name, length) => {
     const entry = entries.get(name);
     if (!entry) return null;
-    const content = contentOf(bytes, entry);
+    const content = await packedOf(entry);
     if (entry.method === 0) return content;
+    // The size that an entry tells may be lost, or a lie.
+    const most = Math.min(Math.max(entry.size, 30 * content.length + 1_000_000), 200_000_000);
+    if (length && length < content.length) return salvage(content.subarray(0, length), most);
     try {
       if (entry.method !== 8) throw new Error(`Unknown packing ${entry.method}`);
-      return await unpack(content, entry.size);
+      return await unpack(content, entry.size, most);
     } catch (error) {
+      if (error instanceof BookError) throw error;
       console.warn("Damaged entry", name, error);
-      return salvage(content);
+      return salvage(content, most);
     }
   });
 }
 
-function listEntries(bytes: Uint8Array): Map<string, Entry> {
+function listEntries(bytes: Uint8Array): { entries: Map<string, Entry>; isCut: boolean } {
   try {
     const entries = readDirectory(bytes);
     for (const entry of entries.values()) contentOf(bytes, entry);
-    if (entries.size) return entries;
+    if (entries.size) return { entries, isCut: false };
   } catch {
     // The archive ends early, or its list is damaged.
   }
@@ -113,22 +138,27 @@ function contentOf(bytes: Uint8Array, { at, packed }: Entry): Uint8Array {
   return bytes.subarray(start, start + packed);
 }
 
-async function unpack(content: Uint8Array, size: number): Promise<Uint8Array> {
+async function unpack(content: Uint8Array, size: number, most: number): Promise<Uint8Array | null> {
+  if (!size || (content.length > large && !canInflate())) return salvage(content, most);
   const out = allocate(size);
-  if (content.length > large && canInflate()) {
-    const stream = new Blob([new Uint8Array(content)])
-      .stream()
-      .pipeThrough(new DecompressionStream("deflate-raw"));
-    const reader = stream.getReader();
-    let at = 0;
-    // An entry that is larger than it says does not fit: nothing is unpacked without a limit.
-    for (let part = await reader.read(); !part.done; part = await reader.read()) {
-      out.set(part.value, at);
-      at += part.value.length;
-    }
-    return out.subarray(0, at);
+  if (content.length <= large) return inflateSync(content, { out });
+  const { readable, writable } = new DecompressionStream("deflate-raw");
+  // A fault shows on the reading side.
+  feed(writable.getWriter(), content).catch(() => undefined);
+  const reader = readable.getReader();
+  let at = 0;
+  // An entry that is larger than it says does not fit: nothing is unpacked without a limit.
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    out.set(part.value, at);
+    at += part.value.length;
   }
-  return inflateSync(content, { out });
+  return out.subarray(0, at);
+}
+
+/** In small portions: each is unpacked at once, however much that gives. */
+async function feed(writer: WritableStreamDefaultWriter<BufferSource>, content: Uint8Array): Promise<void> {
+  for (let at = 0; at < content.length; at += 32_768) await writer.write(content.slice(at, at + 32_768));
+  await writer.close();
 }
 
 function canInflate(): boolean {

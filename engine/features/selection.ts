@@ -168,9 +168,10 @@ function fitForNotes(text: string): string {
   return text
     .trim()
     .replace(/[\u00ad\u200b]/g, "")
-    .replace(/\s*\n\s*/g, (_, at: number, whole: string) =>
-      eastAsian.test(whole[at - 1] ?? "") ? "\n" : " \n ",
-    );
+    .replace(/\s+/g, (blank, at: number, whole: string) => {
+      if (!blank.includes("\n")) return blank;
+      return eastAsian.test(whole[at - 1] ?? "") ? "\n" : " \n ";
+    });
 }
 
 /** The sentence as read-aloud will have it, so that reading can start there. */

@@ -25,7 +25,8 @@ function typeOf(element: Element): string {
 /** A sign follows a word. What begins a line is a heading's number, or the way back from a note. */
 function isSign(link: Element): boolean {
   const text = link.textContent ?? "";
-  if (!sign.test(text) || (!text.trim() && !link.querySelector("img"))) return false;
+  if (text.trim().length > 20 || !sign.test(text.trim()) || (!text.trim() && !link.querySelector("img")))
+    return false;
   return Boolean(textBefore(blockOf(link), link).trim());
 }
 

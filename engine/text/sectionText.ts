@@ -11,7 +11,7 @@ export const PICTURE = "\ufffc";
 
 const uncounted = new Set(["style", "rt", "rp", "head", "title", "select", "textarea"]);
 const banned = new Set(
-  "script iframe frame frameset embed base meta link template noscript dialog portal fencedframe".split(" "),
+  "script iframe frame frameset embed base meta link template dialog portal fencedframe".split(" "),
 );
 const pictures = new Set(["img", "svg"]);
 

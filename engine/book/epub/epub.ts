@@ -1,123 +1,78 @@
 // EPUB: an archive with a package document that lists its chapters in order.
 
-import { EPUB, type ManifestItem, type ParsedSection, type TocItem } from "foliate-js/epub.js";
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
-import type { Book, BookFile, ContentsItem, Layout, Section } from "../book";
-import { resolvePath } from "../links";
-import { emptyDocument, pageWith, parseMarkup, parseXml } from "../markup";
-import { metadataOf } from "../metadata";
+import type { Book, BookFile, Section } from "../book";
+import { decodeAddress } from "../links";
+import { emptyDocument } from "../markup";
 import type { Archive } from "../zip";
+import { chapterFor, loadChapter, loadStart, pictureFor } from "./chapter";
+import { readContents } from "./contents";
 import { readings } from "./mendEpub";
+import { type Package, readPackage, readXml, type SpineEntry } from "./package";
 
-export async function openEpub(file: BookFile): Promise<Book> {
-  const archive = file.archive;
+export async function openEpub({ archive }: Pick<BookFile, "archive">): Promise<Book> {
   if (!archive) throw new BookError(engineErrorTexts.damaged);
-  const parsed = await parsePackage(archive);
-  const fonts = await readEncryption(archive);
-  const items = new Map(parsed.resources.manifest.map((item) => [item.href, item]));
+  const parsed = await findPackage(archive);
+  const [fonts, contents] = await Promise.all([readEncryption(archive), readContents(archive, parsed)]);
   // Shops often leave the cover page plain.
-  if (parsed.sections.some((section) => fonts.get(section.id) === "locked")) {
+  if (parsed.spine.some(({ item }) => fonts.get(item.path) === "locked")) {
     throw new BookError(engineErrorTexts.protected);
   }
-  const isThere = (href: string) => archive.size(href) > 0;
-  const present = parsed.sections.map((section) => isThere(section.id));
-  const decode = fontDecoder(fonts, parsed.resources.opf);
+  const sections = parsed.spine.map((entry) => sectionOf(archive, entry));
+  const present = sections.map(({ size }) => size > 0);
+  const decode = fontDecoder(fonts, parsed);
 
-  const layout = parsed.rendition?.layout === "pre-paginated" ? "pre-paginated" : "reflowable";
-  const renditions = renditionsIn(parsed, layout);
-
-  const resource = async (path: string): Promise<Blob | null> => {
+  const fileAt = (path: string) => {
+    const item = parsed.items.get(path);
+    return item ? pictureFor(item) : { path, type: typeByName(path) };
+  };
+  const resourceBytes = async (wanted: string) => {
+    const { path } = fileAt(wanted);
     const bytes = await archive.read(path);
-    if (!bytes) return null;
-    return new Blob([await decode(path, bytes)], { type: items.get(path)?.mediaType ?? typeByName(path) });
+    return bytes && decode(path, bytes);
+  };
+  const resource = async (path: string) => {
+    const bytes = await resourceBytes(path);
+    return bytes && new Blob([new Uint8Array(bytes)], { type: fileAt(path).type });
   };
 
   return {
-    metadata: metadataOf(parsed.metadata),
-    sections: parsed.sections.slice(present.indexOf(true), present.lastIndexOf(true) + 1).map((section) => ({
-      href: section.id,
-      size: section.size,
-      cfi: section.cfi,
-      // A chapter that the file lacks is passed over; its place in the order stays.
-      isAside: section.linear === "no" || !isThere(section.id),
-      ...renditions(section),
-      load: () => loadDocument(archive, section.id, items.get(section.id)),
-    })),
-    contents: contentsOf(parsed.toc, isThere),
-    layout,
-    direction: parsed.dir === "rtl" || parsed.dir === "ltr" ? parsed.dir : undefined,
+    metadata: parsed.metadata,
+    sections: sections.slice(present.indexOf(true), present.lastIndexOf(true) + 1),
+    contents,
+    layout: parsed.layout,
+    direction: parsed.direction,
     hasCfi: true,
-    cover: async () => {
-      const cover = parsed.resources.cover;
-      return cover?.mediaType.startsWith("image/") ? resource(cover.href) : null;
-    },
+    isIncomplete: present.includes(false),
+    cover: async () => (parsed.cover ? resource(parsed.cover.path) : null),
     resource,
+    resourceBytes,
   };
 }
 
-/** How each document is to be shown: as its entry in the reading order says, or else as the package does. */
-function renditionsIn({ resources, rendition }: EPUB, usual: Layout) {
-  const entries = new Map(resources.cfis.map((cfi, i) => [cfi, resources.spine[i]?.properties ?? []]));
-  return ({ cfi, pageSpread }: ParsedSection): Pick<Section, "layout" | "spread"> => {
-    const told = (name: string) =>
-      entries
-        .get(cfi)
-        ?.find((property) => property.startsWith(name))
-        ?.slice(name.length);
-    const layout = told("rendition:layout-");
-    const isAlone = (told("rendition:spread-") ?? rendition?.spread) === "none";
-    return {
-      layout:
-        layout !== usual && (layout === "reflowable" || layout === "pre-paginated") ? layout : undefined,
-      spread: isAlone || told("page-spread-") === "center" ? "center" : pageSpread,
-    };
+function sectionOf(archive: Archive, { item, ...entry }: SpineEntry): Section {
+  const shown = chapterFor(item);
+  const href = (shown ?? item).path;
+  const size = archive.size(href);
+  return {
+    ...entry,
+    href,
+    alias: item.path,
+    size,
+    // A chapter that the file lacks is passed over; its place in the order stays.
+    isAside: entry.isAside || !shown || !size,
+    load: async () => (shown ? loadChapter(archive, shown) : emptyDocument()),
+    loadStart: shown && (() => loadStart(archive, shown)),
   };
 }
 
-async function parsePackage(original: Archive): Promise<EPUB> {
+async function findPackage(original: Archive): Promise<Package> {
   for (const archive of readings(original)) {
-    const parsed = new EPUB({
-      loadText: (name) => archive.readText(name),
-      loadBlob: (name) => bytesOf(archive, name).then((bytes) => new Blob([bytes])),
-      getSize: (name) => archive.size(name),
-    });
-    // The package and the contents are often a little broken.
-    parsed.parser = { parseFromString: parseXml };
-    try {
-      await parsed.init();
-      if (parsed.sections.some(({ id }) => archive.size(id))) return parsed;
-    } catch (error) {
-      console.warn("Unreadable package", error);
-    }
+    const parsed = await readPackage(archive);
+    if (parsed?.spine.some(({ item }) => archive.size((chapterFor(item) ?? item).path))) return parsed;
   }
   throw new BookError(engineErrorTexts.damaged);
-}
-
-async function bytesOf(archive: Archive, name: string): Promise<Uint8Array<ArrayBuffer>> {
-  return new Uint8Array((await archive.read(name)) ?? []);
-}
-
-async function loadDocument(
-  archive: Archive,
-  href: string,
-  item: ManifestItem | undefined,
-): Promise<Document> {
-  const type = item?.mediaType ?? "application/xhtml+xml";
-  if (type.startsWith("image/") && type !== "image/svg+xml") {
-    const picture = document.implementation.createHTMLDocument().createElement("img");
-    picture.setAttribute("src", encodeURIComponent(href.slice(href.lastIndexOf("/") + 1)));
-    return pageWith(picture);
-  }
-  const text = await archive.readText(href);
-  return text === null ? emptyDocument() : parseMarkup(text, type);
-}
-
-function contentsOf(items: TocItem[] | null | undefined, isThere: (href: string) => boolean): ContentsItem[] {
-  return (items ?? []).flatMap(({ label, href, subitems }) => {
-    const item = { label: label ?? "", href: href ?? "", subitems: contentsOf(subitems, isThere) };
-    return item.subitems.length || isThere(resolvePath("", item.href).path) ? [item] : [];
-  });
 }
 
 const types: Record<string, string> = {
@@ -134,7 +89,7 @@ const types: Record<string, string> = {
   woff2: "font/woff2",
 };
 
-export function typeByName(path: string): string {
+function typeByName(path: string): string {
   return types[path.slice(path.lastIndexOf(".") + 1).toLowerCase()] ?? "";
 }
 
@@ -148,23 +103,18 @@ const locks: Record<string, Lock> = {
 /** Fonts are often scrambled with a key that the book holds; anything else is a copy protection. */
 async function readEncryption(archive: Archive): Promise<Map<string, Lock>> {
   const found = new Map<string, Lock>();
-  const text = await archive.readText("META-INF/encryption.xml");
-  if (!text) return found;
-  const doc = new DOMParser().parseFromString(text, "application/xml");
-  for (const entry of doc.getElementsByTagNameNS("*", "EncryptedData")) {
+  const root = await readXml(archive, "META-INF/encryption.xml");
+  for (const entry of root?.getElementsByTagNameNS("*", "EncryptedData") ?? []) {
     const method = entry.getElementsByTagNameNS("*", "EncryptionMethod")[0]?.getAttribute("Algorithm");
     const path = entry.getElementsByTagNameNS("*", "CipherReference")[0]?.getAttribute("URI");
-    if (path) found.set(decodeURI(path), locks[method ?? ""] ?? "locked");
+    if (path) found.set(decodeAddress(path), locks[method ?? ""] ?? "locked");
   }
   return found;
 }
 
-function fontDecoder(fonts: Map<string, Lock>, opf: Document) {
-  const id = opf.documentElement.getAttribute("unique-identifier") ?? "";
-  const identifiers = [...opf.getElementsByTagNameNS("http://purl.org/dc/elements/1.1/", "identifier")];
-  const main = identifiers.find((element) => element.id === id) ?? identifiers[0];
+function fontDecoder(fonts: Map<string, Lock>, { identifiers, metadata }: Package) {
   const uuid = identifiers
-    .map((el) => el.textContent?.match(/[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}/i)?.[0])
+    .map((id) => id.match(/[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}/i)?.[0])
     .find(Boolean);
 
   const keyFor = async (lock: Lock): Promise<Uint8Array> => {
@@ -175,14 +125,14 @@ function fontDecoder(fonts: Map<string, Lock>, opf: Document) {
         (_, i) => Number.parseInt(digits.slice(i * 2, i * 2 + 2), 16) || 0,
       );
     }
-    const text = new TextEncoder().encode((main?.textContent ?? "").replace(/[ \t\r\n]/g, ""));
+    const text = new TextEncoder().encode(metadata.identifier.replace(/ /g, ""));
     return new Uint8Array(await crypto.subtle.digest("SHA-1", text));
   };
 
-  return async (path: string, bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> => {
-    const plain = new Uint8Array(bytes);
+  return async (path: string, bytes: Uint8Array): Promise<Uint8Array> => {
     const lock = fonts.get(path);
-    if (!lock || lock === "locked") return plain;
+    if (!lock || lock === "locked") return bytes;
+    const plain = new Uint8Array(bytes);
     const key = await keyFor(lock);
     const end = Math.min(lock === "adobe" ? 1024 : 1040, plain.length);
     for (let i = 0; i < end; i++) plain[i] = (plain[i] ?? 0) ^ (key[i % key.length] ?? 0);

@@ -14,7 +14,6 @@ export function* readings(archive: Archive): Generator<Archive> {
   yield withTexts(archive, {
     [containerName]: containerTo(packageName),
     [packageName]: packageOf(archive.names),
-    "META-INF/encryption.xml": "",
   });
 }
 

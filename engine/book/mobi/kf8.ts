@@ -127,7 +127,7 @@ function nameAt(bytes: Uint8Array, position: number): string {
   const isInside = before >= 0 && bytes.subarray(before, position).indexOf(0x3e) < 0;
   const start = isInside ? before : position;
   const markup = new TextDecoder().decode(bytes.subarray(start, start + 2000));
-  for (const [tag] of markup.matchAll(/<[a-z][^>]*>/gi)) {
+  for (const [tag] of markup.matchAll(/<[a-z][^>]*/gi)) {
     const name = tag.match(/\s(?:id|name)\s*=\s*["']([^"']+)/i)?.[1];
     if (name) return name;
     const mark = tag.match(/\said\s*=\s*["']([^"']+)/i)?.[1];
@@ -146,7 +146,7 @@ function readSpreads(file: MobiFile): Map<number, Section["spread"]> {
   if (!file.facts.has(122)) return spreads;
   let record = file.resource(0);
   for (let i = 1; record && magicOf(record) !== "RESC"; i++) record = file.resource(i);
-  for (const [item] of file.decode(record ?? new Uint8Array()).matchAll(/<itemref\b[^>]*>/g)) {
+  for (const [item] of file.decode(record ?? new Uint8Array()).matchAll(/<itemref\b[^>]*/g)) {
     const page = item.match(/skelid="(\d+)"/)?.[1];
     const side = item.match(/page-spread-(left|right|center)/)?.[1];
     if (page && (side === "left" || side === "right" || side === "center")) spreads.set(Number(page), side);

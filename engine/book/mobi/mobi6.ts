@@ -51,7 +51,7 @@ export function readMobi6(file: MobiFile): MobiBody {
 
 /** Chapters begin on new pages; pages without anything on them are left out. */
 function cutAtBreaks(source: string): Part[] {
-  const breaks = [...source.matchAll(/<\s*(?:mbp:)?pagebreak[^>]*>/gi)].map(({ index }) => index);
+  const breaks = [...source.matchAll(/<\s*(?:mbp:)?pagebreak/gi)].map(({ index }) => index);
   const parts = [0, ...breaks].map((start, i) => ({ start, end: breaks[i] ?? source.length }));
   const something = /<(?:img|svg)\b|>(?:\s|&nbsp;)*(?!&nbsp;)[^\s<]/i;
   return parts.filter(({ start, end }) => something.test(source.slice(start, end)));
@@ -86,7 +86,7 @@ function hrefsIn(items: ContentsItem[]): string[] {
 }
 
 function contentsPosition(source: string): number {
-  const reference = source.match(/<reference\b[^>]*type=["']?toc[^>]*>/i)?.[0];
+  const reference = source.match(/<reference\b(?=[^<>]*type=["']?toc)[^<>]*/i)?.[0];
   return Number(reference?.match(/filepos=["']?(\d+)/i)?.[1] ?? -1);
 }
 

@@ -10,7 +10,7 @@ export interface ImportPageHost {
   load: (isLarge: boolean) => void;
 }
 
-export type FoundInfo = Partial<Record<keyof BookInfo, unknown>>;
+export type FoundInfo = Partial<Record<keyof BookInfo | "isIncomplete", unknown>>;
 
 const READY_TIME = 30_000;
 /** Beyond the engine's own limit, which gives a better message. */
@@ -23,6 +23,7 @@ export const needsLargePage = ({ extension }: AddBookConfig): boolean =>
 interface Message {
   event?: string;
   bookInfo?: FoundInfo;
+  isIncomplete?: boolean;
   message?: string;
   userAgent?: string;
 }
@@ -63,7 +64,8 @@ export class ImportPage {
     if (isLarge) await this.getReady("pdf-js-ready");
     this.host.injectJavaScript(importScript(request, await stage()));
     const answer = await this.wait(["metadata", "error"], ANSWER_TIME);
-    if (answer.event === "metadata" && answer.bookInfo) return answer.bookInfo;
+    const { bookInfo, isIncomplete } = answer;
+    if (answer.event === "metadata" && bookInfo) return { ...bookInfo, isIncomplete };
     throw new Error(answer.message || engineErrorTexts.damaged);
   }
 

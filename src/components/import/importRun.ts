@@ -124,7 +124,9 @@ export class ImportRun {
   }
 
   private async importFile(request: AddBookConfig): Promise<void> {
-    const found = needsEngine(request) ? await this.askEngine(request) : await readComicCover(request);
+    const found: FoundInfo = needsEngine(request)
+      ? await this.askEngine(request)
+      : await readComicCover(request);
     this.state.setState({ status: "Importing, please wait..." });
     const book = bookOf(request, found);
     const cover = typeof found.cover === "string" ? found.cover : "";
@@ -135,6 +137,7 @@ export class ImportRun {
       useManagerStore.getState().fetchShelfList();
     }
     toast.success(`${i18n.t("Added successfully")}: ${shorten(book.name)}`, { id: "addBook" });
+    if (found.isIncomplete) this.complain("Added, but a part of this book is missing", request.bookName);
   }
 
   private askEngine(request: AddBookConfig): Promise<FoundInfo> {

@@ -1,0 +1,79 @@
+// One file of an EPUB's reading order as a document.
+
+import { decodeMarkup } from "../encoding";
+import { emptyDocument, htmlDocument, pageWith, parseMarkup } from "../markup";
+import type { Archive } from "../zip";
+import type { Item } from "./package";
+
+const pictures = /^image\/(png|jpe?g|gif|webp|avif|bmp|svg\+xml)$/;
+const pages = /html|dtbook|oeb1-document/;
+
+/** The first of a file and those that stand in for it whose kind can be shown. */
+function firstOf(item: Item, isShown: (candidate: Item) => boolean): Item | undefined {
+  const tried = new Set<Item>();
+  for (let at: Item | undefined = item; at && !tried.has(at); at = at.fallback) {
+    if (isShown(at)) return at;
+    tried.add(at);
+  }
+  return undefined;
+}
+
+/** Nothing for data that is not for reading and has nothing in its place. */
+export function chapterFor(item: Item): Item | undefined {
+  return (
+    firstOf(item, ({ type }) => /xhtml|\/html/.test(type) || pictures.test(type)) ??
+    // Many books name a wrong kind.
+    firstOf(
+      item,
+      ({ type, path }) => !type || pages.test(type) || /[/+]xml$/.test(type) || /html?$/i.test(path),
+    )
+  );
+}
+
+export function pictureFor(item: Item): Item {
+  return firstOf(item, ({ type }) => pictures.test(type)) ?? item;
+}
+
+export async function loadChapter(archive: Archive, { path, type }: Item): Promise<Document> {
+  if (type.startsWith("image/") && type !== "image/svg+xml") {
+    const picture = document.implementation.createHTMLDocument().createElement("img");
+    picture.setAttribute("src", encodeURIComponent(path.slice(path.lastIndexOf("/") + 1)));
+    return pageWith(picture);
+  }
+  const text = await archive.readText(path);
+  if (text === null) return emptyDocument();
+  const doc = parseMarkup(text, type);
+  if (text.includes("required-namespace")) chooseBranches(doc);
+  return doc;
+}
+
+/** Enough for a head with its sheets, and some lines of text. */
+const startLength = 4000;
+
+export async function loadStart(archive: Archive, item: Item): Promise<Document> {
+  if (item.type.startsWith("image/")) return emptyDocument();
+  const bytes = await archive.read(item.path, startLength);
+  // Up to the end of a tag, so that no letter is cut in two.
+  const end = bytes?.subarray(0, startLength).lastIndexOf(0x3e) ?? 0;
+  const text = bytes ? decodeMarkup(bytes.subarray(0, end + 1)) : "";
+  if (!text.includes("<body")) return loadChapter(archive, item);
+  // As HTML, these would swallow all that follows.
+  return htmlDocument(text.replace(/<(?:title|script|style)\b[^<>]*\/>/g, ""));
+}
+
+/** Of several forms of the same content the first that can be shown stays. The others keep their place, empty. */
+function chooseBranches(doc: Document): void {
+  const known = ["http://www.w3.org/1999/xhtml", "http://www.w3.org/2000/svg"];
+  if ("MathMLElement" in window) known.push("http://www.w3.org/1998/Math/MathML");
+  const choices = new Set(
+    [...doc.querySelectorAll("[required-namespace]")].map((branch) => branch.parentElement),
+  );
+  for (const choice of choices) {
+    const branches = [...(choice?.children ?? [])];
+    const chosen = branches.find((branch) => {
+      const needs = branch.getAttribute("required-namespace");
+      return needs === null || known.includes(needs.trim());
+    });
+    for (const branch of branches) if (branch !== chosen) branch.replaceChildren();
+  }
+}
