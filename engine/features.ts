@@ -22,6 +22,7 @@ import { swipes } from "./features/swipes";
 import { taps } from "./features/taps";
 import { textRules } from "./features/textRules";
 import { translation } from "./features/translation";
+import { wheel } from "./features/wheel";
 import { wordDefinitions } from "./features/wordDefinitions";
 import { zooming } from "./features/zooming";
 import type { Reader } from "./reader";
@@ -49,5 +50,6 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   scrolling,
   zooming,
   swipes,
+  wheel,
   taps,
 ];

@@ -7,7 +7,7 @@ import type { BookOpenOptions, Progress } from "./protocol";
 import { Reader, type Scroller } from "./reader";
 import type { Span } from "./text/blocks";
 import type { Geometry } from "./view/geometry";
-import { pageSize, pictureSize } from "./view/pageSize";
+import { fillPage, pageSize, pictureSize } from "./view/pageSize";
 import { PageStrip, type Run, spreadsOf } from "./view/pageStrip";
 import type { PageView } from "./view/pageView";
 import type { Pull } from "./view/pull";
@@ -66,7 +66,8 @@ export class FixedReader extends Reader {
   }
 
   override async findDirection(): Promise<void> {
-    if (this.book.layout === "reflowable") await super.findDirection();
+    const hasText = this.book.sections.some((_, section) => !isFixedPage(this.book, section));
+    if (hasText) await super.findDirection();
   }
 
   protected override async show(place: Place, wanted?: Span): Promise<PageView> {
@@ -111,6 +112,7 @@ export class FixedReader extends Reader {
     const text = await this.textOf(page);
     const content = await this.prepare(text, { start: 0, end: text.length });
     const size = pageSize(text.document) ?? pictureSize(content.tree) ?? this.strip.sizeOf(page);
+    fillPage(content.tree, text.document);
     const view = known ?? (await this.strip.frameFor(page, wanted, (fresh) => this.attach(fresh)));
     this.strip.setSize(page, size);
     const { paint } = this.book.sections[page] ?? {};

@@ -11,6 +11,8 @@ export class PageCounts {
   #section = -1;
   /** Pages of its pieces, by their start. */
   readonly #ofPieces = new Map<number, number>();
+  /** How many pages the reader was told there are before an offset: numbers go on from there, whatever was estimated. */
+  readonly #told = new Map<number, number>();
   /** Pages of the chapters that were seen. */
   readonly #ofSections = new Map<number, number>();
 
@@ -18,10 +20,15 @@ export class PageCounts {
   clear(): void {
     this.#ofPieces.clear();
     this.#ofSections.clear();
+    this.#told.clear();
   }
 
   count(view: PageView): void {
-    if (view.text.index !== this.#section) this.#ofPieces.clear();
+    const { start, end } = view.piece;
+    const isOther = view.text.index !== this.#section;
+    if (isOther) this.#ofPieces.clear();
+    const hasGrown = (this.#ofPieces.get(start) ?? view.pageCount) !== view.pageCount;
+    if (isOther || hasGrown || !(this.#told.has(start) || this.#told.has(end))) this.#told.clear();
     this.#section = view.text.index;
     this.#ofPieces.set(view.piece.start, view.pageCount);
   }
@@ -39,9 +46,19 @@ export class PageCounts {
     const pagesOf = ({ start, end }: Span) =>
       this.#ofPieces.get(start) ?? Math.max(1, Math.round(((end - start) * known) / Math.max(1, characters)));
     const sum = (some: Span[]) => some.reduce((total, piece) => total + pagesOf(piece), 0);
-    const before = sum(pieces.filter((piece) => piece.start < view.piece.start));
-    const after = sum(pieces.filter((piece) => piece.end > view.piece.end));
-    return { currentPage: before + view.page + 1, totalPage: before + view.pageCount + after };
+    const { piece, page, pageCount, isScrolled } = view;
+    // From a chapter's start they are counted anew.
+    if (piece.start === 0 && page === 0) this.#told.clear();
+    const earlier = pieces.filter(({ start }) => start < piece.start);
+    const toldEnd = this.#told.get(piece.end);
+    const likely = toldEnd === undefined ? sum(earlier) : Math.max(earlier.length, toldEnd - pageCount);
+    const before = earlier.length ? (this.#told.get(piece.start) ?? likely) : 0;
+    // Who turns back into the first piece finds it shorter or longer than was thought: its pages share the numbers left.
+    const own = toldEnd === undefined || isScrolled ? pageCount : Math.max(1, toldEnd - before);
+    this.#told.set(piece.start, before).set(piece.end, before + own);
+    const after = sum(pieces.filter(({ end }) => end > piece.end));
+    const inside = pageCount > 1 ? Math.round((page * (own - 1)) / (pageCount - 1)) : 0;
+    return { currentPage: before + inside + 1, totalPage: before + own + after };
   }
 
   countChapter(section: number, pages: number): void {

@@ -16,20 +16,21 @@ import {
   type Progress,
 } from "./protocol";
 import type { Span } from "./text/blocks";
+import { type Direction, directionOfText, isLanguageFromRight, markParagraphs } from "./text/direction";
 import { SectionText } from "./text/sectionText";
 import { offsetOfXpath, parseXpath } from "./text/xpath";
 import { cleanTree } from "./view/contentFrame";
 import { Fonts } from "./view/fonts";
+import { spellFences } from "./view/formulas";
 import { type Geometry, measureWindow } from "./view/geometry";
 import { addMarkSheet } from "./view/markSheet";
+import { boxDrawings } from "./view/pageSize";
 import type { PageView, PieceContent, TextSetting } from "./view/pageView";
 import { copyPiece, cutPieces } from "./view/pieces";
 import type { Pull } from "./view/pull";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
 import type { Zoom } from "./view/zoom";
-
-const rightToLeft = /^(ar|he|fa|ur|yi|ps|sd|ug|dv)\b/i;
 
 /** The page that was turned to is painted first. */
 const aheadDelay = 60;
@@ -135,20 +136,25 @@ export class Reader {
     return this.#isFromRight !== isSwapped;
   }
 
-  /** Finds out how the book is written, from a chapter in its midst: covers and titles are often set otherwise. */
+  /** Finds out on which side the next page lies: where the book does not say, by the way it is written. */
   async findDirection(): Promise<void> {
-    const { section } = this.locations.atFraction(0.4);
-    const text = await this.textOf(section);
-    const sheets = await this.resources.sheets(text.document, this.book.sections[section]?.href ?? "");
+    const { direction, metadata } = this.book;
+    const { textOrientation } = this.options;
+    const isInLines = textOrientation === "horizontal";
+    this.#isFromRight =
+      textOrientation === "vertical" ||
+      (direction ? direction === "rtl" : isLanguageFromRight(metadata.language));
+    // A vertical book that is set in lines loses its side.
+    if (textOrientation === "vertical" || direction === "ltr" || (this.#isFromRight && !isInLines)) return;
+    // Covers and titles are often set otherwise than the chapters.
+    const { section: index } = this.locations.atFraction(0.4);
+    const section = this.book.sections[index];
+    if (!section) return;
+    const doc = section.loadStart ? await section.loadStart() : (await this.textOf(index)).document;
+    const sheets = await this.resources.sheets(doc, section.href, () => false);
     const view = await this.stage.spare((fresh) => this.attach(fresh));
-    const tree = document.createDocumentFragment();
-    view.fill(
-      { text, piece: { start: 0, end: 0 }, tree, sheets },
-      this.geometry,
-      this.#settingFor(text),
-      this.appSheet,
-    );
-    this.#isFromRight = view.flow !== "ltr";
+    const writing = view.writingOf(doc, sheets, directionOfText(new SectionText(doc, index, "")) ?? "ltr");
+    this.#isFromRight = writing.isVertical ? !isInLines : this.#isFromRight || writing.direction === "rtl";
   }
 
   /** A document's own text. The last few stay in memory. */
@@ -414,12 +420,22 @@ export class Reader {
     const href = this.book.sections[text.index]?.href ?? "";
     const tree = copyPiece(text, piece);
     cleanTree(tree);
+    spellFences(tree);
+    boxDrawings(tree);
+    const hasWords = /\S/.test(tree.textContent ?? "");
     const [sheets] = await Promise.all([
-      this.resources.sheets(text.document, href),
+      this.resources.sheets(text.document, href, ({ isFont }) => hasWords || !isFont),
       this.resources.fillPictures(tree, href),
       ...this.features.map((feature) => feature.prepare?.(text, piece)),
     ]);
+    const isTold =
+      text.root.closest("[dir],[style*=direction]") || sheets.some((css) => /[^-]direction\s*:/.test(css));
+    if (!isTold && !isFixedPage(this.book, text.index)) markParagraphs(tree, this.#directionOf(text));
     return { text, piece, tree, sheets };
+  }
+
+  #directionOf(text: SectionText): Direction {
+    return directionOfText(text) ?? (isLanguageFromRight(this.book.metadata.language) ? "rtl" : "ltr");
   }
 
   /** The app's sheet for text would take a fixed page apart. */
@@ -430,11 +446,10 @@ export class Reader {
 
   #settingFor(text: SectionText): TextSetting {
     const { textOrientation, isDarkMode, bookLayout } = this.options;
-    // Many books name a wrong language. The package alone does not tell either: vertical ones say "rtl" too.
-    const isMarked = this.book.direction === "rtl" && text.root.querySelector('[dir="rtl" i]') !== null;
     return {
       orientation: textOrientation,
-      direction: isMarked || rightToLeft.test(this.book.metadata.language) ? "rtl" : "ltr",
+      direction: this.#directionOf(text),
+      isFromRight: this.#isFromRight,
       isDark: isDarkMode === "yes",
       layout: bookLayout,
     };

@@ -31,7 +31,7 @@ export function isLeftOut(element: Element): boolean {
   );
 }
 
-function isElement(node: Node): node is Element {
+export function isElement(node: Node): node is Element {
   return node.nodeType === 1;
 }
 

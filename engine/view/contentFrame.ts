@@ -74,6 +74,8 @@ const harmful = new Set([
 export function cleanTree(root: DocumentFragment | Element): void {
   for (const element of root.querySelectorAll("*")) if (isLeftOut(element)) element.remove();
   for (const element of root.querySelectorAll(players)) showFallback(element);
+  // No tap would open it.
+  for (const element of root.querySelectorAll("details")) element.setAttribute("open", "");
   for (const element of root.querySelectorAll(movers)) {
     if (/href/i.test(element.getAttribute("attributeName") ?? "")) element.remove();
   }

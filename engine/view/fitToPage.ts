@@ -1,7 +1,8 @@
 // Corrections that no style sheet can make, because they depend on what stands on the page.
 
 import { isPageNumber } from "../text/paragraphs";
-import { isText } from "../text/sectionText";
+import { isElement, isText, type Unit } from "../text/sectionText";
+import { containOverflow } from "./overflow";
 import type { PageView } from "./pageView";
 import { textBlocks } from "./sheet";
 
@@ -9,29 +10,32 @@ import { textBlocks } from "./sheet";
 export function fitToPage(view: PageView): void {
   fitPicture(view);
   wrapLines(view);
-  if (view.flow === "vertical") return;
-  fitHangingLines(view);
-  fitFormulas(view);
+  if (view.flow !== "vertical") fitHangingLines(view);
+  containOverflow(view);
 }
 
 /**
- * A heading that starts a new page needs none after mere page numbers of a printed edition. Old web views
- * keep a break that was taken away after the first layout.
+ * A heading that starts a new page needs none after mere page numbers of a printed edition, or after the empty end of what
+ * the piece before held. Old web views keep a break that was taken away after the first layout.
  */
-export function fitStart({ document, units: { units }, piece }: PageView): void {
-  const first = units.findIndex((unit) => !isText(unit) || (unit.data.trim() && !isPageNumber(unit)));
-  const isAfterNumber = units.slice(0, first).some((unit) => isText(unit) && unit.data.trim());
-  if (piece.start > 0 || !isAfterNumber) return;
-  for (let at = units[first]?.parentElement; at && at !== document.body; at = at.parentElement) {
-    at.style.setProperty("break-before", "auto", "important");
+export function fitStart({ document, units: { units } }: PageView): void {
+  const first = units.find((unit) => !isText(unit) || (unit.data.trim() && !isPageNumber(unit)));
+  if (!first) return;
+  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_ELEMENT);
+  walker.currentNode = first;
+  const before = isText(first) ? [] : [first];
+  for (let at = walker.previousNode(); at && at !== document.body; at = walker.previousNode()) {
+    if (isElement(at)) before.push(at);
   }
+  for (const element of before)
+    element.setAttribute("data-pavrik-start", element.contains(first) ? "" : "empty");
 }
 
 /** A chapter that is one picture, a cover or a plate, gives it the whole page. */
 function fitPicture({ document, units, geometry }: PageView): void {
-  const pictures = units.units.filter((unit) => !isText(unit) || unit.data.trim());
-  const [only] = pictures;
-  const isPicture = pictures.length === 1 && only !== undefined && !isText(only);
+  const isShown = (unit: Unit) => !isText(unit) || unit.data.trim();
+  const only = units.units.find(isShown);
+  const isPicture = only !== undefined && !isText(only) && only === units.units.findLast(isShown);
   const isLarge = isPicture && only.getBoundingClientRect().width > geometry.width * 0.4;
   document.documentElement.toggleAttribute("data-pavrik-picture", isLarge);
 }
@@ -49,38 +53,21 @@ function wrapLines({ document }: PageView): void {
 }
 
 const hanging = "data-pavrik-hanging";
-const blocks = "p,div,blockquote";
+const blocks = "p,div,blockquote,h1,h2,h3,h4,h5,h6";
 
 /** The app's sheet takes the margin from lines that hang into it: they would begin beyond the page's edge. */
-function fitHangingLines({ document }: PageView): void {
+function fitHangingLines(view: PageView): void {
+  const { document } = view;
   for (const block of document.querySelectorAll(`[${hanging}]`)) block.removeAttribute(hanging);
-  const sheets = [...document.querySelectorAll("style")].map((style) => style.textContent);
-  const isPossible = sheets.some((css) => /text-indent:\s*-/.test(css ?? ""));
-  if (!isPossible && !document.querySelector('[style*="text-indent"]')) return;
+  if (!view.mayHave(/text-indent\s*:\s*-/, '[style*="text-indent"]')) return;
   const found = [...document.querySelectorAll<HTMLElement>(blocks)].flatMap((block) => {
     const { textIndent, marginInlineStart } = getComputedStyle(block);
     const room = -Number.parseFloat(textIndent) - Number.parseFloat(marginInlineStart);
-    return room > 1 && !block.querySelector(blocks) ? [{ block, room }] : [];
+    // Far beyond it, a book hides the words of a picture.
+    return room > 1 && room < 900 && !block.querySelector(blocks) ? [{ block, room }] : [];
   });
   for (const { block, room } of found) {
     block.style.setProperty("--pavrik-hanging", `${room}px`);
     block.setAttribute(hanging, "");
-  }
-}
-
-/** Formulas do not wrap: those wider than their column get smaller letters. */
-function fitFormulas({ document }: PageView): void {
-  // Browsers that can't set formulas show their letters in a row, which has no style of its own.
-  const formulas = [...document.querySelectorAll<HTMLElement>("math")].filter(
-    (formula) => "style" in formula,
-  );
-  for (const formula of formulas) formula.style.fontSize = "";
-  const shares = formulas.map((formula) => {
-    const room = formula.parentElement?.closest("p,div,li,td,section,body,dd,figure")?.clientWidth ?? 0;
-    return room / formula.getBoundingClientRect().width;
-  });
-  for (const [i, share] of shares.entries()) {
-    const formula = formulas[i];
-    if (formula && share > 0 && share < 1) formula.style.fontSize = `${Math.floor(share * 98)}%`;
   }
 }

@@ -12,6 +12,8 @@ export interface Geometry {
   mode: ReaderMode | "page";
   /** Offset of the text area from the window's edges. */
   inset: number;
+  /** The same from the upper and the lower edge. */
+  top: number;
   width: number;
   height: number;
   /** Between columns, and between pages. */
@@ -26,9 +28,18 @@ export function measureWindow(mode: ReaderMode, pageGap: string | undefined): Ge
   const margin = Number(query.get("mobileMargin")) || 0;
   const inset = Math.max(0, border + margin);
   const width = (window.innerWidth || Number(query.get("width")) || 400) - 2 * inset;
-  const height = (window.innerHeight || 800) - 2 * inset;
+  // On a large page a border as narrow as a phone's looks like none.
+  const top = inset + (width > 600 && window.innerHeight > 600 ? border : 0);
+  const height = (window.innerHeight || 800) - 2 * top;
   const gap = pageGap ? Number(pageGap) : 60;
-  return { mode, inset, width: Math.max(width, 80), height: Math.max(height, 80), gap: gap >= 0 ? gap : 60 };
+  return {
+    mode,
+    inset,
+    top,
+    width: Math.max(width, 80),
+    height: Math.max(height, 80),
+    gap: gap >= 0 ? gap : 60,
+  };
 }
 
 /** Distance from the start of one page to that of the next. */

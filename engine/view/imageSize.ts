@@ -5,6 +5,9 @@ export interface Size {
   height: number;
 }
 
+/** On a picture that has its size before it is loaded: its width and height. */
+export const sizeMark = "data-pavrik-size";
+
 export function imageSize(bytes: Uint8Array): Size | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   try {

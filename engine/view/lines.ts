@@ -68,8 +68,8 @@ export function boxesOf(view: PageView, { start, end }: Span): Box[] {
 
 /** The whole width of a line's column, or its whole height where lines run down. */
 export function acrossColumn(view: PageView, box: Box, column: number): Box {
-  const { inset, width, height } = view.geometry;
-  if (view.flow === "vertical") return { ...box, top: inset, bottom: inset + height };
+  const { inset, top, width, height } = view.geometry;
+  if (view.flow === "vertical") return { ...box, top, bottom: top + height };
   const { size, step } = columnsOf(view);
   const left = column * step;
   return { ...box, left: inset + left, right: inset + Math.min(width, left + size) };

@@ -1,34 +1,72 @@
 // The size that a fixed page is made for.
 
-import type { Size } from "./imageSize";
+import { type Size, sizeMark } from "./imageSize";
 
 export function pageSize(doc: Document): Size | null {
+  const drawing = soleDrawing(doc.querySelector("body"));
+  return viewportOf(doc) ?? (drawing && drawingSize(drawing));
+}
+
+function viewportOf(doc: Document): Size | null {
   const content = doc.querySelector('meta[name="viewport" i]')?.getAttribute("content") ?? "";
-  const told = sizeFrom(
-    content.match(/width\s*=\s*([\d.]+)/)?.[1],
-    content.match(/height\s*=\s*([\d.]+)/)?.[1],
-  );
-  if (told) return told;
-  const body = doc.querySelector("body");
-  const only = body?.children.length === 1 ? body.children[0] : null;
-  const drawing = only?.localName === "svg" ? only : body?.querySelector(":scope > div > svg:only-child");
+  return sizeFrom(content.match(/width\s*=\s*([\d.]+)/i)?.[1], content.match(/height\s*=\s*([\d.]+)/i)?.[1]);
+}
+
+function soleDrawing(root: Element | DocumentFragment | null): Element | null {
+  const [only, other] = root?.children ?? [];
+  if (!only || other) return null;
+  return only.localName === "svg" ? only : only.localName === "div" ? soleDrawing(only) : null;
+}
+
+function drawingSize(drawing: Element): Size | null {
   const box = drawing
-    ?.getAttribute("viewBox")
+    .getAttribute("viewBox")
     ?.trim()
     .split(/[\s,]+/);
   return (
-    sizeFrom(box?.[2], box?.[3]) ?? sizeFrom(drawing?.getAttribute("width"), drawing?.getAttribute("height"))
+    sizeFrom(box?.[2], box?.[3]) ?? sizeFrom(drawing.getAttribute("width"), drawing.getAttribute("height"))
   );
+}
+
+/** A drawing that gives its page the size fills it, whichever measures it names beside its box. */
+export function fillPage(tree: DocumentFragment, doc: Document): void {
+  const drawing = viewportOf(doc) ? null : soleDrawing(tree);
+  const size = drawing && drawingSize(drawing);
+  if (!size) return;
+  const whole = `display:block;width:${size.width}px;height:${size.height}px`;
+  drawing.setAttribute("style", `${drawing.getAttribute("style") ?? ""};${whole}`);
+}
+
+/** Without a box of its own a drawing does not shrink with its frame, but is cut off. */
+export function boxDrawings(tree: DocumentFragment): void {
+  for (const drawing of tree.querySelectorAll("svg[width][height]:not([viewBox], svg svg)")) {
+    const size = drawingSize(drawing);
+    if (size) drawing.setAttribute("viewBox", `0 0 ${size.width} ${size.height}`);
+  }
 }
 
 /** Of a page that is one picture. */
 export function pictureSize(root: DocumentFragment): Size | null {
-  const pictures = root.querySelectorAll("img");
-  if (pictures.length !== 1 || root.textContent?.trim()) return null;
-  return sizeFrom(pictures[0]?.getAttribute("width"), pictures[0]?.getAttribute("height"));
+  const [picture, other] = root.querySelectorAll("img");
+  if (!picture || other || root.textContent?.trim()) return null;
+  const [width, height] = picture.getAttribute(sizeMark)?.split(" ") ?? [];
+  return sizeFrom(picture.getAttribute("width"), picture.getAttribute("height")) ?? sizeFrom(width, height);
 }
 
+const pixelsIn: Record<string, number> = {
+  "%": 0,
+  in: 96,
+  cm: 96 / 2.54,
+  mm: 96 / 25.4,
+  pt: 96 / 72,
+  pc: 16,
+  em: 0,
+  ex: 0,
+};
+
 function sizeFrom(width: string | null | undefined, height: string | null | undefined): Size | null {
-  const size = { width: Number.parseFloat(width ?? ""), height: Number.parseFloat(height ?? "") };
-  return size.width > 0 && size.height > 0 ? size : null;
+  const pixels = (length: string) =>
+    Number.parseFloat(length) * (pixelsIn[length.trim().match(/(%|[a-z]{2})$/)?.[0] ?? ""] ?? 1);
+  const size = { width: pixels(width ?? ""), height: pixels(height ?? "") };
+  return size.width > 0 && size.height > 0 && size.width + size.height < 1e6 ? size : null;
 }

@@ -2,12 +2,15 @@
 
 import type { BookOpenOptions } from "../protocol";
 import type { Span } from "../text/blocks";
+import type { Direction } from "../text/direction";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { bookLayoutSheet } from "./bookLayouts";
 import { fitStart, fitToPage } from "./fitToPage";
 import { type Flow, type Geometry, overlap, pageStep } from "./geometry";
+import { sizeMark } from "./imageSize";
+import { forgetOverflow } from "./overflow";
 import { Pull } from "./pull";
-import { baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
+import { againstFlow, baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
 
 export interface PieceContent {
   text: SectionText;
@@ -22,7 +25,9 @@ export interface PieceContent {
 export interface TextSetting {
   orientation: BookOpenOptions["textOrientation"];
   /** Of a text whose markup says nothing. */
-  direction: "ltr" | "rtl";
+  direction: Direction;
+  /** The side on which the book's next page lies. */
+  isFromRight: boolean;
   isDark: boolean;
   layout: BookOpenOptions["bookLayout"];
 }
@@ -34,6 +39,7 @@ export class PageView {
   #content: Omit<PieceContent, "tree"> | undefined;
   #geometry: Geometry | undefined;
   #flow: Flow = "ltr";
+  #direction: Direction = "ltr";
   #isDark = false;
   #layout: BookOpenOptions["bookLayout"] = "";
   #units: UnitList | undefined;
@@ -51,6 +57,8 @@ export class PageView {
     this.document = doc;
     this.pull = new Pull(doc.body);
     this.#range = doc.createRange();
+    // A picture that turns out broken has another size than its first bytes told.
+    doc.addEventListener("error", () => this.#remeasure(), true);
   }
 
   get text(): SectionText {
@@ -69,7 +77,27 @@ export class PageView {
 
   /** Nothing of the text is to be seen, and no picture. */
   get isBlank(): boolean {
-    return this.#lastShown() === null;
+    if (this.#lastShown() !== null) return false;
+    return !this.mayHave(/background[^;}]{0,80}url\(/, '[style*="url("]') || !this.#hasBackdrop;
+  }
+
+  get #hasBackdrop(): boolean {
+    return [...this.document.querySelectorAll("body, body *")].some(
+      (element) =>
+        element.getClientRects().length && getComputedStyle(element).backgroundImage.includes("url("),
+    );
+  }
+
+  /** Whether the book's sheets or its elements say something that is worth measuring for. */
+  mayHave(inSheets: RegExp, elements: string): boolean {
+    return Boolean(
+      this.#content?.sheets.some((css) => inSheets.test(css)) || this.document.body.querySelector(elements),
+    );
+  }
+
+  /** The text is away from its place, for the eye only. */
+  get isSliding(): boolean {
+    return this.sliding?.playState === "running" || this.pull.isAside;
   }
 
   get flow(): Flow {
@@ -109,16 +137,15 @@ export class PageView {
     this.#content = { text, piece, sheets };
     this.#geometry = geometry;
     this.#page = 0;
-    const root = this.document.documentElement;
-    const body = this.document.body;
-    body.replaceChildren();
-    takeAttributes(root, text.document.documentElement);
-    takeAttributes(body, text.root === text.document.documentElement ? null : text.root);
+    const { isVertical, direction } = this.writingOf(text.document, sheets, setting.direction);
+    const { orientation, isFromRight } = setting;
+    const isDown = orientation === "vertical" || (orientation !== "horizontal" && isVertical);
+    this.#flow = isDown ? "vertical" : isFromRight ? "rtl" : "ltr";
+    this.#direction = direction;
     this.#isDark = setting.isDark;
     this.#layout = setting.layout;
-    this.#flow = this.#findFlow(setting);
     this.setSheets(appSheet);
-    body.append(this.document.adoptNode(tree));
+    this.document.body.append(this.document.adoptNode(tree));
   }
 
   /** Adds the piece before or after to a scrolled chapter. The browser keeps the text on show in place. */
@@ -136,13 +163,22 @@ export class PageView {
     this.changed();
   }
 
-  /** How the book itself sets its text, asked of its own sheets while the page is still empty. */
-  #findFlow({ orientation, direction }: TextSetting): Flow {
-    if (orientation === "vertical") return "vertical";
-    this.#putSheets(this.#bookSheets);
-    const own = getComputedStyle(this.document.body);
-    if (orientation !== "horizontal" && own.writingMode.startsWith("vertical")) return "vertical";
-    return own.direction === "rtl" ? "rtl" : direction;
+  /** How a document itself sets its text, asked of its own sheets in the frame, which is emptied for it. */
+  writingOf(
+    doc: Document,
+    sheets: string[],
+    usual: Direction,
+  ): { isVertical: boolean; direction: Direction } {
+    const { body, documentElement: root } = this.document;
+    body.replaceChildren();
+    takeAttributes(root, doc.documentElement);
+    takeAttributes(body, doc.querySelector("body"));
+    const isTold = [root, body].some((element) => element.matches("[dir],[style]"));
+    if (!isTold && !sheets.some((css) => /writing-mode|direction/.test(css)))
+      return { isVertical: false, direction: usual };
+    this.#putSheets([`${baseSheet}:where(html:not([dir])){direction:${usual}}`, ...sheets]);
+    const { writingMode, direction } = getComputedStyle(body);
+    return { isVertical: writingMode.startsWith("vertical"), direction: direction === "rtl" ? "rtl" : "ltr" };
   }
 
   /** Book, app and engine sheets, in this order; only those that changed are parsed again. */
@@ -151,7 +187,11 @@ export class PageView {
       ...this.#bookSheets,
       fitAppSheet(appSheet, this.#flow),
       engineSheet(this.geometry, this.#flow, this.#isDark, appSheet),
+      this.geometry.mode !== "page" && this.#flow !== "vertical" && this.#flow !== this.#direction
+        ? againstFlow(this.#direction)
+        : "",
     ]);
+    forgetOverflow(this);
     this.changed();
   }
 
@@ -198,17 +238,31 @@ export class PageView {
     return this.#units;
   }
 
-  /** Waits for the fonts that the text needs, then makes what is too wide fit its column. */
+  /** Waits for the fonts and pictures that the text needs, then makes what is too wide fit its column. */
   async settle(): Promise<void> {
     if (this.geometry.mode !== "page") fitStart(this);
-    this.document.body.getBoundingClientRect();
-    const loading = [...this.document.fonts].filter((font) => font.status === "loading");
-    await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
+    // Most pictures have their size without being loaded. A fixed page counts nothing.
+    const unsized =
+      this.geometry.mode === "page"
+        ? []
+        : this.document.querySelectorAll<HTMLImageElement>(`img:not([${sizeMark}])`);
+    await Promise.all([...unsized].filter(({ complete }) => !complete).map(loaded));
+    // A font that lacks some letters calls for the next.
+    for (let loading = this.#loadingFonts(); loading.length; loading = this.#loadingFonts()) {
+      await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
+    }
     this.#remeasure();
     if (this.geometry.mode === "page") return;
     this.#fitNotes();
     fitToPage(this);
     this.#remeasure();
+  }
+
+  /** Those that a layout asks for. */
+  #loadingFonts(): FontFace[] {
+    if (!this.document.fonts.size) return [];
+    this.document.body.getBoundingClientRect();
+    return [...this.document.fonts].filter((font) => font.status === "loading");
   }
 
   /** Notes are hidden where they stand in a text; a chapter of nothing but notes shows them. */
@@ -257,10 +311,18 @@ export class PageView {
   #countPages(): number {
     if (this.geometry.mode === "page") return 1;
     const last = this.#lastShown();
-    const isHalf = this.geometry.mode === "double" && this.#flow !== "vertical";
-    // An odd number of columns leaves half a screen, which has to be there to scroll to.
-    this.document.documentElement.toggleAttribute("data-pavrik-odd", isHalf);
-    return last === null ? 1 : this.#pageAt(last) + 1;
+    if (last === null) return 1;
+    let page = this.#pageAt(last);
+    // A long cell of a table, or a picture at the side, may go on beyond the last words.
+    const { scrollWidth, scrollHeight } = this.document.documentElement;
+    const { mode, width, gap } = this.geometry;
+    const band =
+      this.#flow === "vertical" ? scrollHeight : scrollWidth - (mode === "double" ? (width + gap) / 2 : 0);
+    const end = this.#pageAt(band - gap / 2 - 20);
+    for (let i = this.units.units.length - 1; i >= 0 && page < end; i--) {
+      page = Math.max(page, Math.min(end, this.#pageAt(this.#unitDistance(i, true) ?? 0)));
+    }
+    return page + 1;
   }
 
   #lastShown(): number | null {
@@ -362,7 +424,7 @@ export class PageView {
 
   /** How far the text is from its place while it slides or is pulled: the page counts as standing all the same. */
   #slid(): { x: number; y: number } {
-    if (this.sliding?.playState !== "running" && !this.pull.isAside) return { x: 0, y: 0 };
+    if (!this.isSliding) return { x: 0, y: 0 };
     const { e: x, f: y } = new DOMMatrix(getComputedStyle(this.document.body).transform);
     return { x, y };
   }
@@ -445,6 +507,12 @@ function firstIndex(count: number, wanted: number, distanceOf: (index: number) =
   // What is not shown before the found one does not count as the start.
   while (low < count && distanceOf(low) === null) low++;
   return low;
+}
+
+function loaded(picture: HTMLImageElement): Promise<unknown> {
+  return new Promise((resolve) => {
+    for (const event of ["load", "error"]) picture.addEventListener(event, resolve, { once: true });
+  });
 }
 
 const kept = /^(class|id|lang|xml:lang|dir|style|epub:type)$/;

@@ -4,7 +4,9 @@
 import type { Book } from "../book/book";
 import { decodeMarkup } from "../book/encoding";
 import { isOutside, resolvePath } from "../book/links";
-import { imageSize, type Size } from "./imageSize";
+import { pictureType } from "../book/pictureType";
+import { type FileInSheet, parseSheet, type Sheet } from "./bookCss";
+import { imageSize, type Size, sizeMark } from "./imageSize";
 
 interface Picture {
   url: string;
@@ -17,7 +19,7 @@ const keptPictures = 12;
 
 export class Resources {
   readonly #pictures = new Map<string, Promise<Picture | null>>();
-  readonly #sheets = new Map<string, Promise<string>>();
+  readonly #sheets = new Map<string, Promise<Sheet>>();
   readonly #urls: string[] = [];
   /** Paths of the pictures in fixed pages, the one last used at the end. */
   readonly #recent = new Set<string>();
@@ -32,6 +34,12 @@ export class Resources {
 
   /** Points the pictures of a tree, not yet shown, at local addresses and gives them their sizes. */
   async fillPictures(root: DocumentFragment, base: string): Promise<void> {
+    for (const element of root.querySelectorAll(
+      '[style*="url(" i],[style*="break-"],[style*="-epub-"],[style*=fixed]',
+    )) {
+      const { parts } = parseSheet(element.getAttribute("style") ?? "", base);
+      element.setAttribute("style", await this.#textOf(parts, () => true));
+    }
     const waiting: Promise<void>[] = [];
     for (const element of root.querySelectorAll("img, image, input[type=image]")) {
       const source =
@@ -80,6 +88,10 @@ export class Resources {
   }
 
   async #loadPicture(path: string): Promise<Picture | null> {
+    if (this.book.resourceBytes) {
+      const bytes = await this.book.resourceBytes(path);
+      return bytes && { url: this.#address(blobOf(bytes, path)), size: imageSize(bytes) };
+    }
     const blob = await this.book.resource(path);
     if (!blob) return null;
     const head = new Uint8Array(await blob.slice(0, 65_536).arrayBuffer());
@@ -92,86 +104,84 @@ export class Resources {
     return url;
   }
 
-  /** The chapter's own sheets, in order, each as one text. */
-  async sheets(doc: Document, base: string): Promise<string[]> {
-    const found: Promise<string>[] = [];
-    for (const element of doc.querySelectorAll("link, style")) {
-      const media = element.getAttribute("media");
-      if (element.localName === "style") {
-        found.push(this.#fitSheet(element.textContent ?? "", base, []).then((css) => forMedia(css, media)));
-        continue;
-      }
+  /** The chapter's own sheets, in order, each as one text. `wants` tells which of the files that they name are needed. */
+  sheets(doc: Document, base: string, wants: (file: FileInSheet) => boolean): Promise<string[]> {
+    const own = [...doc.querySelectorAll("link, style")].flatMap((element): Sheet[] => {
+      if (element.localName === "style")
+        return [forMedia(parseSheet(element.textContent ?? "", base), element)];
       const rel = element.getAttribute("rel")?.toLowerCase() ?? "";
       const href = element.getAttribute("href");
-      if (!href || isOutside(href) || !rel.includes("stylesheet") || rel.includes("alternate")) continue;
-      found.push(this.#sheet(resolvePath(base, href).path, []).then((css) => forMedia(css, media)));
-    }
-    return Promise.all(found);
+      if (!href || isOutside(href) || !rel.includes("stylesheet") || rel.includes("alternate")) return [];
+      const imports = [{ path: resolvePath(base, href).path, media: element.getAttribute("media") ?? "" }];
+      return [{ imports, namespaces: [], parts: [] }];
+    });
+    return Promise.all(
+      own.map(async (sheet) => {
+        const whole = await this.#withImports(sheet, new Set());
+        return this.#textOf([...whole.namespaces, ...whole.parts], wants);
+      }),
+    );
   }
 
-  #sheet(path: string, importedBy: string[]): Promise<string> {
-    if (importedBy.includes(path)) return Promise.resolve("");
+  /** Each file comes once, so that sheets may import each other. */
+  async #withImports(sheet: Sheet, seen: Set<string>): Promise<Omit<Sheet, "imports">> {
+    let { namespaces } = sheet;
+    let parts: Sheet["parts"] = [];
+    for (const { path, media } of sheet.imports) {
+      if (seen.has(path)) continue;
+      seen.add(path);
+      const inner = await this.#withImports(await this.#sheet(path), seen);
+      namespaces = namespaces.concat(inner.namespaces);
+      parts = parts.concat(inMedia(inner.parts, media), "\n");
+    }
+    return { namespaces, parts: parts.concat(sheet.parts) };
+  }
+
+  #sheet(path: string): Promise<Sheet> {
     let sheet = this.#sheets.get(path);
     if (!sheet) {
-      sheet = this.#loadSheet(path, importedBy);
+      sheet = this.#bytesOf(path).then((bytes) => parseSheet(bytes ? decodeMarkup(bytes) : "", path));
       this.#sheets.set(path, sheet);
     }
     return sheet;
   }
 
-  async #loadSheet(path: string, importedBy: string[]): Promise<string> {
+  async #bytesOf(path: string): Promise<Uint8Array | null> {
+    if (this.book.resourceBytes) return this.book.resourceBytes(path);
     const blob = await this.book.resource(path);
-    if (!blob) return "";
-    const text = decodeMarkup(new Uint8Array(await blob.arrayBuffer()));
-    return this.#fitSheet(text, path, [...importedBy, path]);
+    return blob && new Uint8Array(await blob.arrayBuffer());
   }
 
-  async #fitSheet(css: string, base: string, importedBy: string[]): Promise<string> {
-    const imported: Promise<string>[] = [];
-    const rest = css
-      .replace(/\/\*[\s\S]*?\*\//g, "")
-      .replace(/@charset[^;]*;/gi, "")
-      .replace(/@import\s+(?:url\()?\s*["']?([^"')\s;]+)["']?\s*\)?([^;]*);?/gi, (_, href: string) => {
-        if (!isOutside(href)) imported.push(this.#sheet(resolvePath(base, href).path, importedBy));
-        return "";
-      });
-    const urls = new Map<string, string>();
-    const pattern = /url\(\s*(["']?)(.*?)\1\s*\)/gi;
-    for (const [, , href = ""] of rest.matchAll(pattern)) {
-      if (!href || isOutside(href) || urls.has(href)) continue;
-      const picture = await this.picture(resolvePath(base, href).path);
-      urls.set(href, picture?.url ?? "");
-    }
-    const local = rest.replace(pattern, (whole, _quote: string, href: string) => {
-      if (href.startsWith("data:")) return whole;
-      return `url("${urls.get(href) ?? ""}")`;
+  async #textOf(parts: Sheet["parts"], wants: (file: FileInSheet) => boolean): Promise<string> {
+    const texts = parts.map(async (part) => {
+      if (typeof part === "string") return part;
+      const file = part.path && wants(part) ? await this.picture(part.path) : null;
+      if (file) return `url("${file.url}")`;
+      return part.isFont ? 'url("")' : "none";
     });
-    const whole = [...(await Promise.all(imported)), fitToColumns(local)].join("\n");
-    // Imported sheets stand in their place now, and these have to come before any rule.
-    const namespaces = new Set(whole.match(/@namespace[^;]+;/gi));
-    return namespaces.size ? [...namespaces, whole.replace(/@namespace[^;]+;/gi, "")].join("\n") : whole;
+    return (await Promise.all(texts)).join("");
   }
 }
 
-function forMedia(css: string, media: string | null): string {
-  return media && media !== "all" ? `@media ${media}{${css}}` : css;
+function inMedia(parts: Sheet["parts"], media: string | null): Sheet["parts"] {
+  return media && media !== "all" ? [`@media ${media}{`, ...parts, "}"] : parts;
 }
 
-/** Books ask for breaks between printed pages; here the pages are columns. */
-function fitToColumns(css: string): string {
-  return css
-    .replace(/-epub-(?=[a-z-]+\s*:)/gi, "")
-    .replace(/page-break-(before|after)\s*:\s*(always|left|right)/gi, "break-$1:column")
-    .replace(/(?<!-)break-(before|after)\s*:\s*(page|left|right|recto|verso|always)/gi, "break-$1:column");
+function forMedia(sheet: Sheet, element: Element): Sheet {
+  return { ...sheet, parts: inMedia(sheet.parts, element.getAttribute("media")) };
 }
 
+/** Browsers tell pictures and fonts by their bytes, all but drawings. */
+function blobOf(bytes: Uint8Array, path: string): Blob {
+  const type = pictureType(bytes) || (/\.svg$/i.test(path) ? "image/svg+xml" : "");
+  return new Blob([new Uint8Array(bytes)], { type });
+}
+
+/** The picture takes its room before it is loaded, as it will afterwards, whatever the book's sheets say of its size. */
 function setSize(element: Element, size: Size | null): void {
   if (!size?.width || !size.height) return;
-  if (element.hasAttribute("width") || element.hasAttribute("height")) {
-    const style = element.getAttribute("style") ?? "";
-    element.setAttribute("style", `aspect-ratio:auto ${size.width} / ${size.height};${style}`);
-    return;
-  }
-  element.setAttribute("width", String(size.width));
-  element.setAttribute("height", String(size.height));
+  const { width, height } = size;
+  const own = `contain:size;contain-intrinsic-size:${width}px ${height}px;aspect-ratio:auto ${width}/${height}`;
+  element.setAttribute("style", `${own};${element.getAttribute("style") ?? ""}`);
+  element.setAttribute(sizeMark, `${width} ${height}`);
 }

@@ -1,6 +1,9 @@
 // The engine's own style sheets: the page frame, and corrections of what the app's sheet does to books.
 
+import type { Direction } from "../text/direction";
+import { formulaSheet } from "./formulas";
 import type { Flow, Geometry } from "./geometry";
+import { overflowSheet } from "./overflow";
 
 /** Blank end of a chapter in scroll mode, so that its last lines can be read in comfort. */
 export const scrollTail = 60;
@@ -12,10 +15,13 @@ export const textBlocks = "body,div,p,li,dd,dt,td,th,pre,blockquote,figcaption,h
 const strong = "html:not(#a#b#c)";
 
 /** Longest line, in letters' heights: beyond it the eye loses the way back. */
-const longestLine = 42;
+const longestLine = 30;
 
 /** Blank above and below the text, between it and the lines that the app draws there. */
 const breath = 8;
+
+/** An odd number of columns leaves half a screen, which has to be there to scroll to. */
+const lastHalf = `${strong}::after{content:"";display:block;break-before:column;height:1px;width:100%}`;
 
 function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
   const { width, height, gap, mode } = geometry;
@@ -35,21 +41,22 @@ ${strong} body{padding-block-end:${scrollTail}px !important}`
       : `${strong}{${isVertical ? `width:${width}px` : `height:${room}px`} !important;padding:${breath}px 0 !important;
 column-width:${column}px !important;column-gap:${isVertical ? gap + 2 * breath : gap}px !important;column-fill:auto !important;column-rule:none !important;
 overflow:hidden !important}
-${strong}[data-pavrik-odd]::after{content:"";display:block;break-before:column;height:1px;width:100%}`;
+${columns > 1 ? lastHalf : ""}`;
   return `${frame}
 :where(ol){padding-inline-start:${Math.max(40, Math.round(2.4 * fontSize))}px}
-${strong}{direction:${flow === "rtl" ? "rtl" : "ltr"};writing-mode:${isVertical ? "vertical-rl" : "horizontal-tb"} !important;
+${strong},${strong} body{direction:${flow === "rtl" ? "rtl" : "ltr"} !important}
+${strong}{writing-mode:${isVertical ? "vertical-rl" : "horizontal-tb"} !important;
 max-width:none !important;max-height:none !important;min-height:0 !important;border:0 !important;touch-action:${mode !== "scroll" ? "none" : isVertical ? "pan-x" : "pan-y"}}
 ${strong} body{padding-inline:${side}px !important;position:static !important;float:none !important;columns:auto !important;width:auto !important;height:auto !important;
 min-width:0 !important;min-height:0 !important;max-width:none !important;max-height:none !important;overflow:visible !important;border:0 !important}
 ${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-block-size:${mode === "scroll" ? "none" : `${isVertical ? width : room}px`} !important;
 object-fit:contain;break-inside:avoid;box-sizing:border-box}
 ${strong} :is(div,p,section,article,aside,header,footer,main,nav,figure,blockquote,pre,ul,ol,dl,li,dd,table,h1,h2,h3,h4,h5,h6){max-inline-size:100% !important}
-${strong} :is(td,th){overflow-wrap:anywhere !important}
+${strong} table{table-layout:auto !important}
+${strong} :is(td,th){overflow-wrap:break-word !important;word-break:normal !important}
 ${strong} :is(${textBlocks}){text-wrap-mode:wrap !important}
 ${strong}[data-pavrik-picture] :is(body,body *):not(svg *){margin:0 !important;padding:0 !important;border:0 !important;text-indent:0 !important;line-height:0 !important}
-${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% !important;${mode === "scroll" ? "" : `height:${room}px !important`}}
-${strong} img:not([style*="height"]){height:auto}`;
+${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% !important;${mode === "scroll" ? "" : `height:${room}px !important`}}${overflowSheet(strong)}`;
 }
 
 /** What books leave open. It comes before their own sheets, so that every book can have it otherwise. */
@@ -65,21 +72,22 @@ figcaption{font-size:0.9em;margin-top:0.4em}
 pre,code,kbd,samp{font-family:monospace;font-size:0.88em}
 hr{border:0;border-top:1px solid currentColor;opacity:0.4;width:30%;margin:1.5em auto}
 img,svg{vertical-align:middle}
+img[width]{height:auto}
 sup,sub{line-height:0}
 h1,h2,h3,h4,h5,h6{break-after:avoid;break-inside:avoid;hyphens:none}
 figure,tr,hr{break-inside:avoid}
 p,li,dd,blockquote{orphans:2;widows:2}
 ruby{ruby-align:space-around}
-`;
+${formulaSheet}`;
 
 /**
  * Light boxes of a book would hide the light letters that the app asks for on a dark page. And the app names only the
  * usual elements: captions, cells and emphasis would stay as dark as their book has them.
  */
 function darkSheet(appSheet: string): string {
-  const color = forcedOnText(appSheet, "color");
+  // The app has no sheet for the chapters of text in a book of fixed pages.
+  const color = forcedOnText(appSheet, "color") ?? "white";
   const boxes = `${strong} body :not(pavrik-mark,img,svg,svg *){background-color:transparent !important;background-image:none !important}`;
-  if (!color) return boxes;
   return `${boxes}:where(body){color:${color} !important}:where(body :not(pavrik-mark,svg *)){color:inherit !important}`;
 }
 
@@ -103,6 +111,8 @@ ${strong} sup a[epub\\:type~="noteref"]{font-size:inherit !important;vertical-al
 ${strong} aside:is([epub\\:type~="footnote"],[epub\\:type~="note"],[epub\\:type~="endnote"],[epub\\:type~="rearnote"]){display:none !important}
 ${strong}[data-pavrik-notes] aside{display:block !important;font-size:inherit !important}
 ${strong} [data-pavrik-hanging]{padding-inline-start:var(--pavrik-hanging) !important}
+${strong} [data-pavrik-start]{break-before:auto !important}
+${strong} [data-pavrik-start=empty]{break-after:auto !important}
 ${strong} .hide{display:none !important}
 ${strong} :is(table,td,th,ul,ol,li,dl,dt,dd,figure,figcaption,pre),${strong} :is(td,th,li,dd,blockquote) p{text-indent:0 !important}
 `;
@@ -111,6 +121,11 @@ export function engineSheet(geometry: Geometry, flow: Flow, isDark: boolean, app
   if (geometry.mode === "page") return pageSheet(geometry, flow);
   const fontSize = Number.parseFloat(forcedOnText(appSheet, "font-size") ?? "") || undefined;
   return pageSheet(geometry, flow, fontSize) + correctingSheet + (isDark ? darkSheet(appSheet) : "");
+}
+
+/** Pages follow each other as the book has it; the lines of one chapter may run the other way. */
+export function againstFlow(direction: Direction): string {
+  return `body{unicode-bidi:plaintext}:where(body>:not([dir])){direction:${direction}}`;
 }
 
 /** The app's sheet with the book's own direction of writing put back, where that is to hold. */

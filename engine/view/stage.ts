@@ -57,8 +57,9 @@ export class Stage {
   }
 
   #place({ frame }: PageView): void {
-    const { inset, width, height } = this.geometry;
-    frame.style.left = frame.style.top = `${inset}px`;
+    const { inset, top, width, height } = this.geometry;
+    frame.style.left = `${inset}px`;
+    frame.style.top = `${top}px`;
     frame.style.width = `${width}px`;
     frame.style.height = `${height}px`;
   }

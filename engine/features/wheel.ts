@@ -1,0 +1,45 @@
+// The mouse wheel turns pages where nothing scrolls: one for each notch, and one for each stroke on a touch pad.
+
+import type { Feature } from "../feature";
+import { post } from "../host";
+import type { Reader } from "../reader";
+
+/** Less is a finger that rests on the pad. */
+const turnLength = 30;
+/** A stroke goes on by itself for a while, in ever smaller steps. It is over after a pause. */
+const pause = 150;
+/** A wheel that is spun turns no faster. */
+const shortestTurn = 120;
+
+export function wheel(reader: Reader): Feature {
+  const closing = new AbortController();
+  let sum = 0;
+  let last = { time: Number.NEGATIVE_INFINITY, distance: 0 };
+  let turnedAt: number | undefined;
+
+  const roll = ({ deltaX, deltaY, deltaMode, ctrlKey, defaultPrevented }: WheelEvent) => {
+    if (ctrlKey || defaultPrevented || !reader.view || reader.scroller) return;
+    const sideways = reader.isReversed ? -deltaX : deltaX;
+    const distance = (Math.abs(deltaX) > Math.abs(deltaY) ? sideways : deltaY) * (deltaMode ? turnLength : 1);
+    const time = performance.now();
+    const isNotch =
+      distance === last.distance && Math.abs(distance) >= 50 && time - (turnedAt ?? 0) > shortestTurn;
+    if (isNotch || time - last.time > pause || distance * last.distance < 0) {
+      sum = 0;
+      turnedAt = undefined;
+    }
+    last = { time, distance };
+    sum += distance;
+    if (turnedAt !== undefined || Math.abs(sum) < turnLength) return;
+    turnedAt = time;
+    const step = sum > 0 ? 1 : -1;
+    // The app draws that turn and asks for the page itself.
+    if (reader.options.animation === "mimical") post({ event: step > 0 ? "right" : "left" });
+    else reader.do(() => reader.step(step));
+  };
+
+  const watch = (doc: Document) =>
+    doc.addEventListener("wheel", roll, { passive: true, signal: closing.signal });
+  watch(document);
+  return { attach: (view) => watch(view.document), close: () => closing.abort() };
+}

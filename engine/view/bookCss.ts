@@ -1,0 +1,81 @@
+// A book's style sheet, taken apart where it names other files and fitted to pages that are columns. Every pattern here
+// ends at the end of the text where its closing sign is missing, so that none reads a text more than once.
+
+import { isOutside, resolvePath } from "../book/links";
+
+export interface FileInSheet {
+  path: string;
+  isFont: boolean;
+}
+
+export interface Sheet {
+  imports: { path: string; media: string }[];
+  /** They have to stand before every rule, also before those that are imported. */
+  namespaces: string[];
+  parts: (string | FileInSheet)[];
+}
+
+const quoted = String.raw`"(?:[^"\\\n]|\\[^])*"?|'(?:[^'\\\n]|\\[^])*'?`;
+const address = String.raw`url\(\s*(?:${quoted})?[^)]*\)?`;
+const tokens = new RegExp(
+  String.raw`/\*[^]*?(?:\*/|$)|@(?:import|namespace|charset)(?:${address}|${quoted}|[^;{])*;?|${address}|${quoted}|@font-face|\}`,
+  "gi",
+);
+
+export function parseSheet(css: string, base: string): Sheet {
+  const sheet: Sheet = { imports: [], namespaces: [], parts: [] };
+  let rules = "";
+  let done = 0;
+  let isFont = false;
+  for (const { 0: token, index } of css.matchAll(tokens)) {
+    rules += css.slice(done, index);
+    done = index + token.length;
+    const kind = token.slice(0, 4).toLowerCase();
+    if (kind === "@fon" || kind === "}") isFont = kind !== "}";
+    if (kind === "@nam") sheet.namespaces.push(token);
+    else if (kind === "@imp") {
+      const [whole = "", source = ""] =
+        token.match(new RegExp(String.raw`^@import\s*(${address}|${quoted})`, "i")) ?? [];
+      const media = token.slice(whole.length).replace(";", "").trim();
+      const href = hrefIn(source);
+      if (href && !isOutside(href)) sheet.imports.push({ path: resolvePath(base, href).path, media });
+    } else if (kind === "url(" && !/^(#|data:)/i.test(hrefIn(token))) {
+      const href = hrefIn(token);
+      const path = href && !isOutside(href) ? resolvePath(base, href).path : "";
+      sheet.parts.push(fitRules(rules), { path, isFont });
+      rules = "";
+    } else if (kind !== "@cha" && !kind.startsWith("/*")) rules += token;
+  }
+  sheet.parts.push(fitRules(rules + css.slice(done)));
+  return sheet;
+}
+
+function hrefIn(token: string): string {
+  const inner = /^url\(/i.test(token) ? token.slice(4).replace(/\)$/, "") : token;
+  return inner.trim().replace(/^["']|["']$/g, "");
+}
+
+const columnBreak = /^(always|page|left|right|recto|verso)\b/i;
+const orientations: Record<string, string> = {
+  "vertical-right": "mixed",
+  "rotate-right": "sideways",
+  "sideways-right": "sideways",
+};
+
+/** Properties of early e-books by the names that browsers know, and breaks between pages as breaks between columns. */
+export function fitRules(css: string): string {
+  return css.replace(
+    /(?<=^|[{;\s])(-epub-[a-z-]+|(?:page-)?break-(?:before|after)|position)\s*:\s*([a-z-]*)/gi,
+    (whole, property: string, value: string) => {
+      const name = property.toLowerCase().replace(/^-epub-|^page-/, "");
+      if (name.startsWith("break-")) return columnBreak.test(value) ? `${name}:column` : whole;
+      // It would stand over the text of every page.
+      if (name === "position") return value === "fixed" ? "position:absolute" : whole;
+      if (name.startsWith("text-combine")) return `text-combine-upright:${value === "none" ? value : "all"}`;
+      if (name === "text-orientation") return `${name}:${orientations[value] ?? value}`;
+      // Old web views know these with a prefix only, and new ones in both ways.
+      if (name.startsWith("text-emphasis")) return `-webkit-${name}:${value}`;
+      return `${name}:${value}`;
+    },
+  );
+}
