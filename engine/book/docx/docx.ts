@@ -4,7 +4,7 @@ import type { Block, CellFormat, Look, NoteKind, Picture, WordDocument } from ".
 import { Story } from "../word/story";
 import type { Archive } from "../zip";
 import { mathMlOf } from "./formulas";
-import { type Part, readFonts, readPart, targetsOf } from "./package";
+import { fontsIn, type Part, readPart, targetsOf } from "./package";
 import { Styles } from "./styles";
 import { child, childrenOf, descendants, isOn, textIn, valueIn, type XmlNode } from "./xml";
 
@@ -40,7 +40,7 @@ export async function readDocx(archive: Archive): Promise<WordDocument> {
     const part = await readPart(archive, file);
     document.margins.push({ kind: "box", blocks: read(part.root, part, shared) });
   }
-  return { ...document, fonts: await readFonts(archive, await related("fontTable")) };
+  return { ...document, fonts: fontsIn(await related("fontTable")) };
 }
 
 function read(node: XmlNode, part: Part, shared: Shared): Block[] {

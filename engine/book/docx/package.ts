@@ -41,24 +41,18 @@ export function targetsOf({ relations }: Part, kind: string): string[] {
   ];
 }
 
-export async function readFonts(archive: Archive, table: Part): Promise<EmbeddedFont[]> {
-  const fonts: EmbeddedFont[] = [];
-  for (const font of childrenOf(table.root, "font")) {
-    for (const { name, attributes } of font.children.filter((each) => each.name.startsWith("embed"))) {
-      const path = table.relations.get(attributes.id)?.target ?? "";
-      claim(archive.size(path) * 2);
-      const bytes = (await archive.read(path))?.slice();
-      if (!bytes?.length) continue;
-      // The first 32 bytes are scrambled with the key, read from its end.
-      const key = (attributes.fontKey?.match(/[\da-f]{2}/gi) ?? []).reverse();
-      for (let i = 0; i < 32; i++) bytes[i] = (bytes[i] ?? 0) ^ Number.parseInt(key[i % 16] ?? "0", 16);
-      fonts.push({
+export function fontsIn(table: Part): EmbeddedFont[] {
+  return childrenOf(table.root, "font").flatMap((font) =>
+    font.children
+      .filter(({ name }) => name.startsWith("embed"))
+      .map(({ name, attributes }) => ({
         family: font.attributes.name ?? "",
         bold: name.includes("Bold"),
         italic: name.includes("Italic"),
-        bytes,
-      });
-    }
-  }
-  return fonts;
+        path: table.relations.get(attributes.id)?.target ?? "",
+        key: (attributes.fontKey?.match(/[\da-f]{2}/gi) ?? [])
+          .map((byte) => Number.parseInt(byte, 16))
+          .reverse(),
+      })),
+  );
 }

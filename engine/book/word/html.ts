@@ -72,6 +72,7 @@ class Writer {
   readonly #notes: { id: string; sign: string; blocks: Block[] }[] = [];
   readonly #noteCounts = { footnote: 0, endnote: 0, comment: 0 };
   readonly #families: string[];
+  readonly #usedFamilies = new Set<string>();
   readonly #usual: Look;
   readonly #isRtl: boolean;
   #letters = 0;
@@ -86,13 +87,15 @@ class Writer {
 
   page(): WordPage {
     const { body, margins, metadata, fonts = [] } = this.document;
-    const faces = fonts.map(
-      ({ family, bold, italic }, i) =>
-        `@font-face{font-family:${this.#family(family)};src:url(/fonts/${i});font-weight:${bold ? 700 : 400};font-style:${italic ? "italic" : "normal"}}`,
-    );
-    const family = this.#family(this.#usual.font);
-    const css = sheet + faces.join("") + (family ? `body{font-family:${family},serif}` : "");
     const content = this.#blocks(body) + aside(this.#noteList()) + aside(this.#blocks(worthShowing(margins)));
+    const family = this.#family(this.#usual.font);
+    // Files embed megabytes of fonts that no letter is set in.
+    const faces = fonts.map(({ family, bold, italic }, i) =>
+      this.#usedFamilies.has(family)
+        ? `@font-face{font-family:${this.#family(family)};src:url(/fonts/${i});font-weight:${bold ? 700 : 400};font-style:${italic ? "italic" : "normal"}}`
+        : "",
+    );
+    const css = sheet + faces.join("") + (family ? `body{font-family:${family},serif}` : "");
     const dir = this.#isRtl ? ' dir="rtl"' : "";
     const html = `<!doctype html><html${dir}><head><style>${css}</style></head><body${dir}>${content}`;
     return { html, pictures: this.#pictures, fonts, metadata, hasCover: this.#hasCover };
@@ -100,6 +103,7 @@ class Writer {
 
   /** Embedded fonts get names of ours, which need no escaping. */
   #family(font = ""): string {
+    this.#usedFamilies.add(font);
     return this.#families.includes(font) ? `embedded${this.#families.indexOf(font)}` : "";
   }
 

@@ -86,7 +86,9 @@ export interface EmbeddedFont {
   family: string;
   bold: boolean;
   italic: boolean;
-  bytes: Uint8Array;
+  /** Its file in the document's archive, whose first 32 bytes are scrambled with the key. */
+  path: string;
+  key: number[];
 }
 
 export interface WordDocument {

@@ -41,7 +41,9 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
     if (folder === "pictures") return pictureOf(page.pictures[Number(index)]);
     if (folder !== "fonts") return wrapped?.resource(path) ?? null;
     const font = page.fonts[Number(index)];
-    return font ? new Blob([font.bytes.slice()]) : null;
+    const file = font && (await archive?.read(font.path));
+    if (!font || !file) return null;
+    return new Blob([file.map((byte, i) => (i < 32 ? byte ^ (font.key[i % 16] ?? 0) : byte))]);
   }
 
   const thumbnail = archive?.names.find((name) => /^docProps\/thumbnail\.(jpe?g|png)$/i.test(name));
