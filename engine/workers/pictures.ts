@@ -5,11 +5,23 @@ import { gunzipSync } from "fflate";
 import { decode, decodeImage, toRGBA8 } from "utif2";
 import { allocate, claim } from "../book/memory";
 import type { PictureOptions } from "../book/office/pictures";
+import { fromSymbolFont, isSymbolFont } from "../book/office/symbols";
 import { serve } from "./serve";
 
 const longestEdge = 1600;
 /** Dots to a CSS pixel: phones have two or more. */
 const sharpness = 2;
+
+// Formulas are metafiles set in the font Symbol, which few devices have: without it, a sum would be an "å". The
+// library has no say in that, but this worker's canvases are ours alone.
+const { fillText } = OffscreenCanvasRenderingContext2D.prototype;
+OffscreenCanvasRenderingContext2D.prototype.fillText = function withSigns(text, ...place) {
+  const { font } = this;
+  const family = font.match(/px "?([^",]+)/)?.[1] ?? "";
+  if (isSymbolFont(family)) this.font = font.replace(/px .*/, "px serif");
+  fillText.call(this, fromSymbolFont(text, family), ...place);
+  this.font = font;
+};
 
 async function draw(bytes: Uint8Array<ArrayBuffer>, options: PictureOptions): Promise<Blob | null> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
