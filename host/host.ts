@@ -22,6 +22,8 @@ export interface HostOptions {
   port: number;
   /** When that one is taken, any free port will do. */
   orAnotherPort?: boolean;
+  /** Gives the address of the account server. Called once the data folder is this host's. */
+  accountServer?: () => Promise<string | undefined>;
 }
 
 export interface Host {
@@ -43,6 +45,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   // The folder itself may be one that others can look into.
   for (const name of ["documents", "cache"]) chmodSync(join(options.dataFolder, name), 0o700);
   const ticket = ticketOf(options.dataFolder);
+  const accountServer = await options.accountServer?.();
   const channel = new PageChannel(store);
   const localServer = new LocalServer();
   const open = (files: string[]) => channel.handOverFiles(files.map((file) => paths.addOpenedFile(file)));
@@ -62,7 +65,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     boot: async (isTakingOver, unsaved) => {
       const entered = await channel.enter(isTakingOver, unsaved);
       // A window that has to wait says so in the user's language and colours.
-      return { ...entered, ticket, ...store.readAll(), system: systemFacts() };
+      return { ...entered, ticket, ...store.readAll(), system: systemFacts(), accountServer };
     },
     open,
   });

@@ -49,6 +49,7 @@ it("says what is wrong and ends", async () => {
   const cases: [string[], RegExp][] = [
     [["--prot", "5"], /^Unknown option '--prot'\. Known are --port/],
     [["--port", "many"], /^"many" is not a port/],
+    [["--server", "home:3451"], /^"home:3451" is not a server's address/],
     [["--port", ""], /^"" is not a port/],
     [["--port", new URL(address).port, ...other], /^Port \d+ is taken\. Choose another with --port/],
     [["--data", file], /cannot be used: There is a file in its place$/],

@@ -5,6 +5,7 @@ import { readFileSync, statSync } from "node:fs";
 import { homedir, platform } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { type AccountServer, DEFAULT_PORT as SERVER_PORT, startServer } from "../server/server";
 import { DataFolderInUse } from "./dataStore";
 import { entranceOf, writeDoor } from "./entrance";
 import { failureOf } from "./files";
@@ -15,7 +16,7 @@ const DEFAULT_PORT = 3450;
 // What the host makes is its owner's alone.
 const usualMask = process.umask(0o077);
 
-const USAGE = "Known are --port N, --data DIR, --no-open, and the names of book files.";
+const USAGE = "Known are --port N, --data DIR, --server URL, --no-open, and the names of book files.";
 
 async function main(): Promise<void> {
   const { values, positionals } = readCommandLine();
@@ -28,6 +29,17 @@ async function main(): Promise<void> {
   const missing = files.find((file) => !statSync(file, { throwIfNoEntry: false })?.isFile());
   if (missing) return stop(`There is no file ${missing}.`);
 
+  const givenServer = values.server?.replace(/\/+$/, "");
+  if (givenServer !== undefined && !(/^https?:\/\//.test(givenServer) && URL.canParse(givenServer))) {
+    return stop(`"${values.server}" is not a server's address, such as http://192.168.1.5:${SERVER_PORT}.`);
+  }
+  let ownServer: AccountServer | undefined;
+  const accountServer = async () => {
+    if (givenServer) return givenServer;
+    ownServer = await startOwnServer(join(dataFolder, "server"), port === 0 ? 0 : SERVER_PORT);
+    return ownServer && `http://127.0.0.1:${ownServer.port}`;
+  };
+
   const project = resolve(__dirname, "..");
   const options = {
     dataFolder,
@@ -35,11 +47,13 @@ async function main(): Promise<void> {
     assetFolder: join(project, "assets"),
     port,
     orAnotherPort: values.port === undefined,
+    accountServer,
   };
   let host: Host;
   try {
     host = await startHost(options);
   } catch (error) {
+    await ownServer?.stop();
     if (error instanceof DataFolderInUse) return handOver(dataFolder, files, !values["no-open"]);
     return stop(explain(error, port, dataFolder));
   }
@@ -51,8 +65,18 @@ async function main(): Promise<void> {
     process.on(signal, () => {
       if (isStopping) return;
       isStopping = true;
-      host.stop().finally(() => process.exit(0));
+      Promise.allSettled([host.stop(), ownServer?.stop()]).finally(() => process.exit(0));
     });
+  }
+}
+
+/** Books can be read without it. Its usual port is the one that sign-in providers are told to return to. */
+async function startOwnServer(folder: string, port: number): Promise<AccountServer | undefined> {
+  try {
+    return await startServer({ folder, address: "127.0.0.1", port, orAnotherPort: true });
+  } catch (error) {
+    console.error(`The account server has not started: ${error instanceof Error ? error.message : error}`);
+    return undefined;
   }
 }
 
@@ -63,6 +87,7 @@ function readCommandLine() {
       options: {
         port: { type: "string" },
         data: { type: "string" },
+        server: { type: "string" },
         "no-open": { type: "boolean" },
         // For work on the app: another build of it than the usual one.
         page: { type: "string" },

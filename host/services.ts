@@ -30,6 +30,12 @@ export function makeServices(parts: HostParts): Record<string, Service> {
   const outside = new Outside(
     (url) => url.port === new URL(parts.appOrigin()).port || localServer.refuses(url),
   );
+  async function sendFile(data: Record<string, unknown>, gone: AbortSignal, report?: (progress: unknown) => void) {
+    await outside.check(new URL(text(data.url)));
+    const range = { offset: Number(data.offset), length: Number(data.length) };
+    const shape = { ...range, before: text(data.before), after: text(data.after) };
+    return upload(requestHead(data), paths.forRead(text(data.from)), shape, gone, report);
+  }
   return {
     "files/info": ({ data }) =>
       files.info(text(data.path), { md5: data.md5 === true, total: data.total === true }),
@@ -69,12 +75,14 @@ export function makeServices(parts: HostParts): Record<string, Service> {
       return withProgress(response, (report) => outside.download(requestHead(data), path, report, gone));
     },
     "http/upload": async ({ data, response, gone }) => {
-      await outside.check(new URL(text(data.url)));
-      const range = { offset: Number(data.offset), length: Number(data.length) };
-      const shape = { ...range, before: text(data.before), after: text(data.after) };
-      const answered = await upload(requestHead(data), paths.forRead(text(data.from)), shape, gone);
+      const answered = await sendFile(data, gone);
       await streamReply(response, answered.head, answered.body);
     },
+    "http/uploadWithProgress": ({ data, response, gone }) =>
+      withProgress(response, async (report) => {
+        const { head, body } = await sendFile(data, gone, report);
+        return { ...head, text: body ? String(await readAll(body)) : "" };
+      }),
 
     "server/start": ({ data }) =>
       localServer.start({

@@ -6,7 +6,7 @@ import { stat } from "node:fs/promises";
 import { request as http, type IncomingMessage } from "node:http";
 import { request as https } from "node:https";
 import { pipeline } from "node:stream/promises";
-import type { HttpRequestHead, UploadShape } from "../src/device/hostProtocol";
+import type { HttpRequestHead, TransferProgress, UploadShape } from "../src/device/hostProtocol";
 import type { OutsideReply } from "./outside";
 import { HostFailure } from "./paths";
 
@@ -17,6 +17,7 @@ export async function upload(
   path: string,
   { offset, length, before, after }: UploadShape,
   gone: AbortSignal,
+  report?: (progress: TransferProgress) => void,
 ): Promise<OutsideReply> {
   const send = senders[new URL(head.url).protocol];
   if (!send) throw new HostFailure("denied", "Only http and https");
@@ -25,8 +26,13 @@ export async function upload(
 
   async function* body() {
     yield before;
-    if (size > 0)
-      yield* createReadStream(path, { start: offset, end: offset + size - 1, highWaterMark: 1 << 20 });
+    const range = { start: offset, end: offset + size - 1, highWaterMark: 1 << 20 };
+    let done = 0;
+    for await (const chunk of size > 0 ? createReadStream(path, range) : []) {
+      yield chunk;
+      done += chunk.length;
+      report?.({ done, total: size });
+    }
     yield after;
   }
 

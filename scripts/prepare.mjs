@@ -19,7 +19,7 @@ const steps = [
   },
   {
     name: "host",
-    inputs: ["host", "src/device/hostProtocol.ts", "package-lock.json"],
+    inputs: ["host", "server", "app.config.ts", "src/device/hostProtocol.ts", "package-lock.json"],
     output: "build/host.js",
     command: ["npm", "run", "--silent", "build:host"],
   },

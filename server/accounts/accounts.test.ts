@@ -131,7 +131,7 @@ it("adds and removes logins, and never joins accounts by the address that a prov
   expect(await logins(impostor)).toEqual(["github"]);
   expect((await phone.post("member/user/add_login", { provider: "github", code: "2" })).code).toBe(409);
   expect(await phone.post("member/user/add_login", { provider: "microsoft", code: "3" })).toMatchObject({
-    msg: "Microsoft is not set up on this server.",
+    msg: "This provider is not set up on this server.",
   });
   await phone.post("member/user/add_login", { provider: "google", code: "4" });
   const tablet = device("tablet");

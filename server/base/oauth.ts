@@ -70,7 +70,7 @@ const badGrant =
 
 export function registrationOf(settings: Settings, provider: ProviderKey): Registration {
   const registration = settings.providers[provider];
-  if (!registration?.clientId) throw notSetUp(`${providers[provider].name} is not set up on this server.`);
+  if (!registration?.clientId) throw notSetUp("This provider is not set up on this server.");
   return registration;
 }
 

@@ -4,13 +4,13 @@
 import { DeviceError } from "./deviceError";
 import { callHost, callHostRaw, host } from "./host";
 import type {
-  Failure,
   FileInfo,
   FolderEntry,
   HttpReplyHead,
   HttpRequestHead,
   TransferProgress,
 } from "./hostProtocol";
+import { followProgress } from "./hostProgress";
 
 export type { FileInfo, FolderEntry, TransferProgress };
 
@@ -67,16 +67,7 @@ export const files = {
     const { headers = {}, method = "GET", onProgress, signal } = options;
     const head: HttpRequestHead = { url, method, headers, timeout: 0, followRedirects: true };
     const reply = await callHostRaw("http/download", { ...head, to }, { signal, isOnce: method !== "GET" });
-    let result: HttpReplyHead | undefined;
-    for await (const line of linesOf(reply)) {
-      const part: { progress?: TransferProgress; result?: HttpReplyHead; failure?: Failure } =
-        JSON.parse(line);
-      if (part.progress) onProgress?.(part.progress);
-      if (part.failure) throw new DeviceError(part.failure);
-      result = part.result ?? result;
-    }
-    if (!result) throw new DeviceError({ code: "unreachable", message: "The connection ended early" });
-    return result;
+    return followProgress(reply, onProgress);
   },
 
   /** An address that an image, a sound or a font of the app's own page can load. */
@@ -85,16 +76,3 @@ export const files = {
     return `${address}/files/${path.replace(/^file:\/\/\//, "")}?key=${key}`;
   },
 };
-
-async function* linesOf(reply: Response): AsyncGenerator<string> {
-  const reader = reply.body?.pipeThrough(new TextDecoderStream()).getReader();
-  let rest = "";
-  while (reader) {
-    const { done, value } = await reader.read();
-    if (done) break;
-    const lines = (rest + value).split("\n");
-    rest = lines.pop() ?? "";
-    yield* lines;
-  }
-  if (rest) yield rest;
-}

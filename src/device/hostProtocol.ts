@@ -35,6 +35,8 @@ export interface Boot {
   /** Items that are kept entry by entry: name, key, JSON text. */
   objects: Record<string, Record<string, string>>;
   system: SystemFacts;
+  /** The address of the account server that the app was started with, if any. */
+  accountServer?: string;
 }
 
 export interface SystemFacts {

@@ -2,6 +2,7 @@
 // reply; a `DeviceError` ("unreachable", "timeout") means that there was none.
 
 import { callHostRaw } from "./host";
+import { followProgress } from "./hostProgress";
 import type { HttpReplyHead, HttpRequestHead, TransferProgress, UploadShape } from "./hostProtocol";
 
 export interface HttpRequest {
@@ -54,13 +55,15 @@ export type UploadRequest = Pick<HttpRequest, "url" | "method" | "headers" | "si
 
 /** Sends a file as the body of a request, without holding it in memory. A redirect is not followed. */
 export async function uploadFile(from: string, wanted: UploadRequest): Promise<HttpReply> {
+  return readReply(await startUpload("http/upload", from, wanted));
+}
+
+function startUpload(service: string, from: string, wanted: UploadRequest): Promise<Response> {
   const { url, method = "PUT", signal, range = { offset: 0, length: Number.MAX_SAFE_INTEGER } } = wanted;
   const { type, ...around } = wanted.form ? multipart(wanted.form) : { type: "", before: "", after: "" };
   const headers = { ...wanted.headers, ...(type && { "content-type": type }) };
   const shape: UploadShape = { ...range, ...around };
-  return readReply(
-    await callHostRaw("http/upload", { url, method, headers, from, ...shape }, { signal, isOnce: true }),
-  );
+  return callHostRaw(service, { url, method, headers, from, ...shape }, { signal, isOnce: true });
 }
 
 function multipart({
@@ -94,14 +97,14 @@ export interface FileForm {
   onProgress?: (progress: TransferProgress) => void;
 }
 
-/** Posts a file as a part of a form. */
-export async function uploadForm(form: FileForm, wanted: Omit<HttpRequest, "body">): Promise<HttpReply> {
-  const body = new FormData();
-  for (const [name, value] of Object.entries(form.fields)) body.append(name, value);
-  const content = await (await callHostRaw("files/read", { path: form.file.path })).blob();
-  body.append("file", new Blob([content], { type: form.file.type }), form.file.name);
-  form.onProgress?.({ done: 0, total: content.size });
-  return request({ ...wanted, method: "POST", body });
+/** Posts a file as a part of a form and tells how far it is, for a reply that is a short text. */
+export async function uploadForm(
+  { file, fields, onProgress }: FileForm,
+  wanted: Pick<HttpRequest, "url" | "headers" | "signal">,
+): Promise<HttpReplyHead & { text: string }> {
+  const form = { field: "file", filename: file.name, type: file.type, fields };
+  const reply = await startUpload("http/uploadWithProgress", file.path, { ...wanted, method: "POST", form });
+  return followProgress(reply, onProgress);
 }
 
 function readReply(reply: Response): HttpReply {

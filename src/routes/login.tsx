@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function LoginScreen() {
-  return <BareScreen title="Login options" />;
-}
+export { LoginScreen as default } from "@/components/account/LoginScreen";

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function VerifyEmailScreen() {
-  return <BareScreen title="Verify email" />;
-}
+export { VerifyEmailScreen as default } from "@/components/account/VerifyEmailScreen";

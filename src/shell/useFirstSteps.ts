@@ -17,8 +17,8 @@ import { prefetchTokenStorage, prepareStorage } from "./startUp";
 setNavigator({
   push: (pathname, params) => router.push({ pathname, params }),
   replace: (pathname, params) => {
-    // Home lies at the bottom of the stack already.
-    if (pathname === "/") router.dismissTo({ pathname, params });
+    // The tabs lie at the bottom of the stack already.
+    if (pathname === "/" || pathname === "/setting") router.dismissTo({ pathname, params });
     else router.replace({ pathname, params });
   },
   back: () => router.back(),

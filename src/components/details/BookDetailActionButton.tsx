@@ -17,7 +17,7 @@ import { ConfirmSheet } from "../sheets/ConfirmSheet";
 import { PickerSheet } from "../sheets/PickerSheet";
 import { closeSheet } from "../sheets/sheetRequests";
 import { ShelfPickerSheet } from "../shelves/ShelfPickerSheet";
-import { askToSignIn } from "./askToSignIn";
+import { handleKindle } from "./handleKindle";
 import * as actions from "./bookActions";
 import { actionButtons, type BookAction } from "./bookActionTable";
 import { clearOfflineFiles, downloadBook, shareBook } from "./bookFileActions";
@@ -116,7 +116,7 @@ export function BookDetailActionButton({ book }: { book: Book }) {
           title={t("Send to Kindle")}
           rows={devices.map((name) => ({ value: name, label: name }))}
           current=""
-          onPick={askToSignIn}
+          onPick={(device) => handleKindle(book, device)}
           onClose={onClose}
         />
       )}

@@ -46,13 +46,18 @@ export function metadataOf(book: Book) {
 }
 
 export function BookMetadata({ book }: { book: Book }) {
+  return metadataOf(book).map((fact) => <FactRow key={fact.title} {...fact} />);
+}
+
+/** `title` is a text key. */
+export function FactRow({ title, value, canCopy }: { title: string; value: string; canCopy?: boolean }) {
   const t = useT();
   const copy = async (value: string) => {
     if (await setStringAsync(value)) toast.success(t("Copying successful"));
     else toast.error(t("Operation failed"));
   };
-  return metadataOf(book).map(({ title, value, canCopy }) => (
-    <View key={title} style={styles.row}>
+  return (
+    <View style={styles.row}>
       <View style={styles.texts}>
         <Text style={styles.title}>{t(title)}</Text>
         <Text selectable>{value}</Text>
@@ -61,7 +66,7 @@ export function BookMetadata({ book }: { book: Book }) {
         <Button kind="icon" icon="copy" label={`${t("Copy")}: ${t(title)}`} onPress={() => copy(value)} />
       )}
     </View>
-  ));
+  );
 }
 
 const styles = StyleSheet.create({

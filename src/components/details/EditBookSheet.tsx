@@ -11,17 +11,33 @@ import { LargeCover } from "../books/LargeCover";
 import { AppSheet } from "../sheets/AppSheet";
 import { SheetButtons } from "../sheets/SheetButtons";
 import { SheetTextField } from "../sheets/SheetTextField";
-import { askToSignIn } from "./askToSignIn";
+import { MetadataLookupSheet } from "./MetadataLookupSheet";
+import { trimSpecialCharacters } from "@/kit/text/textAnalysis";
+import { analyzeBookTitle } from "@/services/account/readerApi";
 import { changeCover, deleteCover, exportCover, saveBookForm } from "./bookEditing";
-import { bookFields, formOf } from "./bookForm";
+import { applyMetadata, bookFields, formOf } from "./bookForm";
 
 export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => void }) {
   const t = useT();
   const [form, setForm] = useState(() => formOf(book));
   const [isSaving, setSaving] = useState(false);
+  const [isAnalyzing, setAnalyzing] = useState(false);
+  const [isLookingUp, setLookingUp] = useState(false);
 
-  const handleAnalyzeTitle = () =>
-    form.name.trim() ? askToSignIn() : toast.error(t("Please enter book name"));
+  const handleAnalyzeTitle = async () => {
+    if (!form.name.trim()) return toast.error(t("Please enter book name"));
+    const id = "analyze-title";
+    setAnalyzing(true);
+    toast.loading(t("Analyzing book title, please wait..."), { id });
+    const reply = await analyzeBookTitle(form.name.trim());
+    setAnalyzing(false);
+    // The server's reason is on the screen already.
+    if (reply?.code !== 200) return toast.dismiss(id);
+    const { name, author } = reply.data ?? {};
+    if (!name) return toast.error(t("Fetch failed, error code"), { id });
+    setForm((current) => ({ ...current, name, author: author || current.author }));
+    toast.success(t("Analyzed successfully"), { id });
+  };
   const handleConfirm = async () => {
     setSaving(true);
     if (await saveBookForm(book, form)) onClose();
@@ -29,7 +45,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
   };
   const pickCover = () => changeCover("modifying", (picture) => CoverUtil.saveCoverUri(book.key, picture));
 
-  return (
+  return (<>
     <AppSheet title={t("Edit book")} height={680} closesOnPressOutside={false} onDismiss={onClose}>
       <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
         <View style={styles.cover}>
@@ -50,16 +66,24 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
               numberOfLines={field === "description" ? 4 : 1}
               style={styles.field}
             />
-            {field === "name" && <Button icon="zap" label={t("Analyze")} onPress={handleAnalyzeTitle} />}
+            {field === "name" && <Button icon="zap" label={t("Analyze")} isBusy={isAnalyzing} onPress={handleAnalyzeTitle} />}
           </View>
         ))}
       </ScrollView>
       <SheetButtons>
-        <Button label={t("Get metadata")} onPress={askToSignIn} />
+        <Button label={t("Get metadata")} onPress={() => setLookingUp(true)} />
         <Button label={t("Cancel")} onPress={onClose} />
         <Button kind="primary" label={t("Confirm")} isBusy={isSaving} onPress={handleConfirm} />
       </SheetButtons>
     </AppSheet>
+      {isLookingUp && (
+        <MetadataLookupSheet
+          name={trimSpecialCharacters(form.name)}
+          author={form.author}
+          onApply={(metadata) => setForm((current) => applyMetadata(current, metadata))}
+          onDismiss={() => setLookingUp(false)}
+        />
+      )}</>
   );
 }
 

@@ -16,6 +16,7 @@ import {
   saveImportedBook,
   stageBook,
 } from "@/services/import/bookImport";
+import { analyzeBookTitle } from "@/services/account/readerApi";
 import { BookUtil } from "@/services/library/bookUtil";
 import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
@@ -127,8 +128,16 @@ export class ImportRun {
     const found: FoundInfo = needsEngine(request)
       ? await this.askEngine(request)
       : await readComicCover(request);
-    this.state.setState({ status: "Importing, please wait..." });
     const book = bookOf(request, found);
+    const hasOwnTitle = book.name !== request.bookName.replace(/\.[^.]*$/, "");
+    const mayAsk = isOn("isAIAnalyzeTitle") && !isOn("isDisableAI") && useManagerStore.getState().isAuthed;
+    if (!hasOwnTitle && mayAsk) {
+      this.state.setState({ status: "Analyzing book title, please wait..." });
+      const reply = await analyzeBookTitle(book.name);
+      const analysed = reply?.code === 200 ? reply.data : null;
+      if (analysed?.name) Object.assign(book, { name: analysed.name, author: analysed.author || book.author });
+    }
+    this.state.setState({ status: "Importing, please wait..." });
     const cover = typeof found.cover === "string" ? found.cover : "";
     if (!(await saveImportedBook(book, request.path, cover, () => !this.isClosed))) return;
     const shelf = this.shelfOnScreen();

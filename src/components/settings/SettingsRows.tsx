@@ -65,7 +65,7 @@ function LinkSetting({ row }: { row: LinkRow }) {
     >
       <SettingRow title={title} subtitle={subtitle}>
         {value ? (
-          <Text numberOfLines={1} style={styles.value}>
+          <Text numberOfLines={1} style={[styles.value, row.isDimmed && styles.dimmed]}>
             {value}
           </Text>
         ) : null}
@@ -102,5 +102,6 @@ const styles = StyleSheet.create({
   title: { flex: 1, minWidth: 0, fontSize: 16 },
   control: { flexDirection: "row", alignItems: "center", gap: 6, flexShrink: 0, maxWidth: "55%" },
   value: { fontSize: 15, flexShrink: 1 },
+  dimmed: { opacity: 0.6 },
   subtitle: { fontSize: 13, opacity: 0.6, paddingBottom: 12, marginTop: -4 },
 });

@@ -14,7 +14,7 @@ import { Chevron } from "../base/Chevron";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import { useAccent } from "../base/themes";
-import { logOut } from "./entryActions";
+import { logOut } from "../account/accountActions";
 import { settingGroups } from "./entryTable";
 import { SettingItem } from "./SettingItem";
 

@@ -40,6 +40,8 @@ export interface LinkRow {
   subtitle?: string;
   /** The present choice, as it is shown. */
   value?: string;
+  /** The value says that there is none. */
+  isDimmed?: boolean;
   href?: string;
   onPress?: () => void;
 }

@@ -3,8 +3,9 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 
-export function SheetButtons({ children }: { children: ReactNode }) {
-  return <View style={styles.buttons}>{children}</View>;
+/** `aside` stands at the row's start, the others at its end. */
+export function SheetButtons({ aside, children }: { aside?: ReactNode; children: ReactNode }) {
+  return <View style={styles.buttons}>{aside && <View style={styles.aside}>{aside}</View>}{children}</View>;
 }
 
 const styles = StyleSheet.create({
@@ -16,4 +17,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: 20,
     paddingVertical: 10,
   },
+  aside: { flexGrow: 1, alignItems: "flex-start" },
 });

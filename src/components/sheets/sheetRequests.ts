@@ -69,3 +69,9 @@ export function closeSheet(): void {
 export function closeSheetNamed(name: SheetName): void {
   if (useManagerStore.getState().currentSheet === name) closeSheet();
 }
+
+/** For a sheet that opens by its name. */
+export function useNamedSheet(name: SheetName): { isShown: boolean; close: () => void } {
+  const isShown = useManagerStore((state) => state.currentSheet === name);
+  return { isShown, close: () => closeSheetNamed(name) };
+}

@@ -4,7 +4,7 @@
 import { createParser } from "eventsource-parser";
 import * as v from "valibot";
 import { DeviceError } from "@/device/deviceError";
-import { type FileForm, type HttpReply, request, uploadForm } from "@/device/http";
+import { type FileForm, request, uploadForm } from "@/device/http";
 import { envelope, networkFailure, otherFailure, type ServerReply } from "./serverReply";
 
 /** Milliseconds; a language model on a small computer needs a good part of them. */
@@ -34,9 +34,7 @@ const streamMessage = v.object({ done: v.optional(v.boolean()), data: v.optional
 export async function exchange({ form, ...wanted }: Exchange): Promise<ServerReply> {
   let text = "";
   if (form) {
-    const reply = await uploadForm(form, { ...wanted, timeout: 5 * SILENCE });
-    checkStatus(reply);
-    text = await reply.text();
+    text = await formReplyText(form, wanted);
   } else {
     for await (const part of replyTexts(wanted)) text += part;
   }
@@ -111,7 +109,27 @@ async function* replyTexts({ url, headers, data, signal }: Exchange): AsyncGener
   }
 }
 
-function checkStatus({ status }: HttpReply): void {
+async function formReplyText(form: FileForm, { url, headers }: Exchange): Promise<string> {
+  const ending = new AbortController();
+  const wait = () => setTimeout(() => ending.abort(), SILENCE);
+  let timer = wait();
+  const onProgress: FileForm["onProgress"] = (progress) => {
+    clearTimeout(timer);
+    timer = wait();
+    form.onProgress?.(progress);
+  };
+  try {
+    const reply = await uploadForm({ ...form, onProgress }, { url, headers, signal: ending.signal });
+    checkStatus(reply);
+    return reply.text;
+  } catch (error) {
+    throw ending.signal.aborted ? new DeviceError({ code: "timeout", message: "No answer in time" }) : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function checkStatus({ status }: { status: number }): void {
   if (status < 200 || status > 299) throw new Error(`Request failed with status code ${status}`);
 }
 

@@ -2,21 +2,26 @@
 // and drives. They come from the environment in which the app is built, as EXPO_PUBLIC_ variables.
 // Each one is written out because the bundler replaces only the whole expression.
 //
-// The default hosts end in `.example`, which never resolves: a build that names no server of its own
-// reaches nobody. A provider without a client id cannot be signed in to.
+// What a build does not name is asked of the one server that the app was started with. The last defaults end in
+// `.example`, which never resolves. A provider without a client id here has the one that the account server knows.
+
+import { givenServer } from "@/device/givenServer";
+
+const server = givenServer() || process.env.EXPO_PUBLIC_SERVER_URL;
+const hostOf = (name: string): string => server || `https://${name}.veldo-reader.example`;
 
 export const buildSettings = {
   cloudMode: process.env.EXPO_PUBLIC_CLOUD_MODE || "production",
-  cloudUrl: process.env.EXPO_PUBLIC_CLOUD_URL || "https://cloud.veldo-reader.example",
-  cloudCNUrl: process.env.EXPO_PUBLIC_CLOUD_CN_URL || "https://cloud-cn.veldo-reader.example",
+  cloudUrl: process.env.EXPO_PUBLIC_CLOUD_URL || hostOf("cloud"),
+  cloudCNUrl: process.env.EXPO_PUBLIC_CLOUD_CN_URL || hostOf("cloud-cn"),
   testUrl: process.env.EXPO_PUBLIC_TEST_URL || "https://test.veldo-reader.example",
   devUrl: process.env.EXPO_PUBLIC_DEV_URL || "http://localhost:3000",
 
-  publicUrl: process.env.EXPO_PUBLIC_API_URL || "https://api.veldo-reader.example",
-  publicCNUrl: process.env.EXPO_PUBLIC_API_CN_URL || "https://api-cn.veldo-reader.example",
+  publicUrl: process.env.EXPO_PUBLIC_API_URL || hostOf("api"),
+  publicCNUrl: process.env.EXPO_PUBLIC_API_CN_URL || hostOf("api-cn"),
 
-  websiteUrl: process.env.EXPO_PUBLIC_WEBSITE_URL || "https://www.veldo-reader.example/",
-  websiteCNUrl: process.env.EXPO_PUBLIC_WEBSITE_CN_URL || "https://www-cn.veldo-reader.example/",
+  websiteUrl: process.env.EXPO_PUBLIC_WEBSITE_URL || `${hostOf("www")}/`,
+  websiteCNUrl: process.env.EXPO_PUBLIC_WEBSITE_CN_URL || `${hostOf("www-cn")}/`,
 
   /** Where crash reports go; empty: nowhere. */
   crashReportUrl: process.env.EXPO_PUBLIC_CRASH_REPORT_URL || "",
@@ -26,8 +31,8 @@ export const buildSettings = {
   /** The app's page in the platform's store, with its reviews. */
   storeListingUrl: process.env.EXPO_PUBLIC_STORE_LISTING_URL || "https://www.veldo-reader.example/store",
 
-  callbackUrl: process.env.EXPO_PUBLIC_CALLBACK_URL || "https://www.veldo-reader.example/callback/",
-  cnCallbackUrl: process.env.EXPO_PUBLIC_CN_CALLBACK_URL || "https://www-cn.veldo-reader.example/callback/",
+  callbackUrl: process.env.EXPO_PUBLIC_CALLBACK_URL || `${hostOf("www")}/callback/`,
+  cnCallbackUrl: process.env.EXPO_PUBLIC_CN_CALLBACK_URL || `${hostOf("www-cn")}/callback/`,
 
   dropboxClientId: process.env.EXPO_PUBLIC_DROPBOX_CLIENT_ID || "",
   yandexClientId: process.env.EXPO_PUBLIC_YANDEX_CLIENT_ID || "",

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function AboutScreen() {
-  return <BareScreen title="About us" />;
-}
+export { About as default } from "@/components/account/About";

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function AccountScreen() {
-  return <BareScreen title="Account" />;
-}
+export { Account as default } from "@/components/account/Account";

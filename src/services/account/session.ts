@@ -36,7 +36,7 @@ export function resetSession(): void {
 
 /** Forgets the account and the credentials of its drives on this device. Every way out of a session leads here. */
 export async function handleClearToken(): Promise<void> {
-  for (const key of ["is_authed", "access_token", "refresh_token", "user_info"]) {
+  for (const key of ["is_authed", "access_token", "refresh_token", "user_info", "auth_request"]) {
     await TokenService.deleteToken(key);
   }
   for (const source of ConfigService.getAllListConfig("dataSourceList")) {

@@ -1,0 +1,105 @@
+// Looks a book up at the account server by its name and author, and hands the chosen match to the book's form.
+
+import { useCallback, useEffect, useRef, useState } from "react";
+import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from "react-native";
+import type { BookMetadataItem } from "@/kit/account/readerReplies";
+import { i18n, useT } from "@/locales/i18n";
+import { getBookMetadata } from "@/services/account/readerApi";
+import { toast } from "@/services/toast";
+import { Button } from "../base/Button";
+import { Text } from "../base/Text";
+import { AppSheet } from "../sheets/AppSheet";
+import { SheetTextField } from "../sheets/SheetTextField";
+import type { BookMetadata } from "./bookForm";
+import { MetadataResult } from "./MetadataResult";
+import { metadataOfItem } from "./metadataItem";
+
+interface MetadataLookupSheetProps {
+  /** What is searched for when the sheet opens. */
+  name: string;
+  author: string;
+  onApply: (metadata: BookMetadata) => void;
+  onDismiss: () => void;
+}
+
+export function MetadataLookupSheet({ name, author, onApply, onDismiss }: MetadataLookupSheetProps) {
+  const t = useT();
+  const { height } = useWindowDimensions();
+  const [first] = useState({ name, author });
+  const [query, setQuery] = useState(first);
+  /** Null while a search is running. */
+  const [results, setResults] = useState<readonly BookMetadataItem[] | null>([]);
+  const [opened, setOpened] = useState<BookMetadataItem | null>(null);
+  const lastSearch = useRef(0);
+
+  const search = useCallback(async ({ name, author }: typeof first) => {
+    if (!`${name}${author}`.trim()) return;
+    const number = ++lastSearch.current;
+    setResults(null);
+    const found = await findBooks(name, author);
+    if (number === lastSearch.current) setResults(found);
+  }, []);
+  useEffect(() => void search(first), [search, first]);
+
+  const field = (key: keyof typeof query, placeholder: string) => (
+    <SheetTextField
+      placeholder={t(placeholder)}
+      enterKeyHint="search"
+      value={query[key]}
+      onChangeText={(text) => setQuery({ ...query, [key]: text })}
+      onSubmitEditing={() => search(query)}
+      style={styles.field}
+    />
+  );
+  return (
+    <AppSheet title={t("Get metadata")} height={height * 0.85} onDismiss={onDismiss}>
+      <View style={styles.row}>{field("name", "Book name")}</View>
+      <View style={styles.row}>
+        {field("author", "Author")}
+        <Button kind="primary" label={t("Search")} onPress={() => search(query)} />
+      </View>
+      <FlatList
+        data={results}
+        keyExtractor={(_item, place) => String(place)}
+        renderItem={({ item }) => (
+          <MetadataResult
+            item={item}
+            isOpen={item === opened}
+            onToggle={() => setOpened(item === opened ? null : item)}
+            onUse={() => {
+              onApply(metadataOfItem(item));
+              onDismiss();
+            }}
+          />
+        )}
+        ListEmptyComponent={
+          <View style={styles.empty}>
+            {!results && <ActivityIndicator aria-hidden />}
+            <Text>{results ? t("Empty") : `${t("Loading")}...`}</Text>
+          </View>
+        }
+        contentContainerStyle={styles.list}
+        keyboardShouldPersistTaps="handled"
+      />
+    </AppSheet>
+  );
+}
+
+/** Says why when there are none. */
+async function findBooks(name: string, author: string): Promise<readonly BookMetadataItem[]> {
+  if (!name) {
+    toast.error(i18n.t("Please enter the book name"));
+    return [];
+  }
+  const reply = await getBookMetadata(name, author);
+  if (reply?.code !== 200) return [];
+  if (!reply.data) toast.error(i18n.t("No metadata found"));
+  return reply.data ?? [];
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: "row", alignItems: "center", gap: 8, paddingHorizontal: 20, paddingBottom: 10 },
+  field: { flex: 1, minWidth: 0 },
+  list: { gap: 10, paddingHorizontal: 20, paddingBottom: 20 },
+  empty: { flexDirection: "row", justifyContent: "center", gap: 8, padding: 32, opacity: 0.7 },
+});

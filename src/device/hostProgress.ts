@@ -1,0 +1,32 @@
+// A long service of the host tells its progress line by line, and its result last.
+
+import { DeviceError } from "./deviceError";
+import type { Failure, TransferProgress } from "./hostProtocol";
+
+export async function followProgress<Result>(
+  reply: Response,
+  onProgress?: (progress: TransferProgress) => void,
+): Promise<Result> {
+  let result: Result | undefined;
+  for await (const line of linesOf(reply)) {
+    const part: { progress?: TransferProgress; result?: Result; failure?: Failure } = JSON.parse(line);
+    if (part.progress) onProgress?.(part.progress);
+    if (part.failure) throw new DeviceError(part.failure);
+    result = part.result ?? result;
+  }
+  if (!result) throw new DeviceError({ code: "unreachable", message: "The connection ended early" });
+  return result;
+}
+
+async function* linesOf(reply: Response): AsyncGenerator<string> {
+  const reader = reply.body?.pipeThrough(new TextDecoderStream()).getReader();
+  let rest = "";
+  while (reader) {
+    const { done, value } = await reader.read();
+    if (done) break;
+    const lines = (rest + value).split("\n");
+    rest = lines.pop() ?? "";
+    yield* lines;
+  }
+  if (rest) yield rest;
+}
