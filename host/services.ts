@@ -30,7 +30,11 @@ export function makeServices(parts: HostParts): Record<string, Service> {
   const outside = new Outside(
     (url) => url.port === new URL(parts.appOrigin()).port || localServer.refuses(url),
   );
-  async function sendFile(data: Record<string, unknown>, gone: AbortSignal, report?: (progress: unknown) => void) {
+  async function sendFile(
+    data: Record<string, unknown>,
+    gone: AbortSignal,
+    report?: (progress: unknown) => void,
+  ) {
     await outside.check(new URL(text(data.url)));
     const range = { offset: Number(data.offset), length: Number(data.length) };
     const shape = { ...range, before: text(data.before), after: text(data.after) };

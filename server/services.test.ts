@@ -41,7 +41,11 @@ it("gives a reason for all that is not set up, and nothing without a session", a
     ["pro/reader/analyze_book_title", { title: "a" }, "No language model"],
     ["pro/reader/get_llm_trans_stream", { text: "a" }, "No language model"],
     ["pro/reader/send_to_kindle", bookForm("ann@kindle.com"), "No mail service"],
-    ["pro/thirdparty/auth_token", { provider: "boxnet", code: "", redirect_uri: "" }, "provider is not set up"],
+    [
+      "pro/thirdparty/auth_token",
+      { provider: "boxnet", code: "", redirect_uri: "" },
+      "provider is not set up",
+    ],
     ["pro/reader/get_google_font", "Lora", "not on the server"],
   ] as const;
   for (const [path, body, reason] of cases) {

@@ -21,9 +21,13 @@ export function startTestHost(
   dataFolder = temporaryFolder(),
   assetFolder = join(project, "assets"),
   port = 0,
+  accountServer?: string,
 ): Promise<TestHost> {
   const folders = { dataFolder, pageFolder: join(project, "dist"), assetFolder };
-  return startHost({ ...folders, port }).then((host) => ({ ...host, dataFolder }));
+  return startHost({ ...folders, port, accountServer: async () => accountServer }).then((host) => ({
+    ...host,
+    dataFolder,
+  }));
 }
 
 /** What the page's head does before the app's script runs. */

@@ -14,7 +14,7 @@ import { callbackPage } from "./callback";
 import { askForNotices, sendPage } from "./page";
 import { pages } from "./texts";
 
-const FILE_FOLDERS = ["fonts", "backgrounds", "tts_samples", "packages"];
+const FILE_FOLDERS = ["fonts", "backgrounds", "tts_samples"];
 
 const lines = v.optional(v.array(v.string()), []);
 const release = v.looseObject({ version: v.string(), new: lines, fix: lines });

@@ -3,14 +3,8 @@
 
 import { DeviceError } from "./deviceError";
 import { callHost, callHostRaw, host } from "./host";
-import type {
-  FileInfo,
-  FolderEntry,
-  HttpReplyHead,
-  HttpRequestHead,
-  TransferProgress,
-} from "./hostProtocol";
 import { followProgress } from "./hostProgress";
+import type { FileInfo, FolderEntry, HttpReplyHead, HttpRequestHead, TransferProgress } from "./hostProtocol";
 
 export type { FileInfo, FolderEntry, TransferProgress };
 

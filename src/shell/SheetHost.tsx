@@ -1,13 +1,13 @@
 // The app-wide sheets. Each one shows itself while the store's `currentSheet` has its name.
 
-import { SelectDeviceSheet } from "@/components/account/SelectDeviceSheet";
-import { DeleteAccountSheet } from "@/components/account/DeleteAccountSheet";
 import { AllowThirdSheet } from "@/components/account/AllowThirdSheet";
-import { AlertSheet } from "@/components/sheets/AlertSheet";
+import { DeleteAccountSheet } from "@/components/account/DeleteAccountSheet";
+import { SelectDeviceSheet } from "@/components/account/SelectDeviceSheet";
 import { BookDetailSheet } from "@/components/details/BookDetailSheet";
 import { AddLocalSheet } from "@/components/import/AddLocalSheet";
 import { FileDrop } from "@/components/import/FileDrop";
 import { FolderSheet } from "@/components/import/FolderSheet";
+import { AlertSheet } from "@/components/sheets/AlertSheet";
 import { GeneralInputSheet } from "@/components/sheets/GeneralInputSheet";
 import { GeneralListSheet } from "@/components/sheets/GeneralListSheet";
 import { UpdateAppSheet } from "./UpdateAppSheet";

@@ -13,8 +13,12 @@ export interface OpenedApp {
   close: () => Promise<void>;
 }
 
-export async function openApp(options: BrowserContextOptions = {}, dataFolder?: string): Promise<OpenedApp> {
-  const host = await startTestHost(dataFolder);
+export async function openApp(
+  options: BrowserContextOptions = {},
+  dataFolder?: string,
+  accountServer?: string,
+): Promise<OpenedApp> {
+  const host = await startTestHost(dataFolder, undefined, 0, accountServer);
   const browser = await launchChromium();
   const context = await browser.newContext({ viewport: { width: 400, height: 800 }, ...options });
   context.setDefaultTimeout(60_000);

@@ -35,7 +35,8 @@ const actions: Partial<Record<Entry["key"], () => Promise<unknown>>> = {
   },
   async "error-log"() {
     const log = files.join(documentDirectory, "error.txt");
-    if ((await files.info(log)).exists) await shareFile(log, { title: i18n.t("Get error log"), mimeType: "text/plain" });
+    if ((await files.info(log)).exists)
+      await shareFile(log, { title: i18n.t("Get error log"), mimeType: "text/plain" });
     else toast.error(i18n.t("No error log found"));
   },
 };
@@ -43,7 +44,9 @@ const actions: Partial<Record<Entry["key"], () => Promise<unknown>>> = {
 export function About() {
   const t = useT();
   // There the store brings new versions itself.
-  const entries = aboutConfig.filter(({ key }) => key !== "check-update" || AppConfig.distributionChannel !== "play-store");
+  const entries = aboutConfig.filter(
+    ({ key }) => key !== "check-update" || AppConfig.distributionChannel !== "play-store",
+  );
   return (
     <SettingsPage title="About us">
       <View style={styles.head}>
@@ -74,7 +77,9 @@ function open({ key, link }: Entry): void {
 async function checkForUpdate(): Promise<void> {
   const checking = { id: "check-update" };
   toast.loading(i18n.t("Checking for updates..."), checking);
-  const changeLog = await getUpdateInfo().then(readUpdateFeed).catch(() => null);
+  const changeLog = await getUpdateInfo()
+    .then(readUpdateFeed)
+    .catch(() => null);
   if (!changeLog) {
     toast.error(i18n.t("Failed to load, please check your network connection"), checking);
   } else if (compareVersions(changeLog.version, AppConfig.version) > 0) {

@@ -24,8 +24,8 @@ import {
   logOut,
   manageDevices,
 } from "./accountActions";
-import { regionNames } from "./RegionSheet";
 import { askForToken, loginOptionsWithout, reasonToKeep } from "./loginOptions";
+import { regionNames } from "./RegionSheet";
 import { useLoginReturn } from "./useAuthReturn";
 
 export function Account() {
@@ -40,7 +40,10 @@ export function Account() {
   );
 
   const changeRegion = async () => {
-    const isSure = await openConfirmSheet(t("Log out and change server region?"), "confirmChangeServerRegion");
+    const isSure = await openConfirmSheet(
+      t("Log out and change server region?"),
+      "confirmChangeServerRegion",
+    );
     // The session's tokens must not reach the other region's server.
     if (!isSure || !(await logOut())) return;
     ConfigService.setItem("serverRegion", region === "china" ? "global" : "china");
@@ -49,7 +52,8 @@ export function Account() {
   const handleUnbind = async (provider: LoginProvider) => {
     const reason = reasonToKeep(logins, provider);
     if (reason) toast.error(t(reason));
-    else if (await openConfirmSheet(t("Confirm deletion"), "confirmRemoveLogin")) await handleRemoveLogin(provider);
+    else if (await openConfirmSheet(t("Confirm deletion"), "confirmRemoveLogin"))
+      await handleRemoveLogin(provider);
   };
   const loginRows = loginOptionsWithout("apple").map(({ label, value: provider }) => {
     const login = logins.find((bound) => bound.provider === provider);
@@ -71,7 +75,10 @@ export function Account() {
         rows={[
           ...loginRows,
           { title: "Manage devices", onPress: manageDevices },
-          { title: "Delete account", onPress: () => useManagerStore.getState().setCurrentSheet("deleteAccountSheet") },
+          {
+            title: "Delete account",
+            onPress: () => useManagerStore.getState().setCurrentSheet("deleteAccountSheet"),
+          },
         ]}
       />
       <Button

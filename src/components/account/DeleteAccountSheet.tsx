@@ -21,7 +21,9 @@ export function DeleteAccountSheet() {
 
   const start = async () => {
     const logins = useManagerStore.getState().loginOptionList;
-    const list = loginOptionsWithout("apple").filter(({ value }) => logins.some(({ provider }) => provider === value));
+    const list = loginOptionsWithout("apple").filter(({ value }) =>
+      logins.some(({ provider }) => provider === value),
+    );
     const title = t("Select a way to verify your identity");
     const answer = await openListSheet({ title, list, target: "verifyIdentity", height: 350 });
     const chosen = list.find(({ value }) => value === answer?.value);
@@ -32,10 +34,14 @@ export function DeleteAccountSheet() {
       <BottomSheetScrollView contentContainerStyle={styles.content}>
         <Illustration icon="user-x" />
         <Text style={styles.text}>
-          {t("Before deleting your account, we will verify your identity. Upon successful verification, your account will be permanently deleted immediately and you will be automatically logged out.")}
+          {t(
+            "Before deleting your account, we will verify your identity. Upon successful verification, your account will be permanently deleted immediately and you will be automatically logged out.",
+          )}
         </Text>
         <Text isBold style={[styles.text, { color: themes.default.text }]}>
-          {t("After the account is deleted, all login methods bound to this account will be permanently prohibited from registering and using our services. If you only wish to unbind the login methods, please do not proceed.")}
+          {t(
+            "After the account is deleted, all login methods bound to this account will be permanently prohibited from registering and using our services. If you only wish to unbind the login methods, please do not proceed.",
+          )}
         </Text>
       </BottomSheetScrollView>
       <SheetButtons>

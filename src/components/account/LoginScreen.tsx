@@ -18,8 +18,8 @@ import { ScreenHeader } from "../base/ScreenHeader";
 import { Text } from "../base/Text";
 import { View } from "../base/View";
 import { handleLogin } from "./accountActions";
-import { RegionSheet, regionNames } from "./RegionSheet";
 import { askForToken, loginOptionsWithout } from "./loginOptions";
+import { RegionSheet, regionNames } from "./RegionSheet";
 import { ChinaFlagIcon, GithubIcon, GoogleIcon, MicrosoftIcon } from "./SignInLogos";
 import { UserTerm } from "./UserTerm";
 import { useLoginReturn } from "./useAuthReturn";
@@ -48,7 +48,13 @@ export function LoginScreen() {
   const first = firstProviders[region];
   const toContinue = (name: string) => `${t("Use")} ${t(name)} ${t("to continue")}`;
   const logoOf = (provider: string) =>
-    provider === "google" ? <GoogleIcon /> : provider === "microsoft" ? <MicrosoftIcon /> : <GithubIcon color={String(colors.text)} />;
+    provider === "google" ? (
+      <GoogleIcon />
+    ) : provider === "microsoft" ? (
+      <MicrosoftIcon />
+    ) : (
+      <GithubIcon color={String(colors.text)} />
+    );
   const rule = <PlainView style={[styles.rule, { backgroundColor: colors.notification }]} />;
 
   return (
@@ -106,14 +112,24 @@ export function LoginScreen() {
         />
       </ScrollView>
       <UserTerm />
-      {isChoosing && <RegionSheet current={region} onPick={changeRegion} onClose={() => setChoosing(false)} />}
+      {isChoosing && (
+        <RegionSheet current={region} onPick={changeRegion} onClose={() => setChoosing(false)} />
+      )}
     </View>
   );
 }
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  column: { flexGrow: 1, width: "100%", maxWidth: 440, alignSelf: "center", justifyContent: "center", gap: 16, padding: 20 },
+  column: {
+    flexGrow: 1,
+    width: "100%",
+    maxWidth: 440,
+    alignSelf: "center",
+    justifyContent: "center",
+    gap: 16,
+    padding: 20,
+  },
   region: { marginTop: 16, borderRadius: 12, gap: 6 },
   regionName: { fontSize: 15 },
   large: { minHeight: 50, borderRadius: 25 },

@@ -50,7 +50,13 @@ export function RegionSheet({ current, onPick, onClose }: RegionSheetProps) {
 async function measureLatency(url: string): Promise<number | null> {
   const start = Date.now();
   try {
-    await request({ url, method: "HEAD", headers: { "cache-control": "no-store" }, timeout: 10_000, followRedirects: false });
+    await request({
+      url,
+      method: "HEAD",
+      headers: { "cache-control": "no-store" },
+      timeout: 10_000,
+      followRedirects: false,
+    });
     return Date.now() - start;
   } catch (error) {
     return error instanceof DeviceError && error.code === "timeout" ? -1 : null;

@@ -3,7 +3,7 @@
 import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
-import { FlatList, StyleSheet } from "react-native";
+import { FlatList, StyleSheet, View } from "react-native";
 import type { AccountDevice } from "@/kit/account/userRequest";
 import { formatTimestamp } from "@/kit/util/formatting";
 import { useT } from "@/locales/i18n";
@@ -44,7 +44,8 @@ function DeviceSheet({ close }: { close: () => void }) {
 
   const handleConfirm = async () => {
     if (selection.length === 0) return toast.plain(t("Please select at least one device"));
-    if (remaining > MOST_DEVICES) return toast.plain(t("Please delete enough devices so that the total is 15 or fewer"));
+    if (remaining > MOST_DEVICES)
+      return toast.plain(t("Please delete enough devices so that the total is 15 or fewer"));
     const removing = { id: "remove-device" };
     toast.loading(t("Removing devices..."), removing);
     setRemoving(true);
@@ -61,14 +62,17 @@ function DeviceSheet({ close }: { close: () => void }) {
     const { device_uuid: id, device_name, device_os, os_version, device_type, time_created } = device;
     const isSelected = selection.includes(id);
     const added = `${t("Added at")}: ${formatTimestamp(time_created * 1000)}`;
-    const toggle = () => setSelection(isSelected ? selection.filter((other) => other !== id) : [...selection, id]);
+    const toggle = () =>
+      setSelection(isSelected ? selection.filter((other) => other !== id) : [...selection, id]);
     const mark = isSelected ? "checkbox-marked-circle" : "checkbox-blank-circle-outline";
     return (
       <ListRow
         label={id === ownId ? `${device_name} (${t("this device")})` : device_name}
         detail={`${device_os} ${os_version} · ${t(device_type)} · ${added}`}
         icon={<MaterialCommunityIcons name={getDeviceIcon(device)} size={24} color={colors.text} />}
-        {...(others.includes(id) ? { role: "checkbox", "aria-checked": isSelected, onPress: toggle } : { role: "listitem" })}
+        {...(others.includes(id)
+          ? { role: "checkbox", "aria-checked": isSelected, onPress: toggle }
+          : { role: "listitem" })}
       >
         {others.includes(id) && <MaterialCommunityIcons name={mark} size={24} color={colors.text} />}
       </ListRow>
@@ -77,10 +81,16 @@ function DeviceSheet({ close }: { close: () => void }) {
 
   return (
     <AppSheet title={t("Manage devices")} height={520} onDismiss={close}>
-      <Text style={styles.hint}>
-        {`${t("Please select devices to remove so that the total is 15 or fewer")}  `}
-        <Text style={styles.counter}>{`${remaining}/${devices.length}`}</Text>
-      </Text>
+      <View style={styles.head}>
+        <Text style={styles.hint}>
+          {`${t("Please select devices to remove so that the total is 15 or fewer")}  `}
+          <Text style={styles.counter}>{`${remaining}/${devices.length}`}</Text>
+        </Text>
+        <Button
+          label={t(isAllSelected ? "Deselect all" : "Select all")}
+          onPress={() => setSelection(isAllSelected ? [] : others)}
+        />
+      </View>
       <FlatList
         data={devices}
         keyExtractor={({ device_uuid }) => device_uuid}
@@ -89,11 +99,8 @@ function DeviceSheet({ close }: { close: () => void }) {
         maxToRenderPerBatch={10}
         windowSize={10}
       />
-      <SheetButtons aside={<Button label={t("Cancel")} onPress={close} />}>
-        <Button
-          label={t(isAllSelected ? "Deselect all" : "Select all")}
-          onPress={() => setSelection(isAllSelected ? [] : others)}
-        />
+      <SheetButtons>
+        <Button label={t("Cancel")} onPress={close} />
         <Button kind="dangerous" label={t("Remove selected")} isBusy={isRemoving} onPress={handleConfirm} />
       </SheetButtons>
     </AppSheet>
@@ -109,6 +116,7 @@ function getDeviceIcon(device: AccountDevice) {
 }
 
 const styles = StyleSheet.create({
-  hint: { paddingHorizontal: 20, paddingBottom: 8 },
+  head: { flexDirection: "row", alignItems: "center", paddingStart: 20, paddingEnd: 6, paddingBottom: 8 },
+  hint: { flex: 1 },
   counter: { opacity: 0.6 },
 });

@@ -13,7 +13,13 @@ export const GithubIcon = ({ color = "#242424" }: { color?: string }) => (
 );
 
 const star = "M0-1 .588.809-.951-.309H.951L-.588.809Z";
-const stars = ["translate(6 8) scale(3)", "translate(10.4 3.9)", "translate(12.4 6.4)", "translate(12.4 9.6)", "translate(10.4 12.1)"];
+const stars = [
+  "translate(6 8) scale(3)",
+  "translate(10.4 3.9)",
+  "translate(12.4 6.4)",
+  "translate(12.4 9.6)",
+  "translate(10.4 12.1)",
+];
 
 export function ChinaFlagIcon() {
   return (

@@ -9,7 +9,13 @@ import { openInApp } from "./openInApp";
 export function UserTerm() {
   const t = useT();
   const link = (label: string, path: string) => (
-    <Button role="link" label={t(label)} color="#007AFF" style={styles.link} onPress={() => openInApp(`${path}?referer=app`)} />
+    <Button
+      role="link"
+      label={t(label)}
+      color="#007AFF"
+      style={styles.link}
+      onPress={() => openInApp(`${path}?referer=app`)}
+    />
   );
   return (
     <View style={styles.footer}>

@@ -100,7 +100,10 @@ export function VerifyEmailScreen() {
         )}
         <Button label={t("Recommended email providers")} style={styles.providers} onPress={showProviders} />
         <PlainView style={[styles.line, styles.buttons]}>
-          <Button label={t("Back")} onPress={() => (router.canGoBack() ? router.back() : router.replace("/"))} />
+          <Button
+            label={t("Back")}
+            onPress={() => (router.canGoBack() ? router.back() : router.replace("/"))}
+          />
           <Button
             kind={isDeleting ? "dangerous" : "primary"}
             icon="arrow-right"
@@ -116,7 +119,15 @@ export function VerifyEmailScreen() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  column: { flexGrow: 1, width: "100%", maxWidth: 480, alignSelf: "center", gap: 8, padding: 20, paddingTop: 56 },
+  column: {
+    flexGrow: 1,
+    width: "100%",
+    maxWidth: 480,
+    alignSelf: "center",
+    gap: 8,
+    padding: 20,
+    paddingTop: 56,
+  },
   title: { fontSize: 26 },
   label: { fontSize: 15, marginTop: 16 },
   line: { flexDirection: "row", alignItems: "center", gap: 12 },

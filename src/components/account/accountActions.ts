@@ -102,7 +102,10 @@ async function signOut(): Promise<void> {
 }
 
 function showDevices(devices: readonly AccountDevice[], onConfirm?: () => void): void {
-  useManagerStore.setState({ deviceRemovalConfig: { devices, onConfirm }, currentSheet: "selectDeviceSheet" });
+  useManagerStore.setState({
+    deviceRemovalConfig: { devices, onConfirm },
+    currentSheet: "selectDeviceSheet",
+  });
 }
 
 function hintAtCode(provider: LoginProvider, { code }: ServerReply): void {

@@ -2,7 +2,12 @@
 
 import { useFocusEffect, useLocalSearchParams, useRouter } from "expo-router";
 import { useCallback, useRef } from "react";
-import { DriveAuthRequest, LoginAuthRequest, type LoginProvider, type OAuthDrive } from "@/kit/config/oauthConfig";
+import {
+  DriveAuthRequest,
+  LoginAuthRequest,
+  type LoginProvider,
+  type OAuthDrive,
+} from "@/kit/config/oauthConfig";
 import {
   type AccountAction,
   type DriveScreenName,
@@ -14,7 +19,10 @@ type OnReturn<Service> = (service: Service, code: string, action?: AccountAction
 
 /** Goes with `openLoginPage`. */
 export function useLoginReturn(screen: LoginScreenName, onReturn: OnReturn<LoginProvider>): void {
-  useAuthReturn(screen, (service, ...rest) => isKeyOf(LoginAuthRequest, service) && onReturn(service, ...rest));
+  useAuthReturn(
+    screen,
+    (service, ...rest) => isKeyOf(LoginAuthRequest, service) && onReturn(service, ...rest),
+  );
 }
 
 /** Goes with `openDrivePage`. */

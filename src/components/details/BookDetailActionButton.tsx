@@ -17,11 +17,11 @@ import { ConfirmSheet } from "../sheets/ConfirmSheet";
 import { PickerSheet } from "../sheets/PickerSheet";
 import { closeSheet } from "../sheets/sheetRequests";
 import { ShelfPickerSheet } from "../shelves/ShelfPickerSheet";
-import { handleKindle } from "./handleKindle";
 import * as actions from "./bookActions";
 import { actionButtons, type BookAction } from "./bookActionTable";
 import { clearOfflineFiles, downloadBook, shareBook } from "./bookFileActions";
 import { EditBookSheet } from "./EditBookSheet";
+import { handleKindle } from "./handleKindle";
 
 export function BookDetailActionButton({ book }: { book: Book }) {
   const t = useT();

@@ -3,7 +3,9 @@
 import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import type { Book } from "@/kit/records/records";
+import { trimSpecialCharacters } from "@/kit/text/textAnalysis";
 import { useT } from "@/locales/i18n";
+import { analyzeBookTitle } from "@/services/account/readerApi";
 import { CoverUtil } from "@/services/library/coverUtil";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
@@ -11,11 +13,9 @@ import { LargeCover } from "../books/LargeCover";
 import { AppSheet } from "../sheets/AppSheet";
 import { SheetButtons } from "../sheets/SheetButtons";
 import { SheetTextField } from "../sheets/SheetTextField";
-import { MetadataLookupSheet } from "./MetadataLookupSheet";
-import { trimSpecialCharacters } from "@/kit/text/textAnalysis";
-import { analyzeBookTitle } from "@/services/account/readerApi";
 import { changeCover, deleteCover, exportCover, saveBookForm } from "./bookEditing";
 import { applyMetadata, bookFields, formOf } from "./bookForm";
+import { MetadataLookupSheet } from "./MetadataLookupSheet";
 
 export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => void }) {
   const t = useT();
@@ -45,37 +45,40 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
   };
   const pickCover = () => changeCover("modifying", (picture) => CoverUtil.saveCoverUri(book.key, picture));
 
-  return (<>
-    <AppSheet title={t("Edit book")} height={680} closesOnPressOutside={false} onDismiss={onClose}>
-      <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
-        <View style={styles.cover}>
-          <LargeCover book={book} source={form.pendingCover} width={110} height={160} />
-          <View>
-            <Button kind="icon" icon="edit-2" label={t("Change cover")} onPress={pickCover} />
-            <Button kind="icon" icon="download" label={t("Save")} onPress={() => exportCover(book.key)} />
-            <Button kind="icon" icon="trash-2" label={t("Delete")} onPress={() => deleteCover(book.key)} />
+  return (
+    <>
+      <AppSheet title={t("Edit book")} height={680} closesOnPressOutside={false} onDismiss={onClose}>
+        <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
+          <View style={styles.cover}>
+            <LargeCover book={book} source={form.pendingCover} width={110} height={160} />
+            <View>
+              <Button kind="icon" icon="edit-2" label={t("Change cover")} onPress={pickCover} />
+              <Button kind="icon" icon="download" label={t("Save")} onPress={() => exportCover(book.key)} />
+              <Button kind="icon" icon="trash-2" label={t("Delete")} onPress={() => deleteCover(book.key)} />
+            </View>
           </View>
-        </View>
-        {bookFields.map(([field, placeholder]) => (
-          <View key={field} style={styles.row}>
-            <SheetTextField
-              value={form[field]}
-              placeholder={t(placeholder)}
-              onChangeText={(text) => setForm((current) => ({ ...current, [field]: text }))}
-              multiline={field === "description"}
-              numberOfLines={field === "description" ? 4 : 1}
-              style={styles.field}
-            />
-            {field === "name" && <Button icon="zap" label={t("Analyze")} isBusy={isAnalyzing} onPress={handleAnalyzeTitle} />}
-          </View>
-        ))}
-      </ScrollView>
-      <SheetButtons>
-        <Button label={t("Get metadata")} onPress={() => setLookingUp(true)} />
-        <Button label={t("Cancel")} onPress={onClose} />
-        <Button kind="primary" label={t("Confirm")} isBusy={isSaving} onPress={handleConfirm} />
-      </SheetButtons>
-    </AppSheet>
+          {bookFields.map(([field, placeholder]) => (
+            <View key={field} style={styles.row}>
+              <SheetTextField
+                value={form[field]}
+                placeholder={t(placeholder)}
+                onChangeText={(text) => setForm((current) => ({ ...current, [field]: text }))}
+                multiline={field === "description"}
+                numberOfLines={field === "description" ? 4 : 1}
+                style={styles.field}
+              />
+              {field === "name" && (
+                <Button icon="zap" label={t("Analyze")} isBusy={isAnalyzing} onPress={handleAnalyzeTitle} />
+              )}
+            </View>
+          ))}
+        </ScrollView>
+        <SheetButtons>
+          <Button label={t("Get metadata")} onPress={() => setLookingUp(true)} />
+          <Button label={t("Cancel")} onPress={onClose} />
+          <Button kind="primary" label={t("Confirm")} isBusy={isSaving} onPress={handleConfirm} />
+        </SheetButtons>
+      </AppSheet>
       {isLookingUp && (
         <MetadataLookupSheet
           name={trimSpecialCharacters(form.name)}
@@ -83,7 +86,8 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
           onApply={(metadata) => setForm((current) => applyMetadata(current, metadata))}
           onDismiss={() => setLookingUp(false)}
         />
-      )}</>
+      )}
+    </>
   );
 }
 

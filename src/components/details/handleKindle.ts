@@ -35,7 +35,8 @@ async function send(book: Book, email: string): Promise<unknown> {
     return toast.error(t("Only DOCX, HTML, HTM, RTF, TXT, PDF, EPUB files are supported"), sending);
   }
   const megabytes = getServerRegion() === "china" ? 10 : 25;
-  if (book.size > megabytes * 1024 * 1024) return toast.error(t("File size limit", { count: megabytes }), sending);
+  if (book.size > megabytes * 1024 * 1024)
+    return toast.error(t("File size limit", { count: megabytes }), sending);
   if (!(await ensureBookFile(book))) return;
   toast.loading(t("Sending..."), sending);
   const reply = await sendToKindle(bookPath(book), email, `${book.name}.${format}`);

@@ -23,7 +23,9 @@ export function metadataOfItem(item: BookMetadataItem): BookMetadata {
 export const webPicture = (address: string): string => (/^https?:\/\//i.test(address) ? address : "");
 
 /** Empty without a rating. */
-export function ratingLine(item: Pick<BookMetadataItem, "rating" | "rating_source" | "rating_count">): string {
+export function ratingLine(
+  item: Pick<BookMetadataItem, "rating" | "rating_source" | "rating_count">,
+): string {
   const { rating, rating_source, rating_count } = item;
   if (!rating) return "";
   const scale = rating_source === "Douban" ? 10 : 5;

@@ -7,6 +7,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { turns } from "@/kit/util/inTurn";
 import { i18n } from "@/locales/i18n";
+import { analyzeBookTitle } from "@/services/account/readerApi";
 import {
   bookOf,
   examineFile,
@@ -16,7 +17,6 @@ import {
   saveImportedBook,
   stageBook,
 } from "@/services/import/bookImport";
-import { analyzeBookTitle } from "@/services/account/readerApi";
 import { BookUtil } from "@/services/library/bookUtil";
 import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
@@ -135,7 +135,8 @@ export class ImportRun {
       this.state.setState({ status: "Analyzing book title, please wait..." });
       const reply = await analyzeBookTitle(book.name);
       const analysed = reply?.code === 200 ? reply.data : null;
-      if (analysed?.name) Object.assign(book, { name: analysed.name, author: analysed.author || book.author });
+      if (analysed?.name)
+        Object.assign(book, { name: analysed.name, author: analysed.author || book.author });
     }
     this.state.setState({ status: "Importing, please wait..." });
     const cover = typeof found.cover === "string" ? found.cover : "";

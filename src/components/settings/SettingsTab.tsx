@@ -9,12 +9,12 @@ import { RefreshControl } from "@/device/refreshControl";
 import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { useManagerStore } from "@/stores/managerStore";
+import { logOut } from "../account/accountActions";
 import { Button } from "../base/Button";
 import { Chevron } from "../base/Chevron";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import { useAccent } from "../base/themes";
-import { logOut } from "../account/accountActions";
 import { settingGroups } from "./entryTable";
 import { SettingItem } from "./SettingItem";
 

@@ -47,5 +47,7 @@ export function deviceFacts(): string {
 }
 
 function openWebsite(path: string, more = ""): void {
-  openInApp(`${path}?referer=app&version=${AppConfig.version}&client=mobile&model=${deviceModel.name}${more}`);
+  openInApp(
+    `${path}?referer=app&version=${AppConfig.version}&client=mobile&model=${deviceModel.name}${more}`,
+  );
 }

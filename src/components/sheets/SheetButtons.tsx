@@ -5,7 +5,12 @@ import { StyleSheet, View } from "react-native";
 
 /** `aside` stands at the row's start, the others at its end. */
 export function SheetButtons({ aside, children }: { aside?: ReactNode; children: ReactNode }) {
-  return <View style={styles.buttons}>{aside && <View style={styles.aside}>{aside}</View>}{children}</View>;
+  return (
+    <View style={styles.buttons}>
+      {aside && <View style={styles.aside}>{aside}</View>}
+      {children}
+    </View>
+  );
 }
 
 const styles = StyleSheet.create({

@@ -44,9 +44,22 @@ const marks = new Map<string, Mark>([
         `<circle cx="24" cy="15" r="2.5" fill="#FF4D6A"/>`,
     ),
   ],
-  ["adrive", drawn(`<rect x="3" y="3" width="42" height="42" rx="11" fill="#637DFF"/>${line("M34 28a11 11 0 1 1-3-12", "#fff", 5)}`)],
-  ["yiyiwu", drawn(disc("#2777F8") + line("M11 19l3-2v14m5-12 3-2v14m14-14h-7l-1 6c10-3 11 10 0 8", "#fff", 2.8))],
-  ["webdav", drawn(`<path d="M3 11a4 4 0 0 1 4-4h11l5 5h18a4 4 0 0 1 4 4v21a4 4 0 0 1-4 4H7a4 4 0 0 1-4-4z" fill="#2F80C8"/>${line("M14 21l4.5 12L24 23l5.5 10L34 21", "#fff", 3)}`)],
+  [
+    "adrive",
+    drawn(
+      `<rect x="3" y="3" width="42" height="42" rx="11" fill="#637DFF"/>${line("M34 28a11 11 0 1 1-3-12", "#fff", 5)}`,
+    ),
+  ],
+  [
+    "yiyiwu",
+    drawn(disc("#2777F8") + line("M11 19l3-2v14m5-12 3-2v14m14-14h-7l-1 6c10-3 11 10 0 8", "#fff", 2.8)),
+  ],
+  [
+    "webdav",
+    drawn(
+      `<path d="M3 11a4 4 0 0 1 4-4h11l5 5h18a4 4 0 0 1 4 4v21a4 4 0 0 1-4 4H7a4 4 0 0 1-4-4z" fill="#2F80C8"/>${line("M14 21l4.5 12L24 23l5.5 10L34 21", "#fff", 3)}`,
+    ),
+  ],
   ["ftp", server],
   ["sftp", server],
   ["smb", server],

@@ -58,7 +58,10 @@ export type UserInfo = v.InferOutput<typeof userRecord>;
 const signedIn = v.object({ access_token: v.string(), refresh_token: text, devices });
 /** A server without a mail service shows the code to whoever runs it. */
 const codeSent = v.nullish(v.object({ delivery: v.optional(v.string()) }));
-const registration = v.object({ client_id: v.string(), authorization_endpoint: v.optional(v.pipe(v.string(), v.regex(/^https?:\/\//))) });
+const registration = v.object({
+  client_id: v.string(),
+  authorization_endpoint: v.optional(v.pipe(v.string(), v.regex(/^https?:\/\//))),
+});
 const anything = v.unknown();
 
 export class UserRequest extends BaseRequest {

@@ -4,8 +4,17 @@
 import { bytesToHex, randomBytes } from "@noble/hashes/utils.js";
 import * as v from "valibot";
 import { authBrowser } from "@/device/authBrowser";
-import { createDriveAuthRequest, createLoginAuthRequest, type OwnAuthRequest } from "@/kit/config/authRequests";
-import { DriveDiscovery, LoginDiscovery, type LoginProvider, type OAuthDrive } from "@/kit/config/oauthConfig";
+import {
+  createDriveAuthRequest,
+  createLoginAuthRequest,
+  type OwnAuthRequest,
+} from "@/kit/config/authRequests";
+import {
+  DriveDiscovery,
+  LoginDiscovery,
+  type LoginProvider,
+  type OAuthDrive,
+} from "@/kit/config/oauthConfig";
 import { turns } from "@/kit/util/inTurn";
 import { TokenService } from "../tokenService";
 import { getServerRegion } from "./serverRegion";
@@ -58,13 +67,20 @@ async function open(asked: Asked, request: OwnAuthRequest, usualEndpoint: string
   let [clientId, endpoint] = [request.clientId, usualEndpoint];
   if (!clientId) {
     const reply = await getUserRequest().getRegistration({ provider: service });
-    if (reply.code !== 200 || !reply.data) return showFailure("Authorization failed", reply, { id: "authorize" });
+    if (reply.code !== 200 || !reply.data)
+      return showFailure("Authorization failed", reply, { id: "authorize" });
     clientId = reply.data.client_id;
     endpoint = reply.data.authorization_endpoint ?? endpoint;
   }
   const nonce = bytesToHex(randomBytes(16));
   await TokenService.setToken(STORED, JSON.stringify({ ...asked, nonce, time: Date.now() }));
-  const state = { deeplink: `veldo-reader://${screen}`, service, action, nonce, origin: authBrowser.origin() };
+  const state = {
+    deeplink: `veldo-reader://${screen}`,
+    service,
+    action,
+    nonce,
+    origin: authBrowser.origin(),
+  };
   // These two do not take a bar.
   const prefix = service === "boxnet" || service === "adrive" ? "state$" : "state|";
   const query = new URLSearchParams({
