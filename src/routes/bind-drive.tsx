@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function BindDriveScreen() {
-  return <BareScreen title="Select data source" />;
-}
+export { BindDriveScreen as default } from "@/components/sync/BindDriveScreen";

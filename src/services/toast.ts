@@ -40,6 +40,12 @@ export function setToastDisplay(display: { show: Show; hide: (id: string) => voi
   for (const toast of early.splice(0)) show(toast);
 }
 
+/** While nothing may show them. Errors wait for the next display; the rest is of no use later. */
+export function holdToasts(): void {
+  hide = () => {};
+  show = (toast) => toast.kind === "error" && early.push(toast);
+}
+
 function send(kind: ToastKind, text: string, duration: number, options: ToastOptions = {}): string {
   counter += 1;
   const id = options.id ?? `toast-${counter}`;

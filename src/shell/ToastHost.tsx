@@ -3,7 +3,7 @@
 import { useCallback, useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { setToastDisplay, type Toast } from "@/services/toast";
+import { holdToasts, setToastDisplay, type Toast } from "@/services/toast";
 import { ToastItem } from "./ToastItem";
 
 export interface ShownToast extends Toast {
@@ -33,7 +33,7 @@ export function ToastHost() {
         current.map((toast) => (toast.id === id ? { ...toast, isLeaving: true } : toast)),
       );
     setToastDisplay({ show, hide });
-    return () => setToastDisplay({ show: () => {}, hide: () => {} });
+    return holdToasts;
   }, []);
   const remove = useCallback(
     (gone: ShownToast) => setToasts((current) => current.filter((toast) => toast !== gone)),

@@ -1,8 +1,9 @@
 // Keeps the library and what its rows show up to date while the home tab is there.
 
-import { useFocusEffect, useLocalSearchParams } from "expo-router";
+import { useFocusEffect, useLocalSearchParams, useRouter } from "expo-router";
 import { useCallback, useEffect, useState } from "react";
 import { isOn } from "@/kit/settings/setting";
+import { isCloudEmpty } from "@/services/sync/syncService";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -44,10 +45,21 @@ export function useLibrary(): boolean {
 
 /** Screens that bind a drive or sign in ask for a sync when they lead back here. */
 function useSyncOnReturn(): void {
+  const router = useRouter();
   const { operation } = useLocalSearchParams<{ operation?: string }>();
   const isKnown = useManagerStore((state) => state.userInfo !== null);
-  useEffect(() => {
-    if (operation !== "fetchAll" || !isKnown) return;
-    if (isOn("isEnableVeldoSync")) useManagerStore.getState().setRefreshing(true);
-  }, [operation, isKnown]);
+  useFocusEffect(
+    useCallback(() => {
+      if (operation !== "fetchAll" || !isKnown) return;
+      // Used up, so that the next return counts again.
+      router.setParams({ operation: undefined });
+      void syncWithKnownLibrary();
+    }, [operation, isKnown, router]),
+  );
+}
+
+async function syncWithKnownLibrary(): Promise<void> {
+  // A drive that cannot be looked at is not empty, and the sync says what is wrong with it.
+  const isEmpty = !isOn("isEnableVeldoSync") && (await isCloudEmpty().catch(() => false));
+  if (!isEmpty) useManagerStore.getState().setRefreshing(true);
 }

@@ -28,7 +28,7 @@ export interface SyncSetting {
   now: () => number;
   /** Everything is read, and nothing is stored yet. */
   onCompared?: (result: CompareResult) => void;
-  /** The cloud's changes are made here, and nothing is sent yet. */
+  /** Changes that the user can see were made here, and nothing is sent yet. */
   onApplied?: () => Promise<void>;
 }
 
@@ -50,6 +50,7 @@ class Exchange {
   private document: ConfigDocument | undefined;
   /** Named by the cloud's journal, but not in its files. */
   private readonly lacking: string[] = [];
+  private hasNews = false;
 
   constructor(private readonly setting: SyncSetting) {
     this.storage = setting.storage;
@@ -77,7 +78,7 @@ class Exchange {
     for (const table of tables) await this.takeRecords(table, taken(table));
     for (const key of settingKinds.flatMap(taken)) await this.takeSetting(key);
     await this.stamp(result, mode);
-    await this.setting.onApplied?.();
+    if (this.hasNews) await this.setting.onApplied?.();
 
     await this.retract();
     const sent = tables.filter((table) => result[table].upload.length > 0 || this.isImageShort(table));
@@ -167,6 +168,7 @@ class Exchange {
       if (change) changes.push(change);
     });
     if (changes.length === 0) return;
+    this.hasNews = true;
     for (const { journalKey, entry } of await this.storage.takeRecords(table, changes))
       this.own.set(journalKey, entry);
   }
@@ -174,6 +176,7 @@ class Exchange {
   private async takeSetting(journalKey: string): Promise<void> {
     const address = addressOf(journalKey);
     const change = this.incoming(journalKey, () => (address ? this.document?.valueAt(address) : null));
+    if (change && address && address.item !== "cloudSyncTime") this.hasNews = true;
     if (change && (await this.storage.takeSetting(address, change))) this.own.set(journalKey, change.entry);
   }
 

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function SyncOptionScreen() {
-  return <BareScreen title="Sync options" />;
-}
+export { SyncOption as default } from "@/components/sync/SyncOption";

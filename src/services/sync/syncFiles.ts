@@ -41,6 +41,7 @@ export async function planBooks(drive: SyncUtil): Promise<{ tasks: FileTask[]; i
 /** Rejects unless every task was done. */
 export async function runFileTasks(drive: SyncUtil, tasks: readonly FileTask[], onProgress?: OnProgress) {
   let completed = 0;
+  if (tasks.length > 0) onProgress?.(completed, tasks.length);
   const run = async (task: FileTask) => {
     const { name, folder, direction } = task;
     const isDone = await (direction === "up"

@@ -2,6 +2,7 @@
 
 import type { ServerReply } from "@/kit/account/serverReply";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { labelOfSource } from "@/kit/sync/syncOptions";
 import { handleExitApp } from "../account/session";
 import { getCloudSyncToken, getThirdpartyRequest } from "../account/thirdpartyApi";
@@ -17,7 +18,10 @@ export class ServerRefusal extends Error {
   }
 }
 
-export const accountSyncServer: SyncServer = {
+/** Undefined while records and settings go to the drive. */
+export const syncServer = (): SyncServer | undefined => (isOn("isEnableVeldoSync") ? accountServer : undefined);
+
+const accountServer: SyncServer = {
   getSyncData: async (type) => (await dataOf(getThirdpartyRequest().getSyncDataByType({ type }))) ?? "",
   updateSyncData: async (texts) => void (await dataOf(getThirdpartyRequest().updateSyncData(texts))),
 };

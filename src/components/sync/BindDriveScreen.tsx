@@ -1,0 +1,83 @@
+// After the first sign-in: the choice of the drive that the library is to sync with.
+
+import { useRouter } from "expo-router";
+import { ScrollView, StyleSheet } from "react-native";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n, useT } from "@/locales/i18n";
+import { useDriveReturn } from "../account/useAuthReturn";
+import { Button } from "../base/Button";
+import { ListRow } from "../base/ListRow";
+import { Text } from "../base/Text";
+import { View } from "../base/View";
+import { type BindingHost, bindWithCode, enterToken, handleBind, offeredSources } from "./binding";
+import { DriveLogo } from "./DriveLogo";
+
+const hints: Record<string, { text: string; isForChinese?: true }> = {
+  webdav: { text: "Recommended (use with Nutstore)", isForChinese: true },
+  yiyiwu: { text: "Only recommended for VIP users" },
+  microsoft: { text: "Access may be unstable in China", isForChinese: true },
+  docker: { text: "Works with Docker version of Veldo Reader" },
+};
+
+export function BindDriveScreen() {
+  const t = useT();
+  const router = useRouter();
+  const leave = (operation: string) => router.dismissTo({ pathname: "/", params: { operation } });
+  const host: BindingHost = {
+    screen: "bind-drive",
+    onBound(source) {
+      ConfigService.setItem("defaultSyncOption", source);
+      leave("fetchAll");
+    },
+  };
+  useDriveReturn(host.screen, (source, code) => bindWithCode(host, source, code));
+
+  const hintOf = (source: string) => {
+    const hint = hints[source];
+    return hint && (!hint.isForChinese || i18n.language.startsWith("zh")) ? t(hint.text) : undefined;
+  };
+  return (
+    <View style={styles.screen}>
+      <View style={styles.header}>
+        <View style={styles.side} />
+        <Text isBold role="heading" style={styles.title}>
+          {t("Select data source")}
+        </Text>
+        <View style={styles.side}>
+          <Button label={t("Skip")} onPress={() => leave("skipBind")} />
+        </View>
+      </View>
+      <Text style={styles.note}>{t("Sync data to the cloud")}</Text>
+      <ScrollView contentContainerStyle={styles.column}>
+        {offeredSources.map(({ label, value }) => (
+          <ListRow
+            key={value}
+            label={t(label)}
+            detail={hintOf(value)}
+            icon={<DriveLogo source={value} />}
+            leadsOn
+            onPress={() => handleBind(host, value)}
+          />
+        ))}
+      </ScrollView>
+      <View style={styles.column}>
+        <Button label={t("Manually enter token")} onPress={() => enterToken(host)} />
+        <Text style={[styles.note, styles.small]}>
+          {t(
+            "Veldo Reader has no affiliation, association, authorization, or endorsement with the aforementioned services. All product and company names are registered trademarks of their original owners.",
+          )}
+        </Text>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  header: { flexDirection: "row", alignItems: "center", minHeight: 55, paddingHorizontal: 10 },
+  side: { flex: 1, alignItems: "flex-end" },
+  title: { flex: 2, fontSize: 17, textAlign: "center" },
+  column: { width: "100%", maxWidth: 720, alignSelf: "center" },
+  note: { textAlign: "center", opacity: 0.7, paddingHorizontal: 20, paddingBottom: 12 },
+  small: { fontSize: 11 },
+});

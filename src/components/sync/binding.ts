@@ -1,0 +1,103 @@
+// The three ways by which a drive becomes a data source: a form, a sign-in page, a pasted token.
+
+import { DriveAuthRequest, type OAuthDrive } from "@/kit/config/oauthConfig";
+import { ConfigService } from "@/kit/settings/configService";
+import { type FormDrive, InputConfig, isFormDrive } from "@/kit/sync/inputConfig";
+import { SyncOptions } from "@/kit/sync/syncOptions";
+import { i18n } from "@/locales/i18n";
+import { type DriveScreenName, openDrivePage } from "@/services/account/authorization";
+import { encryptToken, onSyncCallback } from "@/services/account/thirdpartyApi";
+import { adviceFor } from "@/services/sync/syncFailure";
+import { testConnection } from "@/services/sync/testConnection";
+import { toast } from "@/services/toast";
+import { type InputValues, useManagerStore } from "@/stores/managerStore";
+import { closeSheetNamed, inputSheetName, openInputSheet, openListSheet } from "../sheets/sheetRequests";
+
+const { t } = i18n;
+
+/** The screen on which a binding happens. */
+export interface BindingHost {
+  screen: DriveScreenName;
+  /** The source is stored and listed; whether it becomes the default is the screen's rule. */
+  onBound: (source: string) => void;
+}
+
+/** The one is bound by a pasted token only, and the other needs no binding. */
+export const offeredSources = SyncOptions.filter(({ value }) => value !== "microsoft_exp" && value !== "icloud");
+
+const isOAuthDrive = (source: string): source is OAuthDrive => Object.hasOwn(DriveAuthRequest, source);
+
+export function fetchSources(): void {
+  useManagerStore.getState().fetchDataSourceList();
+  useManagerStore.getState().fetchDefaultSyncOption();
+}
+
+export function handleBind(host: BindingHost, source: string): void {
+  if (isFormDrive(source)) openForm(host, source);
+  else if (isOAuthDrive(source)) void openDrivePage(host.screen, source);
+}
+
+/** With the code from a sign-in page. Answers whether the drive was bound. */
+export async function bindWithCode(host: BindingHost, source: OAuthDrive, code: string): Promise<boolean> {
+  const isBound = (await onSyncCallback(source, code)).code === 200;
+  if (isBound) finish(host, source);
+  return isBound;
+}
+
+export async function enterToken(host: BindingHost): Promise<void> {
+  const list = SyncOptions.filter(({ value }) => isOAuthDrive(value)).map(({ label, value }) => ({ label, value }));
+  const title = t("Select data source");
+  const chosen = await openListSheet({ title, list, target: "bindDrive", height: 450, isDismiss: false });
+  const source = chosen?.value ?? "";
+  if (!chosen || !isOAuthDrive(source)) return;
+  const placeholder = `${t("Please enter")} ${t(chosen.label)} ${t("Token")}`;
+  openInputSheet({
+    title: `${t("Add")} ${t(chosen.label)}`,
+    inputs: [{ type: "input", key: "token", defaultValue: "", placeholder, required: true }],
+    height: 350,
+    handleConfirm: async ({ token = "" }) => void (await bindWithCode(host, source, token)),
+  });
+}
+
+function openForm(host: BindingHost, source: FormDrive): void {
+  const { label, inputs, height } = InputConfig[source];
+  openInputSheet({
+    title: `${t("Add")} ${t(label)}`,
+    inputs,
+    height,
+    isShowTest: true,
+    async handleTest(values) {
+      const id = "testConnection";
+      if (await isWorking(source, values, id)) toast.success(t("Connection successful"), { id });
+    },
+    async handleConfirm(values) {
+      if ((await isWorking(source, values, "bindDrive")) && (await onConfirmInput(source, values))) finish(host, source);
+    },
+  });
+}
+
+async function isWorking(source: FormDrive, values: InputValues, id: string): Promise<boolean> {
+  toast.loading(t("Testing connection..."), { id });
+  const failure = await testConnection(source, values).catch((error: unknown) => error);
+  if (!failure) return true;
+  toast.error([t("Connection failed"), adviceFor(failure)].join("\n").trim(), { id, duration: 6_000 });
+  return false;
+}
+
+async function onConfirmInput(source: FormDrive, values: InputValues): Promise<boolean> {
+  const id = "bindDrive";
+  toast.loading(t("Binding..."), { id });
+  if ((await encryptToken(source, values)).code !== 200) {
+    toast.error(t("Binding failed"), { id });
+    return false;
+  }
+  ConfigService.setListConfig(source, "dataSourceList");
+  toast.success(t("Binding successful"), { id });
+  return true;
+}
+
+function finish(host: BindingHost, source: string): void {
+  closeSheetNamed(inputSheetName);
+  host.onBound(source);
+  fetchSources();
+}

@@ -1,0 +1,82 @@
+// Putting the drive and the journal in order, from the page of the sync options.
+
+import type { SyncUtil } from "@/kit/drives/syncUtil";
+import type { FileTask } from "@/kit/sync/fileTasks";
+import { i18n } from "@/locales/i18n";
+import { withLibraryLock } from "@/services/libraryLock";
+import { generateSyncRecord } from "@/services/sync/configDocument";
+import { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
+import { failureText } from "@/services/sync/syncFailure";
+import { planBooks, planCovers, runFileTasks } from "@/services/sync/syncFiles";
+import { markFilesDue } from "@/services/sync/syncLibrary";
+import { syncServer } from "@/services/sync/veldoSync";
+import { toast } from "@/services/toast";
+import { openConfirmSheet } from "../sheets/sheetRequests";
+import { currentSource, progressToast, usableDrive } from "./syncMessages";
+import { refreshLibrary } from "./syncRunner";
+
+const { t } = i18n;
+
+export async function clearInvalidFiles(): Promise<void> {
+  const id = "checkInvalidBooksAndCovers";
+  const invalid = await withDrive(id, "Checking...", (drive) => findInvalidFiles(drive, syncServer()));
+  if (!invalid) return;
+  const counts = { bookCount: invalid.book.length, coverCount: invalid.cover.length };
+  if (counts.bookCount + counts.coverCount === 0) return void toast.success(t("No invalid books or covers found"), { id });
+  toast.dismiss(id);
+  const question = t("Confirm delete invalid books and covers", counts);
+  if (!(await openConfirmSheet(question, "confirmDeleteInvalidBooksAndCovers"))) return;
+  const deleting = { id: "deleteInvalidBooksAndCovers" };
+  await withDrive(deleting.id, "Deleting...", async (drive) => {
+    await deleteInvalidBooksAndCovers(invalid, drive, syncServer());
+    toast.success(t("Deletion successful"), deleting);
+  });
+}
+
+export async function resyncAllCovers(): Promise<void> {
+  if (!(await openConfirmSheet(t("Resync all covers"), "confirmResyncCovers"))) return;
+  await transfer("resyncCovers", "Resyncing covers...", "Resync completed", planCovers);
+}
+
+export function downloadAllBooks(): Promise<void> {
+  // What does not come now comes with the next sync.
+  markFilesDue();
+  return transfer("autoOffline", "Checking...", "Download completed", async (drive) => (await planBooks(drive)).tasks);
+}
+
+export async function resetSyncRecords(): Promise<void> {
+  if (!(await openConfirmSheet(t("Reset sync records"), "confirmResetSyncRecords"))) return;
+  try {
+    await withLibraryLock(generateSyncRecord);
+    toast.success(t("Reset successful"));
+  } catch (error) {
+    console.error(error);
+    toast.error(failureText(error));
+  }
+}
+
+async function transfer(id: string, start: string, end: string, plan: (drive: SyncUtil) => Promise<FileTask[]>) {
+  if (currentSource() === "adrive") {
+    const text =
+      "Due to Aliyun Drive's stringent concurrency restrictions, we have bypassed the synchronization of books and covers. Please manually download the books by clicking on them";
+    return void toast.error(t(text), { id });
+  }
+  await withDrive(id, start, async (drive) => {
+    const run = async () => runFileTasks(drive, await plan(drive), progressToast(id));
+    await withLibraryLock(() => drive.runBatch(run)).finally(refreshLibrary);
+    toast.success(t(end), { id });
+  });
+}
+
+/** Shows that work goes on, and why it failed. Undefined then. */
+async function withDrive<Result>(id: string, text: string, work: (drive: SyncUtil) => Promise<Result>) {
+  toast.loading(t(text), { id });
+  try {
+    const drive = await usableDrive({ id });
+    return drive ? await work(drive) : undefined;
+  } catch (error) {
+    console.error(error);
+    toast.error(failureText(error), { id, duration: 6_000 });
+    return undefined;
+  }
+}

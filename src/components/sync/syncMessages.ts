@@ -1,0 +1,37 @@
+// What the sync and its maintenance say alike.
+
+import type { SyncUtil } from "@/kit/drives/syncUtil";
+import { ConfigService } from "@/kit/settings/configService";
+import { labelOfSource } from "@/kit/sync/syncOptions";
+import { i18n } from "@/locales/i18n";
+import type { OnProgress } from "@/services/sync/syncFiles";
+import { SyncService } from "@/services/sync/syncService";
+import { type ToastOptions, toast } from "@/services/toast";
+
+const PROGRESS_TIME = 1_000;
+
+export const currentSource = (): string => ConfigService.getItem("defaultSyncOption") ?? "";
+
+export function sourceLabel(source = currentSource()): string {
+  const label = labelOfSource(source);
+  return label && i18n.t(label);
+}
+
+/** The default source's drive; null when the user has been told that there is none. */
+export async function usableDrive(options?: ToastOptions): Promise<SyncUtil | null> {
+  const drive = currentSource() ? await SyncService.getSyncUtil() : null;
+  if (drive?.type) return drive;
+  toast.error(i18n.t(drive ? "Cannot get sync config" : "Please add data source in the setting"), options);
+  return null;
+}
+
+/** Counts transfers in a toast, which changes once a second at most. */
+export function progressToast(id: string, isVisible = () => true): OnProgress {
+  let shownAt = 0;
+  return (completed, total) => {
+    if (Date.now() - shownAt < PROGRESS_TIME) return;
+    shownAt = Date.now();
+    if (!isVisible()) return toast.dismiss(id);
+    toast.loading(`${i18n.t("Start Transfering Data")} (${completed}/${total}) (${sourceLabel()})`, { id });
+  };
+}

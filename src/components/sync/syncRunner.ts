@@ -1,0 +1,135 @@
+// A sync as the user meets it: the checks before, the toasts, the screen kept awake, and what follows a success.
+
+import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
+import { fieldOf } from "@/kit/drives/driveClient";
+import type { SyncUtil } from "@/kit/drives/syncUtil";
+import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
+import { i18n } from "@/locales/i18n";
+import { koreader } from "@/services/integrations/outsideServices";
+import { getBookPartialMd5 } from "@/services/library/getBookPartialMd5";
+import { openReader } from "@/services/library/openReader";
+import { failureText } from "@/services/sync/syncFailure";
+import { syncLibrary } from "@/services/sync/syncLibrary";
+import { SyncService } from "@/services/sync/syncService";
+import { syncServer } from "@/services/sync/veldoSync";
+import { toast } from "@/services/toast";
+import { useBookStore } from "@/stores/bookStore";
+import { fetchLibraryFiles } from "@/stores/libraryFiles";
+import { type UserInfo, useManagerStore } from "@/stores/managerStore";
+import { useNoteStore } from "@/stores/noteStore";
+import { currentSource, progressToast, sourceLabel, usableDrive } from "./syncMessages";
+
+const KEEP_AWAKE = "syncTask";
+/** Accounts from before this second are not offered Veldo Sync. */
+const OFFERED_SINCE = 1_769_875_200;
+const id = "sync";
+const { t } = i18n;
+
+let isRunning = false;
+
+const isVisible = () => !isOn("hideSyncProgress") && !openReader();
+
+/** Clears the store's flags, whatever comes of it. */
+export async function answerSyncRequest(): Promise<void> {
+  if (isRunning) return;
+  const { autoRefreshing, isAuthed } = useManagerStore.getState();
+  const isDropped = !isAuthed || (autoRefreshing && !currentSource());
+  isRunning = true;
+  try {
+    if (isDropped) return;
+    if (currentSource()) await syncTask();
+    else if (!isOn("isEnableKoReaderSync")) toast.error(t("Please add data source in the setting"));
+    void handleKOReaderSync();
+  } finally {
+    isRunning = false;
+    useManagerStore.setState({ refreshing: false, autoRefreshing: false });
+  }
+}
+
+async function syncTask(): Promise<void> {
+  const awake = activateKeepAwakeAsync(KEEP_AWAKE);
+  awake.catch((error) => console.warn("The screen may go dark", error));
+  try {
+    const user = await useManagerStore.getState().fetchUserInfo();
+    const drive = await beforeSync(user);
+    if (!drive) return;
+    const server = syncServer();
+    if (!server && isVisible()) toast.loading(`${t("Start syncing")} (${sourceLabel()})`, { id });
+    const onProgress = progressToast(id, isVisible);
+    await syncLibrary({ drive, server, onProgress, onArrived: refreshLibrary });
+    await handleSuccess(user);
+  } catch (error) {
+    console.error("The sync failed:", error);
+    toast.error(failureText(error), { id, duration: 6_000 });
+  } finally {
+    void fetchLibraryFiles();
+    awake.then(() => deactivateKeepAwake(KEEP_AWAKE)).catch(() => {});
+  }
+}
+
+/** The drive, or null when the user has been told why there can be no sync. */
+async function beforeSync({ default_sync_option: serverSource }: UserInfo): Promise<SyncUtil | null> {
+  const source = currentSource();
+  if (source && isOn("isEnableVeldoSync") && serverSource && serverSource !== source) {
+    const text =
+      "When Veldo Sync is enabled, the default sync options in the local and cloud must be the same, please set the local default sync option to ";
+    toast.error(t(text) + sourceLabel(serverSource), { duration: 4_000 });
+    return null;
+  }
+  return usableDrive();
+}
+
+/** Brings all that a sync can change to the screens. */
+export async function refreshLibrary(): Promise<void> {
+  await useBookStore.getState().fetchBooks();
+  await useNoteStore.getState().fetchNotes(true);
+  await fetchLibraryFiles();
+  const store = useManagerStore.getState();
+  store.fetchRecentBookList();
+  store.fetchShelfList();
+  store.fetchSortedShelfList();
+  store.fetchKindleDeviceList();
+  store.setRenderBookKey((key) => key + 1);
+}
+
+async function handleSuccess(user: UserInfo): Promise<void> {
+  if (isVisible()) toast.success(t("Synchronization successful"), { id, duration: 2_000 });
+  else toast.dismiss(id);
+  if (currentSource() === "adrive" && !isOn("hasShowAliyunWarning")) {
+    ConfigService.setReaderConfig("hasShowAliyunWarning", "yes");
+    const text =
+      "We have bypassed the synchronization of book cover for Aliyun Drive, covers will be downloaded automatically when you open the book next time.";
+    toast.success(t(text), { id, duration: 4_000 });
+  }
+  if (isOn("isFirstSync") && !isOn("isEnableVeldoSync")) await offerVeldoSync(user);
+}
+
+async function offerVeldoSync({ time_created: created }: UserInfo): Promise<void> {
+  ConfigService.setReaderConfig("isFirstSync", "no");
+  const url = fieldOf((await SyncService.getCloudConfig(currentSource())) ?? {}, "url");
+  // A drive in the house is fast enough.
+  const isNear = ["192.168.", "127.0.0.1", "localhost"].some((part) => url.includes(part));
+  if (isNear || (created && created < OFFERED_SINCE)) return;
+  setTimeout(() => {
+    const { currentSheet, setCurrentSheet } = useManagerStore.getState();
+    // What the user is doing in another sheet is not taken away for an offer.
+    if (!currentSheet) setCurrentSheet("veldoSyncSheet");
+  }, 1_000);
+}
+
+async function handleKOReaderSync(): Promise<void> {
+  if (!isOn("isEnableKoReaderSync")) return;
+  const own = { id: "koreader-sync" };
+  const named = (text: string) => `${text} (KOReader)`;
+  try {
+    if (isVisible()) toast.loading(named(t("Start syncing")), own);
+    const { pulledBooks } = await koreader.syncKOReaderProgress(getBookPartialMd5);
+    if (pulledBooks > 0) useManagerStore.getState().setRenderBookKey((key) => key + 1);
+    if (isVisible()) toast.success(named(t("Synchronization successful")), own);
+    else toast.dismiss(own.id);
+  } catch (error) {
+    console.error("KOReader sync error:", error);
+    toast.error(named((error instanceof Error && error.message) || t("Synchronization failed")), own);
+  }
+}
