@@ -7,3 +7,4 @@ export { BookUtil } from "@/services/library/bookUtil";
 export { DatabaseService } from "@/services/records/databaseService";
 export { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
 export { syncLibrary } from "@/services/sync/syncLibrary";
+export { TokenService } from "@/services/tokenService";

@@ -1,0 +1,209 @@
+// Single situations, on the soak's devices.
+
+import { expect, onTestFinished, test } from "vitest";
+import { memoryDrive, memoryServer, type Weather } from "./clouds";
+import { Device } from "./device";
+import { pathsOf, type ThingName, things } from "./things";
+import { World } from "./world";
+
+async function setUp(hasServer = false) {
+  const world = new World(1);
+  const operations: string[] = [];
+  let failing = /^$/;
+  const weather: Weather = {
+    fault: (operation) => (operations.push(operation) && failing.test(operation) ? "fail" : undefined),
+  };
+  const { connect, stored } = memoryDrive(world, weather, "s3compatible", false);
+  const serverOf = hasServer ? memoryServer(world, weather) : undefined;
+  const [a, b] = [new Device("a", world, connect), new Device("b", world, connect)];
+  for (const device of [a, b]) {
+    await device.boot();
+    onTestFinished(() => device.kill());
+  }
+  const fail = (operations: RegExp) => {
+    failing = operations;
+  };
+  return {
+    fail,
+    a,
+    b,
+    world,
+    stored,
+    operations,
+    text: (path: string) => new TextDecoder().decode(stored.get(path)),
+    put: (path: string, text: string) => stored.set(path, new TextEncoder().encode(text)),
+    make: (device: Device, kind: ThingName, key: string, text = "text") =>
+      world.finish(Promise.resolve(things[kind].write(device, key, text, true))),
+    /** `fails` names the operations that do. */
+    sync(device: Device, fails = /^$/) {
+      fail(fails);
+      operations.length = 0;
+      return world.finish(device.app.syncLibrary({ drive: device.drive, server: serverOf?.(device) }));
+    },
+  };
+}
+
+const all = async (device: Device, kind: ThingName) => Object.fromEntries(await things[kind].read(device));
+
+test.each([
+  ["the listing", /^list config/, false],
+  ["the journal", /^download.*sync/, false],
+  ["a table", /^download.*notes/, false],
+  ["the settings", /^download.*config.json/, false],
+  ["a table of the account server", /^get notes/, true],
+])("when %s cannot be read, a new phone stores and sends nothing", async (_name, fails, hasServer) => {
+  const { a, b, make, sync, operations } = await setUp(hasServer);
+  for (const kind of ["book", "note", "position"] as const) await make(a, kind, "1");
+  await sync(a);
+
+  await expect(sync(b, fails)).rejects.toThrow();
+
+  expect(operations.filter((operation) => operation.startsWith("up"))).toEqual([]);
+  expect([b.app.ConfigService.getAllSyncRecord(), await all(b, "book")]).toEqual([{}, {}]);
+});
+
+test.each([
+  ["missing", undefined],
+  ["cut", '{"database.sqlite.no'],
+])("files beside a journal that is %s are no empty cloud", async (_name, journal) => {
+  const { a, b, make, sync, stored, put } = await setUp();
+  for (const kind of ["note", "position"] as const) await make(a, kind, "1");
+  await sync(a);
+  if (journal) put("config/sync.json", journal);
+  else stored.delete("config/sync.json");
+  await make(b, "note", "2");
+
+  await sync(b);
+
+  expect([await all(b, "note"), await all(b, "position")]).toEqual([{ 1: "text", 2: "text" }, { 1: "text" }]);
+});
+
+test("the journal goes up last, and not after a failure", async () => {
+  const { a, make, sync, stored, operations } = await setUp();
+  await make(a, "note", "1");
+  await expect(sync(a, /^upload.*notes/)).rejects.toThrow();
+  expect(stored.has("config/sync.json")).toBe(false);
+  await sync(a);
+  expect(operations.at(-1)).toBe("upload config/sync.json");
+  await sync(a);
+  expect(operations.join()).not.toContain(".db");
+});
+
+test("a deletion keeps its time, and takes the book's files from the other device", async () => {
+  const { a, b, world, make, sync } = await setUp();
+  const key = "database.sqlite.books.1";
+  await make(a, "book", "1");
+  await make(a, "book", "12");
+  await sync(a);
+  await sync(b);
+  await world.finish(things.book.remove(a, "1"));
+  await sync(a);
+  await sync(b);
+
+  expect(b.app.ConfigService.getAllSyncRecord()[key]).toEqual(a.app.ConfigService.getAllSyncRecord()[key]);
+  expect([b.disk.has(pathsOf("1").cover), b.disk.has(pathsOf("12").cover)]).toEqual([false, true]);
+});
+
+test.each(["shelf", "note"] as const)("a %s that is made anew after its deletion stays", async (kind) => {
+  const { a, b, world, make, sync } = await setUp();
+  await make(a, kind, "Vol. 1");
+  await world.finish(Promise.resolve(things[kind].remove(a, "Vol. 1")));
+  for (const device of [a, b]) await sync(device);
+  await make(b, kind, "Vol. 1", "again");
+  for (const device of [b, a]) await sync(device);
+  expect(await all(a, kind)).toEqual({ "Vol. 1": "again" });
+});
+
+test("covers come before books, and a retry goes on where it stopped, also after a restart", async () => {
+  const { a, b, make, sync, operations } = await setUp();
+  for (const key of ["1", "2"]) await make(a, "book", key);
+  await sync(a);
+  b.app.ConfigService.setReaderConfig("autoOffline", "yes");
+  const transfers = () => operations.filter((operation) => /^download (cover|book)/.test(operation));
+
+  await expect(sync(b, /^download cover.2/)).rejects.toThrow();
+  await b.boot();
+  await sync(b);
+
+  expect(transfers()[0]).toBe("download cover/2.png");
+  expect(transfers().slice(1).sort()).toEqual(["download book/1.epub", "download book/2.epub"]);
+  await sync(b);
+  expect(operations).not.toContain("list book");
+});
+
+test("a table that is lost on the device comes back; one that cannot be read is left alone in the cloud", async () => {
+  const { a, b, world, make, sync, stored } = await setUp();
+  await make(a, "note", "1");
+  await sync(a);
+  await world.finish(a.app.DatabaseService.dumpDatabase("notes", true));
+  const image = stored.get("config/notes.db");
+
+  a.disk.set("file:///documents/config/notes.db", new Uint8Array(4_096).fill(7));
+  await a.boot();
+  await expect(sync(a)).rejects.toThrow("notes");
+  expect(stored.get("config/notes.db")).toBe(image);
+  await sync(b);
+  expect(await all(b, "note")).toEqual({ 1: "text" });
+
+  a.disk.delete("file:///documents/config/notes.db");
+  await a.boot();
+  await sync(a);
+  expect(await all(a, "note")).toEqual({ 1: "text" });
+});
+
+test("only known settings of the right kind come in, and no secret stays in one or goes out", async () => {
+  const { a, make, sync, put, text } = await setUp();
+  await make(a, "position", "1");
+  const keys = [
+    "objectConfig.recordLocation.1",
+    "objectConfig.aiModelConfig.m",
+    "objectConfig.customFonts.x",
+    "listConfig.general.favoriteBooks",
+    "listConfig.general.dataSourceList",
+    "readerConfig.mobile.lang",
+  ];
+  const entries = keys.map((key) => [`config.${key}`, { operation: "update", time: 2e12 }]);
+  const items = {
+    recordLocation: { 1: "no position" },
+    aiModelConfig: { m: { name: "model", apiKey: "theirs" } },
+    customFonts: { x: {} },
+    favoriteBooks: { not: "a list" },
+    dataSourceList: ["ftp"],
+    readerConfig: { lang: "de" },
+  };
+  put("config/sync.json", JSON.stringify(Object.fromEntries(entries)));
+  const texts = Object.entries(items).map(([name, value]) => [name, JSON.stringify(value)]);
+  put("config/config.json", JSON.stringify(Object.fromEntries(texts)));
+  const { ConfigService, TokenService } = a.app;
+  ConfigService.setObjectConfig("c", { url: "shop", password: "of an older version" }, "opdsCatalogs");
+
+  await sync(a);
+
+  expect(await all(a, "position")).toEqual({ 1: "text" });
+  for (const name of ["customFonts", "favoriteBooks", "dataSourceList", "readerConfig"]) {
+    expect(ConfigService.getItem(name), name).toBeUndefined();
+  }
+  expect(ConfigService.getAllObjectConfig("aiModelConfig")).toEqual({ m: { name: "model" } });
+  expect(await TokenService.getToken("aiModelConfig.m.apiKey")).toBe("theirs");
+  expect(text("config/config.json")).toContain("shop");
+  expect(text("config/config.json")).not.toMatch(/theirs|older version/);
+});
+
+test("clearing the drive removes only files of books that no device has, by their exact names", async () => {
+  const { a, b, world, make, sync, stored, put, fail } = await setUp();
+  await make(a, "book", "12");
+  await sync(a);
+  await make(b, "book", "13");
+  await sync(b);
+  for (const path of ["book/.DS_Store", "book/My book.epub", "book/cache-12.zip", "book/1.epub", "cover/1.png"]) put(path, "x");
+  const before = [...stored.keys()];
+
+  fail(/^download/);
+  await expect(world.finish(a.app.findInvalidFiles(a.drive))).rejects.toThrow();
+  fail(/^$/);
+  const invalid = await world.finish(a.app.findInvalidFiles(a.drive));
+  await world.finish(a.app.deleteInvalidBooksAndCovers(invalid, a.drive));
+
+  expect(before.filter((path) => !stored.has(path))).toEqual(["book/1.epub", "cover/1.png"]);
+  expect(a.disk.has(pathsOf("12").book)).toBe(true);
+});
