@@ -15,7 +15,7 @@ startHostChannel();
 export const steps = [fill];
 
 export const imageOf = (table: TableName) => files.join(documentDirectory, "config", `${table}.db`);
-const location = (bookKey: string) =>
+export const location = (bookKey: string) =>
   new BookLocation(bookKey, "The first words of the page", "Chapter 3", "3", "c3.xhtml", "7", "0.31", "", "");
 
 export function turnPage(at: number): void {
@@ -60,7 +60,7 @@ export async function fill(): Promise<void> {
   await writeTable("books", books);
 }
 
-async function writeTable<Name extends TableName>(table: Name, records: TableRecords[Name][]): Promise<void> {
+export async function writeTable<Name extends TableName>(table: Name, records: TableRecords[Name][]): Promise<void> {
   const database = await Database.open(table, await DatabaseService.createSerializedDatabase(table));
   database.run("BEGIN");
   for (const record of records) {
