@@ -60,7 +60,10 @@ export async function fill(): Promise<void> {
   await writeTable("books", books);
 }
 
-export async function writeTable<Name extends TableName>(table: Name, records: TableRecords[Name][]): Promise<void> {
+export async function writeTable<Name extends TableName>(
+  table: Name,
+  records: TableRecords[Name][],
+): Promise<void> {
   const database = await Database.open(table, await DatabaseService.createSerializedDatabase(table));
   database.run("BEGIN");
   for (const record of records) {

@@ -14,7 +14,10 @@ export async function measureSync() {
   const data = mkdtempSync(join(tmpdir(), "veldo-bench-sync-"));
   try {
     mkdirSync(join(data, "documents"));
-    writeFileSync(join(data, "documents/drive.json"), JSON.stringify({ ...apache.record, url: apache.directUrl }));
+    writeFileSync(
+      join(data, "documents/drive.json"),
+      JSON.stringify({ ...apache.record, url: apache.directUrl }),
+    );
     return await measureInPage("bench/syncInPage.ts", data);
   } finally {
     await apache.stop();

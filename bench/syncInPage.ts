@@ -25,9 +25,16 @@ export const steps = [
 async function fill(): Promise<void> {
   const keys = bookKeys.slice(0, 1_000);
   const text = "A highlighted sentence of the usual length, with what stands around it. ";
-  const noteOf = (key: string) => new Note(key, "Chapter 3", 3, text, JSON.stringify(location(key)), "{}", "", "0.3", "", []);
-  await writeTable("books", keys.map((key) => new Book(key, "Title", "", "", key, "", "EPUB", "", 0, 0, "", "")));
-  await writeTable("notes", keys.flatMap((key) => Array.from({ length: 18 }, () => noteOf(key))));
+  const noteOf = (key: string) =>
+    new Note(key, "Chapter 3", 3, text, JSON.stringify(location(key)), "{}", "", "0.3", "", []);
+  await writeTable(
+    "books",
+    keys.map((key) => new Book(key, "Title", "", "", key, "", "EPUB", "", 0, 0, "", "")),
+  );
+  await writeTable(
+    "notes",
+    keys.flatMap((key) => Array.from({ length: 18 }, () => noteOf(key))),
+  );
   for (const key of keys) {
     ConfigService.setObjectConfig(key, location(key), "recordLocation");
     await files.write(files.join(documentDirectory, "book", `${key}.epub`), text);

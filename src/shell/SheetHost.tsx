@@ -10,6 +10,7 @@ import { FolderSheet } from "@/components/import/FolderSheet";
 import { AlertSheet } from "@/components/sheets/AlertSheet";
 import { GeneralInputSheet } from "@/components/sheets/GeneralInputSheet";
 import { GeneralListSheet } from "@/components/sheets/GeneralListSheet";
+import { VeldoSyncSheet } from "@/components/sync/VeldoSyncSheet";
 import { UpdateAppSheet } from "./UpdateAppSheet";
 
 export function SheetHost() {
@@ -21,6 +22,7 @@ export function SheetHost() {
       <SelectDeviceSheet />
       <DeleteAccountSheet />
       <AllowThirdSheet />
+      <VeldoSyncSheet />
       <FolderSheet />
       <AddLocalSheet />
       <BookDetailSheet />

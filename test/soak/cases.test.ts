@@ -195,7 +195,14 @@ test("clearing the drive removes only files of books that no device has, by thei
   await sync(a);
   await make(b, "book", "13");
   await sync(b);
-  for (const path of ["book/.DS_Store", "book/My book.epub", "book/cache-12.zip", "book/1.epub", "cover/1.png"]) put(path, "x");
+  for (const path of [
+    "book/.DS_Store",
+    "book/My book.epub",
+    "book/cache-12.zip",
+    "book/1.epub",
+    "cover/1.png",
+  ])
+    put(path, "x");
   const before = [...stored.keys()];
 
   fail(/^download/);

@@ -10,8 +10,10 @@ import { handleClearToken } from "@/services/account/session";
 import { reported, showFailure } from "@/services/account/sessionClient";
 import { getUserRequest, loginProof, loginRegister } from "@/services/account/userApi";
 import { navigation } from "@/services/navigation";
+import { handleAutoCloudSync } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { fetchSources } from "../sync/binding";
 
 const { t } = i18n;
 
@@ -23,8 +25,11 @@ export async function handleLogin(provider: LoginProvider, code: string, onDevic
   if (reply.code === 200) {
     Keyboard.dismiss();
     await useManagerStore.getState().fetchIsAuthed();
+    const hasSource = await handleAutoCloudSync();
+    fetchSources();
     toast.success(t("Login successful"), login);
-    navigation.replace("/");
+    if (hasSource) navigation.replace("/", { operation: "fetchAll" });
+    else navigation.replace("/bind-drive");
   } else if (reply.code === 20010) {
     Keyboard.dismiss();
     toast.dismiss(login.id);

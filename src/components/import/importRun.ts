@@ -16,8 +16,10 @@ import {
   readComicCover,
   saveImportedBook,
   stageBook,
+  uploadImportedBook,
 } from "@/services/import/bookImport";
 import { BookUtil } from "@/services/library/bookUtil";
+import { hasDataSource } from "@/services/library/libraryFolders";
 import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
 import { fetchLibraryFiles } from "@/stores/libraryFiles";
@@ -57,6 +59,8 @@ export class ImportRun {
   private givenCount = 0;
   private isClosed = false;
   private lastRefresh = 0;
+  /** Without a network, each book would wait for its retries. */
+  private hasUploadFailed = false;
 
   constructor(
     private readonly page: ImportPage,
@@ -148,6 +152,9 @@ export class ImportRun {
     }
     toast.success(`${i18n.t("Added successfully")}: ${shorten(book.name)}`, { id: "addBook" });
     if (found.isIncomplete) this.complain("Added, but a part of this book is missing", request.bookName);
+    if (this.hasUploadFailed || !useManagerStore.getState().isAuthed || !hasDataSource()) return;
+    this.state.setState({ status: "Uploading book..." });
+    this.hasUploadFailed = !(await uploadImportedBook(book));
   }
 
   private askEngine(request: AddBookConfig): Promise<FoundInfo> {

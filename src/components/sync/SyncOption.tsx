@@ -75,7 +75,10 @@ export function SyncOption() {
     title: "Scheduled sync",
     mode: "scheduledSyncInterval",
     defaultValue: "Disabled",
-    valueList: ScheduledSyncOptions.map(({ label, value, tts }) => ({ label: tts ? t(label, { tts }) : label, value })),
+    valueList: ScheduledSyncOptions.map(({ label, value, tts }) => ({
+      label: tts ? t(label, { tts }) : label,
+      value,
+    })),
   };
   const rows = [
     {

@@ -23,7 +23,9 @@ export interface BindingHost {
 }
 
 /** The one is bound by a pasted token only, and the other needs no binding. */
-export const offeredSources = SyncOptions.filter(({ value }) => value !== "microsoft_exp" && value !== "icloud");
+export const offeredSources = SyncOptions.filter(
+  ({ value }) => value !== "microsoft_exp" && value !== "icloud",
+);
 
 const isOAuthDrive = (source: string): source is OAuthDrive => Object.hasOwn(DriveAuthRequest, source);
 
@@ -45,7 +47,10 @@ export async function bindWithCode(host: BindingHost, source: OAuthDrive, code: 
 }
 
 export async function enterToken(host: BindingHost): Promise<void> {
-  const list = SyncOptions.filter(({ value }) => isOAuthDrive(value)).map(({ label, value }) => ({ label, value }));
+  const list = SyncOptions.filter(({ value }) => isOAuthDrive(value)).map(({ label, value }) => ({
+    label,
+    value,
+  }));
   const title = t("Select data source");
   const chosen = await openListSheet({ title, list, target: "bindDrive", height: 450, isDismiss: false });
   const source = chosen?.value ?? "";
@@ -71,7 +76,8 @@ function openForm(host: BindingHost, source: FormDrive): void {
       if (await isWorking(source, values, id)) toast.success(t("Connection successful"), { id });
     },
     async handleConfirm(values) {
-      if ((await isWorking(source, values, "bindDrive")) && (await onConfirmInput(source, values))) finish(host, source);
+      if ((await isWorking(source, values, "bindDrive")) && (await onConfirmInput(source, values)))
+        finish(host, source);
     },
   });
 }

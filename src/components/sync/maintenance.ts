@@ -22,7 +22,8 @@ export async function clearInvalidFiles(): Promise<void> {
   const invalid = await withDrive(id, "Checking...", (drive) => findInvalidFiles(drive, syncServer()));
   if (!invalid) return;
   const counts = { bookCount: invalid.book.length, coverCount: invalid.cover.length };
-  if (counts.bookCount + counts.coverCount === 0) return void toast.success(t("No invalid books or covers found"), { id });
+  if (counts.bookCount + counts.coverCount === 0)
+    return void toast.success(t("No invalid books or covers found"), { id });
   toast.dismiss(id);
   const question = t("Confirm delete invalid books and covers", counts);
   if (!(await openConfirmSheet(question, "confirmDeleteInvalidBooksAndCovers"))) return;
@@ -41,7 +42,12 @@ export async function resyncAllCovers(): Promise<void> {
 export function downloadAllBooks(): Promise<void> {
   // What does not come now comes with the next sync.
   markFilesDue();
-  return transfer("autoOffline", "Checking...", "Download completed", async (drive) => (await planBooks(drive)).tasks);
+  return transfer(
+    "autoOffline",
+    "Checking...",
+    "Download completed",
+    async (drive) => (await planBooks(drive)).tasks,
+  );
 }
 
 export async function resetSyncRecords(): Promise<void> {
@@ -55,7 +61,12 @@ export async function resetSyncRecords(): Promise<void> {
   }
 }
 
-async function transfer(id: string, start: string, end: string, plan: (drive: SyncUtil) => Promise<FileTask[]>) {
+async function transfer(
+  id: string,
+  start: string,
+  end: string,
+  plan: (drive: SyncUtil) => Promise<FileTask[]>,
+) {
   if (currentSource() === "adrive") {
     const text =
       "Due to Aliyun Drive's stringent concurrency restrictions, we have bypassed the synchronization of books and covers. Please manually download the books by clicking on them";

@@ -28,9 +28,15 @@ export const settingsHost: BindingHost = {
 const isBound = ({ value }: SyncOption) => ConfigService.getAllListConfig("dataSourceList").includes(value);
 const boundSources = () => SyncOptions.filter((source) => isBound(source) && source.value !== "icloud");
 
-async function choose(title: string, target: string, sources: readonly Omit<SyncOption, "scoped">[], defaultValue = "") {
+async function choose(
+  title: string,
+  target: string,
+  sources: readonly Omit<SyncOption, "scoped">[],
+  defaultValue = "",
+) {
   const list = sources.map(({ label, value }) => ({ label, value }));
-  return (await openListSheet({ title: t(title), list, target, defaultValue, height: 550, isDismiss: false }))?.value;
+  return (await openListSheet({ title: t(title), list, target, defaultValue, height: 550, isDismiss: false }))
+    ?.value;
 }
 
 /** Undefined when the user chose nothing. `isRisky`: some books are only on the drive that would be left. */
@@ -62,7 +68,11 @@ async function setDefault(source: string): Promise<boolean> {
 }
 
 export async function addSource(): Promise<void> {
-  const source = await choose("Add data source", "addSyncOption", offeredSources.filter((offered) => !isBound(offered)));
+  const source = await choose(
+    "Add data source",
+    "addSyncOption",
+    offeredSources.filter((offered) => !isBound(offered)),
+  );
   if (source) handleBind(settingsHost, source);
 }
 

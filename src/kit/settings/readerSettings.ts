@@ -182,8 +182,10 @@ export const readerSettings = {
   // Sync
   autoOffline: off,
   disableAutoSync: off,
+  hasShowAliyunWarning: off,
   hideSyncProgress: off,
   isEnableVeldoSync: off,
+  isFirstSync: on,
   isKeepLocal: off,
   scheduledSyncInterval: number(0),
 

@@ -51,6 +51,9 @@ export function decide(
       return byTime(revives(cloud, local) ? { outcome: "save" } : conflict("save"), upload);
     case "update delete":
       return byTime({ outcome: "delete" }, revives(local, cloud) ? upload : conflict("delete"));
+    case "delete delete":
+      // The later time must travel on, or a device with an edit between the two never hears of it.
+      return byTime({ outcome: "delete" }, {});
     case "update save":
     case "delete save":
       return isTable(kind) ? upload : {};

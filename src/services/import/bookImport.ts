@@ -12,7 +12,7 @@ import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
-import { bookPath, hasDataSource } from "../library/libraryFolders";
+import { bookPath } from "../library/libraryFolders";
 import { servedFolder } from "../localServer/websiteServer";
 import { DatabaseService } from "../records/databaseService";
 
@@ -145,16 +145,16 @@ export async function saveImportedBook(
   }
   ConfigService.setListConfig(book.key, "recentAdd");
   ConfigService.setListConfig(book.key, "recentBooks");
-  if (hasDataSource()) void upload(book, coverName);
   return true;
 }
 
-/** What does not reach the drive now goes with the next sync. */
-async function upload({ key, format }: Book, coverName: string): Promise<void> {
+/** What does not reach the drive now goes with the next sync. The cover first, as there. */
+export async function uploadImportedBook({ key, format }: Book): Promise<boolean> {
   try {
-    await BookUtil.uploadBook(key, format);
-    if (coverName) await CoverUtil.uploadCover(coverName);
+    await CoverUtil.uploadCover(key);
+    return await BookUtil.uploadBook(key, format);
   } catch (error) {
     console.error("The new book did not reach the drive", error);
+    return false;
   }
 }

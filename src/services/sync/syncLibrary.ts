@@ -36,8 +36,9 @@ export function syncLibrary({ drive, server, onArrived, onProgress }: SyncReques
     if (unreadable.length > 0) throw new Error(`These tables cannot be read: ${unreadable.join(", ")}`);
     if (!ConfigService.getItem(FILES_DUE)) return;
 
-    const covers = await planCovers(drive);
+    // Looked at in this order: where another device's book has come up, its cover is there already.
     const { tasks: books, isAnyAwaited } = await planBooks(drive);
+    const covers = await planCovers(drive);
     const total = covers.length + books.length;
     await runFileTasks(drive, covers, (completed) => onProgress?.(completed, total));
     if (covers.length > 0) await onArrived?.();

@@ -29,7 +29,11 @@ beforeEach(async () => {
 });
 
 async function bind(type: string, minutesLeft: number): Promise<void> {
-  await encryptToken(type, { access_token: "old", refresh_token: "first", expires_at: Date.now() + minutesLeft * 60_000 });
+  await encryptToken(type, {
+    access_token: "old",
+    refresh_token: "first",
+    expires_at: Date.now() + minutesLeft * 60_000,
+  });
   ConfigService.setListConfig(type, "dataSourceList");
   ConfigService.setItem("defaultSyncOption", type);
 }
@@ -39,14 +43,17 @@ test.each([
   ["dropbox", 10, { access_token: "renewed", refresh_token: "first" }],
   ["dropbox", 20, { access_token: "old" }],
   ["pcloud", 0, { access_token: "old" }],
-])("%s with %i minutes left: all callers get one drive, and what is stored holds", async (type, minutes, stored) => {
-  await bind(type, minutes);
-  const [one, other] = await Promise.all([SyncService.getSyncUtil(), SyncService.getSyncUtil()]);
-  expect([one.type, other === one]).toEqual([type, true]);
-  removeAllCloudConfig();
-  expect(await SyncService.getCloudConfig(type)).toMatchObject(stored);
-  expect(drive.requests).toHaveLength(stored.access_token === "old" ? 0 : 1);
-});
+])(
+  "%s with %i minutes left: all callers get one drive, and what is stored holds",
+  async (type, minutes, stored) => {
+    await bind(type, minutes);
+    const [one, other] = await Promise.all([SyncService.getSyncUtil(), SyncService.getSyncUtil()]);
+    expect([one.type, other === one]).toEqual([type, true]);
+    removeAllCloudConfig();
+    expect(await SyncService.getCloudConfig(type)).toMatchObject(stored);
+    expect(drive.requests).toHaveLength(stored.access_token === "old" ? 0 : 1);
+  },
+);
 
 test("only a refusal drops the source: not the lack of a network, nor a hiccup", async () => {
   await bind("dropbox", 0);
@@ -61,7 +68,10 @@ test("only a refusal drops the source: not the lack of a network, nor a hiccup",
   await bind("dropbox", 0);
   drive.fault = () => "refuse";
   expect((await SyncService.getSyncUtil()).type).toBe("");
-  expect([ConfigService.getItem("defaultSyncOption"), ConfigService.getAllListConfig("dataSourceList")]).toEqual([undefined, []]);
+  expect([
+    ConfigService.getItem("defaultSyncOption"),
+    ConfigService.getAllListConfig("dataSourceList"),
+  ]).toEqual([undefined, []]);
 });
 
 test("signing out ends the drive that was handed out; the next sign-in adopts the account's source", async () => {

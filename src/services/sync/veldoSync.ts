@@ -19,7 +19,8 @@ export class ServerRefusal extends Error {
 }
 
 /** Undefined while records and settings go to the drive. */
-export const syncServer = (): SyncServer | undefined => (isOn("isEnableVeldoSync") ? accountServer : undefined);
+export const syncServer = (): SyncServer | undefined =>
+  isOn("isEnableVeldoSync") ? accountServer : undefined;
 
 const accountServer: SyncServer = {
   getSyncData: async (type) => (await dataOf(getThirdpartyRequest().getSyncDataByType({ type }))) ?? "",
