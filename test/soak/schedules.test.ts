@@ -8,12 +8,14 @@ import { runSchedule, type Verdict } from "./schedule";
 const order: { first?: number; count?: number; drive?: string; report?: string } = JSON.parse(
   process.env.SOAK ?? "{}",
 );
-const { first = 1, count = 18, drive = "", report } = order;
+const { first = 1, count = 12, drive = "", report } = order;
+const onceFailed = [945, 4840, 8304];
 
 test("three devices lose nothing", { timeout: report ? 0 : undefined }, async () => {
   if (drive && !isDriveType(drive)) throw new Error(`There is no drive ${drive}`);
   const verdicts: (Partial<Verdict> & Pick<Verdict, "losses">)[] = [];
-  for (let seed = first; seed < first + count; seed++) {
+  const seeds = Array.from({ length: count }, (_, at) => first + at);
+  for (const seed of report ? seeds : [...seeds, ...onceFailed]) {
     const verdict = await runSchedule(seed, isDriveType(drive) ? drive : undefined).catch((error) => ({
       losses: [`a clean run failed: ${error.stack}`],
     }));

@@ -19,6 +19,7 @@ import {
   recordPrefix,
   settingKinds,
   textOfJournal,
+  withRevival,
 } from "./journal";
 import type { Incoming, SyncCloud, SyncStorage } from "./syncPorts";
 
@@ -116,7 +117,7 @@ class Exchange {
     await inSlices(this.seen, ([key, entry]) => {
       const kind = kindOf(key);
       if (!isUnreadable(kind) && (!kind || !isLiving(entry) || this.isHere(kind, key)))
-        this.own.set(key, entry);
+        this.own.set(key, withRevival(entry, this.theirs.get(key)));
     });
     // The image of such a table stays as it is in the cloud, and so do its entries.
     if (this.localKeys.size === databaseList.length) return;
