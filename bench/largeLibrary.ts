@@ -43,7 +43,7 @@ export async function fill(): Promise<void> {
       bookKey,
       "Chapter 3",
       3,
-      text,
+      `No. ${at}. ${text}`,
       cfi,
       '{"start":12,"end":83}',
       "",

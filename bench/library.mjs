@@ -1,4 +1,4 @@
-// How a library of 10,000 books shows and scrolls.
+// How a library of 10,000 books and 50,000 notes shows, scrolls, sorts and searches.
 
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -7,7 +7,8 @@ import { loadTypeScript } from "./loadTypeScript.mjs";
 import { measureInPage } from "./measureInPage.mjs";
 import { withPage } from "./withPage.mjs";
 
-const ROUNDS = 5;
+const ROUNDS = 7;
+const median = (times) => times.toSorted((a, b) => a - b)[times.length >> 1];
 
 /** @returns {Promise<{ name: string, figure: string }[]>} */
 export async function measureLibrary() {
@@ -34,21 +35,148 @@ async function addFiles(documents) {
 }
 
 async function measure(page, address) {
-  const times = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    await page.goto(address, { waitUntil: "commit" });
-    await page
-      .getByRole("button", { name: /^Title/ })
-      .first()
-      .waitFor();
-    times.push(await page.evaluate(() => performance.now()));
-  }
-  const median = times.sort((a, b) => a - b)[ROUNDS >> 1];
+  const start = await withPage("dist", (...empty) => compareStarts([page, address], empty));
   const { dropped, all } = await scroll(page);
-  return [
-    { name: "from the address to the first books", figure: `${Math.round(median)} ms` },
-    { name: "frames dropped while scrolling", figure: `${dropped} of ${all}` },
+  const share = ((100 * dropped) / all).toFixed(1);
+  const frames = { name: "frames dropped while scrolling", figure: `${dropped} of ${all} (${share} %)` };
+  return [...start, frames, ...(await sortAndSearch(page)), await deleteAll(page)];
+}
+
+/** In turns, and each in a browser that has seen its page before. */
+async function compareStarts(large, empty) {
+  const [first, bare] = [[], []];
+  for (let round = 0; round <= ROUNDS; round++) {
+    bare.push(await timeOfStart(...empty, "Empty book list"));
+    first.push(await timeOfStart(...large, "Total 10000 books"));
+  }
+  const [full, none] = [first, bare].map((times) => Math.round(median(times.slice(1))));
+  const figure = `${full} ms, ${(full / none).toFixed(2)} × an empty library's ${none} ms`;
+  return [{ name: "from the address to the first books", figure }];
+}
+
+async function timeOfStart(page, address, text) {
+  await page.goto("about:blank");
+  await page.goto(address, { waitUntil: "commit" });
+  const isThere = (wanted) =>
+    document.getElementById("root")?.textContent.includes(wanted) && performance.now();
+  const time = await (await page.waitForFunction(isThere, text)).jsonValue();
+  // What it still does must not slow the other one down.
+  await page.waitForLoadState("networkidle");
+  return time;
+}
+
+/** From the click or the letter that `act` causes to the first frame whose topmost row holds this text. */
+async function timeOfAnswer(page, text, act) {
+  await page.evaluate((wanted) => {
+    const topmost = () =>
+      [...document.querySelectorAll("[data-row]")]
+        .filter((row) => !row.closest("[aria-hidden=true]") && row.getBoundingClientRect().bottom > 200)
+        .sort((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0];
+    window.answerTime = new Promise((resolve) => {
+      const watch = ({ timeStamp }) => {
+        const look = () =>
+          topmost()?.textContent.includes(wanted)
+            ? resolve(performance.now() - timeStamp)
+            : requestAnimationFrame(look);
+        requestAnimationFrame(look);
+      };
+      for (const type of ["click", "input"]) addEventListener(type, watch, { capture: true, once: true });
+    });
+  }, text);
+  await act();
+  return page.evaluate(() => window.answerTime);
+}
+
+async function sortAndSearch(page) {
+  const button = (name) => page.getByRole("button", { name, exact: true }).last();
+  const scrollFar = async () => {
+    await page.waitForTimeout(600);
+    await page.mouse.move(200, 600);
+    await page.mouse.wheel(0, 200_000);
+    await page.waitForTimeout(600);
+  };
+  const sort = (title, order, top) => async () => {
+    await button("More").click();
+    await page.getByText(title).click();
+    await page.waitForTimeout(600);
+    return timeOfAnswer(page, top, () => button(order).click());
+  };
+  const search = (query, top) => () => timeOfAnswer(page, top, () => page.getByRole("searchbox").fill(query));
+  /** Two questions in turns, each asked of a list that has been scrolled far. */
+  const row = async (name, ...questions) => {
+    const times = [];
+    for (let round = 0; round < 6; round++) {
+      await scrollFar();
+      times.push(await questions[round % 2]());
+    }
+    return { name, figure: `${Math.round(median(times))} ms, at most ${Math.round(Math.max(...times))} ms` };
+  };
+
+  const books = (order, top) => sort("Book sorting", `Sort by ${order}`, top);
+  const rows = [
+    await row(
+      "books in a new order: by name",
+      books("descending book name", "Title 9999"),
+      books("ascending book name", "Title 0"),
+    ),
+    await row(
+      "books in a new order: by size, by progress",
+      books("descending file size", "Title 2081"),
+      books("descending reading progress", "Title 7919"),
+    ),
   ];
+  await button("Search").click();
+  rows.push(
+    await row(
+      "a search that finds 1,111 books, or all",
+      search("Title 2", "Title 2"),
+      search("Title", "Title 7919"),
+    ),
+  );
+  await button("Exit").click();
+
+  await page.getByRole("tab", { name: "Note" }).click();
+  await button("Highlights").click();
+  const notes = (order, top) => sort("Note sorting", `Sort by ${order} add time`, top);
+  rows.push(
+    await row("notes in a new order", notes("ascending", "No. 0."), notes("descending", "No. 49999.")),
+  );
+  await button("Search").click();
+  rows.push(
+    await row(
+      "a search that finds 11,111 notes, or all",
+      search("No. 2", "No. 2."),
+      search("sentence", "No. 0."),
+    ),
+  );
+  await button("Exit").click();
+  await page.getByRole("tab", { name: "Home" }).click();
+  return rows;
+}
+
+async function deleteAll(page) {
+  await page.getByRole("button", { name: "More" }).click();
+  await page.getByText("Multi-select").click();
+  await page.getByRole("checkbox").first().waitFor();
+  await page.evaluate(() => {
+    window.longestTask = 0;
+    new PerformanceObserver((tasks) => {
+      window.longestTask = Math.max(
+        window.longestTask,
+        ...tasks.getEntries().map(({ duration }) => duration),
+      );
+    }).observe({ type: "longtask" });
+  });
+  await page.getByRole("button", { name: "Select all" }).click();
+  const start = Date.now();
+  await page.getByRole("button", { name: "Delete" }).click();
+  await page.getByText("Clear successfully").waitFor({ timeout: 600_000 });
+  const seconds = ((Date.now() - start) / 1000).toFixed(1);
+  const longest = await page.evaluate(() => Math.round(window.longestTask));
+  return {
+    name: "selecting and deleting all books",
+    figure: `${seconds} s, the screen held for ${longest} ms at most`,
+  };
 }
 
 /** On and on, at a speed at which titles can just be read. */

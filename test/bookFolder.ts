@@ -5,8 +5,8 @@ import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import initSqlJs from "sql.js";
 import { DataStore } from "../host/dataStore";
-import { Book } from "../src/kit/records/records";
-import { SqlStatement } from "../src/kit/records/sqlStatement";
+import { Book, type Note } from "../src/kit/records/records";
+import { SqlStatement, type TableRecords } from "../src/kit/records/sqlStatement";
 import { temporaryFolder } from "./testHost";
 
 export async function makeBookFolder(
@@ -26,20 +26,28 @@ export async function makeBookFolder(
   store.close();
   for (const name of ["book", "config"]) mkdirSync(join(folder, "documents", name), { recursive: true });
   for (const { key } of books) writeFileSync(join(folder, "documents", "book", `${key}.epub`), content);
-  writeFileSync(join(folder, "documents", "config", "books.db"), await tableWith(books));
+  writeFileSync(join(folder, "documents", "config", "books.db"), await tableWith("books", books));
   // The store that was just closed still holds its own folder.
   const copy = temporaryFolder();
   cpSync(folder, copy, { recursive: true });
   return copy;
 }
 
-async function tableWith(books: readonly Book[]): Promise<Uint8Array> {
+/** Before a host starts on the folder. */
+export async function putNotes(folder: string, notes: readonly Note[]): Promise<void> {
+  writeFileSync(join(folder, "documents", "config", "notes.db"), await tableWith("notes", notes));
+}
+
+async function tableWith<Name extends "books" | "notes">(
+  table: Name,
+  records: readonly TableRecords[Name][],
+): Promise<Uint8Array> {
   const { sqlStatement, jsonToSqlite } = SqlStatement;
   const database = new (await initSqlJs()).Database();
-  database.run(sqlStatement.createTableStatement.books);
-  for (const book of books) {
-    const row = Object.entries(jsonToSqlite.books(book)).map(([name, value]) => [`@${name}`, value]);
-    database.run(sqlStatement.saveStatement.books, Object.fromEntries(row));
+  database.run(sqlStatement.createTableStatement[table]);
+  for (const record of records) {
+    const row = Object.entries(jsonToSqlite[table](record)).map(([name, value]) => [`@${name}`, value]);
+    database.run(sqlStatement.saveStatement[table], Object.fromEntries(row));
   }
   return database.export();
 }

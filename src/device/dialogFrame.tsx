@@ -10,6 +10,7 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
+import { stopsIn } from "./focusOrder";
 
 export type DialogRef = RefObject<HTMLDivElement | null>;
 
@@ -84,16 +85,13 @@ function holdStill(frame: HTMLElement): void {
   }
 }
 
-const focusable = "a[href], button, input, textarea, select, [tabindex]:not([tabindex='-1'])";
 const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, Tab: 1 };
 
 function moveFocus(event: KeyboardEvent<HTMLDivElement>): void {
   const step = event.key === "Tab" && event.shiftKey ? -1 : steps[event.key];
   const { activeElement } = document;
   if (!step || event.nativeEvent.isComposing || (event.key !== "Tab" && needsArrows(activeElement))) return;
-  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(focusable)].filter(
-    (stop) => !stop.hasAttribute("disabled") && stop.getClientRects().length > 0,
-  );
+  const stops = stopsIn(event.currentTarget);
   const at = stops.findIndex((stop) => stop.matches(":focus"));
   const next = at < 0 && step < 0 ? stops.length - 1 : at + step;
   event.preventDefault();

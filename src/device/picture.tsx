@@ -1,6 +1,6 @@
 // A picture of a list: one element that decodes beside the app's thread, where an image view would be several.
 
-import type { CSSProperties } from "react";
+import { type CSSProperties, useLayoutEffect, useRef } from "react";
 
 interface PictureProps {
   /** An address that the page can load. */
@@ -14,18 +14,28 @@ interface PictureProps {
 
 /** It fills its box, and what does not fit is cut off. People hear nothing of it: what is beside it says the same. */
 export function Picture({ source, width, height, radius = 0, border }: PictureProps) {
+  const image = useRef<HTMLImageElement>(null);
+  // Covers are made for paper, and some are see-through. Paper without its picture would glare in the dark.
+  useLayoutEffect(() => {
+    const element = image.current;
+    if (!element || source.startsWith("data:image/svg")) return;
+    const layPaper = () => {
+      element.style.background = "white";
+    };
+    element.style.background = "rgba(128,128,128,0.15)";
+    element.addEventListener("load", layPaper);
+    return () => element.removeEventListener("load", layPaper);
+  }, [source]);
   const style: CSSProperties = {
     display: "block",
     // As every view of the app: what comes later lies above.
     position: "relative",
     boxSizing: "border-box",
     objectFit: "cover",
-    // Covers are made for paper, and some are see-through.
-    background: "white",
     width,
     height,
     borderRadius: radius,
     border: border && `1px solid ${border}`,
   };
-  return <img src={source} alt="" decoding="async" draggable={false} style={style} />;
+  return <img ref={image} src={source} alt="" decoding="async" draggable={false} style={style} />;
 }

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function NoteListScreen() {
-  return <BareScreen title="Search notes and highlights" />;
-}
+export { NoteListScreen as default } from "@/components/notes/NoteListScreen";

@@ -3,10 +3,12 @@
 import { AllowThirdSheet } from "@/components/account/AllowThirdSheet";
 import { DeleteAccountSheet } from "@/components/account/DeleteAccountSheet";
 import { SelectDeviceSheet } from "@/components/account/SelectDeviceSheet";
+import { CollectionDetailSheet } from "@/components/collections/CollectionDetailSheet";
 import { BookDetailSheet } from "@/components/details/BookDetailSheet";
 import { AddLocalSheet } from "@/components/import/AddLocalSheet";
 import { FileDrop } from "@/components/import/FileDrop";
 import { FolderSheet } from "@/components/import/FolderSheet";
+import { SelectBookSheet } from "@/components/selection/SelectBookSheet";
 import { AlertSheet } from "@/components/sheets/AlertSheet";
 import { GeneralInputSheet } from "@/components/sheets/GeneralInputSheet";
 import { GeneralListSheet } from "@/components/sheets/GeneralListSheet";
@@ -26,6 +28,8 @@ export function SheetHost() {
       <FolderSheet />
       <AddLocalSheet />
       <BookDetailSheet />
+      <CollectionDetailSheet />
+      <SelectBookSheet />
       <FileDrop />
       <AlertSheet />
     </>

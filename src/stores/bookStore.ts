@@ -62,11 +62,18 @@ interface BookStore {
   fetchBooks: (force?: boolean) => Promise<readonly LibraryEntry[]>;
 }
 
+let lastAsked = 0;
+let lastAnswered = 0;
+
 export const useBookStore = create<BookStore>()((set, get) => ({
   books: [],
   bookCount: 0,
   async fetchBooks(force = false) {
+    const asked = ++lastAsked;
     const books = await getSortedBookKeys();
+    // A newer answer is there already.
+    if (asked < lastAnswered) return books;
+    lastAnswered = asked;
     const known = get().books;
     const isSame = books.length === known.length && books.every(({ key }, at) => key === known[at]?.key);
     if (force || !isSame) {

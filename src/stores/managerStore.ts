@@ -25,6 +25,8 @@ export interface SortCode {
 export interface SheetEntry {
   label: string;
   value: string;
+  /** The label is somebody's own words, and no text key. */
+  isOwnName?: boolean;
   [member: string]: unknown;
 }
 
@@ -64,6 +66,8 @@ export interface InputSheetRequest {
 
 export type { AddBookConfig, UpdateRecord, UserInfo };
 
+export type SelectBookMode = "multiSelect" | "shelf" | "deleteInvalid" | "deleteDuplicate";
+
 export type AppState = "active" | "inactive" | "background" | "unknown" | "extension";
 
 const defaultSortCode: SortCode = { sort: 1, order: 2 };
@@ -78,7 +82,7 @@ const initialState = {
   serverUrl: "",
   serverInstance: null as { stop: () => Promise<void> } | null,
   appState: "active" as AppState,
-  selectBookMode: "shelf",
+  selectBookMode: "shelf" as SelectBookMode,
   sheetValue: null as SheetEntry | null,
   sheetValueTarget: "",
   sheetInputConfig: null as InputSheetRequest | null,

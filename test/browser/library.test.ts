@@ -66,7 +66,10 @@ it("has whole books only when an import is left half-way", async () => {
   // So many that a quick machine is not through with them before the key is pressed.
   const names = Array.from({ length: 150 }, (_, index) => `Volume ${index + 1}`);
   await dropFiles(page, Object.fromEntries(names.map((name) => [`${name}.epub`, novel(name)])));
-  await page.getByText(/\(([4-9]|\d\d)\/150\)/).waitFor();
+  await page
+    .getByRole("dialog")
+    .getByText(/\(([4-9]|\d\d)\/150\)/)
+    .waitFor();
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await page.waitForTimeout(1_000);

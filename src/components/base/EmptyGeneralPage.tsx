@@ -5,57 +5,50 @@ import { type ColorValue, StyleSheet, useWindowDimensions, View } from "react-na
 import Svg, { Circle, Path, Rect } from "react-native-svg";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
-import { startImport } from "../import/importSources";
 import { Button, type IconName } from "./Button";
 import { Text } from "./Text";
+
+/** A way to fill the list. */
+export interface Offer {
+  icon: IconName;
+  /** A text key. */
+  label: string;
+  onPress: () => void;
+}
 
 interface EmptyGeneralPageProps {
   /** A text key. */
   title: string;
-  /** Offers to import books. */
-  isShowButton?: boolean;
+  offers?: readonly Offer[];
   height?: number;
   /** In a panel of the reader, whose page has a colour of its own. */
   isReaderSheet?: boolean;
 }
 
-export function EmptyGeneralPage({ title, isShowButton, height, isReaderSheet }: EmptyGeneralPageProps) {
+export function EmptyGeneralPage({ title, offers, height, isReaderSheet }: EmptyGeneralPageProps) {
   const t = useT();
   const { colors } = useTheme();
   const window = useWindowDimensions();
   const pageColor = useReaderStore((state) => state.textColor);
   const color = (isReaderSheet && pageColor) || colors.text;
-  const minHeight = height ?? (isShowButton ? window.height - 288 : 540);
+  const minHeight = height ?? (offers ? window.height - 288 : 540);
   return (
     <View style={[styles.page, { minHeight }]}>
       <EmptyPicture color={color} />
       <Text style={[styles.title, { color }]}>{t(title)}</Text>
-      {isShowButton && (
+      {offers && (
         <View style={styles.buttons}>
-          <ImportButton icon="upload" label="Import local books" source="local" />
-          <ImportButton icon="cloud" label="Import cloud books" source="cloud" />
+          {offers.map(({ label, ...offer }) => (
+            <Button
+              key={label}
+              {...offer}
+              label={t(label)}
+              style={[styles.button, { backgroundColor: colors.card }]}
+            />
+          ))}
         </View>
       )}
     </View>
-  );
-}
-
-interface ImportButtonProps {
-  icon: IconName;
-  label: string;
-  source: string;
-}
-
-function ImportButton({ icon, label, source }: ImportButtonProps) {
-  const t = useT();
-  const { colors } = useTheme();
-  return (
-    <Button
-      label={t(label)}
-      icon={icon}
-      onPress={() => startImport(source)}
-      style={[styles.button, { backgroundColor: colors.background }]}
-    />
   );
 }
 
@@ -89,6 +82,6 @@ function EmptyPicture({ color }: { color: ColorValue }) {
 const styles = StyleSheet.create({
   page: { alignItems: "center", justifyContent: "center", gap: 16, padding: 20 },
   title: { maxWidth: "80%", fontSize: 16, textAlign: "center" },
-  buttons: { flexDirection: "row", justifyContent: "space-between", width: "100%", maxWidth: 480 },
+  buttons: { flexDirection: "row", justifyContent: "center", gap: 20, width: "100%", maxWidth: 480 },
   button: { width: "45%", minHeight: 80, flexDirection: "column", borderRadius: 12 },
 });

@@ -20,10 +20,8 @@ interface ScreenHeaderProps {
 
 export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
   const t = useT();
-  const router = useRouter();
   const { colors } = useTheme();
-  // A screen that was opened by its address has nothing before it.
-  const goBack = () => (router.canGoBack() ? router.back() : router.replace("/"));
+  const goBack = useGoBack();
 
   return (
     <View style={styles.header}>
@@ -39,6 +37,12 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
       <View style={styles.end}>{children}</View>
     </View>
   );
+}
+
+export function useGoBack(): () => void {
+  const router = useRouter();
+  // A screen that was opened by its address has nothing before it.
+  return () => (router.canGoBack() ? router.back() : router.replace("/"));
 }
 
 const styles = StyleSheet.create({

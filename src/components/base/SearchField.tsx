@@ -6,7 +6,9 @@ import { useT } from "@/locales/i18n";
 import { SheetTextField } from "../sheets/SheetTextField";
 import { Button } from "./Button";
 
-export function SearchField(props: Pick<TextInputProps, "placeholder" | "onChangeText" | "autoFocus">) {
+export type SearchFieldProps = Pick<TextInputProps, "placeholder" | "onChangeText" | "autoFocus">;
+
+export function SearchField(props: SearchFieldProps) {
   const t = useT();
   const { colors } = useTheme();
   return (

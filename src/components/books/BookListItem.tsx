@@ -12,12 +12,21 @@ import { SmallBookCover } from "./BookCover";
 import { useIsPinned } from "./useIsPinned";
 
 export function BookListItem({ book }: { book: Book }) {
+  return (
+    <BookButton book={book} style={styles.row}>
+      <BookLine book={book} />
+    </BookButton>
+  );
+}
+
+/** What stands in such a row. */
+export function BookLine({ book }: { book: Book }) {
   const t = useT();
   const { colors } = useTheme();
   const isLocal = useIsLocal(book);
   const isPinned = useIsPinned(book.key);
   return (
-    <BookButton book={book} style={styles.row}>
+    <>
       <SmallBookCover book={book} />
       <View style={styles.texts}>
         <View style={styles.title}>
@@ -31,7 +40,7 @@ export function BookListItem({ book }: { book: Book }) {
           {book.author || t("Unknown author")}
         </Text>
       </View>
-    </BookButton>
+    </>
   );
 }
 

@@ -1,12 +1,12 @@
 // A collection's picture: the covers of the four books that were added last.
 
 import { useTheme } from "expo-router/react-navigation";
-import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { Picture } from "@/device/picture";
 import { BookUtil } from "@/services/library/bookUtil";
 import { useCover } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
+import { useAnswer } from "../base/useAnswer";
 import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";
 
 interface CollectionCoverProps {
@@ -60,19 +60,7 @@ function MemberCover({ bookKey, book, width, height }: MemberCoverProps) {
 
 function useBookInfos(keys: readonly string[]): BookInfos {
   const renderFlag = useManagerStore((state) => state.renderFlag);
-  const [infos, setInfos] = useState<BookInfos>({});
-  const wanted = keys.join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a record may have changed with `renderFlag`
-  useEffect(() => {
-    let isWanted = true;
-    void BookUtil.getBookInfosMapByKeys(wanted.split(",").filter(Boolean)).then((found) => {
-      if (isWanted) setInfos(found);
-    });
-    return () => {
-      isWanted = false;
-    };
-  }, [wanted, renderFlag]);
-  return infos;
+  return useAnswer(() => BookUtil.getBookInfosMapByKeys(keys), [keys.join(), renderFlag]) ?? {};
 }
 
 const styles = StyleSheet.create({

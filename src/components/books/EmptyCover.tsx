@@ -8,6 +8,7 @@ import { useT } from "@/locales/i18n";
 import { coverColors } from "../base/themes";
 import { coverArt } from "./coverArt";
 import { getCoverTheme } from "./coverTheme";
+import { coverTitle } from "./coverTitle";
 
 interface EmptyCoverProps {
   book: { name: string; author: string; format: string };
@@ -23,6 +24,7 @@ export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
   const { colors } = useTheme();
   const palette = getCoverTheme(book.format);
   const { color } = coverColors[palette];
+  const title = coverTitle(book.name);
   // The texts are a part of the picture, and keep their size whatever the app's font size is.
   return (
     <View aria-hidden style={[styles.cover, scale !== 1 && { transform: [{ scale }] }]}>
@@ -33,8 +35,11 @@ export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
         radius={2}
         border={String(colors.border)}
       />
-      <Text numberOfLines={2} style={[textRoom(2), styles.name, { color }]}>
-        {book.name}
+      <Text
+        numberOfLines={title.lines}
+        style={[textRoom(title.lines), styles.name, { color, fontSize: title.fontSize }]}
+      >
+        {title.text}
       </Text>
       <Text numberOfLines={1} style={[textRoom(1), styles.author, { color }]}>
         {book.author || t("Unknown author")}
@@ -51,7 +56,6 @@ const styles = StyleSheet.create({
     left: 13,
     right: 6,
     bottom: 95,
-    fontSize: 12,
     lineHeight: 15,
     fontWeight: "bold",
   },

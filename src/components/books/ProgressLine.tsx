@@ -17,10 +17,12 @@ export function ProgressLine({ progress, color }: ProgressLineProps) {
   const percent = (progress * 100).toFixed(2);
   return (
     <>
-      <Text
-        numberOfLines={1}
-        style={[styles.text, { color }]}
-      >{`${t("Reading progress")}: ${percent}%`}</Text>
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={[styles.label, { color }]}>
+          {t("Reading progress")}
+        </Text>
+        <Text style={{ color }}>{`: ${percent}%`}</Text>
+      </View>
       <View style={[styles.track, { backgroundColor: colors.background }]}>
         <View style={[styles.bar, { backgroundColor: color, width: `${progress * 100}%` }]} />
       </View>
@@ -29,7 +31,9 @@ export function ProgressLine({ progress, color }: ProgressLineProps) {
 }
 
 const styles = StyleSheet.create({
-  text: { opacity: 0.5 },
+  words: { flexDirection: "row", opacity: 0.5 },
+  // Where the line is too short, the words give way and the number stays.
+  label: { flexShrink: 1 },
   track: { height: 3, borderRadius: 1.5, overflow: "hidden" },
   bar: { height: 3 },
 });

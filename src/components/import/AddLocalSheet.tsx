@@ -44,7 +44,11 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
       path.current === "/shelf" ? useManagerStore.getState().currentShelfName : "";
     return { page, run: new ImportRun(page, shelfOnScreen) };
   });
-  const { status, position, count, fileName, problems, isDone, isReport } = useStore(run.state);
+  const { status, position, count, fileName, problems, isDone, isReport, ...counts } = useStore(run.state);
+  const result =
+    counts.importedCount > 0
+      ? t("Imported {{count}} of {{total}} files", { count: counts.importedCount, total: counts.givenCount })
+      : t("Import failed");
 
   // More files may be dropped while the sheet is open.
   const latest = useRef(requests);
@@ -82,7 +86,7 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
       )}
       {(count > 0 || isReport) && (
         <AppSheet
-          title={t(isReport ? "Import failed" : "Add book")}
+          title={isReport ? result : t("Add book")}
           height={360}
           closesOnPressOutside={false}
           onDismiss={close}

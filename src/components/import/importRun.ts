@@ -33,6 +33,9 @@ export interface ImportState {
   position: number;
   count: number;
   fileName: string;
+  /** Of all the files that were given, and those of them that are books now. */
+  givenCount: number;
+  importedCount: number;
   /** What could not be imported, and why: as it is shown. */
   problems: readonly string[];
   isDone: boolean;
@@ -50,13 +53,14 @@ export class ImportRun {
     position: 0,
     count: 0,
     fileName: "",
+    givenCount: 0,
+    importedCount: 0,
     problems: [],
     isDone: false,
     isReport: false,
   }));
   private readonly inTurn = turns();
   private waitingLists = 0;
-  private givenCount = 0;
   private isClosed = false;
   private lastRefresh = 0;
   /** Without a network, each book would wait for its retries. */
@@ -71,8 +75,8 @@ export class ImportRun {
   /** Takes in a list of files, after those that came before. */
   add(requests: readonly AddBookConfig[]): void {
     this.waitingLists += 1;
-    this.givenCount += requests.length;
-    this.state.setState({ isDone: false, isReport: false });
+    const givenCount = this.state.getState().givenCount + requests.length;
+    this.state.setState({ givenCount, isDone: false, isReport: false });
     void this.inTurn(async () => {
       await this.importFiles(await this.newBooksOf(requests));
       this.waitingLists -= 1;
@@ -85,7 +89,7 @@ export class ImportRun {
     this.isClosed = true;
     const { isDone, problems } = this.state.getState();
     if (!isDone) for (const problem of problems.slice(0, MOST_TOASTS)) toast.error(problem);
-    refreshLibrary();
+    void showNewBooks();
   }
 
   private async newBooksOf(requests: readonly AddBookConfig[]): Promise<AddBookConfig[]> {
@@ -96,7 +100,7 @@ export class ImportRun {
       try {
         const answer = await examineFile(request);
         if (answer.kind === "new") found.push(request);
-        else if (answer.kind === "restored") toast.success(i18n.t("Added successfully"), { id: "addBook" });
+        else if (answer.kind === "restored") this.countBook(i18n.t("Added successfully"));
         else this.complain(answer.problem, answer.name);
       } catch (error) {
         console.error("A file could not be looked at:", error);
@@ -122,7 +126,7 @@ export class ImportRun {
         this.complain(isReason ? error.message : importProblem(error), request.bookName);
       }
       if (Date.now() - this.lastRefresh > REFRESH_TIME) {
-        refreshLibrary();
+        await showNewBooks();
         this.lastRefresh = Date.now();
       }
     }
@@ -150,11 +154,16 @@ export class ImportRun {
       ConfigService.setMapConfig(shelf, book.key, "shelfList");
       useManagerStore.getState().fetchShelfList();
     }
-    toast.success(`${i18n.t("Added successfully")}: ${shorten(book.name)}`, { id: "addBook" });
+    this.countBook(`${i18n.t("Added successfully")}: ${shorten(book.name)}`);
     if (found.isIncomplete) this.complain("Added, but a part of this book is missing", request.bookName);
     if (this.hasUploadFailed || !useManagerStore.getState().isAuthed || !hasDataSource()) return;
     this.state.setState({ status: "Uploading book..." });
     this.hasUploadFailed = !(await uploadImportedBook(book));
+  }
+
+  private countBook(message: string): void {
+    this.state.setState(({ importedCount }) => ({ importedCount: importedCount + 1 }));
+    toast.success(message, { id: "addBook" });
   }
 
   private askEngine(request: AddBookConfig): Promise<FoundInfo> {
@@ -170,9 +179,9 @@ export class ImportRun {
   }
 
   private finish(): void {
-    refreshLibrary();
-    const { count, problems } = this.state.getState();
-    const isReport = count > 0 ? problems.length > 0 && this.givenCount > 1 : problems.length > MOST_TOASTS;
+    void showNewBooks();
+    const { count, givenCount, problems } = this.state.getState();
+    const isReport = count > 0 ? problems.length > 0 && givenCount > 1 : problems.length > MOST_TOASTS;
     if (!isReport) for (const problem of problems) toast.error(problem);
     this.state.setState({ isDone: true, isReport });
     const { isAuthed } = useManagerStore.getState();
@@ -183,9 +192,10 @@ export class ImportRun {
   }
 }
 
-function refreshLibrary(): void {
-  void useBookStore.getState().fetchBooks();
-  void fetchLibraryFiles();
+/** The files first: a book whose file is not known of yet would look like one in the cloud. */
+async function showNewBooks(): Promise<void> {
+  await fetchLibraryFiles();
+  await useBookStore.getState().fetchBooks();
   useManagerStore.getState().fetchRecentBookList();
 }
 

@@ -95,7 +95,11 @@ interface FoundFile {
 /** A few at a time, since each one is read whole. What cannot be read is named and left out. */
 async function readFiles(found: readonly FoundFile[]): Promise<AddBookConfig[]> {
   const id = "readFiles";
-  const patience = setTimeout(() => toast.loading(i18n.t("Loading files..."), { id }), 500);
+  let done = 0;
+  const progress = setInterval(
+    () => toast.loading(`${i18n.t("Loading files...")} (${done}/${found.length})`, { id }),
+    500,
+  );
   const requests: (AddBookConfig | null)[] = [];
   const waiting = [...found.entries()];
   const work = async () => {
@@ -106,10 +110,11 @@ async function readFiles(found: readonly FoundFile[]): Promise<AddBookConfig[]> 
         toast.error(`${i18n.t(importProblem(error))}: ${file.name}`);
         return null;
       });
+      done += 1;
     }
   };
   await Promise.all([work(), work(), work(), work()]);
-  clearTimeout(patience);
+  clearInterval(progress);
   toast.dismiss(id);
   return requests.filter((request) => request !== null);
 }

@@ -1,125 +1,95 @@
 // Books and collections as cards, rows or covers. The caller gives them in their order, and what stands above and below.
 
-import { FlashList, type FlashListRef } from "@shopify/flash-list";
 import { useTheme } from "expo-router/react-navigation";
-import { type ReactElement, useMemo, useRef, useState } from "react";
-import {
-  type NativeScrollEvent,
-  type NativeSyntheticEvent,
-  type RefreshControlProps,
-  StyleSheet,
-  View,
-} from "react-native";
+import { type ReactNode, useCallback, useMemo } from "react";
+import { StyleSheet, View } from "react-native";
+import { CollectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
+import { useT } from "@/locales/i18n";
 import type { LibraryEntry } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
+import { RecordList } from "../base/RecordList";
+import { Text } from "../base/Text";
 import { BookCardItem } from "../books/BookCardItem";
 import { BookCoverItem } from "../books/BookCoverItem";
 import { BookListItem } from "../books/BookListItem";
 import { CollectionItem } from "../books/CollectionItem";
-import { listLayout, SIDE_MARGIN } from "./listLayout";
-import { useShownBooks } from "./useShownBooks";
+import { pinnedFirst, resolveCollectionKeys } from "./displayKeys";
+import { hydrateBooks } from "./hydrateBooks";
+import { columnsOf, SIDE_MARGIN } from "./listLayout";
+import { usePullToSync } from "./usePullToSync";
 
 interface BookListProps {
+  /** Each has a record or is a collection. */
   books: readonly LibraryEntry[];
   /** Books in the trash stand alone, whatever their collection. */
   isTrash?: boolean;
-  headerComponent?: ReactElement;
-  footerComponent?: ReactElement;
-  refreshControl?: ReactElement<RefreshControlProps>;
+  /** An order, a shelf or a search: with another one the list starts at its top. */
+  subject?: string;
+  /** Pulling it down asks for a sync. */
+  canSync?: boolean;
+  headerComponent?: ReactNode;
+  footerComponent?: ReactNode;
 }
 
-interface Looks {
-  displayMode: string;
-  columns: number;
-}
+const collectionUtil = new CollectionUtil(ConfigService);
 
-export function BookList({ books, isTrash = false, ...parts }: BookListProps) {
-  const { headerComponent, footerComponent, refreshControl } = parts;
+export function BookList({ books, isTrash = false, subject, canSync, ...parts }: BookListProps) {
   const { colors } = useTheme();
   const displayMode = useManagerStore((state) => state.bookDisplayMode);
   const renderFlag = useManagerStore((state) => state.renderFlag);
-  const [width, setWidth] = useState(0);
-  // Under another screen a browser gives it no size, and every row would seem to fit.
-  const [hasRoom, setHasRoom] = useState(false);
-  const { columns, pageSize } = listLayout(width, displayMode);
-  const { entries, readMore } = useShownBooks(books, isTrash, width > 0 ? pageSize : 0);
-  const rows = useMemo(() => rowsOf(entries, columns), [entries, columns]);
-  const looks = useMemo<Looks>(() => ({ displayMode, columns }), [displayMode, columns]);
-  const listKey = `${columns}-${renderFlag}`;
-  const place = useKeptPlace(listKey);
-
-  return (
-    <View
-      onLayout={({ nativeEvent: { layout } }) => {
-        setHasRoom(layout.width > 0);
-        if (layout.width > 0) setWidth(layout.width);
-      }}
-      style={[styles.list, { backgroundColor: colors.background }]}
-    >
-      {hasRoom && (
-        <FlashList
-          key={listKey}
-          {...place}
-          data={rows}
-          extraData={looks}
-          renderItem={renderRow}
-          onEndReached={readMore}
-          onEndReachedThreshold={1}
-          drawDistance={300}
-          ListHeaderComponent={headerComponent}
-          ListFooterComponent={footerComponent}
-          refreshControl={refreshControl}
-          showsVerticalScrollIndicator={false}
-          bounces={false}
-          overScrollMode="never"
-          // One card under all the rows: a row that is not full looks like the others.
-          contentContainerStyle={[styles.card, { backgroundColor: colors.card, borderColor: colors.border }]}
-        />
-      )}
-    </View>
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  const pullToSync = usePullToSync(isOn("hideSyncProgress"));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: pins, collections and records have changed with `renderFlag`
+  const keys = useMemo(() => displayKeys(books, isTrash), [books, isTrash, renderFlag]);
+  const renderItem = useCallback(
+    (book: Book) => <BookItem book={book} displayMode={displayMode} />,
+    [displayMode],
   );
-}
+  const card = { backgroundColor: colors.card, borderColor: colors.border };
+  const outside = [styles.outside, { backgroundColor: colors.background }];
 
-/** A list that is drawn again under the same key shows the same rows, however high its header is by then. */
-function useKeptPlace(key: string) {
-  const ref = useRef<FlashListRef<readonly Book[]>>(null);
-  const place = useRef({ key, offset: 0 });
-  return {
-    ref,
-    onScroll: ({
-      nativeEvent: { layoutMeasurement, contentOffset },
-    }: NativeSyntheticEvent<NativeScrollEvent>) => {
-      if (layoutMeasurement.height === 0 || !ref.current) return;
-      place.current = { key, offset: contentOffset.y - ref.current.getFirstItemOffset() };
-    },
-    onLoad: () => {
-      const { offset } = place.current;
-      if (place.current.key !== key || offset <= 0) return;
-      ref.current?.scrollToOffset({ offset, animated: false, skipFirstItemOffset: false });
-    },
-  };
-}
-
-/** The list measures and moves its items one by one; a whole row of cards is one of them. */
-function rowsOf(entries: readonly Book[], columns: number): (readonly Book[])[] {
-  const rows: (readonly Book[])[] = [];
-  for (let at = 0; at < entries.length; at += columns) rows.push(entries.slice(at, at + columns));
-  return rows;
-}
-
-function renderRow({ item: books, extraData }: { item: readonly Book[]; extraData?: Looks }) {
-  const { displayMode, columns } = extraData ?? { displayMode: "card", columns: 1 };
   return (
-    <View style={styles.row}>
-      {books.map((book, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a row that has scrolled away takes other books into its views
-        <View key={place} style={{ width: `${100 / columns}%` }}>
-          <BookItem book={book} displayMode={displayMode} />
+    <RecordList
+      keys={keys}
+      read={hydrateBooks}
+      renderItem={renderItem}
+      columnsIn={(width) => columnsOf(width, displayMode)}
+      subject={`${subject} ${displayMode} ${renderFlag}`}
+      ListHeaderComponent={
+        <View style={outside}>
+          {parts.headerComponent}
+          {keys.length > 0 && <View style={[styles.edge, styles.top, card]} />}
         </View>
-      ))}
-    </View>
+      }
+      ListFooterComponent={
+        <View style={outside}>
+          {keys.length > 0 && <View style={[styles.edge, styles.bottom, card]} />}
+          {parts.footerComponent}
+        </View>
+      }
+      refreshControl={canSync && !isEinkMode ? pullToSync : undefined}
+      // One card under all the rows: a row that is not full looks like the others.
+      contentContainerStyle={[styles.card, card]}
+    />
   );
+}
+
+/** The usual footer. */
+export function TotalBooks({ count }: { count: number }) {
+  const t = useT();
+  return <Text style={styles.total}>{t("Total books", { count })}</Text>;
+}
+
+function displayKeys(books: readonly LibraryEntry[], isTrash: boolean): string[] {
+  const keys = books.map(({ key }) => key);
+  const deletedBooks = ConfigService.getAllListConfig("deletedBooks");
+  const folded = isTrash
+    ? keys
+    : resolveCollectionKeys(keys, collectionUtil.getCollectionList(), deletedBooks);
+  return pinnedFirst(folded, ConfigService.getAllListConfig("topBooks"));
 }
 
 function BookItem({ book, displayMode }: { book: Book; displayMode: string }) {
@@ -128,11 +98,12 @@ function BookItem({ book, displayMode }: { book: Book; displayMode: string }) {
   return displayMode === "list" ? <BookListItem book={book} /> : <BookCoverItem book={book} />;
 }
 
-/** For what stands above and below the books: it covers the card and reaches from edge to edge. */
-export const outsideCard = { marginHorizontal: -SIDE_MARGIN - 1 };
-
 const styles = StyleSheet.create({
-  list: { flex: 1 },
   card: { marginHorizontal: SIDE_MARGIN, borderStartWidth: 1, borderEndWidth: 1 },
-  row: { flexDirection: "row" },
+  // What stands above and below the books covers the card and reaches from edge to edge.
+  outside: { marginHorizontal: -SIDE_MARGIN - 1 },
+  edge: { height: 12, marginHorizontal: SIDE_MARGIN, borderWidth: 1 },
+  top: { borderBottomWidth: 0, borderTopStartRadius: 16, borderTopEndRadius: 16 },
+  bottom: { borderTopWidth: 0, borderBottomStartRadius: 16, borderBottomEndRadius: 16 },
+  total: { textAlign: "center", opacity: 0.5, paddingVertical: 20 },
 });

@@ -1,6 +1,5 @@
 // The books that were read last, to go on with.
 
-import { useEffect, useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import type { Book } from "@/kit/records/records";
 import { isOn } from "@/kit/settings/setting";
@@ -8,6 +7,7 @@ import { DatabaseService } from "@/services/records/databaseService";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useAccent } from "../base/themes";
+import { useAnswer } from "../base/useAnswer";
 import { BookCoverItem } from "../books/BookCoverItem";
 
 export function RecentBanner() {
@@ -36,18 +36,12 @@ export function RecentBanner() {
 function useRecentBooks(): readonly Book[] {
   const recentBookList = useManagerStore((state) => state.recentBookList);
   const library = useBookStore((state) => state.books);
-  const [books, setBooks] = useState<readonly Book[]>([]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a record may have changed with the library
-  useEffect(() => {
-    let isWanted = true;
-    void DatabaseService.getRecordsByKeys(recentBookList.slice(0, 3), "books").then((records) => {
-      if (isWanted) setBooks(records);
-    });
-    return () => {
-      isWanted = false;
-    };
-  }, [recentBookList, library]);
-  return books;
+  return (
+    useAnswer(
+      () => DatabaseService.getRecordsByKeys(recentBookList.slice(0, 3), "books"),
+      [recentBookList, library],
+    ) ?? []
+  );
 }
 
 const styles = StyleSheet.create({

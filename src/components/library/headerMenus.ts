@@ -5,7 +5,7 @@ import { i18n } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
-import { useManagerStore } from "@/stores/managerStore";
+import { type SelectBookMode, useManagerStore } from "@/stores/managerStore";
 import { createShelf, deleteShelf, renameShelf } from "@/stores/shelves";
 import { startImport } from "../import/importSources";
 import { closeSheet, openInputSheet, openListSheet } from "../sheets/sheetRequests";
@@ -34,14 +34,14 @@ export const noteMenu: readonly MenuEntry[] = [
   { label: "Note view", run: () => chooseView("noteDisplayMode", DisplayNoteConfig, "Note view", 200) },
 ];
 
-const newShelf: MenuEntry = {
-  label: "Create shelf",
-  run: () =>
-    askShelfName("Create shelf", "", (name) => {
-      createShelf(name);
-      closeSheet();
-    }),
-};
+export function askForNewShelf(): void {
+  askShelfName("Create shelf", "", (name) => {
+    createShelf(name);
+    closeSheet();
+  });
+}
+
+const newShelf: MenuEntry = { label: "Create shelf", run: askForNewShelf };
 
 export const emptyShelfMenu: readonly MenuEntry[] = [newShelf];
 
@@ -123,7 +123,7 @@ async function chooseRow<Row extends { label: string }>(
   return rows.find((row) => row.label === answer?.value);
 }
 
-function openBookSelection(mode: "multiSelect" | "shelf"): void {
+export function openBookSelection(mode: SelectBookMode): void {
   useManagerStore.setState({ selectBookMode: mode, currentSheet: "selectBookSheet" });
 }
 

@@ -102,7 +102,7 @@ export function AppSheet({
       <View style={styles.heading}>
         <View style={[styles.handle, { backgroundColor: colors.notification }]} />
         {!isTitleHidden && (
-          <Text isBold numberOfLines={2} style={[styles.title, { color: colors.text }]}>
+          <Text isBold numberOfLines={3} style={[styles.title, { color: colors.text }]}>
             {title}
           </Text>
         )}

@@ -80,7 +80,7 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
         keyExtractor={(entry: SheetEntry, index: number) => `${entry.value}-${index}`}
         renderItem={({ item }: { item: SheetEntry }) => (
           <ListRow
-            label={t(item.label)}
+            label={item.isOwnName ? item.label : t(item.label)}
             isChosen={item.value === request.defaultValue}
             onPress={() => choose(item)}
           />

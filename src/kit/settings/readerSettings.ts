@@ -56,6 +56,7 @@ export const readerSettings = {
   webViewVersion: text(),
 
   // Library and notes
+  currentShelfIndex: number(0),
   bookDisplayMode: text("card"),
   bookSortCode: text(),
   isHideRecentBanner: off,

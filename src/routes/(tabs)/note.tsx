@@ -1,5 +1,1 @@
-import { EmptyGeneralPage } from "@/components/base/EmptyGeneralPage";
-
-export default function NoteScreen() {
-  return <EmptyGeneralPage title="Empty note list" />;
-}
+export { NoteScreen as default } from "@/components/notes/NoteScreen";

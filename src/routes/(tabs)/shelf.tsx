@@ -1,5 +1,1 @@
-import { EmptyGeneralPage } from "@/components/base/EmptyGeneralPage";
-
-export default function ShelfScreen() {
-  return <EmptyGeneralPage title="Empty shelf" />;
-}
+export { ShelfScreen as default } from "@/components/shelves/ShelfScreen";

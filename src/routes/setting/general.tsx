@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { cleanUpRows } from "@/components/settings/cleanUp";
 import { selectGeneral, selectLanguage } from "@/components/settings/general";
 import { SettingsPage } from "@/components/settings/SettingsPage";
 import { SettingsRows } from "@/components/settings/SettingsRows";
@@ -27,6 +28,7 @@ export default function GeneralScreen() {
     { title: "Customize tab layout", href: "/tab-layout" },
     { title: "Customize floating button layout", href: "/sort-button" },
     { title: "Customize text menu", href: "/menu-layout" },
+    ...cleanUpRows,
     ...GeneralSwitchConfig.filter(({ mode }) => isAuthed || !onlySignedIn.includes(mode)),
   ];
   return (

@@ -18,7 +18,7 @@ const collectionUtil = new CollectionUtil(ConfigService);
 const { books: toBook } = SqlStatement.sqliteToJson;
 let nameList: Promise<ReadonlySet<string>> | null = null;
 
-const cacheName = (key: string): string => `cache-${key}.zip`;
+export const cacheName = (key: string): string => `cache-${key}.zip`;
 
 export const BookUtil = {
   async saveBook(key: string, from: string, format: string): Promise<void> {
@@ -69,14 +69,7 @@ export const BookUtil = {
     void BookUtil.deleteCloudBook(key, format);
     void BookUtil.deleteCloudBook(`cache-${key}`, "zip");
     void CoverUtil.deleteCover(key);
-    for (const list of ["favoriteBooks", "recentAdd", "deletedBooks", "recentBooks"]) {
-      ConfigService.deleteListConfig(key, list);
-    }
-    ConfigService.deleteFromAllMapConfig(key, "shelfList");
-    for (const config of ["recordLocation", "ttsLocation", "pdfCrop"]) {
-      ConfigService.deleteObjectConfig(key, config);
-    }
-    collectionUtil.removeBooksFromAllCollections([key]);
+    forgetBooks([key], ["recordLocation", "ttsLocation", "pdfCrop"]);
     const areBookmarksGone = await DatabaseService.deleteRecordsByBookKey(key, "bookmarks");
     return (await DatabaseService.deleteRecordsByBookKey(key, "notes")) && areBookmarksGone;
   },
@@ -171,12 +164,31 @@ export const BookUtil = {
     }));
   },
 
-  async searchBooksByKeyword(keyword: string): Promise<Book[]> {
-    const sql = "SELECT * FROM books WHERE name LIKE ? OR author LIKE ? OR key LIKE ?";
+  async searchBooksByKeyword(keyword: string): Promise<{ key: string }[]> {
+    const sql = "SELECT key FROM books WHERE name LIKE ? OR author LIKE ? OR key LIKE ?";
     const pattern = `%${keyword}%`;
-    return (await readRows("books", sql, [pattern, pattern, pattern])).map(toBook);
+    return (await readRows("books", sql, [pattern, pattern, pattern])).map((row) => ({
+      key: String(row.key),
+    }));
   },
 };
+
+/** Takes books off the library's lists and shelves and out of its collections, and drops their entries of `configs`. */
+export function forgetBooks(keys: readonly string[], configs: readonly string[]): void {
+  const gone = new Set(keys);
+  const update = (list: readonly string[], store: (left: string[]) => void) => {
+    const left = list.filter((key) => !gone.has(key));
+    if (left.length < list.length) store(left);
+  };
+  for (const name of ["favoriteBooks", "recentAdd", "deletedBooks", "recentBooks"]) {
+    update(ConfigService.getAllListConfig(name), (left) => ConfigService.setAllListConfig(left, name));
+  }
+  for (const [shelf, books] of Object.entries(ConfigService.getAllMapConfig("shelfList"))) {
+    update(books, (left) => ConfigService.setOneMapConfig(shelf, left, "shelfList"));
+  }
+  for (const config of configs) for (const key of keys) ConfigService.deleteObjectConfig(key, config);
+  collectionUtil.removeBooksFromAllCollections(keys);
+}
 
 async function mapByKeys<Value>(
   keys: readonly string[],

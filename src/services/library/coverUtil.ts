@@ -36,7 +36,7 @@ export const CoverUtil = {
   /** Takes a picture file. */
   async saveCoverUri(key: string, from: string): Promise<void> {
     if (!key || !from) return;
-    const name = `${key}.${/\.(\w+)$/.exec(from)?.[1] ?? "png"}`;
+    const name = coverName(key, from);
     await files.copy(from, files.join(coverFolder, name));
     await becomeOnlyCover(key, name);
   },
@@ -107,6 +107,10 @@ export const CoverUtil = {
     }
   },
 };
+
+/** The name that a picture file gets as a book's cover. */
+export const coverName = (key: string, picture: string): string =>
+  `${key}.${/\.(\w+)$/.exec(picture)?.[1] ?? "png"}`;
 
 /** Removes covers without content, which no picture view can show. */
 export async function deleteBrokenCover(): Promise<void> {

@@ -19,6 +19,8 @@ const RETRY_DELAY = 30_000;
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 const dbCache = new Map<TableName, Promise<Database | null>>();
+/** Those of `dbCache` that are open by now. */
+const openTables = new Map<TableName, Database>();
 const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
 const lines = new Map<TableName, InTurn>();
 const writesUnderWay = new Set<Promise<boolean>>();
@@ -36,6 +38,9 @@ export const DatabaseService = {
       return null;
     });
     dbCache.set(table, opening);
+    void opening.then(
+      (database) => database && dbCache.get(table) === opening && openTables.set(table, database),
+    );
     return opening;
   },
 
@@ -65,6 +70,11 @@ export const DatabaseService = {
 
   deleteRecord(key: string, table: TableName, journal = true): Promise<boolean> {
     return write(table, sqlStatement.deleteStatement[table], [key], "delete", journal ? [key] : []);
+  },
+
+  /** All of them or none. */
+  deleteRecords(keys: readonly string[], table: TableName): Promise<boolean> {
+    return write(table, sqlStatement.deleteManyStatement[table], [JSON.stringify(keys)], "delete", keys);
   },
 
   async deleteRecordsByBookKey(bookKey: string, table: BookTable): Promise<boolean> {
@@ -143,6 +153,7 @@ export const DatabaseService = {
     cancelDump(table);
     const opened = dbCache.get(table);
     dbCache.delete(table);
+    openTables.delete(table);
     await inTurn(table, async () => {
       (await opened)?.close();
       await Database.forgetChanges(table);
@@ -288,6 +299,20 @@ async function readRecords<Name extends TableName>(
 ): Promise<TableRecords[Name][]> {
   const rows = await readRows(table, sql, values);
   return rows.map((row) => sqliteToJson[table](row));
+}
+
+/** Without waiting, for a row that is being drawn. None while the table is not open. */
+export function peekRecords<Name extends TableName>(
+  keys: readonly string[],
+  table: Name,
+): TableRecords[Name][] {
+  try {
+    const rows = openTables.get(table)?.all(sqlStatement.getByKeysStatement[table], [JSON.stringify(keys)]);
+    return rows?.map((row) => sqliteToJson[table](row)) ?? [];
+  } catch (error) {
+    console.error(error, "execute database failed");
+    return [];
+  }
 }
 
 /** The statements write an at sign before their parameters' names. */

@@ -1,0 +1,124 @@
+// The list for thousands of records. It holds their keys, and a row reads its own records when it comes into sight:
+// neither a new order nor a jump to the end costs more than one screen.
+
+import { FlashList, type FlashListProps, type FlashListRef } from "@shopify/flash-list";
+import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { type NativeScrollEvent, type NativeSyntheticEvent, StyleSheet, View } from "react-native";
+import { ListFrame, type ListFrameHandle, RowFrame, showsScrollBar } from "@/device/listFrame";
+
+type Row = readonly string[];
+type Parts = "ListHeaderComponent" | "ListFooterComponent" | "refreshControl" | "contentContainerStyle";
+
+interface RecordListProps<Item> extends Pick<FlashListProps<Row>, Parts> {
+  /** Another list of keys, also of the same ones, has the records read again. */
+  keys: readonly string[];
+  read: (keys: readonly string[]) => readonly Item[];
+  renderItem: (item: Item) => ReactNode;
+  /** How many items stand side by side in a list of this width. */
+  columnsIn?: (width: number) => number;
+  /** What the keys are the answer to, such as an order or a search. With another one the list starts at its top. */
+  subject?: string;
+}
+
+const keepsNoPlace = { disabled: true };
+
+export function RecordList<Item>({
+  keys,
+  read,
+  renderItem,
+  columnsIn,
+  subject,
+  ...parts
+}: RecordListProps<Item>) {
+  const [width, setWidth] = useState(0);
+  // Under another screen a browser gives it no size, and every row would seem to fit.
+  const [hasRoom, setHasRoom] = useState(false);
+  const columns = columnsIn?.(width) ?? 1;
+  const rows = useMemo(() => rowsOf(hasRoom ? keys : [], columns), [hasRoom, keys, columns]);
+  const { frame, scrollToEnd, ...place } = useKeptPlace(`${columns} ${subject}`);
+
+  const renderRow = useCallback(
+    ({ item: row }: { item: Row }) => {
+      const items = read(row);
+      return (
+        <RowFrame>
+          {items.length === 0 && <View style={styles.gap} />}
+          {items.map((item, column) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a row that has scrolled away takes other records into its views
+            <View key={column} style={{ width: `${100 / columns}%` }}>
+              {renderItem(item)}
+            </View>
+          ))}
+        </RowFrame>
+      );
+    },
+    [read, renderItem, columns],
+  );
+
+  return (
+    <View
+      onLayout={({ nativeEvent: { layout } }) => {
+        setHasRoom(layout.width > 0);
+        if (layout.width > 0) setWidth(layout.width);
+      }}
+      style={styles.list}
+    >
+      <ListFrame ref={frame} scrollToEnd={scrollToEnd}>
+        {hasRoom && (
+          <FlashList
+            key={columns}
+            {...parts}
+            {...place}
+            data={rows}
+            renderItem={renderRow}
+            drawDistance={300}
+            maintainVisibleContentPosition={keepsNoPlace}
+            showsVerticalScrollIndicator={showsScrollBar}
+            keyboardShouldPersistTaps="handled"
+            bounces={false}
+            overScrollMode="never"
+          />
+        )}
+      </ListFrame>
+    </View>
+  );
+}
+
+/** A list that is drawn again for the same subject shows the same rows, however high its header is by then. */
+function useKeptPlace(subject: string) {
+  const ref = useRef<FlashListRef<Row>>(null);
+  const frame = useRef<ListFrameHandle>(null);
+  const place = useRef<{ index: number; viewOffset: number } | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new subject is the reason
+  useLayoutEffect(() => {
+    if (place.current) ref.current?.scrollToTop({ animated: false });
+    place.current = null;
+  }, [subject]);
+  const onScroll = useCallback(({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    const list = ref.current;
+    if (nativeEvent.layoutMeasurement.height === 0 || !list) return;
+    const { y } = nativeEvent.contentOffset;
+    const index = Math.max(0, list.getFirstVisibleIndex());
+    const row = y > 0 && list.getLayout(index);
+    place.current = row ? { index, viewOffset: y - list.getFirstItemOffset() - row.y } : null;
+  }, []);
+  const onLoad = useCallback(async () => {
+    if (place.current) await ref.current?.scrollToIndex({ ...place.current, animated: false });
+    frame.current?.restoreFocus();
+  }, []);
+  const scrollToEnd = useCallback(() => ref.current?.scrollToEnd({ animated: false }), []);
+  return { ref, frame, onScroll, onLoad, scrollToEnd };
+}
+
+/** The list measures and moves its items one by one; a whole row of cards is one of them. */
+function rowsOf(keys: readonly string[], columns: number): Row[] {
+  const rows: Row[] = [];
+  for (let at = 0; at < keys.length; at += columns) rows.push(keys.slice(at, at + columns));
+  return rows;
+}
+
+const styles = StyleSheet.create({
+  list: { flex: 1 },
+  // For records that have just gone: rows without a height would all be in sight at once.
+  gap: { height: 100 },
+});

@@ -1,0 +1,108 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { files } from "@/device/files";
+import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { CoverUtil } from "@/services/library/coverUtil";
+import { bookPath } from "@/services/library/libraryFolders";
+import { DatabaseService } from "@/services/records/databaseService";
+import { setToastDisplay } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { connectTestDrive } from "../../../test/testDrive";
+import { deleteBookForGood, removeFromCurrentShelf, toggleFavorite } from "./bookActions";
+import { actionButtons } from "./bookActionTable";
+import { saveBookForm } from "./bookEditing";
+import { clearOfflineFiles } from "./bookFileActions";
+import { applyMetadata, formOf } from "./bookForm";
+
+const book = new Book("1", "Tides", "Ann", "", "", "", "EPUB", "", 0, 0, "", "", "2021/3/7 10:00");
+let lastToast = "";
+setToastDisplay({
+  show: ({ kind, text }) => {
+    lastToast = `${kind}: ${text}`;
+  },
+  hide: () => {},
+});
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  ConfigService.removeItem("defaultSyncOption");
+  useManagerStore.setState({ currentSheet: "bookDetailSheet" });
+  await DatabaseService.saveRecord(book, "books");
+});
+
+test.each([
+  ["no drive", null, "error: Cleanup failed: Please add data source in the setting"],
+  ["a drive without it", { "book/cache-1.zip": "x" }, "error: Cleanup failed: Book not exist in the cloud"],
+  ["a drive that is away", "away", "error: Cleanup failed: Connection failed"],
+  ["a drive with it", { "book/1.epub": "x" }, "success: Cleanup successful"],
+] as const)("clearing a book's file with %s", async (_, content, message) => {
+  await files.write(bookPath(book), "x");
+  if (content === "away") vi.spyOn(connectTestDrive(), "listFileInfos").mockRejectedValue(new Error("away"));
+  else if (content) connectTestDrive(content);
+
+  await clearOfflineFiles(book);
+
+  expect(lastToast).toBe(message);
+  expect((await files.info(bookPath(book))).exists).toBe(message.startsWith("error"));
+});
+
+test("a write or a deletion that fails says so, and the sheet stays", async () => {
+  vi.spyOn(DatabaseService, "updateRecord").mockResolvedValue(false);
+  expect(await saveBookForm(book, formOf(book))).toBe(false);
+  expect(lastToast).toBe("error: Operation failed");
+
+  vi.spyOn(DatabaseService, "deleteRecord").mockResolvedValue(false);
+  await deleteBookForGood(book);
+  expect([lastToast, useManagerStore.getState().currentSheet]).toEqual([
+    "error: Deletion failed",
+    "bookDetailSheet",
+  ]);
+});
+
+test.each([
+  ["https://covers.example/a/cover.webp?size=large", 200, "1.webp"],
+  ["https://covers.example/v1.2/cover", 200, "1.jpg"],
+  ["data:image/png;base64,AAAA", 0, "1.png"],
+  ["https://covers.example/cover.png", 404, ""],
+  ["data:image/png;base64,", 0, ""],
+])("the looked-up cover %s, answered with %i", async (cover, status, name) => {
+  await CoverUtil.deleteCover("1");
+  vi.spyOn(files, "download").mockImplementation(async (url, to) => {
+    if (status === 200) await files.write(to, "x");
+    return { url, status, statusText: "", headers: {} };
+  });
+  const form = applyMetadata(formOf(book), { name: " Ebb ", author: "", language: null, cover });
+
+  expect(await saveBookForm(book, form)).toBe(name !== "");
+
+  expect((await CoverUtil.getLocalCoverList()).join()).toBe(name);
+  expect(lastToast).toBe(name ? "success: Saved successfully" : "error: Failed to save cover from metadata");
+  const saved = name ? { ...book, name: "Ebb", author: "", published: "2021-03-07" } : { ...book };
+  expect(await DatabaseService.getRecord("1", "books")).toEqual(saved);
+});
+
+test("a collection has its own buttons, and takes its books along off a shelf and out of the favourites", () => {
+  const key = new CollectionUtil(ConfigService).createCollection("Sea", ["1", "2"])?.key ?? "";
+  ConfigService.setAllListConfig(["2", "9"], "favoriteBooks");
+  ConfigService.setOneMapConfig("Attic", [key, "1", "9"], "shelfList");
+  useManagerStore.setState({ currentShelfName: "Attic" });
+  const labels = () => actionButtons(key, "Attic", true).map(({ label }) => label);
+  expect(labels()).toEqual([
+    "Pin to top",
+    "Remove from favorites",
+    "Edit collection",
+    "Remove from current shelf",
+    "Dissolve collection",
+    "Delete to trash",
+  ]);
+
+  toggleFavorite(key, true);
+  removeFromCurrentShelf(key);
+  expect(ConfigService.getAllListConfig("favoriteBooks")).toEqual(["9"]);
+  expect(ConfigService.getMapConfig("Attic", "shelfList")).toEqual(["9"]);
+
+  ConfigService.setListConfig(key, "deletedBooks");
+  expect(labels()).toEqual(["Remove from trash", "Permanently delete"]);
+});

@@ -1,0 +1,80 @@
+// One of the library's own lists, or all of it, below a search of the whole library.
+
+import { useLocalSearchParams } from "expo-router";
+import { useState } from "react";
+import { StyleSheet } from "react-native";
+import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { ConfigService } from "@/kit/settings/configService";
+import { useT } from "@/locales/i18n";
+import { BookUtil } from "@/services/library/bookUtil";
+import { readKeys } from "@/services/records/databaseService";
+import { type LibraryEntry, useBookStore } from "@/stores/bookStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { EmptyGeneralPage } from "../base/EmptyGeneralPage";
+import { SearchHeader } from "../base/SearchHeader";
+import { useAnswer } from "../base/useAnswer";
+import { View } from "../base/View";
+import { BookList, TotalBooks } from "./BookList";
+
+const storedLists = new Map([
+  ["recentAdd", { title: "Recently added", list: "recentAdd" }],
+  ["recentRead", { title: "Recently read", list: "recentBooks" }],
+  ["favorite", { title: "Favorites", list: "favoriteBooks" }],
+  ["trash", { title: "Trash", list: "deletedBooks" }],
+]);
+
+const collectionUtil = new CollectionUtil(ConfigService);
+const none: readonly LibraryEntry[] = [];
+
+export function BookListScreen() {
+  const t = useT();
+  const { mode = "" } = useLocalSearchParams<{ mode?: string }>();
+  const stored = storedLists.get(mode);
+  const [query, setQuery] = useState("");
+  const library = useBookStore((state) => state.books);
+  // Whoever changes one of these lists closes a sheet afterwards, which has the store asked again.
+  const storedKeys = useManagerStore(() => stored && ConfigService.getAllListConfig(stored.list));
+  const listed = useAnswer(() => loadBooks(mode, storedKeys), [mode, storedKeys, library]);
+  const found = useAnswer(async () => (query ? searchBooks(mode, query) : null), [mode, query, library]);
+
+  return (
+    <View style={styles.screen}>
+      <SearchHeader
+        title={t(stored?.title ?? "Search library")}
+        placeholder={t("Search books")}
+        autoFocus={mode === "search"}
+        onChangeText={(text) => setQuery(text.trim())}
+      />
+      <BookList
+        books={found ?? listed ?? none}
+        isTrash={mode === "trash"}
+        subject={query}
+        footerComponent={
+          listed &&
+          (listed.length > 0 ? (
+            <TotalBooks count={listed.length} />
+          ) : (
+            <EmptyGeneralPage title="Empty book list" />
+          ))
+        }
+      />
+    </View>
+  );
+}
+
+async function loadBooks(mode: string, storedKeys: readonly string[] = []): Promise<LibraryEntry[]> {
+  const books = (await readKeys("books")) ?? new Set<string>();
+  const keys =
+    mode === "search"
+      ? [...books].filter((key) => !collectionUtil.isDeletedKey(key))
+      : // Another device may have deleted a book that a list still names.
+        storedKeys.filter((key) => books.has(key) || collectionUtil.isCollection(key));
+  return keys.map((key) => ({ key }));
+}
+
+async function searchBooks(mode: string, query: string): Promise<LibraryEntry[]> {
+  const found = await BookUtil.searchBooksByKeyword(query);
+  return mode === "search" ? found.filter(({ key }) => !collectionUtil.isDeletedKey(key)) : found;
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1 } });

@@ -1,0 +1,33 @@
+// The books that notes belong to: their names, and the choice of one of them.
+
+import { useMemo } from "react";
+import { i18n } from "@/locales/i18n";
+import { BookUtil } from "@/services/library/bookUtil";
+import { ConfigUtil, type NoteRow, type NoteType } from "@/services/records/configUtil";
+import { useBookStore } from "@/stores/bookStore";
+import { useAnswer } from "../base/useAnswer";
+import { openListSheet } from "../sheets/sheetRequests";
+
+/** By key; a book that is gone has none. */
+export type BookNames = Readonly<Record<string, string>>;
+
+const bookKeysOf = (notes: readonly NoteRow[]) => [...new Set(notes.map(({ bookKey }) => bookKey))];
+
+export function useBookNames(notes: readonly NoteRow[]): BookNames | undefined {
+  const library = useBookStore((state) => state.books);
+  const keys = useMemo(() => bookKeysOf(notes), [notes]);
+  return useAnswer(() => BookUtil.getBookNamesMapByKeys(keys), [keys, library]);
+}
+
+/** Offers the books that have notes of this kind, by their newest one. Gives a key, "" for all books, or `current`. */
+export async function chooseBook(
+  kind: NoteType,
+  current: string,
+  request: { title: string; target: string; height: number },
+): Promise<string> {
+  const keys = bookKeysOf(await ConfigUtil.getNotesByBookKeyAndType("", kind));
+  const names = await BookUtil.getBookNamesMapByKeys(keys);
+  const books = keys.map((key) => ({ label: names[key] ?? "Unknown book", value: key, isOwnName: true }));
+  const list = [{ label: i18n.t("Filter by book"), value: "" }, ...books];
+  return (await openListSheet({ ...request, list, defaultValue: current }))?.value ?? current;
+}

@@ -1,0 +1,111 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { files } from "@/device/files";
+import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { Book, Bookmark, Note } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { connectTestDrive } from "../../../test/testDrive";
+import { DatabaseService } from "../records/databaseService";
+import { BookUtil } from "./bookUtil";
+import { CoverUtil } from "./coverUtil";
+import { deleteOrphans, findOrphans, getDuplicateBooks, getInvalidBooks } from "./leftovers";
+import { bookFolder, coverFolder } from "./libraryFolders";
+import { changeCovers, deleteBooks } from "./manyBooks";
+
+const keysOf = (books: readonly { key: string }[]) => books.map(({ key }) => key);
+const addBook = (key: string, md5 = "") =>
+  DatabaseService.saveRecord(new Book(key, key, "", "", md5, "", "EPUB", "", 0, 0, "", ""), "books");
+
+async function addNote(bookKey: string, remark = ""): Promise<string> {
+  const note = new Note(bookKey, "", 0, "", "", "", remark, "0", "", []);
+  await DatabaseService.saveRecord(note, "notes");
+  return note.key;
+}
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  ConfigService.removeItem("defaultSyncOption");
+  for (const folder of [bookFolder, coverFolder]) await files.remove(folder);
+  for (const table of ["books", "notes", "bookmarks"] as const) await DatabaseService.deleteAllRecords(table);
+});
+
+test("a book is invalid only when a listing that succeeded lacks it", async () => {
+  for (const key of ["1", "2", "3", "4"]) await addBook(key);
+  await files.write(files.join(bookFolder, "1.epub"), "x");
+  await expect(getInvalidBooks()).rejects.toThrow();
+
+  const drive = connectTestDrive({ "book/2.epub": "x", "book/cache-3.zip": "x", "book/44.epub": "x" });
+  expect(keysOf(await getInvalidBooks())).toEqual(["4"]);
+
+  vi.spyOn(drive, "listFileInfos").mockRejectedValue(new Error("offline"));
+  await expect(getInvalidBooks()).rejects.toThrow("offline");
+});
+
+test("the first of equal books is no duplicate, nor are books without an MD5", async () => {
+  for (const [at, md5] of ["a", "", "b", "a", "", "a"].entries()) await addBook(String(at), md5);
+  expect(keysOf(await getDuplicateBooks())).toEqual(["3", "5"]);
+});
+
+test("only the notes and bookmarks of books that are gone are cleared", async () => {
+  await addBook("trashed");
+  ConfigService.setListConfig("trashed", "deletedBooks");
+  const kept = [await addNote("trashed"), await addNote("gone", "annotation"), await addNote("late")];
+  await addNote("gone");
+  await DatabaseService.saveRecord(new Bookmark("gone", "{}", "", "0", ""), "bookmarks");
+
+  const found = await findOrphans();
+  expect([found.notes.length, found.bookmarks.length]).toEqual([2, 1]);
+  await addBook("late");
+  await deleteOrphans(found);
+
+  expect(await DatabaseService.getAllRecordKeys("notes")).toEqual(kept);
+  expect(await DatabaseService.getAllRecordKeys("bookmarks")).toEqual([]);
+});
+
+test.each(["books", "notes"])("nothing is an orphan while the %s cannot be read", async (broken) => {
+  await addNote("1");
+  const open = DatabaseService.getConnection;
+  vi.spyOn(DatabaseService, "getConnection").mockImplementation(async (table) =>
+    table === broken ? null : open(table),
+  );
+  await expect(findOrphans()).rejects.toThrow();
+});
+
+test("a deletion of many that fails half-way leaves every book whole or gone", async () => {
+  const keys = Array.from({ length: 250 }, (_, at) => String(1000 + at));
+  await Promise.all(keys.map((key) => addBook(key)));
+  for (const key of ["1000", "1249"]) await files.write(files.join(coverFolder, `${key}.png`), "x");
+  await files.write(files.join(bookFolder, "1000.epub"), "x");
+  const note = await addNote("1000");
+  ConfigService.setAllListConfig(keys, "favoriteBooks");
+  ConfigService.setOneMapConfig("Sea", keys, "shelfList");
+  const collection = new CollectionUtil(ConfigService).createCollection("All", keys);
+  const drive = connectTestDrive({ "cover/1000.png": "x", "cover/1249.png": "x", "book/1000.epub": "x" });
+  const { deleteRecords } = DatabaseService;
+  vi.spyOn(DatabaseService, "deleteRecords").mockImplementationOnce(deleteRecords).mockResolvedValue(false);
+
+  await expect(deleteBooks(keys, () => {})).rejects.toThrow();
+
+  const left = (await DatabaseService.getAllRecordKeys("books")).sort();
+  expect(left).toEqual(keys.slice(200));
+  expect(ConfigService.getAllListConfig("favoriteBooks")).toEqual(left);
+  expect(ConfigService.getMapConfig("Sea", "shelfList")).toEqual(left);
+  expect(new CollectionUtil(ConfigService).getCollection(collection?.key ?? "")?.books).toEqual(left);
+  expect(ConfigService.getAllSyncRecord()["database.sqlite.books.1199"]?.operation).toBe("delete");
+  expect(await CoverUtil.getLocalCoverList()).toEqual(["1249.png"]);
+  await expect.poll(() => [...drive.content.keys()]).toEqual(["cover/1249.png", "book/1000.epub"]);
+  expect(await BookUtil.getLocalBookList()).toEqual(["1000.epub"]);
+  expect(await DatabaseService.getAllRecordKeys("notes")).toEqual([note]);
+});
+
+test("one picture becomes the only cover of many books, here and in the drive", async () => {
+  for (const name of ["1.png", "12.png", "new.jpg"]) await files.write(files.join(coverFolder, name), name);
+  const drive = connectTestDrive({ "cover/1.png": "old" });
+
+  await changeCovers(["1", "2"], files.join(coverFolder, "new.jpg"), () => {});
+
+  expect(await CoverUtil.getLocalCoverList()).toEqual(["1.jpg", "12.png", "2.jpg", "new.jpg"]);
+  await expect
+    .poll(() => Object.fromEntries(drive.content))
+    .toEqual({ "cover/1.jpg": "new.jpg", "cover/2.jpg": "new.jpg" });
+});

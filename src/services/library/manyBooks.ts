@@ -1,0 +1,93 @@
+// Work on any number of books at once. It goes in portions, between which the screen is drawn, and reads each list and
+// folder once a portion at most.
+
+import { files } from "@/device/files";
+import { DatabaseService } from "../records/databaseService";
+import { SyncService } from "../sync/syncService";
+import { forgetBooks } from "./bookUtil";
+import { CoverUtil, coverName } from "./coverUtil";
+import { coverFolder, hasDataSource } from "./libraryFolders";
+
+/** Gets how many are done. */
+export type OnProgress = (done: number) => void;
+
+const RECORDS_AT_ONCE = 200;
+const FILES_AT_ONCE = 6;
+
+async function inPortions<Item>(
+  items: readonly Item[],
+  size: number,
+  work: (portion: Item[], done: number) => Promise<unknown>,
+) {
+  for (let at = 0; at < items.length; at += size) await work(items.slice(at, at + size), at);
+}
+
+/** The names of the covers on this device, by the key of their book. */
+async function coversByKey(): Promise<Map<string, string[]>> {
+  const covers = new Map<string, string[]>();
+  for (const name of await CoverUtil.getLocalCoverList()) {
+    const [key = ""] = name.split(".");
+    covers.set(key, [...(covers.get(key) ?? []), name]);
+  }
+  return covers;
+}
+
+async function removeCovers(names: readonly string[]): Promise<void> {
+  const remove = (name: string) => files.remove(files.join(coverFolder, name));
+  await inPortions(names, FILES_AT_ONCE, (portion) => Promise.all(portion.map(remove)));
+}
+
+async function removeCloudCovers(names: readonly string[]): Promise<void> {
+  if (names.length === 0) return;
+  const listed = new Set(await CoverUtil.getCloudCoverList());
+  for (const name of names) if (listed.has(name)) await CoverUtil.deleteCloudCover(name);
+}
+
+/**
+ * Takes books out of the library with their covers; their files, notes and bookmarks stay. A book's record goes before
+ * all else of it, so it is whole or gone whenever the app ends. Rejects at the first portion that cannot be deleted.
+ */
+export async function deleteBooks(keys: readonly string[], onProgress: OnProgress): Promise<void> {
+  const covers = await coversByKey();
+  const removed: string[] = [];
+  try {
+    await inPortions(keys, RECORDS_AT_ONCE, async (portion, done) => {
+      onProgress(done);
+      if (!(await DatabaseService.deleteRecords(portion, "books"))) throw new Error("The records stay");
+      forgetBooks(portion, ["recordLocation", "ttsLocation"]);
+      const names = portion.flatMap((key) => covers.get(key) ?? []);
+      removed.push(...names);
+      await removeCovers(names);
+    });
+  } finally {
+    // Nobody waits for the drive.
+    removeCloudCovers(removed).catch(console.error);
+  }
+}
+
+/** Gives all these books the same picture. */
+export async function changeCovers(
+  keys: readonly string[],
+  picture: string,
+  onProgress: OnProgress,
+): Promise<void> {
+  const covers = await coversByKey();
+  const drive = hasDataSource() ? await SyncService.getSyncUtil() : null;
+  const replaced: string[] = [];
+  const change = async (key: string) => {
+    const name = coverName(key, picture);
+    await files.copy(picture, files.join(coverFolder, name));
+    const others = (covers.get(key) ?? []).filter((other) => other !== name);
+    replaced.push(...others);
+    await removeCovers(others);
+    await drive?.uploadFile(name, name, "cover");
+  };
+  try {
+    await inPortions(keys, FILES_AT_ONCE, (portion, done) => {
+      onProgress(done);
+      return Promise.all(portion.map(change));
+    });
+  } finally {
+    removeCloudCovers(replaced).catch(console.error);
+  }
+}
