@@ -151,7 +151,7 @@ class DocReader {
     if (note && !format.deleted) story.add({ kind: note.kind, blocks: this.read(note) });
     const code = codeOf(run);
     if (code >= 32) {
-      const text = decodeCodePage(run.bytes, run.width === 2 ? 1200 : this.#formats.codePageOf(format));
+      const text = this.#formats.decode(run, format);
       const { symbol } = format;
       if (symbol)
         story.text(

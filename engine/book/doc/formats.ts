@@ -1,8 +1,9 @@
 // What a DOC's lists of changes make of a run, a paragraph and a row, starting from their styles.
 
-import { codePageOfFont, decodeCodePage, languageOf } from "../office/codePages";
+import { codePageOfFont, decodeCodePage, languageOf, looksWestern } from "../office/codePages";
 import { type CellFormat, hexColor, type Look, type ParagraphFormat, type RowFormat } from "../word/model";
 import { type Change, changesIn, codes } from "./changes";
+import type { Run } from "./text";
 import { i16, i32, u8, u16, u32, type WordFile } from "./wordFile";
 
 export interface RunFormat extends Look {
@@ -63,18 +64,29 @@ export class Formats {
   readonly #fonts: { name: string; codePage?: number }[];
   readonly #styles: (Style | undefined)[];
   readonly #looks = new Map<number, RunFormat>();
+  #guessed: number | undefined;
 
   constructor(readonly file: WordFile) {
     this.#fonts = fontsOf(file);
     this.#styles = stylesOf(file);
   }
 
-  codePageOf(format: RunFormat): number {
+  decode({ bytes, width }: Run, format: RunFormat): string {
     const { version, main } = this.file;
-    if (version === 8) return 1252;
-    if (u16(main, 0x14) === 256) return 10000;
-    const ofRun = languageOf(format.language ?? 0).codePage;
-    return format.fontCodePage ?? (ofRun !== 1252 ? ofRun : languageOf(u16(main, 6)).codePage);
+    if (version === 8) return decodeCodePage(bytes, width === 2 ? 1200 : 1252);
+    if (u16(main, 0x14) === 256) return decodeCodePage(bytes, 10000);
+    // The Far East's Word 95 has two bytes for every character, of its code page, with the leading one last.
+    const text = width === 2 ? bytes.map((_, i) => u8(bytes, i ^ 1)).filter(Boolean) : bytes;
+    const named = [
+      format.fontCodePage,
+      languageOf(format.language ?? 0).codePage,
+      languageOf(u16(main, 6)).codePage,
+    ];
+    const own = named.find((codePage) => codePage && codePage !== 1252);
+    // Where all say Western and the text is not, some font of the document will be of its script.
+    if (!own && (width === 2 || !looksWestern(text)))
+      this.#guessed ??= this.#fonts.find((font) => font.codePage)?.codePage;
+    return decodeCodePage(text, own ?? this.#guessed ?? 1252);
   }
 
   run(paragraphStyle: number, changes: Change[]): RunFormat {

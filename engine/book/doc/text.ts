@@ -75,12 +75,12 @@ export class DocText {
 
 function piecesOf(file: WordFile): Piece[] {
   const { main, version } = file;
-  // Word 2 lists its pieces at another place, and only after a quick save, as does Word 6.
-  const isQuickSaved = u16(main, 10) & 4;
+  // Word 2 lists its pieces at another place.
   const table =
     version === 2 ? main.subarray(u32(main, 0x11e)).subarray(0, u16(main, 0x122)) : file.table("pieces");
   const isWide = version === 6 && u16(main, 10) & 0x1000;
-  if (version < 8 && !(isQuickSaved && table.length)) {
+  // Before Word 97 there are pieces only after a quick save.
+  if (version < 8 && table[0] !== 1 && table[0] !== 2) {
     return [
       {
         start: 0,

@@ -19,10 +19,18 @@ const labels: Record<number, string> = {
   65001: "utf-8",
 };
 
+/** The upper halves of the code pages of DOS, which browsers lack. */
+const dosLetters: Record<number, string> = {
+  437: "ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0",
+  850: "ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´\u00ad±‗¾¶§÷¸°¨·¹³²■\u00a0",
+};
+
 const decoders = new Map<number, TextDecoder>();
 
 /** A code page that browsers don't know is read as the Western one. */
 export function decodeCodePage(bytes: Uint8Array, codePage: number): string {
+  const upper = dosLetters[codePage];
+  if (upper) return Array.from(bytes, (byte) => upper[byte - 128] ?? String.fromCharCode(byte)).join("");
   let decoder = decoders.get(codePage);
   if (!decoder) {
     decoder = new TextDecoder(encodingOf(codePage));

@@ -25,7 +25,10 @@ export interface Header {
 export function headerOf(root: Group): Header {
   const table = (name: string) => findGroups(root, [name])[0];
   const language = languageOf(wordIn(root, "deflang")?.value ?? 0);
-  const codePage = wordIn(root, "ansicpg")?.value || (wordIn(root, "mac") ? 10000 : language.codePage);
+  const ofSystem = Object.entries({ mac: 10000, pc: 437, pca: 850 }).find(([name]) =>
+    wordIn(root, name),
+  )?.[1];
+  const codePage = wordIn(root, "ansicpg")?.value || (ofSystem ?? language.codePage);
   const fonts = fontsIn(findGroups(root, ["fonttbl"]), codePage);
   const headings = new Map<number, number>();
   for (const style of groupsIn(table("stylesheet"))) {

@@ -24,6 +24,8 @@ interface State {
   paragraph: ParagraphFormat & { depth: number; list?: number; firstLine?: number };
   /** How many characters follow one in Unicode, for readers that lack it. */
   standIns: number;
+  /** The text is of two bytes a character, whatever its font. */
+  isDouble?: boolean;
 }
 
 const signs = new Map(
@@ -126,7 +128,10 @@ class Flow {
       font.codePage = undefined;
     const text = isSymbolFont(font.name)
       ? Array.from(bytes, (byte) => String.fromCharCode(byte)).join("")
-      : decodeCodePage(bytes, font.codePage ?? this.header.codePage);
+      : decodeCodePage(
+          bytes,
+          (state.isDouble && font.codePage === 1252 ? undefined : font.codePage) ?? this.header.codePage,
+        );
     this.#story.text(text, state.look);
     this.#last = state;
   }
@@ -223,6 +228,7 @@ class Flow {
     const { name, value = 0 } = word;
     if (name === "plain") return this.plain(state);
     if (name === "pard") return { ...state, paragraph: { depth: 0 } };
+    if (/^(lo|hi|db)ch$/.test(name)) return { ...state, isDouble: name === "dbch" };
     if (name === "uc") return { ...state, standIns: Math.max(0, value) };
     if (name === "f") {
       const font = this.header.fonts.get(value);

@@ -42,6 +42,12 @@ it.each([
     String.raw`\ansicpg1251{\fonttbl\f0\fcharset0 A;}caf\'e9`,
     "<p>café</p>",
   ],
+  [
+    "Japanese after a Western font",
+    String.raw`\ansicpg932{\fonttbl\f0\fcharset0 A;}\dbch\'82\'a0`,
+    "<p>あ</p>",
+  ],
+  ["the letters of DOS", String.raw`\pc\'81`, "<p>ü</p>"],
   ["stand-ins for Unicode", String.raw`\uc2\u-10179\'3f\'3f\u-8704??{\uc0\u233}!`, "<p>😀é!</p>"],
   ["symbol fonts", String.raw`{\fonttbl{\f1\fcharset2 Symbol;}}{\f1 a}a`, "<p>αa</p>"],
   ["braces in binary data", String.raw`a{\*\x\bin2 }}}b`, "<p>ab</p>"],
@@ -91,18 +97,21 @@ it.each([
   expect(await docx(paragraph(runs))).toBe(html);
 });
 
-it("reads the text of Word 6 in the code page of its language", () => {
+it.each([
+  ["Russian", 0x419, 1, "\xec\xe8\xf0\r\x13 DATE \x14today\x15\r", "<p>мир</p><p>today</p>"],
+  ["Chinese, two bytes a character", 0x404, 2, "\xe5\xa4a\0\r\0", "<p>文a</p>"],
+])("reads the text of Word 6 in %s", (_, language, width, text, html) => {
   const file = Buffer.alloc(1024);
-  const text = Buffer.from("\xec\xe8\xf0\r\x13 DATE \x14today\x15\r", "latin1");
-  for (const [at, value] of [
-    [0, 0xa5dc],
-    [2, 101],
-    [6, 0x419],
-    [0x18, 768],
-    [0x1c, 768 + text.length],
-    [0x34, text.length],
-  ] as const)
-    file.writeUInt16LE(value, at);
-  text.copy(file, 768);
-  expect(bodyOf(readDoc(file))).toBe("<p>мир</p><p>today</p>");
+  const head = {
+    0: 0xa5dc,
+    2: 101,
+    6: language,
+    10: (width - 1) << 12,
+    24: 768,
+    28: 768 + text.length,
+    52: text.length / width,
+  };
+  for (const [at, value] of Object.entries(head)) file.writeUInt16LE(value, Number(at));
+  file.write(text, 768, "latin1");
+  expect(bodyOf(readDoc(file))).toBe(html);
 });
