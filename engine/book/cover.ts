@@ -68,7 +68,7 @@ async function toDataUrl(picture: Blob): Promise<string> {
   if (plainTypes.includes(type) && size < largeFile) return readAsUrl(typed);
   const image = await createImageBitmap(typed);
   const scale = Math.min(1, longestEdge / Math.max(image.width, image.height));
-  return drawnUrl(image, image.width * scale, image.height * scale, "image/jpeg");
+  return draw(image, image.width * scale, image.height * scale, "image/jpeg");
 }
 
 export function readAsUrl(blob: Blob): Promise<string> {
@@ -80,7 +80,7 @@ export function readAsUrl(blob: Blob): Promise<string> {
   });
 }
 
-export function drawnUrl(image: CanvasImageSource, width: number, height: number, type: string): string {
+function draw(image: CanvasImageSource, width: number, height: number, type: string): string {
   const canvas = document.createElement("canvas");
   canvas.width = Math.max(1, Math.round(width));
   canvas.height = Math.max(1, Math.round(height));
@@ -115,5 +115,5 @@ async function drawSvg(text: string): Promise<string> {
   });
   image.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(doc))}`;
   await loaded;
-  return drawnUrl(image, width * scale, height * scale, "image/png");
+  return draw(image, width * scale, height * scale, "image/png");
 }

@@ -5,20 +5,26 @@ import { type Chunk, Cursor, infoOf, type PageInfo } from "./djvuFile";
 import { decodeIw44 } from "./iw44";
 import { decodeJb2, type Shape, type Stamp } from "./jb2";
 
-/** About so many dots along the shorter side are sharp on a screen; scans have up to five times as many. */
-const sharpSide = 1400;
-const mostDots = 8_000_000;
+const mostDots = 12_000_000;
+const greatestReduction = 8;
+/** Behind sharp letters, colours may be so much coarser than the screen. */
+const coarseness = 1.6;
 
 type Pen = OffscreenCanvasRenderingContext2D;
 
-export async function paintPage(chunks: Chunk[]): Promise<Blob> {
+/** How many dots of the scan, each way, make one of its picture, when it is shown at this share of its size. */
+export function reductionFor({ width, height }: PageInfo, share: number): number {
+  const least = Math.ceil(Math.sqrt((width * height) / mostDots));
+  return Math.max(least, Math.min(greatestReduction, Math.floor(1.05 / share)));
+}
+
+export async function paintPage(chunks: Chunk[], reduction: number): Promise<OffscreenCanvas> {
   const info = infoOf(chunks);
-  const reduction = Math.max(
-    Math.round(Math.min(info.width, info.height) / sharpSide),
-    Math.ceil(Math.sqrt((info.width * info.height) / mostDots)),
-  );
   const [width, height] = [Math.ceil(info.width / reduction), Math.ceil(info.height / reduction)];
   const all = (...ids: string[]) => chunks.filter(({ id }) => ids.includes(id)).map(({ data }) => data);
+
+  const [mask] = all("Sjbz");
+  if (!mask && all("Smmr").length) throw new Error("The page is coded as a fax");
 
   /** Layers are whole fractions of the page, and lie in its lower left corner. */
   const drawColours = async (pen: Pen, wavelets: Uint8Array[], [photo]: Uint8Array[]) => {
@@ -28,7 +34,7 @@ export async function paintPage(chunks: Chunk[]): Promise<Blob> {
       ? undefined
       : decodeIw44(wavelets, (coded) => {
           fraction = Math.max(1, Math.round(info.width / coded));
-          return reduction / fraction;
+          return ((mask ? coarseness : 1) * reduction) / fraction;
         });
     const image = await createImageBitmap(
       layer ? new ImageData(layer.data, layer.width, layer.height) : new Blob([new Uint8Array(photo ?? [])]),
@@ -47,7 +53,6 @@ export async function paintPage(chunks: Chunk[]): Promise<Blob> {
   page.translate(-width / 2, -height / 2);
   await drawColours(page, all("BG44", "BM44", "PM44"), all("BGjp"));
 
-  const [mask] = all("Sjbz");
   if (mask) {
     const { stamps } = decodeJb2(mask, sharedShapes(all("Djbz")));
     const ink = penFor(width, height);
@@ -58,10 +63,10 @@ export async function paintPage(chunks: Chunk[]): Promise<Blob> {
     await drawColours(ink, all("FG44"), all("FGjp"));
     page.drawImage(ink.canvas, 0, 0);
   }
-  return page.canvas.convertToBlob({ type: "image/jpeg", quality: 0.9 });
+  return page.canvas;
 }
 
-function penFor(width: number, height: number): Pen {
+export function penFor(width: number, height: number): Pen {
   // The dots are made and read by the processor: a detour over the graphics chip only costs time.
   const pen = new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true });
   if (!pen) throw new Error("No canvas");

@@ -12,6 +12,8 @@ export interface Letter {
   y: number;
   /** Its width, as far as it can be told without the font. */
   width: number;
+  /** How far on the next one stands. */
+  step: number;
 }
 
 const longestRun = 10_000;
@@ -37,9 +39,10 @@ export function lettersOf(object: Element, advanceOf?: (glyph: GlyphName) => num
     let [x, y] = [startX, startY];
     for (const [i, { text, glyph }] of paired(codes, (at) => swaps.get(read + at)).entries()) {
       const width = size * stretch * (advanceOf?.(glyph) ?? (text > "\u2000" ? 1 : 0.5));
-      letters.push({ text, glyph, x, y, width });
       const isTold = across.length > 0 || down.length > 0;
-      x += isTold ? (across[i] ?? across.at(-1) ?? 0) : width * Math.cos(direction);
+      const step = isTold ? (across[i] ?? across.at(-1) ?? 0) : width * Math.cos(direction);
+      letters.push({ text, glyph, x, y, width, step });
+      x += step;
       y += isTold ? (down[i] ?? 0) : width * Math.sin(direction);
     }
     read += codes.length;

@@ -5,9 +5,9 @@ import { engineErrorTexts } from "../../protocol";
 import { type ContentsItem, emptyMetadata, type OpenBook } from "../book";
 import { Drawing } from "../paged/drawing";
 import { svg } from "../paged/elements";
-import { picturedBook, soundSize } from "../paged/pagedBook";
-import { pageHref } from "../paged/pageHref";
+import { drawingPainters, paintedBook, soundSize } from "../paged/pagedBook";
 import { attribute, child, children, descendants, textOf } from "../paged/xml";
+import { pageHref } from "../pageList";
 import { documentsIn, type OfdDocument, type Page } from "./document";
 import { paintPage } from "./paintPage";
 import { readPage } from "./readPage";
@@ -48,7 +48,7 @@ export const openOfd: OpenBook = async ({ archive }) => {
   };
   const field = (name: string) => textOf(child(documents[0]?.body, "DocInfo", name));
 
-  return picturedBook({
+  return paintedBook({
     metadata: {
       ...emptyMetadata,
       title: field("Title"),
@@ -65,11 +65,11 @@ export const openOfd: OpenBook = async ({ archive }) => {
       const { page, size, matrix } = await open(index);
       return { ...size, ...(await readPage(page, matrix, (owner) => hrefOf(page.document, owner))) };
     },
-    picture: async (index) => {
+    painter: drawingPainters(async (index) => {
       const { page, size, matrix } = await open(index);
       const drawing = new Drawing();
       return drawing.finish(size, [svg("g", { transform: String(matrix) }, await paintPage(page, drawing))]);
-    },
+    }),
   });
 };
 

@@ -118,29 +118,36 @@ export async function paintPage(page: Page, drawing: Drawing, prefix = ""): Prom
     const size = numeric(object, "Size") ?? 0;
     const isBold = (numeric(object, "Weight") ?? 400) > 500;
     const width = Number(pen["stroke-width"] ?? 0) / size;
-    const shapes = lettersOf(object, (name) => glyphs.get(name)?.advance).map(({ text, glyph, x, y }) => {
-      const matrix = new DOMMatrix([size, 0, 0, size, x, y])
-        .rotate(numeric(object, "CharDirection") ?? 0)
-        .scale(numeric(object, "HScale") ?? 1, 1)
-        .skewX(flag(object, "Italic") ? -14 : 0);
-      const outline = glyphs.get(glyph);
-      if (!outline)
-        return svg(
-          "text",
-          { transform: matrixText(matrix.scale(1 / setSize)), "stroke-width": width * setSize },
-          [text],
+    const shapes = lettersOf(object, (name) => glyphs.get(name)?.advance).map(
+      ({ text, glyph, x, y, step }) => {
+        const matrix = new DOMMatrix([size, 0, 0, size, x, y])
+          .rotate(numeric(object, "CharDirection") ?? 0)
+          .scale(numeric(object, "HScale") ?? 1, 1)
+          .skewX(flag(object, "Italic") ? -14 : 0);
+        const outline = glyphs.get(glyph);
+        // Chinese fonts give a Latin letter half a square, which is too little for those that stand in for them.
+        const isCramped = /[A-Z@%&mw]/.test(text) && step > 0 && step < 0.56 * size;
+        if (!outline)
+          return svg(
+            "text",
+            {
+              transform: matrixText(matrix.scale((isCramped ? 0.7 : 1) / setSize, 1 / setSize)),
+              "stroke-width": width * setSize,
+            },
+            [text],
+          );
+        const bold = isBold && !width && { stroke: pen.fill, "stroke-width": 0.03 };
+        return (
+          outline.path &&
+          svg("use", {
+            href: drawing.outline(outline.path),
+            transform: matrixText(matrix),
+            "stroke-width": width,
+            ...bold,
+          })
         );
-      const bold = isBold && !width && { stroke: pen.fill, "stroke-width": 0.03 };
-      return (
-        outline.path &&
-        svg("use", {
-          href: drawing.outline(outline.path),
-          transform: matrixText(matrix),
-          "stroke-width": width,
-          ...bold,
-        })
-      );
-    });
+      },
+    );
     const face = {
       "font-family": familyOf(font),
       "font-size": setSize,
@@ -199,6 +206,8 @@ function familyOf(font: Maybe): string {
     ? "monospace"
     : /黑|hei|arial|helvetica|calibri|sans|等线/i.test(names.join())
       ? '"Noto Sans CJK SC",sans-serif'
-      : '"Times New Roman","Noto Serif CJK SC",serif';
+      : /times|roman|georgia|cambria/i.test(names.join())
+        ? '"Times New Roman",serif'
+        : '"Noto Serif CJK SC",serif';
   return [...names.filter(Boolean).map(fontFamily), kind].join(",");
 }

@@ -1,9 +1,9 @@
 // A page as an SVG picture that needs nothing beside it: its letters are outlines, its pictures stand in it.
 
 import { breathe } from "../../breathe";
-import { BookError } from "../../host";
-import { engineErrorTexts } from "../../protocol";
 import type { Size } from "../../view/imageSize";
+import type { jobs } from "../../workers/jbig2";
+import { startWorker } from "../../workers/start";
 import { readAsUrl } from "../cover";
 import { showablePicture } from "../office/pictures";
 import { type Attributes, type Child, svg } from "./elements";
@@ -12,12 +12,15 @@ import { once } from "./once";
 const mostSteps = 300_000;
 const deepest = 60;
 
+const faxes = startWorker<typeof jobs>("jbig2", { timeLimit: 10_000 });
+const isJbig2 = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, 4)) === "\x97JB2";
+
 /** Counts the work on one page. Files can name their parts within themselves, in a circle or many times over. */
 export class Effort {
   #steps = 0;
 
   async step(depth: number): Promise<void> {
-    if (++this.#steps > mostSteps || depth > deepest) throw new BookError(engineErrorTexts.damaged);
+    if (++this.#steps > mostSteps || depth > deepest) throw new Error("The page has no end");
     if (this.#steps % 1000 === 0) await breathe();
   }
 }
@@ -50,7 +53,11 @@ export class Drawing extends Effort {
   picture(key: string, read: () => Promise<Uint8Array | null | undefined>): Promise<string | undefined> {
     const add = async () => {
       const bytes = await read();
-      const picture = bytes && (await showablePicture(bytes));
+      const picture =
+        bytes &&
+        (await (isJbig2(bytes)
+          ? faxes.call("draw", bytes.slice()).catch(() => null)
+          : showablePicture(bytes)));
       if (!picture) return undefined;
       return this.shared("image", {
         href: await readAsUrl(picture),

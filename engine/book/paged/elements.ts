@@ -58,6 +58,6 @@ export function pageDocument({ width, height }: Size, sheet: string, content: Ch
   const viewport = `width=${Math.round(width)}, height=${Math.round(height)}`;
   doc.head.append(html("meta", { name: "viewport", content: viewport }), html("style", {}, [sheet]));
   const style = css({ position: "absolute", left: 0, top: 0, width, height, overflow: "hidden" });
-  doc.body.append(html("div", { style: `${style};background:white;color:black`, dir: "ltr" }, content));
+  doc.body.append(html("div", { style, dir: "ltr" }, content));
   return doc;
 }

@@ -1,15 +1,16 @@
-// Books of fixed pages that we draw ourselves. A page's tree only names its pictures: they are drawn when the page
-// is shown, never for a search.
+// Books of fixed pages that we draw ourselves. A page's tree holds its text and only names its pictures: they are drawn
+// when the page is shown, never for a search.
 
 import type { Size } from "../../view/imageSize";
-import type { Book, BookMetadata, ContentsItem } from "../book";
-import { drawnUrl, readAsUrl } from "../cover";
-import { html, pageDocument } from "./elements";
-import { pageHref } from "./pageHref";
+import type { Book, BookMetadata, ContentsItem, Painter, Section } from "../book";
+import { readAsUrl } from "../cover";
+import { pageHref, pageItem } from "../pageList";
+import { pageDocument } from "./elements";
 import { type PageLink, type TextRun, textLayer, textLayerSheet } from "./textLayer";
 
 export interface Pages {
   metadata: BookMetadata;
+  /** Without any, the pages are listed by their numbers. */
   contents: ContentsItem[];
   count: number;
 }
@@ -19,59 +20,94 @@ export interface PageText extends Size {
   links: PageLink[];
 }
 
-export interface PicturedPages extends Pages {
+export interface PaintedPages extends Pages {
   text(index: number): Promise<PageText>;
-  picture(index: number): Promise<Blob>;
+  painter(index: number): Painter;
+  close?(): void;
 }
 
 /** A4, for a page that does not tell. */
-export const usualSize: Size = { width: 794, height: 1123 };
+const usualSize: Size = { width: 794, height: 1123 };
 const coverEdge = 800;
 
 export function pagedBook(
   { metadata, contents, count }: Pages,
-  load: (index: number) => Promise<Document>,
-  pictures: Pick<Book, "cover" | "resource">,
+  pageAt: (index: number) => Pick<Section, "load" | "paint">,
+  rest: Pick<Book, "cover" | "resource" | "close">,
 ): Book {
-  const sections = Array.from({ length: count }, (_, index) => ({
-    href: pageHref(index),
-    size: 1,
+  const indices = Array.from({ length: count }, (_, index) => index);
+  const sections = indices.map((index) => {
+    const { load, paint } = pageAt(index);
     // One damaged page is an empty one, and the others can be read.
-    load: () => load(index).catch((error) => warned(error, pageDocument(usualSize, "", []))),
-  }));
-  return { metadata, contents, sections, layout: "pre-paginated", hasCfi: false, ...pictures };
+    const empty = (error: unknown) => {
+      console.warn("Unreadable page", error);
+      return pageDocument(usualSize, "", []);
+    };
+    return { href: pageHref(index), size: 1, paint, load: () => load().catch(empty) };
+  });
+  return {
+    metadata,
+    sections,
+    contents: contents.length ? contents : indices.map(pageItem),
+    layout: "pre-paginated",
+    hasCfi: false,
+    pageCount: count,
+    ...rest,
+  };
 }
 
-/** Each page is one picture, with its text unseen above it. */
-export function picturedBook(pages: PicturedPages): Book {
-  const load = async (index: number) => {
-    const { runs, links, ...size } = await pages.text(index);
-    const picture = html("img", { class: "picture", src: `picture-${index}`, alt: "" });
-    return pageDocument(size, textLayerSheet, [picture, ...textLayer(runs, links)]);
-  };
-  return pagedBook(pages, load, {
-    cover: async () => coverOf(await pages.picture(0)),
-    resource: (path) =>
-      pages.picture(Number(path.replace("picture-", ""))).catch((error) => warned(error, null)),
+/** Each page is painted, with its text unseen above it. */
+export function paintedBook(pages: PaintedPages): Book {
+  const pageAt = (index: number) => ({
+    load: async () => {
+      const { runs, links, ...size } = await pages.text(index);
+      return pageDocument(size, textLayerSheet, textLayer(runs, links));
+    },
+    paint: pages.painter(index),
+  });
+  return pagedBook(pages, pageAt, {
+    cover: async () => coverOf(await pages.text(0), pages.painter(0)),
+    resource: async () => null,
+    close: pages.close,
   });
 }
 
-function warned<T>(error: unknown, substitute: T): T {
-  console.warn("Unreadable page", error);
-  return substitute;
+/** Paints pages that are SVG drawings. The last few are kept: an enlarged page is painted again at every move. */
+export function drawingPainters(draw: (index: number) => Promise<Blob>): (index: number) => Painter {
+  const kept = new Map<number, Promise<HTMLImageElement>>();
+  return (index) =>
+    async (canvas, { scale, left, top }) => {
+      const drawing = kept.get(index) ?? draw(index).then(imageOf);
+      kept.delete(index);
+      kept.set(index, drawing);
+      for (const old of [...kept.keys()].slice(0, -3)) kept.delete(old);
+      const image = await drawing;
+      const pen = canvas.getContext("2d");
+      if (!pen) throw new Error("No canvas");
+      pen.fillStyle = "white";
+      pen.fillRect(0, 0, canvas.width, canvas.height);
+      pen.drawImage(image, -left, -top, image.width * scale, image.height * scale);
+    };
 }
 
-/** A page's picture, small enough for the library. */
-export async function coverOf(picture: Blob): Promise<Blob> {
+async function imageOf(drawing: Blob): Promise<HTMLImageElement> {
   const image = new Image();
-  image.src = await readAsUrl(picture);
+  // From a blob's address, a drawing that holds HTML would lock the canvas against reading.
+  image.src = await readAsUrl(drawing);
   await new Promise((resolve, reject) => Object.assign(image, { onload: resolve, onerror: reject }));
-  const scale = coverEdge / Math.max(image.width, image.height);
-  return (await fetch(drawnUrl(image, image.width * scale, image.height * scale, "image/jpeg"))).blob();
+  return image;
 }
 
-/** A size that the file names, unless no page can have it. */
+export async function coverOf({ width, height }: Size, paint: Painter): Promise<Blob> {
+  const scale = coverEdge / Math.max(width, height);
+  const canvas = document.createElement("canvas");
+  Object.assign(canvas, { width: Math.max(1, width * scale), height: Math.max(1, height * scale) });
+  await paint(canvas, { scale, left: 0, top: 0 }, new AbortController().signal);
+  return (await fetch(canvas.toDataURL("image/jpeg", 0.85))).blob();
+}
+
+/** A size that the file names, in whole pixels, unless no page can have it. */
 export function soundSize(width = 0, height = 0): Size {
   const isSound = [width, height].every((side) => side >= 8 && side <= 20_000);
-  return isSound ? { width, height } : usualSize;
+  return isSound ? { width: Math.round(width), height: Math.round(height) } : usualSize;
 }

@@ -24,13 +24,10 @@ export interface PageLink extends Box {
 const setSize = 20;
 const ascent = 0.88;
 
-// Marks are opaque; multiplied with the picture, they leave its letters to be seen.
 export const textLayerSheet = `
-.picture{position:absolute;left:0;top:0;width:100%;height:100%;pointer-events:none;user-select:none}
-.text{position:absolute;inset:0;mix-blend-mode:multiply;font:${setSize}px/1.1 sans-serif;-webkit-text-fill-color:transparent;-webkit-text-size-adjust:none}
+.text{position:absolute;inset:0;font:${setSize}px/1.1 sans-serif;-webkit-text-size-adjust:none}
 .text p{margin:0}
 .text p>span{position:absolute;left:0;top:0;white-space:pre;transform-origin:0 0}
-.text ::selection{background:rgba(40,120,255,0.3)}
 .link{position:absolute}`;
 
 export function textLayer(runs: TextRun[], links: PageLink[]): Element[] {
@@ -77,7 +74,10 @@ function gapBetween(before: TextRun, run: TextRun): Gap {
   const { x, y } = before.matrix.inverse().transformPoint(start);
   const down = y / before.size;
   const distance = Math.max(x - before.width, -x - (run.isRtl ? 0 : before.size)) / before.size;
-  if (Math.abs(down) < 0.6) return distance > 4 ? "paragraph" : distance > 0.17 ? "blank" : "nothing";
+  // Raised and lowered letters follow those before them; a line that is only a little lower starts anew.
+  const goesBack = !run.isRtl && x < before.width - before.size;
+  if (Math.abs(down) < (goesBack ? 0.3 : 0.6))
+    return distance > 4 ? "paragraph" : distance > 0.17 ? "blank" : "nothing";
   const growth = heightOf(run) / heightOf(before);
   // Chinese is set with more room between its lines.
   const widest = withoutBlanks.test(run.text) ? 2.2 : 1.7;

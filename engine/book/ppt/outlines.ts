@@ -104,7 +104,6 @@ function drawnOutline(properties: Properties, { width, height }: Size): Outline 
   const [left = 0, top = 0, right = side, bottom = side] = [0, 1, 2, 3].map((index) =>
     properties.get("extent", index),
   );
-  const [across, down] = [width / (right - left || 1), height / (bottom - top || 1)];
   const guides: number[] = [];
   const named = (id: number) =>
     id >= 0x400
@@ -119,12 +118,16 @@ function drawnOutline(properties: Properties, { width, height }: Size): Outline 
     );
     guides.push(formulas[head & 0x1fff]?.(a, b, c) ?? 0);
   });
-  const points = properties.list("points", (fields, size): Point => {
+  const corners = properties.list("points", (fields, size): Point => {
     const [x = 0, y = 0] = [0, 1]
       .map(() => (size === 8 ? fields.long() : fields.short()))
       .map((value) => (value >> 16 === -0x8000 ? guides[value & 0xffff] : value));
-    return [(x - left) * across, (y - top) * down];
+    return [x, y];
   });
+  // Some programs leave the extent empty: then the points fill the shape.
+  const reach = (axis: 0 | 1) => corners.reduce((most, corner) => Math.max(most, corner[axis]), 1);
+  const [across, down] = [width / (right - left || reach(0)), height / (bottom - top || reach(1))];
+  const points = corners.map(([x, y]): Point => [(x - left) * across, (y - top) * down]);
   const listed = properties.list("steps", (fields) => fields.short() & 0xffff);
   const steps = listed.length ? listed : [0x4000, Math.min(0x1fff, points.length - 1), 0x6001];
   const paths: Outline["paths"] = [];

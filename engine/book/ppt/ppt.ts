@@ -8,7 +8,7 @@ import { type ArtRecord, findRecords, pictureOf, recordsIn } from "../office/off
 import { compoundMetadata } from "../office/properties";
 import { once } from "../paged/once";
 import { soundSize } from "../paged/pagedBook";
-import { pageHref } from "../paged/pageHref";
+import { pageHref } from "../pageList";
 import { type Presentation, type Slide, slideBook } from "../slides/slideBook";
 import { firstVariant, levelsIn } from "./formats";
 import { readPpt95 } from "./ppt95";
@@ -50,23 +50,22 @@ function recordAt(stream: Uint8Array, offset: number): Maybe {
 /** The latest form of each of the document's objects, by their numbers; the document itself is the first. */
 function objectsIn(stream: Uint8Array, lastEdit: number): Map<number, Maybe> {
   const objects = new Map<number, Maybe>();
-  const told = recordAt(stream, lastEdit);
-  const last =
-    told?.type === types.userEdit
-      ? told
-      : [...recordsIn(stream)].reverse().find(({ type }) => type === types.userEdit);
-  const seen = new Set<number>();
+  const edits = new Map<number, Maybe>();
   for (
-    let edit = last;
-    edit?.type === types.userEdit && !seen.has(longAt(edit, 12));
-    edit = recordAt(stream, longAt(edit, 8))
-  ) {
-    seen.add(longAt(edit, 12));
-    for (const list = new Fields(dataOf(recordAt(stream, longAt(edit, 12)))); !list.isAtEnd; ) {
+    let at = lastEdit;
+    recordAt(stream, at)?.type === types.userEdit && !edits.has(at);
+    at = longAt(edits.get(at), 8)
+  )
+    edits.set(at, recordAt(stream, at));
+  // Where the chain of savings breaks, their order in the stream tells the rest.
+  const inStream = [...recordsIn(stream)].filter(({ type }) => type === types.userEdit).reverse();
+  const [last] = [...edits.values(), ...inStream];
+  for (const offset of new Set([...edits.values(), ...inStream].map((edit) => longAt(edit, 12)))) {
+    for (const list = new Fields(dataOf(recordAt(stream, offset))); !list.isAtEnd; ) {
       const head = list.long();
       for (let i = 0; i < head >>> 20 && !list.isAtEnd; i++) {
-        const [number, offset] = [(head & 0xfffff) + i, list.long()];
-        if (!objects.has(number)) objects.set(number, recordAt(stream, offset));
+        const [number, at] = [(head & 0xfffff) + i, list.long()];
+        if (!objects.has(number)) objects.set(number, recordAt(stream, at));
       }
     }
   }

@@ -6,7 +6,7 @@ import { soundSize } from "../paged/pagedBook";
 import { black, type Color, type Paragraph, pixelsOfPoints, type Shape, solid, white } from "../slides/slide";
 import type { Presentation } from "../slides/slideBook";
 import { dataOf, Fields, longAt, type Maybe, pixels, shortAt, types } from "./records";
-import { alignments, rgb, textColor } from "./text";
+import { rgb, textColor } from "./text";
 
 const old = {
   slides: 2000,
@@ -91,17 +91,16 @@ export function readPpt95(stream: Uint8Array): Omit<Presentation, "metadata"> {
           ),
           font: font?.name ?? "",
           size: pixelsOfPoints(shortAt(format, 4) || 18),
-          isBold: Boolean(shortAt(format, 6) & 1),
-          isItalic: Boolean(shortAt(format, 6) & 2),
+          isBold: Boolean(shortAt(format, 8) & 1),
+          isItalic: Boolean(shortAt(format, 8) & 2),
           color: textColor(longAt(format, 10), scheme) ?? scheme[1] ?? black,
         };
       });
       const format = formats.find((run) => run.end > start)?.format;
       const hasBullet = shortAt(format) & 1;
-      const level = Math.max(0, Math.min(4, shortAt(format, 48)));
+      const level = Math.max(0, Math.min(4, shortAt(format, 28)));
       paragraphs.push({
         runs,
-        align: alignments[longAt(format, 24)],
         margin: 42 * level + (hasBullet ? 36 : 0),
         indent: hasBullet ? -36 : 0,
         before: { lines: Math.max(0, longAt(format, 36)) / 120 },

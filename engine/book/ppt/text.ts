@@ -14,7 +14,7 @@ import { type Format, marginsIn, numberingsIn, stretchesIn } from "./formats";
 import { first, longAt, type Maybe, pixels, types, wideText } from "./records";
 import type { Setting } from "./setting";
 
-export const alignments = ["left", "center", "right", "justify", "justify"];
+const alignments = ["left", "center", "right", "justify", "justify"];
 const linkColor = 6;
 
 export function lettersIn(records: ArtRecord[]): string {

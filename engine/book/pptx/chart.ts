@@ -84,19 +84,18 @@ function seriesOf(element: Element, plot: Element, index: number, count: number,
   const kind = kinds.find(([names]) => names.test(plot.localName))?.[1] ?? "line";
   const numbers = (holder: Maybe) =>
     pointsIn(holder).map((text) => (text && Number.isFinite(Number(text)) ? Number(text) : undefined));
+  const style = Number(settingOf(plot.ownerDocument.documentElement, "style") ?? 2);
   const source = child(element, "val") ?? child(element, "yVal");
   const values = numbers(source);
   const colorOf = (owner: Maybe) => {
     const holders = [child(owner, "spPr"), child(owner, "spPr", "ln"), child(owner, "marker", "spPr")];
     return inherited(holders, (holder) => mainColor(fillIn(holder, setting)));
   };
-  // The theme's six colours, then the same darker and lighter.
-  const usual = (i: number) =>
-    mixed(themeColor(`accent${(i % 6) + 1}`, setting), i % 12 < 6 ? white : black, i < 6 ? 0 : 0.35);
   const isVaried =
     kind === "pie" ||
     kind === "doughnut" ||
     (kind === "bar" && count === 1 && flag(child(plot, "varyColors"), "val"));
+  const usual = (i: number) => usualColor(style, i, isVaried ? values.length : count, setting);
   const own = new Map(
     children(element, "dPt").map((point) => [Number(settingOf(point, "idx")), colorOf(point)]),
   );
@@ -116,6 +115,20 @@ function seriesOf(element: Element, plot: Element, index: number, count: number,
     labels: shows("showVal") ? "value" : shows("showPercent") ? "share" : undefined,
     isPercent: textOf(descendants(source, "formatCode")[0]).includes("%"),
   };
+}
+
+/** A chart's style gives it greys, the theme's six colours, or shades of one of them. */
+function usualColor(style: number, index: number, count: number, setting: Setting): Color {
+  const column = (style - 1) % 8;
+  if (column === 1)
+    return mixed(
+      themeColor(`accent${(index % 6) + 1}`, setting),
+      index % 12 < 6 ? white : black,
+      index < 6 ? 0 : 0.35,
+    );
+  const base: Color = column ? themeColor(`accent${column - 1}`, setting) : [128, 128, 128, 1];
+  const lightness = (index + 0.5) / count - 0.5;
+  return lightness < 0 ? mixed(base, black, -0.5 * lightness) : mixed(base, white, 1.6 * lightness);
 }
 
 /** By their numbers; of categories on several levels, the lowest. */

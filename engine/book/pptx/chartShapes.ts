@@ -183,7 +183,7 @@ function plot(chart: Chart, room: Box): Shape[] {
     chart,
     names.map(({ text }) => text),
   );
-  const left = take(room, "l", isSideways ? namesWidth : widthOf(chart, numbers));
+  const left = take(room, "l", isSideways ? namesWidth : widthOf(chart, numbers) + size);
   const below = take(room, "b", size * (!isSideways && namesWidth * count > room.width ? 3 : 1.8));
   take(room, "t", size / 2);
   take(room, "r", size / 2);

@@ -7,7 +7,6 @@ import type { OpenBook } from "../book";
 import { isOutside } from "../links";
 import { packageMetadata } from "../office/properties";
 import { soundSize } from "../paged/pagedBook";
-import { pageHref } from "../paged/pageHref";
 import {
   attribute,
   child,
@@ -20,6 +19,7 @@ import {
   relationsOf,
   targetOf,
 } from "../paged/xml";
+import { pageHref } from "../pageList";
 import { pixelsOfEmu } from "../slides/slide";
 import { type Slide, slideBook } from "../slides/slideBook";
 import { Deck, inherited, type Setting } from "./deck";

@@ -48,12 +48,18 @@ const shades: Record<string, string> = {
   lightenLess: "#fff3",
 };
 
+/** A shape of 100,000 pixels is a fault in its file, and its shadow would take all memory. */
+const vast = /(?:^|[^\d.])\d{6}|e\+/;
+const widestLine = 200;
+
 export function drawItems(items: Item[], addressOf: PictureAddress): Child[] {
   let count = 0;
 
   function drawing(shape: Shape, { paths }: Outline): Child {
     const { frame, fill, line, shadow } = shape;
     if (!line && (!fill || fill.kind === "none")) return undefined;
+    if ([frame.width, frame.height, ...paths.map(({ d }) => d)].some((numbers) => vast.test(String(numbers))))
+      return undefined;
     const definitions: Element[] = [];
     const define = (name: string, attributes: Attributes, content: Child[]) => {
       definitions.push(svg(name, { ...attributes, id: `d${++count}` }, content));
@@ -102,7 +108,7 @@ export function drawItems(items: Item[], addressOf: PictureAddress): Child[] {
     const transform = `translate(${short(width / 2)} ${short(height / 2)}) rotate(${short(rotation)}) scale(${flipX ? -1 : 1} ${flipY ? -1 : 1}) translate(${short(-width / 2)} ${short(-height / 2)})`;
     const filter =
       shadow &&
-      `drop-shadow(${[shadow.x, shadow.y, shadow.blur / 2].map((length) => `${short(length)}px`).join(" ")} ${cssColor(shadow.color)})`;
+      `drop-shadow(${[shadow.x, shadow.y, Math.min(widestLine, shadow.blur) / 2].map((length) => `${short(length)}px`).join(" ")} ${cssColor(shadow.color)})`;
     // A drawing without width or height is not drawn at all, and a straight line has one of them only.
     const style = css({ left: x, top: y, width: Math.max(1, width), height: Math.max(1, height), filter });
     return svg("svg", { class: "shape", style }, [
@@ -135,7 +141,7 @@ table{position:absolute;table-layout:fixed;border-collapse:collapse}
 td{overflow:hidden}`;
 
 function penOf({ color, width, dash = "", isRound }: Line): Attributes {
-  const thickness = Math.max(1, width);
+  const thickness = Math.max(1, Math.min(widestLine, width));
   return {
     stroke: cssColor(color),
     "stroke-width": thickness,

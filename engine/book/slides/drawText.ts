@@ -123,6 +123,8 @@ function bulletOf(
     "box-sizing": "border-box",
     "font-family": familyOf(isSign ? font : first.font),
     "font-size": first.size * scale,
+    // A small sign stays at the height of the small letters.
+    "vertical-align": isSign && scale < 1 && 0.25 * first.size * (1 - scale),
     "font-weight": !isSign && first.isBold && "bold",
     color: cssColor(color ?? first.color),
   });

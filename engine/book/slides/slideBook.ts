@@ -6,8 +6,8 @@ import { readAsUrl } from "../cover";
 import { showablePicture } from "../office/pictures";
 import { svgFile } from "../paged/drawing";
 import { pageDocument, svg } from "../paged/elements";
-import { coverOf, pagedBook } from "../paged/pagedBook";
-import { pageHref } from "../paged/pageHref";
+import { coverOf, drawingPainters, pagedBook } from "../paged/pagedBook";
+import { pageItem } from "../pageList";
 import { drawItems, type PictureAddress, shapeSheet } from "./drawShape";
 import { textSheet } from "./drawText";
 import type { Fill, Item } from "./slide";
@@ -27,18 +27,19 @@ export interface Presentation {
   picture(source: string): Promise<Uint8Array | null>;
 }
 
+const paper = "body>div{background:white}";
 const mostItems = 20_000;
 /** What the program calls a presentation that nobody has named: the file's name says more. */
 const unchosenTitle =
-  /^(.{0,16}PowerPoint.{0,16}|(Slide|Folie|Diapositiv[ae]|Слайд|幻灯片|投影片|スライド|슬라이드) 1|No Slide Title)$/i;
+  /^(.{0,16}PowerPoint.{0,16}|(Slide|Folie|Snímek|Slajd|Dia|Diapositiv[ae]|Слайд|幻灯片|投影片|スライド|슬라이드) 1|No Slide Title)$/i;
 
 const addressOf: PictureAddress = ({ source, tileScale = 0 }, { width, height }) =>
   `${Math.ceil(width)}/${Math.ceil(height)}/${tileScale}/${encodeURIComponent(source)}`;
 
 export function slideBook({ metadata, size, titles, slide, picture }: Presentation): Book {
-  const contents = titles.flatMap((title, index) => {
-    const label = title.replace(/[\s\p{Cc}]+/gu, " ").trim();
-    return label ? { label, href: pageHref(index), subitems: [] } : [];
+  const contents = titles.map((title, index) => {
+    const item = pageItem(index);
+    return { ...item, label: title.replace(/[\s\p{Cc}]+/gu, " ").trim() || item.label };
   });
 
   const title = unchosenTitle.test(metadata.title) ? "" : metadata.title;
@@ -46,7 +47,7 @@ export function slideBook({ metadata, size, titles, slide, picture }: Presentati
   async function load(index: number): Promise<Document> {
     const { background, items } = await slide(index);
     const all = [{ frame: { x: 0, y: 0, ...size }, fill: background }, ...items.slice(0, mostItems)];
-    return pageDocument(size, shapeSheet + textSheet, drawItems(all, addressOf));
+    return pageDocument(size, paper + shapeSheet + textSheet, drawItems(all, addressOf));
   }
 
   async function resource(path: string): Promise<Blob | null> {
@@ -65,13 +66,17 @@ export function slideBook({ metadata, size, titles, slide, picture }: Presentati
       image.setAttribute("href", shown ? await readAsUrl(shown) : "");
     }
     const page = svg("foreignObject", { ...size }, [doc.documentElement]);
-    return coverOf(svgFile(svg("svg", { ...size }, [page])));
+    return coverOf(size, drawingPainters(async () => svgFile(svg("svg", { ...size }, [page])))(0));
   }
 
-  return pagedBook({ metadata: { ...metadata, title }, contents, count: titles.length }, load, {
-    cover,
-    resource,
-  });
+  return pagedBook(
+    { metadata: { ...metadata, title }, contents, count: titles.length },
+    (index) => ({ load: () => load(index) }),
+    {
+      cover,
+      resource,
+    },
+  );
 }
 
 async function tiled(picture: Blob, size: Size, scale: number): Promise<Blob> {

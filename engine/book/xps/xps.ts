@@ -6,9 +6,9 @@ import type { ContentsItem, OpenBook } from "../book";
 import { isOutside, resolvePath } from "../links";
 import { allocate } from "../memory";
 import { packageMetadata } from "../office/properties";
-import { picturedBook, soundSize } from "../paged/pagedBook";
-import { pageHref } from "../paged/pageHref";
+import { drawingPainters, paintedBook, soundSize } from "../paged/pagedBook";
 import { attribute, children, descendants, numeric, readXml, relationsOf, targetOf } from "../paged/xml";
+import { pageHref } from "../pageList";
 import { type Archive, archiveOf } from "../zip";
 import { fontsOf } from "./glyphs";
 import { paintPage } from "./paintPage";
@@ -52,7 +52,7 @@ export const openXps: OpenBook = async (file) => {
     return { page, size, scope: new Scope({ archive, fonts }, path) };
   };
   const outlines = await Promise.all(documents.map((document) => outlineOf(archive, document, hrefOf)));
-  return picturedBook({
+  return paintedBook({
     metadata: await packageMetadata(archive, targetOf(relations, "core-properties")),
     contents: outlines.flat(),
     count: paths.length,
@@ -60,10 +60,10 @@ export const openXps: OpenBook = async (file) => {
       const { page, size, scope } = await open(index);
       return { ...size, ...(await readPage(page, scope, (address) => hrefOf(scope.base, address))) };
     },
-    picture: async (index) => {
+    painter: drawingPainters(async (index) => {
       const { page, size, scope } = await open(index);
       return paintPage(page, size, scope);
-    },
+    }),
   });
 };
 

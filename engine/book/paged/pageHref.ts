@@ -1,2 +1,0 @@
-/** A page's address in its book. Saved places hold it. */
-export const pageHref = (index: number) => `page-${index + 1}`;
