@@ -32,3 +32,12 @@ async function download(path: string): Promise<void> {
   // The browser may first ask where to keep it.
   setTimeout(() => URL.revokeObjectURL(link.href), 600_000);
 }
+
+/** False where the system has no share sheet for texts. Leaving the sheet without a choice is no failure. */
+export async function shareText(text: string): Promise<boolean> {
+  if (!("share" in navigator)) return false;
+  return navigator.share({ text }).then(
+    () => true,
+    (error: Error) => error.name === "AbortError",
+  );
+}

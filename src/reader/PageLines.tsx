@@ -7,57 +7,66 @@ import { useStore } from "zustand";
 import { Text } from "@/components/base/Text";
 import { type Battery, watchBattery } from "@/device/battery";
 import { isOn } from "@/kit/settings/setting";
+import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { BatteryIcon } from "./BatteryIcon";
+import { ReaderTheme } from "./ReaderTheme";
 import type { ReadingSession } from "./session/readingSession";
 
-export function PageHeader() {
-  const chapter = useReaderStore((state) => state.currentChapter);
-  const color = useLineColor();
-  if (isOn("isHideHeader")) return null;
+export function PageLines({ session }: { session: ReadingSession }) {
   return (
-    <View style={[styles.line, styles.header]}>
-      <Text numberOfLines={1} style={[styles.text, { color }]}>
+    <ReaderTheme>
+      {!isOn("isHideHeader") && <PageHeader />}
+      {!isOn("isHideFooter") && <PageFooter session={session} />}
+    </ReaderTheme>
+  );
+}
+
+function PageHeader() {
+  const chapter = useReaderStore((state) => state.currentChapter);
+  const margin = useReaderStore((state) => state.mobileMargin);
+  const text = useLineText();
+  return (
+    <View style={[styles.line, styles.header, { paddingHorizontal: 20 + margin }]}>
+      <Text numberOfLines={1} style={text}>
         {chapter}
       </Text>
     </View>
   );
 }
 
-export function PageFooter({ session }: { session: ReadingSession }) {
-  const { progress } = useStore(session.screen);
+function PageFooter({ session }: { session: ReadingSession }) {
+  const { colors } = useTheme();
+  const progress = useStore(session.screen, (state) => state.progress);
   const percentage = useReaderStore((state) => state.percentage);
-  const footerMargin = useReaderStore((state) => state.footerMargin);
-  const color = useLineColor();
+  const inset = useReaderStore((state) => Math.max(0, state.footerMargin + state.mobileMargin));
+  const text = useLineText();
   const battery = useBattery();
-  if (isOn("isHideFooter")) return null;
-  const text = [styles.text, { color }];
   const time = new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" });
   return (
-    <View style={[styles.line, styles.footer, { paddingHorizontal: footerMargin }]}>
+    <View style={[styles.line, styles.footer, { paddingHorizontal: inset }]}>
       <View style={styles.side}>
-        {battery && <BatteryIcon level={battery.level * 100} isCharging={battery.isCharging} color={color} />}
-        <Text numberOfLines={1} style={text}>
-          {time}
-        </Text>
+        {battery && (
+          <BatteryIcon level={battery.level * 100} isCharging={battery.isCharging} color={colors.text} />
+        )}
+        <Text style={text}>{time}</Text>
       </View>
       <Text numberOfLines={1} style={[text, styles.title]}>
         {session.book.name}
       </Text>
       <View style={[styles.side, styles.end]}>
         {!!progress?.totalPage && (
-          <Text numberOfLines={1} style={text}>
-            {`${percentage}%  ${progress.currentPage}/${progress.totalPage}`}
-          </Text>
+          <Text style={text}>{`${percentage}%  ${progress.currentPage}/${progress.totalPage}`}</Text>
         )}
       </View>
     </View>
   );
 }
 
-function useLineColor() {
-  const { colors } = useTheme();
-  return useReaderStore((state) => state.textColor) || colors.text;
+/** It grows with the app's font as far as the border has room. */
+function useLineText() {
+  const scale = useManagerStore((state) => state.systemFontSize);
+  return { fontSize: Math.min(12, 14 / scale), lineHeight: 18 };
 }
 
 function useBattery(): Battery | null {
@@ -69,10 +78,10 @@ function useBattery(): Battery | null {
 const styles = StyleSheet.create({
   // As high as the border that the page leaves free.
   line: { position: "absolute", left: 0, right: 0, height: 20, opacity: 0.5 },
-  header: { top: 0, paddingHorizontal: 20, justifyContent: "center" },
-  footer: { bottom: 0, flexDirection: "row", alignItems: "center" },
-  text: { fontSize: 12 },
-  side: { flex: 1, flexDirection: "row", alignItems: "center" },
+  header: { top: 0, justifyContent: "center" },
+  footer: { bottom: 0, flexDirection: "row", alignItems: "center", gap: 8 },
+  // The title gives way to the numbers.
+  side: { flexGrow: 1, flexShrink: 0, flexDirection: "row", alignItems: "center" },
   end: { justifyContent: "flex-end" },
-  title: { maxWidth: "40%", textAlign: "center" },
+  title: { flexShrink: 1, maxWidth: "40%", textAlign: "center" },
 });

@@ -23,17 +23,22 @@ import { useReaderStore } from "@/stores/readerStore";
 import type { SheetName } from "@/stores/sheetName";
 import { receiveMessage } from "./messages/receive";
 import { OpeningFailure, WayBack } from "./OpeningFailure";
-import { PageFooter, PageHeader } from "./PageLines";
+import { PageLines } from "./PageLines";
 import { ReaderControls } from "./panels/ReaderControls";
 import { ReaderStyleOption } from "./panels/style/ReaderStyleOption";
 import type { FloatingButtons } from "./ReaderFloatingButton";
 import { ReaderPicture } from "./ReaderPicture";
 import { ReaderTheme } from "./ReaderTheme";
 import { ReturnButton } from "./ReturnButton";
+import { TextSelectedMenu } from "./selection/TextSelectedMenu";
 import { noReader, ReadingSession } from "./session/readingSession";
 import { useCurrentBook } from "./session/useCurrentBook";
 import { useReaderScreen } from "./session/useReaderScreen";
 import { useReadingTime } from "./session/useReadingTime";
+import { AutoReadingSheet } from "./sheets/AutoReadingSheet";
+import { FootnoteSheet } from "./sheets/FootnoteSheet";
+import { ImageViewerSheet } from "./sheets/ImageViewerSheet";
+import { InBookSearchSheet } from "./sheets/InBookSearchSheet";
 import { useReaderKeys } from "./turning/useReaderKeys";
 import { useHeld } from "./useHeld";
 
@@ -47,6 +52,13 @@ export interface ReaderProps {
   companions?: Readonly<Record<string, ReaderSheet>>;
   floatingButtons?: FloatingButtons;
 }
+
+const ownSheets: ReaderProps["sheets"] = {
+  autoReadingSheet: AutoReadingSheet,
+  footnoteSheet: FootnoteSheet,
+  imageViewerSheet: ImageViewerSheet,
+  inBookSearchSheet: InBookSearchSheet,
+};
 
 export function Reader(props: ReaderProps) {
   const book = useCurrentBook();
@@ -77,8 +89,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
       <ReaderStatusBar />
       {/* In a browser each screen lies on a colour of its own, which hides the picture at the app's root. */}
       <ReaderPicture />
-      <PageHeader />
-      <PageFooter session={session} />
+      <PageLines session={session} />
       {serverUrl !== "" && (
         <View style={styles.page}>
           <WebView
@@ -101,13 +112,16 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
       )}
       {failure && <OpeningFailure book={book} reason={failure} />}
       <BookmarkMarker />
-      <ReturnButton webView={session.webView} />
+      <ReaderTheme>
+        <ReturnButton />
+      </ReaderTheme>
       <ReaderControls route="/reader" Settings={ReaderStyleOption} floatingButtons={floatingButtons} />
+      <TextSelectedMenu session={session} />
       <ReaderTheme>
         {Object.entries(companions).map(([name, Companion]) => (
           <Companion key={name} session={session} />
         ))}
-        <CurrentSheet sheets={sheets} session={session} />
+        <CurrentSheet sheets={{ ...ownSheets, ...sheets }} session={session} />
       </ReaderTheme>
     </View>
   );

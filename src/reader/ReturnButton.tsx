@@ -4,39 +4,29 @@ import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";
 import { useT } from "@/locales/i18n";
-import { useReaderStore, type WebViewRef } from "@/stores/readerStore";
-import { WebViewUtil } from "./bridge/webViewUtil";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { jumpBack } from "./session/jump";
 
-export function ReturnButton({ webView }: { webView: WebViewRef }) {
+export function ReturnButton() {
   const t = useT();
   const { colors } = useTheme();
-  const isShown = useReaderStore((state) => state.isShowReturnButton);
-  const target = useReaderStore((state) => state.returnPosition);
-  const color = useReaderStore((state) => state.textColor) || colors.text;
-  const backgroundColor = useReaderStore((state) => state.backgroundColor) || colors.card;
-  if (!isShown || !target) return null;
-
-  const goBack = () => {
-    WebViewUtil.goToPosition(webView, target);
-    useReaderStore.setState({ returnPosition: null, isShowReturnButton: false, isJumping: false });
-  };
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  const isShown = useReaderStore((state) => state.isShowReturnButton && state.returnPosition !== null);
+  if (!isShown) return null;
+  const edge = isEinkMode ? { borderWidth: 1, borderColor: colors.text } : styles.shadow;
   return (
     <Button
       kind="icon"
       icon="corner-up-left"
       label={t("Back to where you were")}
-      color={color}
-      onPress={goBack}
-      style={[styles.button, { backgroundColor }]}
+      onPress={jumpBack}
+      style={[styles.button, { backgroundColor: colors.card }, edge]}
     />
   );
 }
 
 const styles = StyleSheet.create({
-  button: {
-    position: "absolute",
-    right: 20,
-    bottom: 40,
-    boxShadow: "0 1px 6px rgba(0,0,0,0.25)",
-  },
+  button: { position: "absolute", right: 20, bottom: 40 },
+  shadow: { boxShadow: "0 1px 6px rgba(0,0,0,0.25)" },
 });

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function CustomTouchScreen() {
-  return <BareScreen title="Custom touch control" />;
-}
+export { CustomTouchScreen as default } from "@/components/customise/CustomTouchScreen";

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function MenuLayoutScreen() {
-  return <BareScreen title="Text menu layout" />;
-}
+export { MenuLayoutScreen as default } from "@/components/settings/MenuLayoutScreen";

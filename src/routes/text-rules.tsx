@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function TextRulesScreen() {
-  return <BareScreen title="Text rules management" />;
-}
+export { TextRulesPage as default } from "@/components/customise/textRules/TextRulesPage";

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function TxtParserScreen() {
-  return <BareScreen title="TXT parser management" />;
-}
+export { TxtParserPage as default } from "@/components/customise/TxtParserPage";

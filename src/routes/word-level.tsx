@@ -1,5 +1,12 @@
-import { BareScreen } from "@/components/base/BareScreen";
+import { SettingsPage } from "@/components/settings/SettingsPage";
+import { SettingsRows } from "@/components/settings/SettingsRows";
+import { WordLevelConfig } from "@/components/settings/settingTables";
+import { storeChoice } from "@/components/settings/storeChoice";
 
 export default function WordLevelScreen() {
-  return <BareScreen title="Set word definition level" />;
+  return (
+    <SettingsPage title="Set word definition level">
+      <SettingsRows rows={WordLevelConfig} onSelect={storeChoice} />
+    </SettingsPage>
+  );
 }

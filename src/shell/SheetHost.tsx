@@ -13,6 +13,7 @@ import { AlertSheet } from "@/components/sheets/AlertSheet";
 import { GeneralInputSheet } from "@/components/sheets/GeneralInputSheet";
 import { GeneralListSheet } from "@/components/sheets/GeneralListSheet";
 import { VeldoSyncSheet } from "@/components/sync/VeldoSyncSheet";
+import { AddNoteSheet } from "@/reader/selection/AddNoteSheet";
 import { UpdateAppSheet } from "./UpdateAppSheet";
 
 export function SheetHost() {
@@ -30,6 +31,7 @@ export function SheetHost() {
       <BookDetailSheet />
       <CollectionDetailSheet />
       <SelectBookSheet />
+      <AddNoteSheet />
       <FileDrop />
       <AlertSheet />
     </>

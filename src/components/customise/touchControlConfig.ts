@@ -1,6 +1,7 @@
 // How the page can be divided for taps. Cells are numbered 1 to 9, row by row.
 
-import type { TapZones } from "@engine/protocol";
+import type { TapAction, TapZones } from "@engine/protocol";
+import type { MenuRow } from "../settings/rows";
 
 type Layout = NonNullable<TapZones["layout"]>;
 
@@ -10,11 +11,33 @@ const layout = (A: number[], B: number[], C: number[]): Layout => ({
   C: { area: C, default: "right" },
 });
 
-export const TouchControlConfig: readonly { id: string; layout: Layout }[] = [
-  { id: "1", layout: layout([1, 4, 7], [2, 5, 8], [3, 6, 9]) },
-  { id: "2", layout: layout([1, 2, 3, 4], [5], [6, 7, 8, 9]) },
-  { id: "3", layout: layout([1, 4, 7, 8], [5], [2, 3, 6, 9]) },
-  { id: "4", layout: layout([1, 2, 3, 6], [5], [4, 7, 8, 9]) },
-  { id: "5", layout: layout([1, 2, 3], [4, 5, 6], [7, 8, 9]) },
-  { id: "6", layout: layout([1, 2, 4, 7], [5], [3, 6, 8, 9]) },
+export interface TouchControl {
+  id: string;
+  layout: Layout;
+  /** The cells in which its diagram shows the areas' letters. */
+  letters: Record<keyof Layout, number>;
+}
+
+export const TouchControlConfig: readonly TouchControl[] = [
+  { id: "1", layout: layout([1, 4, 7], [2, 5, 8], [3, 6, 9]), letters: { A: 4, B: 5, C: 6 } },
+  { id: "2", layout: layout([1, 2, 3, 4], [5], [6, 7, 8, 9]), letters: { A: 1, B: 5, C: 9 } },
+  { id: "3", layout: layout([1, 4, 7, 8], [5], [2, 3, 6, 9]), letters: { A: 7, B: 5, C: 3 } },
+  { id: "4", layout: layout([1, 2, 3, 6], [5], [4, 7, 8, 9]), letters: { A: 3, B: 5, C: 7 } },
+  { id: "5", layout: layout([1, 2, 3], [4, 5, 6], [7, 8, 9]), letters: { A: 2, B: 5, C: 8 } },
+  { id: "6", layout: layout([1, 2, 4, 7], [5], [3, 6, 8, 9]), letters: { A: 1, B: 5, C: 9 } },
 ];
+
+const TouchActionMap: Record<TapAction, string> = {
+  left: "Previous page",
+  center: "Toggle menu",
+  right: "Next page",
+};
+
+const area = (name: keyof Layout, action: TapAction): MenuRow => ({
+  title: `${name} area`,
+  mode: `touchControl${name}`,
+  defaultValue: TouchActionMap[action],
+  valueList: Object.entries(TouchActionMap).map(([value, label]) => ({ label, value })),
+});
+
+export const TouchActionConfig = [area("A", "left"), area("B", "center"), area("C", "right")];

@@ -11,6 +11,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../base/Text";
 import { SwitchWrapper } from "../options/SwitchWrapper";
 import { OrderEditor } from "./OrderEditor";
+import { SectionTitle } from "./SectionTitle";
 import { SettingRow } from "./SettingsRows";
 
 const titleOf = (id: string) => FloatingButtonList.find((button) => button.id === id)?.title ?? id;
@@ -72,17 +73,7 @@ export function FloatingButtonEditor() {
   );
 }
 
-function SectionTitle({ title }: { title: string }) {
-  const t = useT();
-  return (
-    <Text isBold role="heading" style={styles.section}>
-      {t(title)}
-    </Text>
-  );
-}
-
 const styles = StyleSheet.create({
-  section: { fontSize: 15, marginTop: 10, marginBottom: 12 },
   card: { borderWidth: 1, borderRadius: 12, paddingHorizontal: 16 },
   hint: { opacity: 0.6, marginBottom: 12 },
 });

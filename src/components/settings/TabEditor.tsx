@@ -1,6 +1,5 @@
 // Arranges the tabs; two of them can be hidden.
 
-import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
@@ -8,9 +7,9 @@ import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../base/Button";
-import { Text } from "../base/Text";
 import { TabConfig } from "../base/tabConfig";
 import { SwitchWrapper } from "../options/SwitchWrapper";
+import { EntryCard } from "./EntryCard";
 import { OrderEditor } from "./OrderEditor";
 
 /** The tabs that can be hidden, with the setting of their switch. */
@@ -66,7 +65,9 @@ export function TabEditor() {
           {Object.keys(switches)
             .filter((tab) => hidden.includes(tab))
             .map((tab) => (
-              <HiddenTab key={tab} title={tab} onAdd={() => show(tab)} />
+              <EntryCard key={tab} name={t(tab)}>
+                <Button kind="icon" icon="plus" label={`${t("Add")}: ${t(tab)}`} onPress={() => show(tab)} />
+              </EntryCard>
             ))}
         </View>
       }
@@ -74,27 +75,4 @@ export function TabEditor() {
   );
 }
 
-function HiddenTab({ title, onAdd }: { title: string; onAdd: () => void }) {
-  const t = useT();
-  const { colors } = useTheme();
-  return (
-    <View style={[styles.card, { backgroundColor: colors.card, borderColor: colors.border }]}>
-      <Text style={styles.label}>{t(title)}</Text>
-      <Button kind="icon" icon="plus" label={`${t("Add")}: ${t(title)}`} onPress={onAdd} />
-    </View>
-  );
-}
-
-const styles = StyleSheet.create({
-  hidden: { marginTop: 20, gap: 10 },
-  card: {
-    height: 55,
-    flexDirection: "row",
-    alignItems: "center",
-    paddingStart: 16,
-    paddingEnd: 4,
-    borderWidth: 1,
-    borderRadius: 12,
-  },
-  label: { flex: 1, fontSize: 16 },
-});
+const styles = StyleSheet.create({ hidden: { marginTop: 20 } });

@@ -1,15 +1,14 @@
 // What choices on the general page do, besides being stored.
 
-import { ConfigService } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
 import { i18n } from "@/locales/i18n";
 import { holdOrientation } from "@/services/display/orientation";
 import { toast } from "@/services/toast";
+import { storeChoice } from "./storeChoice";
 
 export function selectGeneral(mode: SettingKey, value: string): void {
   if (mode === "lockOrientation") void holdOrientation(value);
-  ConfigService.setReaderConfig(mode, value);
-  toast.success(i18n.t("Modification successful"));
+  storeChoice(mode, value);
 }
 
 export async function selectLanguage(code: string): Promise<void> {

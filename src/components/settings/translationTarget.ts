@@ -1,10 +1,9 @@
 // The row and the sheet for the language that whole books are translated into.
 
-import { ConfigService } from "@/kit/settings/configService";
 import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
 import { i18n } from "@/locales/i18n";
-import { toast } from "@/services/toast";
 import { BatchTransTargetLangConfig } from "./settingTables";
+import { storeChoice } from "./storeChoice";
 
 export function translationTargetPicker() {
   const { title, mode, valueList } = BatchTransTargetLangConfig;
@@ -13,10 +12,7 @@ export function translationTargetPicker() {
     title: i18n.t(title),
     rows: valueList.map(({ value, label }) => ({ value, label: i18n.t(label) })),
     current: valueList.find(({ label }) => label === name)?.value ?? "",
-    onPick(code: string) {
-      ConfigService.setReaderConfig(mode, code);
-      toast.success(i18n.t("Modification successful"));
-    },
+    onPick: (code: string) => storeChoice(mode, code),
   };
   return { title, value: name ? i18n.t(name) : "", sheet };
 }

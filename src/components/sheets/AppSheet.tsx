@@ -28,7 +28,9 @@ interface AppSheetProps {
   /** The sheet has gone: dragged down, by Back, or by a press outside. */
   onDismiss: () => void;
   /** The sheet stands in its open position. */
-  onOpen?: () => void;
+  onOpen?: (isExpanded: boolean) => void;
+  /** It can be dragged up to the whole height of the window. */
+  canExpand?: boolean;
   /** It has begun to move away. */
   onLeave?: () => void;
   canDrag?: boolean;
@@ -56,6 +58,7 @@ export function AppSheet({
   onDismiss,
   onOpen,
   onLeave,
+  canExpand,
   ...options
 }: AppSheetProps) {
   const { canDrag = true, closesOnPressOutside = true, isScreenUsable = false, children } = options;
@@ -66,6 +69,8 @@ export function AppSheet({
   // The sheet grows by what the keyboard covers.
   const covered = Math.max(insets.bottom, useKeyboardHeight());
   const window = useWindowDimensions();
+  const full = window.height - insets.top;
+  const open = Math.min(height + covered, full);
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const frame = useDialogFocus();
   const closer = useSheetCloser();
@@ -116,7 +121,7 @@ export function AppSheet({
       ref={(sheet) => {
         closer.current.sheet = sheet ?? closer.current.sheet;
       }}
-      snapPoints={[Math.min(height + covered, window.height - insets.top)]}
+      snapPoints={canExpand && open < full ? [open, full] : [open]}
       enableDynamicSizing={false}
       enablePanDownToClose={canDrag}
       enableHandlePanningGesture={canDrag}
@@ -146,7 +151,7 @@ export function AppSheet({
         closer.current.moveTo(index);
         if (!closer.current.isOwned) return;
         handleSheetPositionChange(index);
-        if (index >= 0) onOpen?.();
+        if (index >= 0) onOpen?.(index > 0);
       }}
       onDismiss={() => {
         if (closer.current.isOwned) onDismiss();

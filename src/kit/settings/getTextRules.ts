@@ -1,11 +1,15 @@
 import type { TextRule } from "../text/textRules";
 import { ConfigService } from "./configService";
 
-/** The user's rules for a book, in the user's order; without a book, those for all books. */
-export function getTextRules(bookKey?: string): TextRule[] {
+/** In the user's order. */
+export function getAllTextRules(): TextRule[] {
   const rules = ConfigService.getAllObjectConfig<TextRule>("textRules");
   return ConfigService.getAllListConfig("textRuleList")
     .map((id) => rules[id])
-    .filter((rule) => rule !== undefined)
-    .filter((rule) => rule.scope === "all" || (!!bookKey && rule.bookKey === bookKey));
+    .filter((rule) => rule !== undefined);
+}
+
+/** The user's rules for a book; without a book, those for all books. */
+export function getTextRules(bookKey?: string): TextRule[] {
+  return getAllTextRules().filter((rule) => rule.scope === "all" || (!!bookKey && rule.bookKey === bookKey));
 }

@@ -168,9 +168,13 @@ export const readerSettings = {
   speechVoice: text(),
 
   // Translation, dictionary and AI
+  aiAssistanceModel: text(),
+  aiDictModel: text(),
+  aiTranslateModel: text(),
   currentChineseLevel: text(),
   currentEnglishLevel: text(),
   currentJapaneseLevel: text(),
+  defaultAIAssistance: text(),
   defaultDictionary: text(),
   defaultTranslator: text(),
   fullTranslationMode: choice("no", "both", "target"),
@@ -178,6 +182,9 @@ export const readerSettings = {
   isAIAnalyzeTitle: off,
   isAutoPronounce: off,
   isDisableAI: off,
+  isEnableAIAssistance: off,
+  isEnableDict: off,
+  isEnableTrans: off,
   isManualScroll: off,
 
   // Sync

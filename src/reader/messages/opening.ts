@@ -42,9 +42,10 @@ export const openingMessages: MessageHandlers = {
     return openWhenReady(session);
   },
 
-  "book-inited": ({ chapterList, direction }, session) => {
+  "book-inited": ({ chapterList, direction, documentCount }, session) => {
     const { book, webView, isPaginated } = session;
     session.stage = "parsed";
+    session.documentCount = documentCount;
     session.isRightToLeft = direction === "rtl";
     WebViewUtil.setStyle(webView, true, book.key, isPaginated);
     useReaderStore.getState().setCurrentChapterList(chapterList);

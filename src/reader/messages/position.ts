@@ -79,7 +79,8 @@ function isOnPage(bookmark: Bookmark, { location, range }: ShownPage): boolean {
   return !!range && offset >= range.start && offset < range.end;
 }
 
-function readLocation(text: string): LocationLike {
+/** The place that a note, a bookmark or a search hit names; empty where it cannot be read. */
+export function readLocation(text: string): LocationLike {
   try {
     return JSON.parse(text) ?? {};
   } catch {

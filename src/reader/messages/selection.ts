@@ -1,17 +1,14 @@
 // What happens to text that the reader selects, and to notes that are tapped.
 
-import { Note } from "@/kit/records/records";
-import { getNoteHighlightString } from "@/kit/settings/highlightSettings";
+import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
 import { isOn, setting } from "@/kit/settings/setting";
-import { formatHighlightValue, getHighlightValue } from "@/kit/text/highlightUtil";
-import { formatTextAsPlainText } from "@/kit/text/textConversion";
-import { DatabaseService } from "@/services/records/databaseService";
+import { getHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import type { SheetName } from "@/stores/sheetName";
 import { WebViewUtil } from "../bridge/webViewUtil";
+import { addNote } from "../selection/notes";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
-import { savedLocation } from "./position";
 
 /** Sheets that open at once for a selected text, by the setting `selectAction`. */
 const sheets = new Map<string, SheetName>([
@@ -24,7 +21,7 @@ const clearSelection = ({ webView }: ReadingSession) =>
   WebViewUtil.generalAction(webView, "clearSelection", "clear-selection");
 
 export const selectionMessages: MessageHandlers = {
-  "select-text": (message, session) => {
+  "select-text": async (message, session) => {
     const { selectedText, sentence, range, position, bookLocation } = message;
     if (!selectedText || !position) return;
     const { currentChapterDocIndex } = useReaderStore.getState();
@@ -32,7 +29,8 @@ export const selectionMessages: MessageHandlers = {
       selectedText,
       selectedSentence: sentence,
       selectedRange: range,
-      selectedChapterDocIndex: session.isRawPDF
+      // Of two pages side by side it may be either.
+      selectedChapterDocIndex: session.isPaginated
         ? Math.trunc(Number(position.chapterDocIndex))
         : currentChapterDocIndex,
       selectedLocation: bookLocation ?? null,
@@ -44,8 +42,8 @@ export const selectionMessages: MessageHandlers = {
       clearSelection(session);
       return;
     }
-    if (action === "highlight") return highlight(session);
-    useReaderStore.setState({ menuPosition: position, isShowSelectionMenu: true });
+    if (action === "highlight") await addNote(session.book, highlightStyle());
+    else useReaderStore.setState({ menuPosition: position, isShowSelectionMenu: true });
   },
 
   "selection-change": () => useReaderStore.getState().setIsShowSelectionMenu(false),
@@ -67,32 +65,8 @@ export const selectionMessages: MessageHandlers = {
   },
 };
 
-/** Marks the selected text without asking anything. */
-async function highlight(session: ReadingSession): Promise<void> {
-  const { book, webView } = session;
-  const reader = useReaderStore.getState();
-  const text = formatTextAsPlainText(reader.selectedText);
-  if (!text) return;
-  const location = reader.selectedLocation ?? savedLocation(book.key) ?? {};
-  const note = new Note(
-    book.key,
-    reader.currentChapter,
-    reader.selectedChapterDocIndex,
-    text,
-    JSON.stringify(location),
-    JSON.stringify(reader.selectedRange),
-    "",
-    String(location.percentage ?? "0"),
-    highlightStyle(),
-    [],
-  );
-  if (!(await DatabaseService.saveRecord(note, "notes"))) return;
-  WebViewUtil.createOneNote(webView, note);
-  clearSelection(session);
-}
-
-function highlightStyle(): string {
-  const isQuick = isOn("isQuickHighlight");
-  const quick = setting("quickHighlightStyle");
-  return formatHighlightValue(getHighlightValue(isQuick ? quick : getNoteHighlightString()));
+function highlightStyle(): HighlightValue {
+  return isOn("isQuickHighlight")
+    ? getHighlightValue(setting("quickHighlightStyle"))
+    : getNoteHighlightValue();
 }

@@ -12,6 +12,8 @@ import { hideMenu } from "../session/menu";
 import { ReaderActionConfig, useActionBarHeight } from "./bars/actionBar";
 import { ReaderChapterCollapsedList } from "./contents/ReaderChapterCollapsedList";
 import { ReaderChapterList } from "./contents/ReaderChapterList";
+import { ReaderBookmarkList } from "./marks/ReaderBookmarkList";
+import { ReaderNoteList } from "./marks/ReaderNoteList";
 import { ReaderThemeOption } from "./theme/ReaderThemeOption";
 
 export type Picker = Omit<ComponentProps<typeof PickerSheet>, "onClose">;
@@ -39,6 +41,8 @@ export function ReaderMenuSheet({ Settings }: { Settings: SettingsPage }) {
         <AppSheet title={t(title)} height={550} onLeave={hideMenu} onDismiss={hideMenu}>
           <View key={page} style={[styles.page, { marginBottom: barHeight }]}>
             {page === "content" && <Contents />}
+            {page === "note" && <ReaderNoteList />}
+            {page === "bookmark" && <ReaderBookmarkList />}
             {(page === "theme" || page === "setting") && (
               <ScrollView ref={scrollViewRef} contentContainerStyle={styles.rows}>
                 {page === "theme" && <ReaderThemeOption />}

@@ -1,13 +1,14 @@
 // A field to search in a panel, with its button.
 
 import { useTheme } from "expo-router/react-navigation";
-import { StyleSheet, type TextInputProps, View } from "react-native";
+import type { ComponentProps } from "react";
+import { StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { SheetTextField } from "@/components/sheets/SheetTextField";
 import { useT } from "@/locales/i18n";
 import { faded } from "../readerColors";
 
-interface SearchFieldProps extends TextInputProps {
+interface SearchFieldProps extends ComponentProps<typeof SheetTextField> {
   /** The button empties the field, instead of searching. */
   isClearing?: boolean;
   onButton: () => void;

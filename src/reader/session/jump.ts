@@ -45,3 +45,9 @@ export function dropListeningPlace(bookKey: string): void {
     ConfigService.deleteObjectConfig(bookKey, "ttsLocation");
   }
 }
+
+export function jumpBack(): void {
+  const { webviewRef, returnPosition } = useReaderStore.getState();
+  if (returnPosition) WebViewUtil.goToPosition(webviewRef, returnPosition);
+  useReaderStore.setState({ returnPosition: null, isShowReturnButton: false, isJumping: false });
+}

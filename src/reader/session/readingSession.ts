@@ -75,6 +75,8 @@ export class ReadingSession {
   readonly isConvertedScan: boolean;
   /** The next page lies to the left. */
   isRightToLeft = false;
+  /** Of documents, or of fixed pages. */
+  documentCount = 0;
   /** How far the latest opening has come: the book is parsed, then its first page shows. */
   stage: "loading" | "parsed" | "shown" = "loading";
   page: ShownPage | null = null;

@@ -11,6 +11,7 @@ import { applyReaderBrightness, restoreOriginalBrightness } from "@/services/dis
 import { type OpenReader, openReader, setOpenReader } from "@/services/library/openReader";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
+import { useNoteStore } from "@/stores/noteStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { showBookmark } from "../messages/position";
@@ -75,6 +76,7 @@ function show(session: ReadingSession): OpenReader {
   void store.fetchCurerntVolume();
   void store.fetchSystemBrightness();
   useManagerStore.getState().fetchCustomFonts();
+  void useNoteStore.getState().fetchNotes();
   // The first page may be there before them.
   void useBookmarkStore
     .getState()

@@ -5,7 +5,9 @@ import { useCallback } from "react";
 import { volumeKeys } from "@/device/volume";
 import { listenToWindowKeys } from "@/device/windowKeys";
 import { isOn } from "@/kit/settings/setting";
+import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { closeSelection } from "../selection/notes";
 import { leaveReader } from "../session/leaveReader";
 import { hideMenu, toggleMenu } from "../session/menu";
 import type { ReadingSession } from "../session/readingSession";
@@ -24,7 +26,7 @@ export function useReaderKeys(session: ReadingSession): void {
   const listen = useCallback(() => {
     let lastPress = 0;
     return listenToWindowKeys((key, shift) => {
-      if (key === "Escape") return closeOrLeave();
+      if (key === "Escape") return closeOrLeave(session);
       if (key === "Enter" && session.stage === "shown") {
         toggleMenu(session);
         return true;
@@ -54,8 +56,11 @@ function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | und
 }
 
 /** Puts the controls away, and then the book. An open sheet takes the key before it comes here. */
-function closeOrLeave(): boolean {
-  if (useReaderStore.getState().isHideFloatingButton) leaveReader();
+function closeOrLeave(session: ReadingSession): boolean {
+  const { isShowSelectionMenu, isHideFloatingButton } = useReaderStore.getState();
+  if (isShowSelectionMenu) closeSelection();
+  else if (useManagerStore.getState().currentSheet === "autoReadingSheet") toggleMenu(session);
+  else if (isHideFloatingButton) leaveReader();
   else hideMenu();
   return true;
 }

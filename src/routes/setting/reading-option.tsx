@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function ReadingOptionScreen() {
-  return <BareScreen title="Reading options" />;
-}
+export { ReadingOption as default } from "@/components/settings/ReadingOption";

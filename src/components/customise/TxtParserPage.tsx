@@ -1,0 +1,96 @@
+// Lists the ways to find the chapters of a plain text, and lets the user add more.
+
+import { useEffect, useState } from "react";
+import { StyleSheet } from "react-native";
+import { ContentRegxConfig } from "@/kit/config/contentRegxConfig";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { Button } from "../base/Button";
+import { EntryCard } from "../settings/EntryCard";
+import { SectionTitle } from "../settings/SectionTitle";
+import { SettingsPage } from "../settings/SettingsPage";
+import { FormEntry, FormSheet } from "../sheets/FormSheet";
+import { SheetTextField } from "../sheets/SheetTextField";
+import { openConfirmSheet } from "../sheets/sheetRequests";
+import { deleteParser, type ParserForm, regexOfParser, saveParser } from "./txtParsers";
+
+export function TxtParserPage() {
+  const t = useT();
+  const names = useManagerStore((state) => state.txtParserList);
+  const [form, setForm] = useState<ParserForm | null>(null);
+  useEffect(() => void useManagerStore.getState().fetchTxtParserList(), []);
+
+  const remove = async (name: string) => {
+    if (!(await openConfirmSheet(t("Confirm deletion"), "confirmDeleteTxtParser"))) return;
+    deleteParser(name);
+    toast.success(t("Removal successful"));
+  };
+
+  return (
+    <>
+      <SettingsPage title="TXT parser management">
+        <SectionTitle title="Built-in parsers" />
+        {ContentRegxConfig.map(({ label, regex }) => (
+          <EntryCard key={label} name={t(label)} detail={regex} />
+        ))}
+        <SectionTitle title="Added parsers" />
+        {names.map((name) => (
+          <EntryCard
+            key={name}
+            name={name}
+            detail={regexOfParser(name)}
+            onEdit={() => setForm({ name, oldName: name, regex: regexOfParser(name) })}
+            onDelete={() => remove(name)}
+          />
+        ))}
+        <Button icon="plus" label={t("Add TXT parser")} onPress={() => setForm({ name: "", regex: "" })} />
+      </SettingsPage>
+      {form && <ParserSheet start={form} onClose={() => setForm(null)} />}
+    </>
+  );
+}
+
+function ParserSheet({ start, onClose }: { start: ParserForm; onClose: () => void }) {
+  const t = useT();
+  const [name, setName] = useState(start.name);
+  const [regex, setRegex] = useState(start.regex);
+  const isNew = !start.oldName;
+  const save = () => {
+    const fault = saveParser({ ...start, name, regex });
+    if (fault) {
+      toast.error(t(fault));
+      return;
+    }
+    onClose();
+    toast.success(t(isNew ? "Parser added successfully" : "Modification successful"));
+  };
+  return (
+    <FormSheet
+      title={isNew ? "Add TXT parser" : "Edit TXT parser"}
+      height={420}
+      {...{ isNew, onClose }}
+      onSave={save}
+    >
+      <FormEntry title="Parser name">
+        <SheetTextField
+          placeholder={t("Please enter parser name")}
+          defaultValue={start.name}
+          onChangeText={setName}
+        />
+      </FormEntry>
+      <FormEntry title="Parser regex">
+        <SheetTextField
+          multiline
+          aria-label={t("Parser regex")}
+          placeholder={t("Regex example: ^(Chapter|Part|Book|CHAPTER|PART|BOOK)\\b.*$")}
+          defaultValue={start.regex}
+          onChangeText={setRegex}
+          style={styles.regex}
+        />
+      </FormEntry>
+    </FormSheet>
+  );
+}
+
+const styles = StyleSheet.create({ regex: { height: 120, textAlignVertical: "top" } });

@@ -1,0 +1,64 @@
+// From the form of a text rule to its record, and back.
+
+import { HighlightPresetColors } from "@/kit/config/highlightPresets";
+import { createKey } from "@/kit/records/recordKey";
+import { ConfigService } from "@/kit/settings/configService";
+import type { HighlightValue } from "@/kit/text/highlightUtil";
+import { type TextRule, textRuleMatcher } from "@/kit/text/textRules";
+
+export interface RuleForm extends Pick<TextRule, "type" | "matchType" | "pattern" | "scope"> {
+  /** Of the rule that is changed. */
+  id?: string;
+  replacement: string;
+  highlight: HighlightValue;
+  bookKey: string;
+}
+
+export const ruleKinds = {
+  replace: { name: "replacement", section: "Replacement rules" },
+  delete: { name: "deletion", section: "Deletion rules" },
+  highlight: { name: "highlight", section: "Highlight rules" },
+} as const;
+
+export const matchTypeLabel = (type: TextRule["matchType"]) =>
+  type === "regex" ? "Regular expression" : "Plain text";
+
+export function formOf(rule: Pick<TextRule, "type"> & Partial<TextRule>): RuleForm {
+  const { id, type, pattern = "", replacement = "", matchType = "plain", scope = "all", bookKey = "" } = rule;
+  const highlight = {
+    styleType: rule.highlightStyle || "background",
+    color: rule.highlightColor || HighlightPresetColors.background[0],
+  };
+  return { id, type, pattern, replacement, matchType, scope, bookKey, highlight };
+}
+
+/** What is wrong with it, as a text key. */
+export function faultOf(form: RuleForm): string | undefined {
+  const pattern = form.pattern.trim();
+  if (!pattern) return "Please enter match pattern";
+  if (form.type === "replace" && !form.replacement.trim()) return "Please enter replacement";
+  if (form.scope === "book" && !form.bookKey) return "Please select a book";
+  return textRuleMatcher({ ...form, pattern }) ? undefined : "Invalid regex pattern";
+}
+
+/** A changed rule keeps its place, a new one comes first. */
+export function saveRule(form: RuleForm, bookName: string): void {
+  const { id = createKey(), type, matchType, scope, bookKey, highlight } = form;
+  const rule: TextRule = {
+    id,
+    type,
+    pattern: form.pattern.trim(),
+    matchType,
+    scope,
+    ...(type === "replace" && { replacement: form.replacement.trim() }),
+    ...(type === "highlight" && { highlightStyle: highlight.styleType, highlightColor: highlight.color }),
+    ...(scope === "book" && { bookKey, bookName }),
+  };
+  ConfigService.setObjectConfig(id, rule, "textRules");
+  if (!form.id) ConfigService.setListConfig(id, "textRuleList");
+}
+
+export function deleteRule(id: string): void {
+  ConfigService.deleteListConfig(id, "textRuleList");
+  ConfigService.deleteObjectConfig(id, "textRules");
+}

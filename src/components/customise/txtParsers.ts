@@ -1,0 +1,36 @@
+// The user's patterns for the chapter titles of plain texts. Books refer to one by its name.
+
+import { ConfigService } from "@/kit/settings/configService";
+import { useManagerStore } from "@/stores/managerStore";
+
+export interface ParserForm {
+  name: string;
+  regex: string;
+  /** Of the parser that is changed. */
+  oldName?: string;
+}
+
+export const regexOfParser = (name: string) =>
+  ConfigService.getObjectConfig<{ regex?: string }>(name, "txtParsers", {}).regex ?? "";
+
+/** Answers what is wrong with it instead, as a text key. */
+export function saveParser(form: ParserForm): string | undefined {
+  const name = form.name.trim();
+  const regex = form.regex.trim();
+  const isNewName = name !== form.oldName;
+  if (!name) return "Please enter parser name";
+  if (!regex) return "Please enter parser regex";
+  if (isNewName && ConfigService.getAllListConfig("txtParserList").includes(name))
+    return "Parser name already exists";
+  if (isNewName && form.oldName) deleteParser(form.oldName);
+  ConfigService.setObjectConfig(name, { label: name, value: name, regex }, "txtParsers");
+  if (isNewName) ConfigService.setListConfig(name, "txtParserList");
+  useManagerStore.getState().fetchTxtParserList();
+  return undefined;
+}
+
+export function deleteParser(name: string): void {
+  ConfigService.deleteListConfig(name, "txtParserList");
+  ConfigService.deleteObjectConfig(name, "txtParsers");
+  useManagerStore.getState().fetchTxtParserList();
+}

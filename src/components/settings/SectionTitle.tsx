@@ -1,0 +1,17 @@
+// The heading of a part of a settings page.
+
+import { StyleSheet } from "react-native";
+import { useT } from "@/locales/i18n";
+import { Text } from "../base/Text";
+
+/** `title` is a text key; `addition` stands behind it as it is. */
+export function SectionTitle({ title, addition }: { title: string; addition?: string }) {
+  const t = useT();
+  return (
+    <Text isBold role="heading" style={styles.section}>
+      {addition ? `${t(title)} ${addition}` : t(title)}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({ section: { fontSize: 15, marginTop: 10, marginBottom: 12 } });

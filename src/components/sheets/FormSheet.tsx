@@ -1,0 +1,57 @@
+// A sheet of a settings page in which something is added or changed.
+
+import type { ReactNode } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { useT } from "@/locales/i18n";
+import { Button } from "../base/Button";
+import { Text } from "../base/Text";
+import { AppSheet } from "./AppSheet";
+
+interface FormSheetProps {
+  /** A text key. */
+  title: string;
+  height: number;
+  isNew: boolean;
+  onSave: () => void;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+export function FormSheet({ title, height, isNew, onSave, onClose, children }: FormSheetProps) {
+  const t = useT();
+  return (
+    <AppSheet title={t(title)} height={height} onDismiss={onClose}>
+      <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
+        {children}
+      </ScrollView>
+      <View style={styles.buttons}>
+        <Button label={t("Cancel")} onPress={onClose} />
+        <Button kind="primary" label={t(isNew ? "Add" : "Save")} onPress={onSave} />
+      </View>
+    </AppSheet>
+  );
+}
+
+/** `title` is a text key. */
+export function FormEntry({ title, children }: { title: string; children: ReactNode }) {
+  const t = useT();
+  return (
+    <View style={styles.entry}>
+      <Text style={styles.title}>{t(title)}</Text>
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { paddingHorizontal: 20 },
+  entry: { gap: 6, paddingVertical: 6 },
+  title: { fontSize: 16 },
+  buttons: {
+    flexDirection: "row",
+    justifyContent: "flex-end",
+    gap: 8,
+    paddingHorizontal: 20,
+    paddingVertical: 10,
+  },
+});

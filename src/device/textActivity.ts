@@ -1,0 +1,11 @@
+// Hands a text to an activity of another app, as Android's "process text" does. A computer has none.
+
+export interface TextActivity {
+  packageName?: string;
+  className?: string;
+}
+
+/** False when there is no such app. */
+export async function startTextActivity(_activity: TextActivity, _text: string): Promise<boolean> {
+  return false;
+}

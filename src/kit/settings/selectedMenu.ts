@@ -1,0 +1,35 @@
+// What the menu of a selected text can offer, and which of it the user wants in which order.
+
+export const SelectedMenuConfig = [
+  { key: "note", name: "Note", icon: "edit-3", iconType: "feather", defaultVisible: true },
+  { key: "highlight", name: "Highlight", icon: "droplet", iconType: "feather", defaultVisible: true },
+  { key: "copy", name: "Copy", icon: "copy", iconType: "feather", defaultVisible: true },
+  { key: "share", name: "Share", icon: "compass", iconType: "feather", defaultVisible: true },
+  { key: "dictionary", name: "Dictionary", icon: "book", iconType: "feather", defaultVisible: true },
+  { key: "translate", name: "Translate", icon: "translate", iconType: "material", defaultVisible: true },
+  { key: "read-from-here", name: "Speak", icon: "headphones", iconType: "feather", defaultVisible: false },
+  { key: "ask-ai", name: "Ask AI", icon: "zap", iconType: "feather", defaultVisible: false },
+] as const;
+
+export type SelectedMenuItem = (typeof SelectedMenuConfig)[number];
+
+export const mostMenuItems = 6;
+
+export interface MenuLayout {
+  /** Of all items, the disabled ones too. */
+  order: readonly string[];
+  hidden: readonly string[];
+}
+
+export const menuItemOf = (key: string) => SelectedMenuConfig.find((item) => item.key === key);
+
+/** Takes the two stored lists. Items that they do not know yet come last. */
+export function readMenuLayout(sorted: readonly string[], hidden: readonly string[]): MenuLayout {
+  const unwanted = SelectedMenuConfig.filter(({ defaultVisible }) => !defaultVisible).map(({ key }) => key);
+  return {
+    order: [...new Set([...sorted, ...SelectedMenuConfig.map(({ key }) => key)])],
+    hidden: hidden.length > 0 ? hidden : unwanted,
+  };
+}
+
+export const enabledItems = ({ order, hidden }: MenuLayout) => order.filter((key) => !hidden.includes(key));

@@ -1,0 +1,119 @@
+// The note editor: a note on the selected text, or a change to one that exists. It opens over a book and over the
+// list of notes.
+
+import { useTheme } from "expo-router/react-navigation";
+import { useEffect, useState } from "react";
+import { StyleSheet, useWindowDimensions, View } from "react-native";
+import { Button } from "@/components/base/Button";
+import { Text } from "@/components/base/Text";
+import { dangerColor } from "@/components/base/themes";
+import { HighlightPicker } from "@/components/notes/HighlightPicker";
+import { AppSheet } from "@/components/sheets/AppSheet";
+import { SheetTextField } from "@/components/sheets/SheetTextField";
+import type { Note } from "@/kit/records/records";
+import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
+import { getHighlightValue } from "@/kit/text/highlightUtil";
+import { formatTextAsPlainText } from "@/kit/text/textConversion";
+import { useT } from "@/locales/i18n";
+import { openReader } from "@/services/library/openReader";
+import { copyText } from "@/services/passText";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { ReaderTheme } from "../ReaderTheme";
+import { faded } from "../readerColors";
+import { addNote, deleteNote, updateNote } from "./notes";
+
+const height = 450;
+/** Of the sheet's heading. */
+const headingHeight = 57;
+
+export function AddNoteSheet() {
+  const isShown = useManagerStore((state) => state.currentSheet === "addNoteSheet");
+  if (!isShown) return null;
+  if (!openReader()) return <NoteSheet />;
+  return (
+    <ReaderTheme>
+      <NoteSheet />
+    </ReaderTheme>
+  );
+}
+
+function close(): void {
+  const { currentSheet, setCurrentSheet } = useManagerStore.getState();
+  if (currentSheet === "addNoteSheet") setCurrentSheet("");
+}
+
+function NoteSheet() {
+  const t = useT();
+  const window = useWindowDimensions();
+  const note = useReaderStore((state) => state.currentSelectedNote);
+  const [isExpanded, setExpanded] = useState(false);
+  useEffect(() => () => void useReaderStore.getState().setCurrentSelectedNote(""), []);
+  return (
+    <AppSheet title={t("Note")} height={height} canExpand onOpen={setExpanded} onDismiss={close}>
+      {/* The sheet is laid out for its full height, of which the lower position shows a part. */}
+      <View
+        style={[styles.frame, !isExpanded && { maxHeight: Math.min(height, window.height) - headingHeight }]}
+      >
+        <Editor key={note?.key} note={note} />
+      </View>
+    </AppSheet>
+  );
+}
+
+function Editor({ note }: { note: Note | null }) {
+  const t = useT();
+  const { colors } = useTheme();
+  const [quote] = useState(() => formatTextAsPlainText(note?.text ?? useReaderStore.getState().selectedText));
+  const [text, setText] = useState(note?.notes ?? "");
+  const [style, setStyle] = useState(() =>
+    note ? getHighlightValue(note.color ?? "") : getNoteHighlightValue(),
+  );
+  const [isBusy, setBusy] = useState(false);
+
+  /** What was typed stays on show until it is safe. */
+  const write = async (start: () => Promise<boolean>) => {
+    if (isBusy) return;
+    setBusy(true);
+    if (await start()) close();
+    else setBusy(false);
+  };
+  const confirm = () =>
+    write(() =>
+      note ? updateNote(note, style, text) : addNote(useManagerStore.getState().currentBook, style, text),
+    );
+
+  return (
+    <View style={styles.editor}>
+      <Text numberOfLines={3} style={[styles.quote, { borderColor: colors.text }]}>
+        {quote}
+      </Text>
+      <SheetTextField
+        multiline
+        placeholder={t("Enter your thoughts")}
+        placeholderTextColor={faded(String(colors.text), 0.5)}
+        autoCapitalize="sentences"
+        defaultValue={note?.notes}
+        onChangeText={setText}
+        style={styles.field}
+      />
+      <HighlightPicker value={style} onValueChange={setStyle} textColor={colors.text} />
+      <View style={styles.buttons}>
+        {note && (
+          <Button label={t("Delete")} color={dangerColor} onPress={() => write(() => deleteNote(note))} />
+        )}
+        <Button label={t("Cancel")} color={colors.text} onPress={close} />
+        <Button label={t("Copy")} color={colors.text} onPress={() => copyText(quote)} />
+        <Button kind="primary" label={t("Confirm")} onPress={confirm} />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { flex: 1 },
+  editor: { flex: 1, gap: 10, paddingHorizontal: 20, paddingBottom: 12 },
+  quote: { flexShrink: 0, fontSize: 15, opacity: 0.8, borderStartWidth: 2, paddingStart: 10 },
+  field: { flex: 1, textAlignVertical: "top" },
+  buttons: { flexDirection: "row", flexWrap: "wrap", justifyContent: "flex-end", columnGap: 2 },
+});

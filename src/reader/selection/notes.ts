@@ -1,0 +1,66 @@
+// Notes and highlights are written here: to the table first, and only then into the page. Each write answers whether it
+// happened, and has told the user when it did not.
+
+import { type Book, Note } from "@/kit/records/records";
+import { formatHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
+import { formatTextAsPlainText } from "@/kit/text/textConversion";
+import { i18n } from "@/locales/i18n";
+import { DatabaseService } from "@/services/records/databaseService";
+import { toast } from "@/services/toast";
+import { useNoteStore } from "@/stores/noteStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import { savedLocation } from "../messages/position";
+
+const webView = () => useReaderStore.getState().webviewRef;
+
+/** Marks the selected text. Without `notes` it is a plain highlight. */
+export async function addNote(book: Book, style: HighlightValue, notes = ""): Promise<boolean> {
+  const reader = useReaderStore.getState();
+  const text = formatTextAsPlainText(reader.selectedText);
+  if (!text) return false;
+  const location = reader.selectedLocation ?? savedLocation(book.key) ?? {};
+  const note = new Note(
+    book.key,
+    reader.selectedLocation?.chapterTitle || reader.currentChapter,
+    reader.selectedChapterDocIndex,
+    text,
+    JSON.stringify(location),
+    JSON.stringify(reader.selectedRange),
+    notes,
+    String(location.percentage ?? "0"),
+    formatHighlightValue(style),
+    [],
+  );
+  if (!(await written(DatabaseService.saveRecord(note, "notes")))) return false;
+  closeSelection();
+  WebViewUtil.createOneNote(webView(), note);
+  return true;
+}
+
+export async function updateNote(before: Note, style: HighlightValue, notes: string): Promise<boolean> {
+  const note = { ...before, notes, color: formatHighlightValue(style) };
+  if (!(await written(DatabaseService.updateRecord(note, "notes")))) return false;
+  WebViewUtil.removeOneNote(webView(), note);
+  WebViewUtil.createOneNote(webView(), note);
+  return true;
+}
+
+export async function deleteNote(note: Note): Promise<boolean> {
+  if (!(await written(DatabaseService.deleteRecord(note.key, "notes")))) return false;
+  WebViewUtil.removeOneNote(webView(), note);
+  return true;
+}
+
+async function written(write: Promise<boolean>): Promise<boolean> {
+  const isDone = await write;
+  if (isDone) await useNoteStore.getState().fetchNotes(true);
+  else toast.error(i18n.t("Operation failed"));
+  return isDone;
+}
+
+/** Takes away the selection and its menu. The store keeps the text for the sheet that may follow. */
+export function closeSelection(): void {
+  useReaderStore.setState({ isShowSelectionMenu: false, menuPosition: null });
+  WebViewUtil.generalAction(webView(), "clearSelection", "clear-selection");
+}

@@ -1,0 +1,120 @@
+// What the items of the selection menu do with the selected text, but for the highlight, which the menu asks about.
+
+import { Linking } from "react-native";
+import { startTextActivity } from "@/device/textActivity";
+import { DictPluginList, type OutsideApp, TransPluginList } from "@/kit/integrations/outsideApps";
+import type { SelectedMenuItem } from "@/kit/settings/selectedMenu";
+import { isOn, setting } from "@/kit/settings/setting";
+import { i18n } from "@/locales/i18n";
+import { navigation } from "@/services/navigation";
+import { copyText, shareOrCopyText } from "@/services/passText";
+import { DatabaseService } from "@/services/records/databaseService";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import type { SheetName } from "@/stores/sheetName";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import { closeSelection } from "./notes";
+
+const open = (sheet: SheetName) => useManagerStore.getState().setCurrentSheet(sheet);
+
+const lookups = {
+  dictionary: {
+    sheet: "dictionarySheet",
+    isOwnChoice: "isEnableDict",
+    choice: "defaultDictionary",
+    apps: DictPluginList,
+    ai: {
+      plugin: "custom-ai-dict-plugin",
+      model: "aiDictModel",
+      hint: "Please set up your custom AI dictionary model",
+    },
+    hint: "Please select a thirdparty dictionary",
+  },
+  translate: {
+    sheet: "translationSheet",
+    isOwnChoice: "isEnableTrans",
+    choice: "defaultTranslator",
+    apps: TransPluginList,
+    ai: {
+      plugin: "custom-ai-trans-plugin",
+      model: "aiTranslateModel",
+      hint: "Please set up your custom AI translation model",
+    },
+    hint: "Please select a thirdparty translator",
+  },
+} as const;
+
+type Action = (text: string) => void | Promise<void>;
+
+export const selectionActions: Record<Exclude<SelectedMenuItem["key"], "highlight">, Action> = {
+  note() {
+    open("addNoteSheet");
+    closeSelection();
+  },
+  copy: (text) => copyText(text).then(closeSelection),
+  share: (text) => shareOrCopyText(text).then(closeSelection),
+  dictionary: (text) => lookUp("dictionary", text),
+  translate: (text) => lookUp("translate", text),
+
+  "read-from-here"(text) {
+    const { selectedSentence, setAudioStartSentence } = useReaderStore.getState();
+    setAudioStartSentence(selectedSentence || text);
+    closeSelection();
+    open("audioPlayerSheet");
+  },
+
+  "ask-ai"(text) {
+    const hasOwn = isOn("isEnableAIAssistance");
+    const isSetUp =
+      setting("defaultAIAssistance") === "custom-ai-assistance-plugin" && setting("aiAssistanceModel");
+    if (hasOwn && !isSetUp) {
+      toast.success(
+        i18n.t(
+          "Please make sure you have configured the selected thirdparty AI assistance model in AI service",
+        ),
+      );
+      return;
+    }
+    if (!hasOwn && isOn("isDisableAI")) return open("allowThirdSheet");
+    closeSelection();
+    useReaderStore.setState({ aiToolDraft: `${text}\n`, aiToolMode: "ask" });
+    WebViewUtil.getChapterText(useReaderStore.getState().webviewRef);
+    open("aiToolSheet");
+  },
+};
+
+async function lookUp(kind: keyof typeof lookups, text: string): Promise<void> {
+  const { sheet, isOwnChoice, choice, apps, ai, hint } = lookups[kind];
+  if (isOn("isDisableAI")) return open("allowThirdSheet");
+  if (!isOn(isOwnChoice)) return open(sheet);
+  const chosen = setting(choice);
+  if (chosen === ai.plugin) {
+    if (setting(ai.model)) return open(sheet);
+    toast.success(i18n.t(ai.hint));
+    return navigation.push("/setting/ai-service");
+  }
+  if (kind === "translate" && chosen && (await DatabaseService.getRecord(chosen, "plugins")))
+    return open(sheet);
+  const app = apps.find(({ value }) => value === chosen);
+  if (app) return handOver(app, text);
+  toast.success(i18n.t(hint));
+}
+
+async function handOver(app: OutsideApp, text: string): Promise<void> {
+  closeSelection();
+  const started = app.type === "intent" ? startTextActivity(app, text) : openAddress(app, text);
+  const isStarted = await started.catch((error) => {
+    console.error("An error occurred", error);
+    return false;
+  });
+  if (!isStarted) toast.error(`${i18n.t("App not installed")}: ${i18n.t(app.label)}`);
+}
+
+async function openAddress({ appUrl = "", value }: OutsideApp, text: string): Promise<boolean> {
+  const address = appUrl + encodeURIComponent(text);
+  // The system does not tell of this one that it is there.
+  if (value !== "meriamwebster" && !(await Linking.canOpenURL(address))) return false;
+  await Linking.openURL(address);
+  return true;
+}

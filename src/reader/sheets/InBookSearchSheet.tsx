@@ -1,0 +1,137 @@
+// Searches the open book. The sheet stays while the reader goes from hit to hit.
+
+import type { SearchHit } from "@engine/protocol";
+import { FlashList } from "@shopify/flash-list";
+import { useTheme } from "expo-router/react-navigation";
+import { useEffect, useRef, useState } from "react";
+import { Keyboard, StyleSheet, type TextInput } from "react-native";
+import { CircleAnimation } from "@/components/base/CircleAnimation";
+import { Text } from "@/components/base/Text";
+import { Touchable } from "@/components/base/Touchable";
+import { useAccent } from "@/components/base/themes";
+import { useT } from "@/locales/i18n";
+import { useReaderStore } from "@/stores/readerStore";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import { readLocation, savedLocation } from "../messages/position";
+import { SearchField } from "../panels/SearchField";
+import { beginJump } from "../session/jump";
+import type { ReadingSession } from "../session/readingSession";
+import { ReaderSheetFrame } from "./ReaderSheetFrame";
+import { nearestHit, placeOfHit, splitAtTerm } from "./searchHits";
+
+export function InBookSearchSheet({ session }: { session: ReadingSession }) {
+  const t = useT();
+  const { book, webView } = session;
+  const hits = useReaderStore((state) => state.searchResult);
+  const field = useRef<TextInput>(null);
+  const text = useRef("");
+  const [term, setTerm] = useState("");
+  // However many hits are looked at, the way back leads to where the search began.
+  const [origin] = useState(() => savedLocation(book.key) ?? {});
+  useEffect(() => () => useReaderStore.getState().setSearchResult([]), []);
+
+  const search = () => {
+    const wanted = text.current.trim().toLowerCase();
+    useReaderStore.getState().setSearchResult(null);
+    setTerm(wanted);
+    WebViewUtil.doSearch(webView, wanted);
+  };
+  const follow = (hit: SearchHit) => {
+    beginJump(origin);
+    WebViewUtil.goToPosition(webView, placeOfHit(hit));
+    // The engine does one after the other.
+    WebViewUtil.highlightSearchNode(webView, term, "background: #f3a6a68c");
+  };
+
+  return (
+    <ReaderSheetFrame
+      name="inBookSearchSheet"
+      title={t("Search")}
+      height={480}
+      onOpen={() => field.current?.focus()}
+    >
+      <SearchField
+        ref={field}
+        placeholder={t("Search in book")}
+        onChangeText={(typed) => {
+          text.current = typed;
+        }}
+        onSubmitEditing={() => text.current && search()}
+        onButton={() => {
+          Keyboard.dismiss();
+          search();
+        }}
+      />
+      {!!term && !hits && <CircleAnimation title={t("Searching, please wait...")} />}
+      {!!term && hits?.length === 0 && (
+        <Text role="status" style={styles.nothing}>
+          {t("No results found")}
+        </Text>
+      )}
+      {!!term && !!hits?.length && (
+        <Hits hits={hits} term={term} first={() => nearestHit(hits, origin)} onPress={follow} />
+      )}
+    </ReaderSheetFrame>
+  );
+}
+
+interface HitsProps {
+  hits: readonly SearchHit[];
+  term: string;
+  /** Finds the hit at which the list opens. */
+  first: () => number;
+  onPress: (hit: SearchHit) => void;
+}
+
+function Hits({ hits, term, first, onPress }: HitsProps) {
+  const { colors } = useTheme();
+  const accent = useAccent();
+  const [start] = useState(first);
+  const [current, setCurrent] = useState<SearchHit | null>(null);
+  return (
+    <FlashList
+      data={hits}
+      extraData={current}
+      // A few are all in sight.
+      initialScrollIndex={hits.length > 4 && start > 0 ? start : undefined}
+      keyboardShouldPersistTaps="always"
+      renderItem={({ item }) => (
+        <Touchable
+          aria-current={item === current}
+          onPress={() => {
+            setCurrent(item);
+            onPress(item);
+          }}
+          style={[
+            styles.hit,
+            { borderColor: colors.border },
+            item === current && { backgroundColor: colors.background },
+          ]}
+        >
+          <Text style={styles.excerpt}>
+            {splitAtTerm(item.excerpt, term).map((piece, at) =>
+              at % 2 ? (
+                // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text have only their place
+                <Text key={at} isBold style={[styles.excerpt, { color: accent.text }]}>
+                  {piece}
+                </Text>
+              ) : (
+                piece
+              ),
+            )}
+          </Text>
+          <Text numberOfLines={1} style={styles.chapter}>
+            {readLocation(item.cfi).chapterTitle}
+          </Text>
+        </Touchable>
+      )}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  nothing: { fontSize: 16, textAlign: "center", marginTop: 60 },
+  hit: { gap: 4, paddingHorizontal: 20, paddingVertical: 10, borderBottomWidth: 1 },
+  excerpt: { fontSize: 15 },
+  chapter: { fontSize: 12, opacity: 0.6 },
+});

@@ -1,0 +1,37 @@
+// A sheet over the open book that is drawn while the store has its name, and takes the name away when it has gone.
+
+import type { ComponentProps, ReactNode } from "react";
+import { StyleSheet, View } from "react-native";
+import { AppSheet } from "@/components/sheets/AppSheet";
+import { useManagerStore } from "@/stores/managerStore";
+import type { SheetName } from "@/stores/sheetName";
+
+interface ReaderSheetFrameProps extends Omit<ComponentProps<typeof AppSheet>, "onDismiss"> {
+  name: SheetName;
+  /** They stand in a row at its lower end. */
+  buttons?: ReactNode;
+}
+
+export function ReaderSheetFrame({ name, buttons, children, ...sheet }: ReaderSheetFrameProps) {
+  const close = () => {
+    const { currentSheet, setCurrentSheet } = useManagerStore.getState();
+    // Another sheet may have opened while this one moved away.
+    if (currentSheet === name) setCurrentSheet("");
+  };
+  return (
+    <AppSheet {...sheet} onDismiss={close}>
+      {children}
+      {buttons && <View style={styles.buttons}>{buttons}</View>}
+    </AppSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  buttons: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    justifyContent: "flex-end",
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+  },
+});

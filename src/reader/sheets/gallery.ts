@@ -1,0 +1,75 @@
+// The pictures of a book, gathered chapter by chapter while the reader leafs through them.
+
+import { createStore } from "zustand";
+
+export interface GalleryBook {
+  chapterCount: number;
+  imagesOf: (chapter: number) => Promise<readonly string[]>;
+  /** The book follows the picture in view. */
+  goTo: (chapter: number) => void;
+}
+
+interface Shown {
+  images: readonly { source: string; chapter: number }[];
+  index: number;
+}
+
+export class Gallery {
+  readonly shown = createStore<Shown>(() => ({ images: [], index: 0 }));
+  /** The chapters that were looked through. */
+  #first: number;
+  #last: number;
+  #isLoading = false;
+
+  constructor(
+    private readonly book: GalleryBook,
+    private chapter: number,
+  ) {
+    this.#first = chapter;
+    this.#last = chapter;
+  }
+
+  /** At the picture that was tapped. */
+  async open(tapped: string): Promise<void> {
+    const { chapter } = this;
+    const found = await this.book.imagesOf(chapter);
+    const sources = found.length > 0 ? found : [tapped];
+    const index = Math.max(0, sources.indexOf(tapped));
+    this.shown.setState({ images: sources.map((source) => ({ source, chapter })), index });
+    await this.#grow();
+  }
+
+  async step(by: 1 | -1): Promise<void> {
+    const { images, index } = this.shown.getState();
+    const image = images[index + by];
+    if (!image) return;
+    this.shown.setState({ index: index + by });
+    if (image.chapter !== this.chapter) this.book.goTo(image.chapter);
+    this.chapter = image.chapter;
+    await this.#grow();
+  }
+
+  /** Until there is a picture on either side of the one in view, or the book has no more. */
+  async #grow(): Promise<void> {
+    if (this.#isLoading) return;
+    this.#isLoading = true;
+    for (let chapter = this.#wanted(); chapter !== null; chapter = this.#wanted()) {
+      const isBefore = chapter < this.#first;
+      if (isBefore) this.#first = chapter;
+      else this.#last = chapter;
+      const found = (await this.book.imagesOf(chapter)).map((source) => ({ source, chapter }));
+      this.shown.setState(({ images, index }) =>
+        isBefore
+          ? { images: [...found, ...images], index: index + found.length }
+          : { images: [...images, ...found] },
+      );
+    }
+    this.#isLoading = false;
+  }
+
+  #wanted(): number | null {
+    const { images, index } = this.shown.getState();
+    if (index >= images.length - 2 && this.#last + 1 < this.book.chapterCount) return this.#last + 1;
+    return index === 0 && this.#first > 0 ? this.#first - 1 : null;
+  }
+}
