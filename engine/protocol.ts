@@ -275,6 +275,11 @@ export type EngineMessage =
       pageRange: { start: number; end: number };
     }
   | { event: "scroll-text"; bookLocation: BookLocation }
+  /**
+   * Where the app draws the turns: a finger is so far to the right of where it came down. `velocity`, in pixels a
+   * second, comes when it is lifted.
+   */
+  | { event: "drag"; distance: number; velocity?: number }
   | { event: "chapter-pages"; pages: number[] }
   | { event: TapAction | "swipe" | "swipe-start" | "scroll-bottom" | "scroll-top" | "selection-change" }
   | {

@@ -1,4 +1,5 @@
 // A swipe turns the page. Where turns slide, the page follows the finger, and glides back when the finger returns.
+// Where the app draws the turns, it is told of the finger and asks for the page itself.
 
 import type { Feature } from "../feature";
 import { post } from "../host";
@@ -11,6 +12,8 @@ const startLength = 16;
 const turnLength = 40;
 /** A finger that rests is about to select. */
 const restTime = 800;
+/** The speed of a finger is that of its last moments. */
+const trailTime = 100;
 
 interface Finger {
   x: number;
@@ -20,13 +23,18 @@ interface Finger {
   distance?: number;
   farthest: number;
   pull?: Pull;
+  /** Where it was a moment ago. */
+  trail: { distance: number; time: number }[];
 }
 
 export function swipes(reader: Reader): Feature {
   const closing = new AbortController();
   let finger: Finger | undefined;
 
+  const isDrawn = ["overlay", "mimical"].includes(reader.options.animation);
+
   const giveUp = () => {
+    if (isDrawn && finger?.distance !== undefined) post({ event: "drag", distance: 0, velocity: 0 });
     finger?.pull?.letGo();
     finger = undefined;
   };
@@ -36,7 +44,13 @@ export function swipes(reader: Reader): Feature {
     const [touch] = touches;
     // A second finger makes it something else.
     if (!touch || touches.length > 1 || !reader.view || reader.scroller || reader.zoom?.isZoomed) return;
-    finger = { x: touch.screenX, y: touch.screenY, time: timeStamp, farthest: 0 };
+    finger = {
+      x: touch.screenX,
+      y: touch.screenY,
+      time: timeStamp,
+      farthest: 0,
+      trail: [{ distance: 0, time: timeStamp }],
+    };
   };
 
   const move = ({ touches: [touch], timeStamp }: TouchEvent, doc: Document) => {
@@ -52,6 +66,9 @@ export function swipes(reader: Reader): Feature {
     finger.farthest = Math.max(isSameSide ? finger.farthest : 0, Math.abs(across));
     finger.distance = across;
     if (reader.options.animation === "sliding") hold(finger, across);
+    if (!isDrawn) return;
+    finger.trail = [...finger.trail.slice(-20), { distance: across, time: timeStamp }];
+    post({ event: "drag", distance: across });
   };
 
   const hold = (holding: Finger, distance: number) => {
@@ -62,15 +79,19 @@ export function swipes(reader: Reader): Feature {
     holding.pull?.hold(distance);
   };
 
-  const end = () => {
+  const end = ({ timeStamp }: TouchEvent) => {
     if (!finger) return;
-    const { distance = 0, farthest, pull } = finger;
+    const { distance = 0, farthest, pull, trail } = finger;
+    if (isDrawn && finger.distance !== undefined) {
+      finger = undefined;
+      const from = trail.find(({ time }) => timeStamp - time <= trailTime);
+      const velocity = from ? (1_000 * (distance - from.distance)) / Math.max(1, timeStamp - from.time) : 0;
+      return post({ event: "drag", distance, velocity });
+    }
     if (Math.abs(distance) <= Math.max(turnLength, farthest - turnLength)) return giveUp();
     finger = undefined;
     const isForward = distance < 0 !== reader.isReversed;
-    // The app draws that turn and asks for the page itself.
-    if (reader.options.animation === "mimical") post({ event: isForward ? "right" : "left" });
-    else reader.do(() => reader.turn(isForward ? 1 : -1).finally(() => pull?.letGo()));
+    reader.do(() => reader.turn(isForward ? 1 : -1).finally(() => pull?.letGo()));
   };
 
   const watch = (doc: Document) => {

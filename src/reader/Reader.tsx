@@ -39,6 +39,7 @@ import { AutoReadingSheet } from "./sheets/AutoReadingSheet";
 import { FootnoteSheet } from "./sheets/FootnoteSheet";
 import { ImageViewerSheet } from "./sheets/ImageViewerSheet";
 import { InBookSearchSheet } from "./sheets/InBookSearchSheet";
+import { TurnOverlay } from "./turning/TurnOverlay";
 import { useReaderKeys } from "./turning/useReaderKeys";
 import { useHeld } from "./useHeld";
 
@@ -80,6 +81,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
   useStore(session.screen, (state) => state.openings);
   const serverUrl = useManagerStore((state) => state.serverUrl);
   const uri = usePageAddress(session, serverUrl);
+  const { drawnTurn } = session.reading;
   useReaderScreen(session);
   useReaderKeys(session);
   useReadingTime(book.key);
@@ -104,6 +106,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
           />
         </View>
       )}
+      {isLoaded && drawnTurn && <TurnOverlay session={session} kind={drawnTurn} uri={uri} />}
       {!isLoaded && !failure && (
         <View style={styles.cover}>
           <CircleAnimation title={t("Book loading, please wait...")} isReaderSheet />

@@ -98,6 +98,7 @@ export const openingMessages: MessageHandlers = {
     const hasWordMeanings = ConfigService.getAllListConfig("wordDefinitionBooks").includes(book.key);
     if ((isAudioPlaying || hasWordMeanings) && !isRawPDF) WebViewUtil.audioText(webView);
     if (isAudioPlaying && !isRawPDF) WebViewUtil.getRestAudioText(webView, session.isConvertedScan);
+    session.drawnTurn?.prepare(600);
     session.later(500, () => settle(session));
     await showNotes(session, Number.parseInt(String(bookLocation?.chapterDocIndex), 10));
   },

@@ -10,14 +10,17 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { toggleMenu } from "../session/menu";
-import type { MessageHandlers, ReadingSession } from "../session/readingSession";
+import type { MessageHandlers } from "../session/readingSession";
 import { turnPage } from "../turning/turnPage";
 import { savedLocation } from "./position";
 
 export const pageMessages: MessageHandlers = {
-  left: (_, session) => tapToTurn(session, -1),
-  right: (_, session) => tapToTurn(session, 1),
+  left: (_, session) => turnPage(session, -1, "tap"),
+  right: (_, session) => turnPage(session, 1, "tap"),
   center: (_, session) => toggleMenu(session),
+
+  drag: (drag, { drawnTurn }) => drawnTurn?.drag(drag),
+  "get-progress": (_, { onEngineIdle }) => onEngineIdle?.(),
 
   swipe: (_, { reading, webView }) => {
     if (reading.mode === "scroll") WebViewUtil.generalAction(webView, "record", "record");
@@ -62,11 +65,6 @@ export const pageMessages: MessageHandlers = {
     else toast.error(i18n.t(message));
   },
 };
-
-function tapToTurn(session: ReadingSession, step: 1 | -1): void {
-  useReaderStore.getState().setIsShowBookmark(false);
-  turnPage(session, step, "tap");
-}
 
 /** A book's links lead out of the app only where people expect it. */
 async function openLink(href: string): Promise<void> {

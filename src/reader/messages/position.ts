@@ -25,7 +25,8 @@ export const positionMessages: MessageHandlers = {
         WebViewUtil.getRestAudioText(webView, session.isConvertedScan);
       }
     }
-    session.page = { location: bookLocation, range: pageRange };
+    session.page = { location: bookLocation, number: progress?.currentPage, range: pageRange };
+    session.drawnTurn?.prepare(240);
     showBookmark(session);
     if (!useReaderStore.getState().isShowBookmark) reader.setReaderHeaderTitle("");
   },

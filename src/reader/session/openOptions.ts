@@ -33,8 +33,7 @@ export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOpti
     isFixedLayout: yesNo(isFixedLayoutComic(book)),
     readerMode: reading.mode,
     charset: book.charset ?? "",
-    // A picture of the page covers the turn: the page itself is not to move.
-    animation: reading.drawnTurn === "overlay" ? "none" : reading.animation,
+    animation: reading.animation,
     convertChinese: setting("convertChinese"),
     revertDirection: setting("revertDirection"),
     bookLayout: setting("bookLayout"),

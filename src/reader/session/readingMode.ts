@@ -2,7 +2,6 @@
 
 import type { ReaderMode, TapZones, TurnAnimation } from "@engine/protocol";
 import { TouchControlConfig } from "@/components/customise/touchControlConfig";
-import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 
 export interface ReadingMode {
@@ -10,8 +9,6 @@ export interface ReadingMode {
   animation: TurnAnimation;
   /** The app draws the turn: a picture of the page slides away, or the page curls. */
   drawnTurn: "overlay" | "mimical" | null;
-  /** The next page lies to the left, apart from the book's own direction. */
-  isReverted: boolean;
 }
 
 interface Circumstances {
@@ -30,7 +27,6 @@ export function getReadingMode(now: Circumstances): ReadingMode {
     mode,
     animation,
     drawnTurn: isDrawn ? animation : null,
-    isReverted: isOn("revertDirection") && ConfigService.getReaderConfig("textOrientation") !== "vertical",
   };
 }
 

@@ -9,6 +9,7 @@ import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { useManagerStore } from "@/stores/managerStore";
 import type { ReplyMessage } from "../bridge/webViewUtil";
+import type { DrawnTurn } from "../turning/drawnTurn";
 import { isConvertedScan } from "./openOptions";
 import { getReadingMode, type ReadingMode } from "./readingMode";
 import { stageBook } from "./stageBook";
@@ -53,6 +54,8 @@ interface ScreenState {
 
 export interface ShownPage {
   location: BookLocation;
+  /** In its chapter. */
+  number: number | undefined;
   /** Its text, as offsets in the document. */
   range: { start: number; end: number } | undefined;
 }
@@ -80,6 +83,10 @@ export class ReadingSession {
   /** How far the latest opening has come: the book is parsed, then its first page shows. */
   stage: "loading" | "parsed" | "shown" = "loading";
   page: ShownPage | null = null;
+  /** While the app draws the turns. */
+  drawnTurn: DrawnTurn | null = null;
+  /** Waits for the engine to have done all that it was asked. */
+  onEngineIdle: (() => void) | null = null;
   // These two follow the screen.
   /** The window is wider than high. */
   isWide = false;

@@ -11,9 +11,8 @@ import { closeSelection } from "../selection/notes";
 import { leaveReader } from "../session/leaveReader";
 import { hideMenu, toggleMenu } from "../session/menu";
 import type { ReadingSession } from "../session/readingSession";
+import type { Step } from "./drawnTurn";
 import { turnPage } from "./turnPage";
-
-type Step = 1 | -1;
 
 const steps = new Map<string, Step>([
   ["ArrowDown", 1],

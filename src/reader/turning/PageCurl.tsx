@@ -1,0 +1,81 @@
+// The flap of a page that is being turned, with its three shadows. It is flat geometry, and only moves and fades, so
+// that no frame of a turn lays anything out.
+
+import { useId } from "react";
+import { type ColorValue, StyleSheet, View } from "react-native";
+import Animated, { interpolate, type SharedValue, useAnimatedStyle } from "react-native-reanimated";
+import Svg, { Defs, LinearGradient, Rect, Stop } from "react-native-svg";
+import { clamp } from "./turnStyles";
+
+/** Of a leaf at an angle from 0, lying flat, to 180, turned over: how far its flat part reaches, and its flap's edges. */
+export function leafAt(degrees: number, width: number) {
+  "worklet";
+  const edge = width * (1 - degrees / 120);
+  return {
+    flat: Math.max(0, Math.floor(width - ((width + 20) * clamp(degrees, 0, 160)) / 160)),
+    edge,
+    fold: edge + (width * degrees) / 360,
+  };
+}
+
+interface PageCurlProps {
+  degrees: Pick<SharedValue<number>, "value">;
+  width: number;
+  /** Of the paper. */
+  color: ColorValue;
+}
+
+export function PageCurl({ degrees, width, color }: PageCurlProps) {
+  const edgeShadow = 0.02 * width;
+  const flap = useAnimatedStyle(() => ({
+    transform: [{ translateX: leafAt(degrees.value, width).edge }, { scaleX: degrees.value / 180 }],
+  }));
+  const onFlap = useAnimatedStyle(() => ({
+    opacity: interpolate(degrees.value, [0, 130, 180], [1, 0.5, 0]),
+  }));
+  const beyondFold = useAnimatedStyle(() => ({
+    opacity: interpolate(degrees.value, [0, 15, 90, 165, 180], [0, 0.6, 0.6, 0, 0]),
+    transform: [{ translateX: leafAt(degrees.value, width).fold }],
+  }));
+  const beforeEdge = useAnimatedStyle(() => ({
+    opacity: interpolate(degrees.value, [0, 30, 55, 180], [0, 0, 1, 0]),
+    transform: [{ translateX: leafAt(degrees.value, width).edge - edgeShadow }],
+  }));
+  return (
+    <View style={StyleSheet.absoluteFill}>
+      <Animated.View style={[styles.strip, { width: edgeShadow }, beforeEdge]}>
+        <Shadow shades={[0, 0, 0.2, 0.6]} />
+      </Animated.View>
+      <Animated.View style={[styles.strip, { width: 40 }, beyondFold]}>
+        <Shadow shades={[0.6, 0.3, 0.2, 0]} />
+      </Animated.View>
+      <Animated.View style={[styles.strip, { width: width / 2, backgroundColor: color }, flap]}>
+        <Animated.View style={[StyleSheet.absoluteFill, onFlap]}>
+          <Shadow shades={[0, 0, 0, 0.2, 0.7]} />
+        </Animated.View>
+      </Animated.View>
+    </View>
+  );
+}
+
+/** Black, as opaque from left to right as `shades` say. */
+function Shadow({ shades }: { shades: readonly number[] }) {
+  const id = useId().replace(/\W/g, "");
+  const stops = shades.map((shade, at) => ({ shade, offset: at / (shades.length - 1) }));
+  return (
+    <Svg width="100%" height="100%">
+      <Defs>
+        <LinearGradient id={id} x1={0} y1={0} x2={1} y2={0}>
+          {stops.map(({ shade, offset }) => (
+            <Stop key={offset} offset={offset} stopColor="black" stopOpacity={shade} />
+          ))}
+        </LinearGradient>
+      </Defs>
+      <Rect width="100%" height="100%" fill={`url(#${id})`} />
+    </Svg>
+  );
+}
+
+const styles = StyleSheet.create({
+  strip: { position: "absolute", top: 0, bottom: 0, left: 0, transformOrigin: "left" },
+});
