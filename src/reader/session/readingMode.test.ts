@@ -47,7 +47,11 @@ it("tells the engine what is stored, and only what makes sense", () => {
       pdfPageCount: 0,
     });
   const options = open(false);
-  expect(options).toMatchObject({ animation: "overlay", fullTranslationMode: "no", readingRulerLineHeight: 3 });
+  expect(options).toMatchObject({
+    animation: "overlay",
+    fullTranslationMode: "no",
+    readingRulerLineHeight: 3,
+  });
   expect(options).not.toHaveProperty("pdfCrop");
   expect(open(true).fullTranslationMode).toBe("both");
   ConfigService.setObjectConfig("7", { top: "5" }, "pdfCrop");

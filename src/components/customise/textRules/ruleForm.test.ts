@@ -1,0 +1,25 @@
+import { expect, it } from "vitest";
+import { getAllTextRules } from "@/kit/settings/getTextRules";
+import { faultOf, formOf, saveRule } from "./ruleForm";
+
+it.each([
+  [{ type: "delete", pattern: "  " }, "Please enter match pattern"],
+  [{ type: "replace", pattern: "a", replacement: " " }, "Please enter replacement"],
+  [{ type: "delete", pattern: "a", scope: "book" }, "Please select a book"],
+  [{ type: "delete", pattern: "(", matchType: "regex" }, "Invalid regex pattern"],
+  [{ type: "delete", pattern: "(" }, undefined],
+] as const)("says of the rule %o: %s", (rule, fault) => {
+  expect(faultOf(formOf(rule))).toBe(fault);
+});
+
+it("keeps a changed rule in its place, without the fields that it has no use for", () => {
+  saveRule(formOf({ type: "delete", pattern: " old ", scope: "book", bookKey: "7" }), "Whales");
+  saveRule(formOf({ type: "highlight", pattern: "new" }), "");
+  const [newer, older] = getAllTextRules();
+  expect(older).toMatchObject({ pattern: "old", bookKey: "7", bookName: "Whales" });
+  saveRule(formOf({ type: "delete", ...older, scope: "all" }), "");
+  expect(getAllTextRules()).toEqual([
+    newer,
+    { id: older?.id, type: "delete", pattern: "old", matchType: "plain", scope: "all" },
+  ]);
+});

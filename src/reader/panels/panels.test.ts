@@ -1,0 +1,100 @@
+// The rules behind the reader's panels.
+
+import { beforeEach, expect, it } from "vitest";
+import { Book, Bookmark } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { EnginePage } from "../../../test/enginePage";
+import { black, night, white } from "../readerColors";
+import { jumpToLocation } from "../session/jump";
+import { readingModeItems } from "./bars/readingModeMenu";
+import { findCurrent, flattenChapters } from "./contents/chapters";
+import { groupBookmarksByChapter } from "./marks/byChapter";
+import { withContrast } from "./theme/pageColors";
+
+const book = new Book("7", "", "", "", "", "", "PDF", "", 0, 0, "", "");
+beforeEach(() => {
+  ConfigService.setAllObjectConfig({}, "readerConfig");
+  useManagerStore.setState({ currentBook: book, currentSheet: "" });
+});
+
+it.each([
+  ["One", 4, "One 4"],
+  ["Two", 2, "Two 2"],
+  ["", 2, "Two 2"],
+  ["", 3, "Two 2"],
+  ["", 0, "First part 1"],
+])("marks in the contents for %j in document %i the entry %s", (title, index, marked) => {
+  const entry = (label: string, at: number) => ({ label, index: at, href: "", subitems: [] });
+  const rows = flattenChapters([
+    { ...entry("First part", 1), subitems: [entry("One", 1), entry("Two", 2)] },
+    { ...entry("Second part", 4), subitems: [entry("One", 4)] },
+  ]);
+  const found = findCurrent(rows, { title, index });
+  expect(`${found?.label} ${found?.index}`).toBe(marked);
+});
+
+it("puts bookmarks under their chapters in the order of the book", () => {
+  const mark = (label: string, chapter: string, index: number | null, share: string) =>
+    new Bookmark(
+      "7",
+      index === null ? "{" : JSON.stringify({ chapterDocIndex: `${index}` }),
+      label,
+      share,
+      chapter,
+    );
+  const groups = groupBookmarksByChapter([
+    mark("late", "Ten", 10, "0.9"),
+    mark("older", "Two", 2, "0.2"),
+    mark("newer", "Two", 2, "0.2"),
+    mark("early", "Two", 2, "0.1"),
+    mark("damaged", "Lost", null, ""),
+  ]);
+  expect(groups.map(({ group, entries }) => `${group}: ${entries.map(({ label }) => label)}`)).toEqual([
+    "Lost: damaged",
+    "Two: early,newer,older",
+    "Ten: late",
+  ]);
+});
+
+it.each([
+  ["", "", "textColor", white, white, night],
+  [black, "#E9D8BC", "textColor", white, white, "#E9D8BC"],
+  [white, night, "textColor", black, black, white],
+  [black, white, "backgroundColor", night, white, night],
+  [white, night, "backgroundColor", white, black, white],
+] as const)(
+  "from %j on %j, the %s %s gives %s on %s",
+  (textColor, backgroundColor, mode, color, ...after) => {
+    expect(withContrast({ textColor, backgroundColor }, mode, color)).toEqual({
+      textColor: after[0],
+      backgroundColor: after[1],
+    });
+  },
+);
+
+it.each(["Convert PDF to Text", "Bilingual translation", "Full-text translation", "Word definitions"])(
+  "switches on %j only with leave to send the book's text, and off without",
+  (title) => {
+    const item = () =>
+      readingModeItems({ book, route: "/reader", isAutoReading: false }).find((each) => each.title === title);
+    const pressWith = (isDisableAI: string) => {
+      ConfigService.setReaderConfig("isDisableAI", isDisableAI);
+      item()?.press();
+      return [item()?.isTicked, useManagerStore.getState().currentSheet];
+    };
+    expect(pressWith("yes")).toEqual([false, "allowThirdSheet"]);
+    expect(pressWith("no")).toEqual([true, ""]);
+    expect(pressWith("yes")).toEqual([false, ""]);
+  },
+);
+
+it("forgets where listening had come when the reader jumps", () => {
+  const page = new EnginePage();
+  useReaderStore.setState({ webviewRef: { current: page.view } });
+  ConfigService.setObjectConfig("7", { chapterDocIndex: 9, text: "Later" }, "ttsLocation");
+  jumpToLocation({ chapterDocIndex: "1" });
+  expect(page.asked).toEqual([["goToPosition", '{"chapterDocIndex":"1"}']]);
+  expect(ConfigService.getObjectConfig("7", "ttsLocation", null)).toBeNull();
+});

@@ -1,0 +1,65 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
+import { setToastDisplay } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { EnginePage } from "../../../test/enginePage";
+import { addNote } from "./notes";
+import { selectionActions } from "./selectionActions";
+
+let toasts: string[];
+beforeEach(() => {
+  toasts = [];
+  setToastDisplay({ show: ({ text }) => toasts.push(text), hide: () => {} });
+  useManagerStore.setState({ currentSheet: "" });
+});
+
+it.each([
+  ["dictionary", {}, "dictionarySheet"],
+  ["dictionary", { isDisableAI: "yes" }, "allowThirdSheet"],
+  ["dictionary", { isEnableDict: "yes" }, "Please select a thirdparty dictionary"],
+  [
+    "dictionary",
+    { isEnableDict: "yes", defaultDictionary: "youdao" },
+    "App not installed: Youdao Dictionary",
+  ],
+  [
+    "translate",
+    { isEnableTrans: "yes", defaultTranslator: "custom-ai-trans-plugin", aiTranslateModel: "m" },
+    "translationSheet",
+  ],
+  ["ask-ai", { isDisableAI: "yes" }, "allowThirdSheet"],
+  [
+    "ask-ai",
+    {
+      isDisableAI: "yes",
+      isEnableAIAssistance: "yes",
+      defaultAIAssistance: "custom-ai-assistance-plugin",
+      aiAssistanceModel: "m",
+    },
+    "aiToolSheet",
+  ],
+] as const)("%s with the settings %o leads to %s", async (action, settings, outcome) => {
+  ConfigService.setAllObjectConfig(settings, "readerConfig");
+  await selectionActions[action]("whale");
+  expect([useManagerStore.getState().currentSheet, ...toasts].filter(Boolean)).toEqual([outcome]);
+});
+
+it("draws no note that could not be written, says so, and keeps the selection", async () => {
+  const page = new EnginePage();
+  useReaderStore.setState({
+    webviewRef: { current: page.view },
+    selectedText: "whale",
+    isShowSelectionMenu: true,
+  });
+  vi.spyOn(DatabaseService, "saveRecord").mockResolvedValueOnce(false);
+  const book = new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", "");
+  expect(await addNote(book, { styleType: "wavy", color: "#FF0000" }, "Big")).toBe(false);
+  expect([page.asked, toasts, useReaderStore.getState().isShowSelectionMenu]).toEqual([
+    [],
+    ["Operation failed"],
+    true,
+  ]);
+});
