@@ -6,6 +6,7 @@ import { WebViewUtil } from "@/reader/bridge/webViewUtil";
 import { Lab, type Message, type Reading, startLocation } from "./browser";
 import { makeRar } from "./makeComic";
 import { makeEpub, numberedText } from "./makeEpub";
+import { pagedBooks } from "./makePaged";
 import { linesAt, makePdf } from "./makePdf";
 import { makePng } from "./makePng";
 
@@ -326,6 +327,18 @@ const asPictures: Differences = {
   pictures: {},
 };
 
+const asSlides: Differences = {
+  ...asPages,
+  "a contents entry": { ...byPages["a contents entry"], answers: [loaded({}), moved({ percentage: "1" })] },
+};
+/** Each word stands by itself, and gets a mark of its own. */
+const asWords: Differences = {
+  ...asPages,
+  "the sentence read aloud": { draws: [".pavrik-highlight-text", 3] },
+  notes: { draws: ['.pavrik-note[data-key="7"]', 2] },
+  "one note more": { draws: [".pavrik-note", 3] },
+};
+
 let lab: Lab;
 beforeAll(async () => {
   lab = await Lab.start();
@@ -342,6 +355,12 @@ describe.each([
     differences: byPages,
   },
   { book: "a comic", bytes: comic, options: { format: "CBR" }, differences: asPictures },
+  ...Object.entries(pagedBooks).map(([format, bytes]) => ({
+    book: format,
+    bytes,
+    options: { format },
+    differences: format.startsWith("PPT") ? asSlides : asWords,
+  })),
 ])(
   "$book",
   ({ bytes, options, differences }: { bytes: Uint8Array; options: object; differences: Differences }) => {

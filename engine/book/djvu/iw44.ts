@@ -43,27 +43,52 @@ export function decodeIw44(chunks: Uint8Array[], reductionFor: (width: number) =
     console.warn("Damaged colour layer", error);
   }
   const reduction = 2 ** Math.max(0, Math.min(4, Math.floor(Math.log2(reductionFor(width)))));
-  const size = { width: Math.ceil(width / reduction), height: Math.ceil(height / reduction) };
-  const [light, blue, red] = planes.map((plane) => dotsOf(plane, size, reduction));
-  return { ...size, reduction, data: colours(size.width, size.height, light, blue, red) };
+  const sizeAt = (by: number) => ({ width: Math.ceil(width / by), height: Math.ceil(height / by) });
+  // Most files ask for their colours to be taken half as fine as their light.
+  const coarser = reduction === 1 && hasDelay && !(view.getUint8(8) & 0x80) ? 1 : 0;
+  const [light = new Int16Array(), blue, red] = planes.map((plane, i) => {
+    const by = i ? reduction << coarser : reduction;
+    return dotsOf(plane, sizeAt(by), by);
+  });
+  const size = sizeAt(reduction);
+  const data = new Uint8ClampedArray(size.width * size.height * 4).fill(255);
+  for (let y = 0; y < size.height; y++) {
+    const row = data.subarray(4 * size.width * (size.height - 1 - y));
+    const lights = light.subarray(y * size.width, (y + 1) * size.width);
+    const start = (y >> coarser) * sizeAt(reduction << coarser).width;
+    if (blue && red) colourRow(row, lights, blue.subarray(start), red.subarray(start), coarser);
+    else greyRow(row, lights);
+  }
+  return { ...size, reduction, data };
 }
 
-function colours(width: number, height: number, light?: Int16Array, blue?: Int16Array, red?: Int16Array) {
-  const data = new Uint8ClampedArray(width * height * 4);
-  const level = (value = 0) => Math.max(-128, Math.min(127, (value + 32) >> 6));
-  for (let y = 0, to = 0; y < height; y++) {
-    for (let from = (height - 1 - y) * width, end = from + width; from < end; from++, to += 4) {
-      // Grey layers hold the amount of ink.
-      const grey = blue ? 128 + level(light?.[from]) : 127 - level(light?.[from]);
-      const b = level(blue?.[from]);
-      const r = (3 * level(red?.[from])) >> 1;
-      data[to] = grey + r;
-      data[to + 1] = grey - (b >> 2) - (r >> 1);
-      data[to + 2] = grey - (b >> 2) + 2 * b;
-      data[to + 3] = 255;
-    }
+const level = (value: number) => Math.max(-128, Math.min(127, (value + 32) >> 6));
+
+/** Grey layers hold the amount of ink. */
+function greyRow(row: Uint8ClampedArray, ink: Int16Array): void {
+  for (let x = 0; x < ink.length; x++) {
+    const grey = 127 - level(ink[x] ?? 0);
+    row[4 * x] = grey;
+    row[4 * x + 1] = grey;
+    row[4 * x + 2] = grey;
   }
-  return data;
+}
+
+function colourRow(
+  row: Uint8ClampedArray,
+  light: Int16Array,
+  blue: Int16Array,
+  red: Int16Array,
+  coarser: number,
+): void {
+  for (let x = 0; x < light.length; x++) {
+    const grey = 128 + level(light[x] ?? 0);
+    const b = level(blue[x >> coarser] ?? 0);
+    const r = (3 * level(red[x >> coarser] ?? 0)) >> 1;
+    row[4 * x] = grey + r;
+    row[4 * x + 1] = grey - (b >> 2) - (r >> 1);
+    row[4 * x + 2] = grey - (b >> 2) + 2 * b;
+  }
 }
 
 /** One colour component. Its fields are plain for the same reason as the decoder's. */

@@ -25,36 +25,49 @@ export function dotsOf(
       if (x < width && y < height) dots[y * width + x] = coefficients[block * 1024 + i] ?? 0;
     }
   }
+  const nothing = new Int16Array(width);
   for (let step = side / 2; step >= 1; step /= 2) {
-    const [wide, high] = [Math.ceil(width / step), Math.ceil(height / step)];
-    unfold(dots, 0, high, step * width, wide, step);
-    // A few rows at a time, which stay in the processor's cache.
-    for (let y = 0; y < high; y += 16)
-      unfold(dots, y * step * width, wide, step, Math.min(16, high - y), step * width);
+    const lines = Array.from({ length: Math.ceil(height / step) }, (_, y) =>
+      dots.subarray(y * step * width, (y * step + 1) * width),
+    );
+    unfoldDown(lines, nothing, step);
+    for (const line of lines) unfoldAcross(line, step);
   }
   return dots;
 }
 
-/** One step of the transform along `lines` lines of `count` values. `along` and `aside` lead to the next of each. */
-function unfold(dots: Int16Array, start: number, count: number, along: number, lines: number, aside: number) {
-  const far = 3 * along;
-  for (let k = 0; k < count; k += 2) {
-    const [hasBefore, hasAfter, hasFarBefore, hasFarAfter] = [k > 0, k + 1 < count, k > 2, k + 3 < count];
-    for (let at = start + k * along, end = at + lines * aside; at < end; at += aside) {
-      const near = (hasBefore ? (dots[at - along] ?? 0) : 0) + (hasAfter ? (dots[at + along] ?? 0) : 0);
-      const outer = (hasFarBefore ? (dots[at - far] ?? 0) : 0) + (hasFarAfter ? (dots[at + far] ?? 0) : 0);
-      dots[at] = (dots[at] ?? 0) - ((9 * near - outer + 16) >> 5);
-    }
+// A step of the transform corrects every second value by its four neighbours, and then adds to the others what their
+// neighbours let expect. Both ways do the same, each written so that it reads the memory in its order.
+
+function unfoldDown(lines: Int16Array[], nothing: Int16Array, step: number): void {
+  const around = (k: number) => [0, -1, 1, -3, 3].map((distance) => lines[k + distance]);
+  for (let k = 0; k < lines.length; k += 2) {
+    const [line = nothing, a = nothing, b = nothing, c = nothing, d = nothing] = around(k);
+    for (let x = 0; x < line.length; x += step)
+      line[x] = (line[x] ?? 0) - ((9 * ((a[x] ?? 0) + (b[x] ?? 0)) - (c[x] ?? 0) - (d[x] ?? 0) + 16) >> 5);
   }
-  for (let k = 1; k < count; k += 2) {
-    const isInner = k > 2 && k + 3 < count;
-    const next = k + 1 < count ? along : -along;
-    for (let at = start + k * along, end = at + lines * aside; at < end; at += aside) {
-      const near = (dots[at - along] ?? 0) + (dots[at + next] ?? 0);
-      const guess = isInner
-        ? (9 * near - (dots[at - far] ?? 0) - (dots[at + far] ?? 0) + 8) >> 4
-        : (near + 1) >> 1;
-      dots[at] = (dots[at] ?? 0) + guess;
-    }
+  for (let k = 1; k < lines.length; k += 2) {
+    const [line = nothing, a = nothing, b = a, farBefore, farAfter] = around(k);
+    // At the edges the near ones stand for the far ones, which comes to their mean.
+    const [c, d] = farBefore && farAfter ? [farBefore, farAfter] : [a, b];
+    for (let x = 0; x < line.length; x += step)
+      line[x] = (line[x] ?? 0) + ((9 * ((a[x] ?? 0) + (b[x] ?? 0)) - (c[x] ?? 0) - (d[x] ?? 0) + 8) >> 4);
+  }
+}
+
+function unfoldAcross(line: Int16Array, step: number): void {
+  const { length } = line;
+  const far = 3 * step;
+  for (let x = 0, c = 0, a = 0, b = step < length ? (line[step] ?? 0) : 0; x < length; x += 2 * step) {
+    const d = x + far < length ? (line[x + far] ?? 0) : 0;
+    line[x] = (line[x] ?? 0) - ((9 * (a + b) - c - d + 16) >> 5);
+    c = a;
+    a = b;
+    b = d;
+  }
+  for (let x = step; x < length; x += 2 * step) {
+    const near = (line[x - step] ?? 0) + (line[x + step < length ? x + step : x - step] ?? 0);
+    const outer = x >= far && x + far < length ? (line[x - far] ?? 0) + (line[x + far] ?? 0) : near;
+    line[x] = (line[x] ?? 0) + ((9 * near - outer + 8) >> 4);
   }
 }
