@@ -12,6 +12,14 @@ let journey: { steps: number; arrive: () => void } | null = null;
 let isRouterMoving = false;
 let isStarted = false;
 
+/**
+ * To be called before the router starts, which must not hear of steps that are not its own: the window calls its
+ * listeners in the order in which they came, capturing or not.
+ */
+export function hearHistory(): void {
+  window.addEventListener("popstate", (event) => isStarted && hearStep(event));
+}
+
 /** Returns the way to stop listening. */
 export function listenToBackButton(press: () => void): () => void {
   if (!isStarted) start();
@@ -51,8 +59,6 @@ function start(): void {
       move();
     };
   };
-  // Before the router, which must not hear of steps that are not its own.
-  window.addEventListener("popstate", hearStep, { capture: true });
   // On the way down: text fields keep their keys to themselves.
   const hearKey = (event: KeyboardEvent) => {
     const press = listeners.at(-1);
