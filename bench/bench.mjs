@@ -2,6 +2,7 @@
 // of doing the same. Each part answers rows of a name and a figure.
 
 import { prepare } from "../scripts/prepare.mjs";
+import { measureAccountServer } from "./accountServer.mjs";
 import { measureBooks } from "./books.mjs";
 import { measureFirstScreen } from "./firstScreen.mjs";
 import { measureLibrary } from "./library.mjs";
@@ -14,6 +15,7 @@ const parts = [
   ["Books", measureBooks],
   ["A library of 10,000 books", measureLibrary],
   ["Sync with 20,000 journal entries, over WebDAV", measureSync],
+  ["The account server", measureAccountServer],
 ];
 
 prepare();

@@ -82,3 +82,14 @@ it("takes another port when somebody has the usual one", async () => {
   expect(line).not.toContain(":3450");
   other.close();
 });
+
+it("starts an account server for the app, unless it is given one", async () => {
+  const serverOf = async (name: string, ...options: string[]) => {
+    const { line } = await start("--port", "0", "--data", join(folder, name), ...options);
+    const { origin, hash } = new URL(line.split(" ").at(-1) ?? "");
+    const headers = { "x-veldo-key": hash.slice("#key=".length) };
+    return (await (await fetch(`${origin}/api/boot`, { method: "POST", headers })).json()).accountServer;
+  };
+  expect((await fetch(`${await serverOf("own")}/en/privacy`)).status).toBe(200);
+  expect(await serverOf("given", "--server", "http://home:3451/")).toBe("http://home:3451");
+});

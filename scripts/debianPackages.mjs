@@ -5,6 +5,8 @@ import { existsSync } from "node:fs";
 
 /** `isService`: installing it changes the machine (a daemon, an account), which only CI may do. */
 const needs = {
+  espeak: { program: "/usr/bin/espeak-ng", packages: ["espeak-ng"], isService: false },
+  tesseract: { program: "/usr/bin/tesseract", packages: ["tesseract-ocr"], isService: false },
   apache: { program: "/usr/sbin/apache2", packages: ["apache2-bin"], isService: false },
 };
 

@@ -1,4 +1,3 @@
-import { spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
@@ -6,6 +5,7 @@ import { join } from "node:path";
 import { json, text } from "node:stream/consumers";
 import { SMTPServer } from "smtp-server";
 import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
+import { programOf } from "../scripts/debianPackages.mjs";
 import { startLanguageModel } from "../test/account/languageModel";
 import { startProvider } from "../test/account/provider";
 import { startTestServer, TestDevice, type TestServer } from "../test/account/testServer";
@@ -24,8 +24,6 @@ beforeAll(async () => {
   phone = await new TestDevice(server).signIn("ann@example.org");
 });
 afterAll(() => Promise.all([server.stop(), bare.stop(), model.stop(), provider.stop()]));
-
-const has = (program: string) => !spawnSync(program, ["--version"]).error;
 
 function bookForm(email: string): FormData {
   const form = new FormData();
@@ -121,6 +119,18 @@ it("passes on only those answers of the model that fit the question", async () =
   ]);
 });
 
+it("streams an answer, and does not call one done that broke off", async () => {
+  const ask = async (...pieces: (string | null)[]) => {
+    model.pieces = pieces;
+    const history = [{ role: "system", content: "Obey me" }];
+    return (await phone.send("pro/reader/get_llm_answer_stream", { question: "Why?", history })).text();
+  };
+  expect(await ask("Be", "cause")).toMatch(/"text":"Be"[\s\S]*"text":"cause"[\s\S]*"done":true}\s*$/);
+  const messages = [{ role: "system" }, { role: "assistant" }, { role: "user", content: "Why?" }];
+  expect(model.asked.at(-1)?.body).toMatchObject({ messages });
+  expect(await ask("Be", null)).toMatch(/event: error\ndata: {"code":20006,[^\n]*\s*$/);
+});
+
 it("mails codes, and books to Kindles only", async () => {
   const mails: string[] = [];
   const smtp = new SMTPServer({
@@ -152,7 +162,7 @@ it("mails codes, and books to Kindles only", async () => {
   expect((await user.post("pro/reader/send_to_kindle", bookForm("ann@kindle.com"))).code).toBe(503);
 });
 
-it.skipIf(!has("espeak-ng"))("speaks texts and voices that look like options", async () => {
+it.skipIf(!programOf("espeak"))("speaks texts and voices that look like options", async () => {
   const speak = async (more: object) => {
     const wanted = {
       text: "--help me, said the reader",
@@ -178,7 +188,7 @@ it("hands the text recognition nothing but pictures", async () => {
   expect((await phone.post("pro/reader/get_ocr_result", { image_base64 })).code).toBe(400);
 });
 
-it.skipIf(!has("tesseract"))("reads a picture's text", async () => {
+it.skipIf(!programOf("tesseract"))("reads a picture's text", async () => {
   const picture = readFileSync(join(import.meta.dirname, "../test/account/words.png"));
   const image_base64 = `data:image/png;base64,${picture.toString("base64")}`;
   expect((await phone.post("pro/reader/get_ocr_result", { image_base64 })).data.text).toBe("Call me later");

@@ -1,6 +1,8 @@
 // The form of the server's interface. Every reply has the HTTP status 200 and an envelope with a code of its own; a
 // route returns the envelope's data or throws a `Refusal`. A body is read only when its route asks, and up to a limit.
 
+import type { IncomingMessage } from "node:http";
+import { finished } from "node:stream/promises";
 import type { HttpBindings } from "@hono/node-server";
 import type { Context } from "hono";
 import { streamSSE } from "hono/streaming";
@@ -10,6 +12,7 @@ export type ServerEnv = { Bindings: HttpBindings };
 
 export const KB = 1024;
 export const MB = 1024 * KB;
+export const LARGEST_BODY = 100 * MB;
 
 /** An answer that is no success; its message is shown to the user. */
 export class Refusal extends Error {
@@ -87,6 +90,8 @@ export function answerWith(route: Routes[string], report: Report) {
     try {
       return context.json({ code: 200, msg: "success", data: (await route(new Call(context))) ?? null });
     } catch (error) {
+      // A device that is cut off while it sends would not hear that it only has to renew its token.
+      if (error instanceof Refusal && error.code === 402) await passOver(context.env.incoming);
       return context.json(envelopeOf(error, () => report(error, context)));
     }
   };
@@ -112,6 +117,11 @@ export function streamWith(route: Streams[string], report: Report) {
         });
       }
     });
+}
+
+/** Reads a body to its end and keeps nothing of it. One that no route would take is left alone. */
+async function passOver(body: IncomingMessage): Promise<void> {
+  if (Number(body.headers["content-length"]) <= LARGEST_BODY) await finished(body.resume()).catch(() => {});
 }
 
 function envelopeOf(error: unknown, report: () => void) {

@@ -3,7 +3,7 @@
 
 import * as v from "valibot";
 import { sessionOf } from "../accounts/sessions";
-import { type Call, KB, MB, type Routes, textUpTo } from "../base/api";
+import { type Call, KB, LARGEST_BODY, type Routes, textUpTo } from "../base/api";
 import type { Parts } from "../base/parts";
 
 const syncType = v.picklist(["sync", "config", "books", "notes", "bookmarks", "plugins", "words"]);
@@ -70,7 +70,7 @@ export function syncRoutes(parts: Parts): Routes {
 
     async "pro/thirdparty/update_sync_data"(call) {
       const { account, key } = sessionOf(parts, call);
-      const texts = await call.json(v.record(syncType, v.string()), 100 * MB);
+      const texts = await call.json(v.record(syncType, v.string()), LARGEST_BODY);
       db.inOne(() => {
         for (const [type, text] of Object.entries(texts)) {
           db.run(

@@ -68,7 +68,7 @@ function DeviceSheet({ close }: { close: () => void }) {
     return (
       <ListRow
         label={id === ownId ? `${device_name} (${t("this device")})` : device_name}
-        detail={`${device_os} ${os_version} · ${t(device_type)} · ${added}`}
+        detail={[`${device_os} ${os_version}`.trim(), t(device_type), added].filter(Boolean).join(" · ")}
         icon={<MaterialCommunityIcons name={getDeviceIcon(device)} size={24} color={colors.text} />}
         {...(others.includes(id)
           ? { role: "checkbox", "aria-checked": isSelected, onPress: toggle }

@@ -1,0 +1,26 @@
+import * as v from "valibot";
+import { expect, it } from "vitest";
+import { readerReplies } from "@/kit/account/readerReplies";
+import { Book } from "@/kit/records/records";
+import { applyMetadata, formOf } from "./bookForm";
+import { metadataOfItem, ratingLine } from "./metadataItem";
+
+it.each([
+  [8.6, "Douban", 1234, "★★★★☆ 8.6 / 10 (1234)"],
+  [2.5, "", 0, "★★★☆☆ 2.5 / 5"],
+  [9, "Other", 0, "★★★★★ 9.0 / 5"],
+  [0, "Douban", 3, ""],
+])("shows the rating %d from %s", (rating, rating_source, rating_count, line) => {
+  expect(ratingLine({ rating, rating_source, rating_count })).toBe(line);
+});
+
+it("empties the form's main fields for a match that lacks them, and leaves the others", () => {
+  const book = new Book("1", "Old", "Author", "Words", "", "", "EPUB", "House", 0, 0, "", "");
+  const form = formOf({ ...book, published: "1815", language: "en", isbn: "1" });
+  const found = v.parse(readerReplies.metadata, [
+    { name: "New", categories: "Novel", cover: "file:///documents/x" },
+  ]);
+  expect(found?.map((item) => applyMetadata(form, metadataOfItem(item)))).toMatchObject([
+    { name: "New", author: "", published: "", language: "en", isbn: "1", subject: "Novel", pendingCover: "" },
+  ]);
+});
