@@ -1,0 +1,307 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { type BookOpenOptions, engineErrorTexts, type NoteRecord } from "../protocol";
+import { addBook, isMetadata } from "./addBook";
+import { defaultOptions, Lab, type Reading } from "./browser";
+import { linesAt, makePdf, type PdfPage } from "./makePdf";
+
+let lab: Lab;
+beforeAll(async () => {
+  lab = await Lab.start();
+});
+afterAll(() => lab.stop());
+
+async function openPage(size = {}): Promise<Reading> {
+  const reading = await lab.openPage({ page: "withdep.html", ...size });
+  await reading.next("pdf-js-ready");
+  return reading;
+}
+
+const asPdf = (options: Partial<BookOpenOptions> = {}) => ({ format: "PDF", ...options });
+const zones = { touchControlA: "left", touchControlB: "center", touchControlC: "right" } as const;
+const plain = (text: string): PdfPage => ({ texts: [{ text, x: 200, y: 300, size: 30 }] });
+
+/** In the window: the box around all ink of the pages in sight, and the dots of its canvas for each pixel. */
+function inkOf(reading: Reading) {
+  return reading.page.evaluate(() => {
+    const canvases = [...document.querySelectorAll("canvas")].filter(
+      (each) => getComputedStyle(each).visibility === "visible",
+    );
+    const found = canvases.flatMap((canvas) => {
+      const { width, height } = canvas;
+      const dots = canvas.getContext("2d")?.getImageData(0, 0, width, height).data ?? [];
+      const box = canvas.getBoundingClientRect();
+      const [xs, ys] = [new Set<number>(), new Set<number>()];
+      for (let i = 0; i < width * height; i++) {
+        if ((dots[i * 4] ?? 255) > 100) continue;
+        xs.add(box.left + ((i % width) * box.width) / width);
+        ys.add(box.top + (Math.floor(i / width) * box.height) / height);
+      }
+      const ink = {
+        left: Math.min(...xs),
+        right: Math.max(...xs),
+        top: Math.min(...ys),
+        bottom: Math.max(...ys),
+      };
+      return xs.size ? [{ ...ink, sharpness: width / box.width }] : [];
+    });
+    return found.sort((one, other) => other.sharpness - one.sharpness)[0];
+  });
+}
+
+/** In the window, the first such element of the frames in sight. */
+function boxOf(reading: Reading, selector: string) {
+  return reading.page.evaluate((wanted) => {
+    for (const frame of document.querySelectorAll("iframe")) {
+      const own = frame.contentDocument?.querySelector(wanted)?.getBoundingClientRect();
+      if (!own || frame.style.visibility !== "visible") continue;
+      const { left, top, width } = frame.getBoundingClientRect();
+      const scale = width / frame.clientWidth;
+      const [x, y] = [left + own.left * scale, top + own.top * scale];
+      return { left: x, top: y, right: x + own.width * scale, bottom: y + own.height * scale };
+    }
+    return undefined;
+  }, selector);
+}
+
+async function clickOn(reading: Reading, selector: string): Promise<void> {
+  const { left = 0, right = 0, top = 0, bottom = 0 } = (await boxOf(reading, selector)) ?? {};
+  await reading.page.mouse.click((left + right) / 2, (top + bottom) / 2);
+}
+
+it("keeps a highlight on its words through zoom, crop, other modes and a restart", async () => {
+  const url = lab.stage("marked.pdf", makePdf({ pages: [{}, plain("Marked words"), {}] }));
+  let reading = await openPage();
+  await reading.open(url, asPdf(), { chapterDocIndex: "1" });
+  await expect.poll(() => inkOf(reading), { timeout: 20_000 }).toBeDefined();
+  const { left = 0, right = 0, top = 0, bottom = 0 } = (await inkOf(reading)) ?? {};
+  const middle = (top + bottom) / 2;
+  await reading.page.mouse.click(left + 1, middle);
+  await reading.page.keyboard.down("Shift");
+  await reading.page.mouse.click(right - 1, middle);
+  await reading.page.keyboard.up("Shift");
+  const { selectedText, range, bookLocation } = await reading.next("select-text");
+  expect(selectedText).toBe("Marked words");
+  await reading.call("clearSelection");
+
+  const note: NoteRecord = {
+    key: "1",
+    chapterIndex: 1,
+    text: selectedText,
+    range: JSON.stringify(range),
+    notes: "",
+    color: "background-#FEF3CD",
+  };
+  const expectOnItsWords = async (leastWidth = 0) => {
+    await reading.page.evaluate(`rendition.renderHighlighters(${JSON.stringify([note])}, () => {})`);
+    const check = async () => {
+      const [ink, mark] = [await inkOf(reading), await boxOf(reading, ".pavrik-note")];
+      if (!ink || !mark) return "missing";
+      const slack = (ink.bottom - ink.top) / 2;
+      const isOn = (["left", "right", "top", "bottom"] as const).every(
+        (edge) => Math.abs(ink[edge] - mark[edge]) < slack,
+      );
+      return isOn && ink.sharpness > 0.95 && ink.right - ink.left > leastWidth ? "on" : { ink, mark };
+    };
+    await expect.poll(check, { timeout: 20_000 }).toBe("on");
+  };
+  await expectOnItsWords();
+
+  // One tap in the middle is for the menu; two enlarge the page.
+  await reading.call("addTouchEvent", "yes", zones);
+  await reading.page.mouse.click(200, 500);
+  await reading.next("center");
+  await reading.page.evaluate(() => {
+    for (const _ of [1, 2]) document.dispatchEvent(new MouseEvent("click", { clientX: 190, clientY: 350 }));
+  });
+  await expectOnItsWords((right - left) * 2.4);
+
+  const crop = { top: 20, bottom: 10, left: 25, right: 25 };
+  await reading.open(url, asPdf({ readerMode: "scroll", pdfCrop: crop }), bookLocation);
+  await expectOnItsWords((right - left) * 1.9);
+
+  reading = await openPage({ width: 1200, height: 700 });
+  await reading.open(url, asPdf({ readerMode: "double", isDarkMode: "yes", isBionic: "yes" }), bookLocation);
+  await expectOnItsWords();
+
+  await reading.open(url, asPdf({ isConvertPDF: "yes" }), bookLocation);
+  await reading.page.evaluate(`rendition.renderHighlighters(${JSON.stringify([note])}, () => {})`);
+  await expect.poll(() => boxOf(reading, ".pavrik-note")).toBeDefined();
+});
+
+it("follows its outline and its links, and does nothing else that it asks for", async () => {
+  const script = "/S/JavaScript/JS(app.launchURL('http://localhost:1/');top.hit=1)";
+  const links = [
+    { x: 50, y: 100, page: 2 },
+    { x: 50, y: 200, action: "/S/URI/URI(https://example.org/)" },
+    { x: 50, y: 300, action: "/S/URI/URI(javascript:top.hit=1)" },
+    { x: 50, y: 400, action: "/S/Launch/F(program)" },
+    { x: 50, y: 500, action: "/S/JavaScript/JS(top.hit=1)" },
+  ];
+  const pages = [
+    { links },
+    { texts: linesAt(50, 100, ["It is a very extra-", "ordinary thing."]) },
+    plain("End"),
+  ];
+  const reading = await openPage();
+  const bytes = makePdf({
+    pages,
+    outline: [
+      ["Start", 0],
+      ["Last", 2],
+    ],
+    catalog: `/OpenAction<<${script}>>`,
+  });
+  const { book } = await reading.open(lab.stage("links.pdf", bytes), asPdf());
+  expect(book.chapterList).toMatchObject([
+    { label: "Start", index: 0 },
+    { label: "Last", index: 2 },
+  ]);
+  expect(await boxOf(reading, "a:nth-of-type(3)")).toBeUndefined();
+  await clickOn(reading, "a:nth-of-type(2)");
+  expect(await reading.next("link-clicked")).toMatchObject({ external: true, href: "https://example.org/" });
+  await clickOn(reading, "a");
+  expect((await reading.next("page-changed")).bookLocation).toMatchObject({
+    chapterTitle: "Last",
+    percentage: "1",
+  });
+  expect(await reading.call("doSearch", "extraordinary thing")).toHaveLength(1);
+  expect(await reading.page.evaluate("window.hit")).toBeUndefined();
+
+  // As the app's reader of large files writes a place.
+  const place = {
+    text: "2",
+    chapterDocIndex: "1",
+    chapterHref: "title2",
+    count: "0",
+    percentage: String(2 / 3),
+  };
+  await reading.call("goToPosition", JSON.stringify(place));
+  expect((await reading.next("page-changed")).progress).toEqual({ currentPage: 2, totalPage: 3 });
+});
+
+it("asks for the notes of every scrolled page, reads only what it shows, and lets far pages go", async () => {
+  const pages = Array.from({ length: 80 }, (_, i) => ({ ...plain(`Page ${i}`), picture: 1000 }));
+  const bytes = makePdf({ pages });
+  const reading = await openPage();
+  await reading.open(lab.stage("large.pdf", bytes), asPdf({ readerMode: "scroll" }), {
+    chapterDocIndex: "10",
+  });
+  expect((await reading.next("content-loaded")).bookLocation.chapterDocIndex).toBe("11");
+  expect(lab.served.get("/dav/large.pdf")).toBeLessThan(bytes.length / 8);
+
+  // Far enough for the file to be opened afresh on the way.
+  for (let page = 15; page < 60; page += 5) await reading.call("goToChapterDocIndex", page);
+  await reading.call("goToChapterDocIndex", 70);
+  await expect
+    .poll(() => reading.call("getProgress"), { timeout: 60_000 })
+    .toMatchObject({ currentPage: 71 });
+  expect(await reading.call("visibleText")).toEqual(["Page 70"]);
+  expect(await reading.page.locator("canvas").count()).toBeLessThan(14);
+  await expect.poll(() => reading.page.workers().length, { timeout: 20_000 }).toBe(1);
+  expect(reading.messages.filter(({ event }) => event === "error")).toEqual([]);
+});
+
+const locked = makePdf({ pages: [plain("Secret")], password: "open" });
+const scan = makePdf({ pages: [{ picture: 50 }, { picture: 50 }, { picture: 50 }] });
+const cover = expect.stringMatching(/^data:image\/jpeg/);
+
+it("takes in what a file says of itself, and knows a scan", async () => {
+  const reading = await openPage();
+  const told = makePdf({
+    pages: [plain("Words"), plain("More words")],
+    info: { Title: "Told", Author: "Ann", Subject: "Not scanned" },
+  });
+  for (const [bytes, expected] of [
+    [told, { name: "Told", author: "Ann", description: "", page: 2, cover }],
+    [scan, { name: "file", description: "scanned", cover }],
+    [locked, { name: "file", description: "", cover: "" }],
+  ] as const) {
+    const [answer, ...rest] = await addBook(lab, reading, "file.pdf", bytes);
+    expect([isMetadata(answer) && answer.bookInfo, ...rest]).toMatchObject([expected]);
+  }
+  await reading.open(lab.stage("locked.pdf", locked), asPdf({ password: "open" }));
+  expect(await reading.call("visibleText")).toEqual(["Secret"]);
+});
+
+it.each([
+  ["without its password", locked, "", engineErrorTexts.password],
+  ["with a wrong password", locked, "shut", engineErrorTexts.password],
+  ["that ends early", makePdf({ pages: [plain("Cut")] }).subarray(0, 90), "", engineErrorTexts.damaged],
+  ["that is empty", new Uint8Array(), "", engineErrorTexts.damaged],
+  ["without pages", makePdf({ pages: [] }), "", engineErrorTexts.damaged],
+  [
+    "with enormous pages",
+    makePdf({ pages: [{ size: [1e6, 1e6] }, { size: [1e6, 1e6] }] }),
+    "",
+    engineErrorTexts.pageTooLarge,
+  ],
+])("says once what is wrong with a file %s", async (_, bytes, password, message) => {
+  const reading = await openPage();
+  const options = { ...defaultOptions, ...asPdf({ password, readerMode: "scroll" }) };
+  const opening = reading.open(lab.stage("faulty.pdf", bytes), options).then(() => reading.next("never"));
+  await expect(opening).rejects.toThrow(message);
+  await reading.settled();
+  expect(reading.messages.filter(({ event }) => event === "error")).toHaveLength(1);
+});
+
+it("converts pages into text: titles, no heads or numbers, and sentences that go on over a page's end", async () => {
+  const filler = "Some words fill this line of the page from one edge to the other";
+  const page = (number: number, lines: string[]): PdfPage => ({
+    texts: [
+      { text: `Running head ${number}`, x: 200, y: 40, size: 9 },
+      ...linesAt(60, 140, lines),
+      { text: String(number), x: 300, y: 770 },
+    ],
+  });
+  const first = page(7, [`${filler} again`, `${filler} and con-`]);
+  first.texts?.push({ text: "A title", x: 60, y: 100, size: 16 });
+  const url = lab.stage(
+    "text.pdf",
+    makePdf({ pages: [first, page(8, [`tinue here. ${filler}`, "to the end."])] }),
+  );
+  const reading = await openPage();
+  await reading.open(url, asPdf({ isConvertPDF: "yes" }));
+  expect(await reading.call("chapterText")).toBe(`A title\n${filler} again ${filler} and continue here.`);
+  expect(await boxOf(reading, "h2")).toBeDefined();
+  await reading.turn("next");
+  expect(await reading.call("chapterText")).toBe(`${filler} to the end.`);
+
+  await reading.open(url, asPdf({ isConvertPDF: "yes", titleSizeValue: "1.5" }));
+  expect(await boxOf(reading, "h2")).toBeUndefined();
+});
+
+it("shows a scanned page as a picture until the app has its text, and says when there is none to be had", async () => {
+  const url = lab.stage("scan.pdf", scan);
+  const options = asPdf({
+    isConvertPDF: "yes",
+    isScannedPDF: "yes",
+    ocrEngine: "external-engine",
+    pdfPageCount: 3,
+  });
+  const reading = await openPage();
+  await reading.open(url, options);
+  expect((await reading.next("get-ocr-result")).index).toBe(0);
+  expect(await boxOf(reading, "img")).toBeDefined();
+  expect(await reading.call("doSearch", "words")).toEqual([]);
+  const spoken = reading.call("audioText");
+  const data = JSON.stringify({
+    event: "ocr-result",
+    index: 0,
+    text: "These words were recog-\nnised.\n\nSo were these.\n12",
+  });
+  await reading.page.evaluate(
+    (text) => document.dispatchEvent(new MessageEvent("message", { data: text })),
+    data,
+  );
+  expect(await spoken).toEqual(["These words were recognised.", "So were these."]);
+  expect(await reading.visibleText()).toContain("So were these.");
+  // The next page is asked for ahead, and no other.
+  await reading.settled();
+  expect(reading.messages.filter(({ event }) => event === "get-ocr-result")).toMatchObject([
+    { index: 0 },
+    { index: 1 },
+  ]);
+
+  const unable = reading.open(url, { ...options, ocrEngine: "system-ocr", pdfPageCount: 0 });
+  await expect(unable.then(() => reading.next("never"))).rejects.toThrow(engineErrorTexts.noText);
+});
