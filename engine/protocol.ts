@@ -312,6 +312,34 @@ export type EngineMessage =
     }
   | { event: "error"; error: string; message: EngineErrorText };
 
+// The page `pdfview.html` is a plain PDF viewer beside the engine. Its global `pdfView` takes the commands.
+
+export interface PdfViewSettings {
+  /** The one to begin with; pages count from 1. */
+  page: number;
+  isHorizontal: boolean;
+  /** One page at a time. */
+  isPaged: boolean;
+  isRtl: boolean;
+  hasAnnotations: boolean;
+  hasAntialiasing: boolean;
+  spacing: number;
+}
+
+export type PdfViewCommand =
+  | { name: "show"; url: string; password: string; settings: PdfViewSettings }
+  | { name: "count"; url: string; password: string }
+  | { name: "render"; url: string; password: string; index: number; scale: number }
+  | { name: "goToPage"; page: number };
+
+export type PdfViewMessage =
+  | { event: "loaded"; pageCount: number; outline: OutlineEntry[] }
+  | { event: "page"; page: number; pageCount: number }
+  | { event: "tap" }
+  | { event: "link"; target: string }
+  | { event: "picture"; url: string }
+  | { event: "error"; error: string; message: string };
+
 /** The texts that "error" messages carry; the app translates them. */
 export const engineErrorTexts = {
   damaged: "This book is damaged and can't be read",

@@ -30,6 +30,26 @@ export class Archives {
     throw new HostFailure("missing", "There is no such file in the archive");
   }
 
+  /** Writes files of the archive to their addresses, and answers their names. A damaged one does not stop the others. */
+  async extractAll(address: string, wanted: Map<string, string>): Promise<string[]> {
+    const targets = new Map([...wanted].map(([name, to]) => [name, this.paths.forChange(to)]));
+    const archive = await this.open(address);
+    const written: string[] = [];
+    for await (const { name, entry } of entriesOf(archive)) {
+      const target = targets.get(name);
+      if (!target) continue;
+      try {
+        await writeAside(target, async (path) => pipeline(await archive.openReadStreamPromise(entry), createWriteStream(path)));
+        written.push(name);
+      } catch {
+        // Its name is missing in the answer.
+      }
+      targets.delete(name);
+      if (targets.size === 0) break;
+    }
+    return written;
+  }
+
   /** Unpacks an archive into a folder; files of the same names are replaced, others stay. */
   async unzip(address: string, to: string): Promise<void> {
     const archive = await this.open(address);

@@ -24,6 +24,9 @@ export class LocalServer {
   /** Begins every path: other users of the computer can reach the port. */
   private readonly secret = newSecret();
 
+  /** Files from outside its folder that it serves as `lent/INDEX`. */
+  private readonly lent: string[] = [];
+
   /** Starts on the wanted port, or on another when that is taken; answers its address. */
   async start(options: LocalServerOptions): Promise<string> {
     await this.stop();
@@ -32,7 +35,20 @@ export class LocalServer {
     });
     await listen(server, options.port, "127.0.0.1", true);
     this.server = server;
+    return this.addressOf(server);
+  }
+
+  private addressOf(server: Server): string {
     return `http://127.0.0.1:${portOf(server)}/${this.secret}`;
+  }
+
+  /** Serves a file where it lies: the copy of a large book would take longer than its first page. */
+  async lend(path: string): Promise<{ server: string; url: string }> {
+    const real = await realpath(path);
+    if (!this.server) throw new HostFailure("other", "The local server does not run");
+    if (!this.lent.includes(real)) this.lent.push(real);
+    const server = this.addressOf(this.server);
+    return { server, url: `${server}/lent/${this.lent.indexOf(real)}` };
   }
 
   /** Whether an address of this computer has its port and lacks its secret. */
@@ -67,7 +83,7 @@ export class LocalServer {
     const [, secret, ...rest] = new URL(request.url ?? "/", "http://host").pathname.split("/");
     if (!isSecret(secret, this.secret)) return answer(response, 403, "Not for you");
     const root = await realpath(options.root);
-    const path = await pathBelow(root, `/${rest.join("/")}`);
+    const path = rest[0] === "lent" ? this.lent[Number(rest[1])] : await pathBelow(root, `/${rest.join("/")}`);
     if (!path) return answer(response, 404, "Not found");
     // The app's own pages stand side by side at the top. All below is data, such as staged books: opened as a page, it
     // has no scripts and no origin.

@@ -60,6 +60,10 @@ export function makeServices(parts: HostParts): Record<string, Service> {
 
     "archives/list": ({ data }) => archives.list(text(data.path)),
     "archives/extract": ({ data }) => archives.extract(text(data.path), text(data.name), text(data.to)),
+    "archives/extractAll": ({ data }) => {
+      const wanted: Record<string, unknown>[] = Array.isArray(data.wanted) ? data.wanted : [];
+      return archives.extractAll(text(data.path), new Map(wanted.map(({ name, to }) => [text(name), text(to)])));
+    },
 
     "folders/browse": ({ data }) => browse(data.path === undefined ? homedir() : text(data.path)),
     "folders/pick": ({ data }) => paths.addPickedFolder(text(data.path)),
@@ -94,6 +98,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
         port: Number(data.port),
         appOrigin: parts.appOrigin(),
       }),
+    "server/lend": ({ data }) => localServer.lend(paths.forRead(text(data.path))),
     "server/stop": () => localServer.stop(),
   };
 }

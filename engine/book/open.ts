@@ -17,9 +17,10 @@ import {
   openCompoundFile,
 } from "./office/compoundFile";
 import { openPlainText } from "./plainText";
-import { fetchRange } from "./ranges";
+import { fetchStart } from "./ranges";
 import { isTextNamedDoc, isWordFile } from "./word/kinds";
 import { type Archive, isZip, openZip } from "./zip";
+
 export interface FormatModule {
   /** Whether the file is of this format, whatever it is called. */
   matches(file: BookFile): boolean;
@@ -155,15 +156,13 @@ async function fetchFile(url: string, signal?: AbortSignal): Promise<Uint8Array>
   throw new BookError(engineErrorTexts.notFound);
 }
 
-const startLength = 65_536;
-
 export async function openBook(
   wanted: Omit<BookFile, "bytes" | "size" | "archive" | "compound">,
   signal?: AbortSignal,
 ): Promise<Book> {
   const ranged = formats.filter(({ isRanged }) => isRanged);
   if (ranged.some(({ extensions }) => extensions.includes(wanted.format))) {
-    const start = { ...wanted, ...(await fetchRange(wanted.url, 0, startLength, signal)) };
+    const start = { ...wanted, ...(await fetchStart(wanted.url, signal)) };
     const format = ranged.find(({ matches }) => matches(start));
     if (format) return format.open(start);
     if (!start.size) throw new BookError(engineErrorTexts.damaged);

@@ -9,6 +9,10 @@ export interface FilePart {
   size: number;
 }
 
+export function fetchStart(url: string, signal?: AbortSignal): Promise<FilePart> {
+  return fetchRange(url, 0, 65_536, signal);
+}
+
 /** The bytes in [start, end), as far as the file has them. */
 export async function fetchRange(
   url: string,

@@ -12,4 +12,8 @@ export const archives = {
   /** Writes one of its files to an address of the app. */
   extract: (path: string, name: string, to: string): Promise<void> =>
     callHost("archives/extract", { path, name, to }),
+
+  /** The same for several at once. Answers the names of those that could be had. */
+  extractAll: (path: string, wanted: { name: string; to: string }[]): Promise<string[]> =>
+    callHost("archives/extractAll", { path, wanted }),
 };

@@ -21,3 +21,14 @@ export class LocalServer {
     return callHost("server/stop", {});
   }
 }
+
+export interface Lent {
+  /** The running server's address. */
+  server: string;
+  url: string;
+}
+
+/** Lets the server's pages read a file from outside its folder, without a copy. Rejects when there is no such file. */
+export function lendFile(path: string): Promise<Lent> {
+  return callHost("server/lend", { path });
+}

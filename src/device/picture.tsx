@@ -39,3 +39,28 @@ export function Picture({ source, width, height, radius = 0, border }: PicturePr
   };
   return <img ref={image} src={source} alt="" decoding="async" draggable={false} style={style} />;
 }
+
+interface WholePictureProps {
+  source: string;
+  /** Its name for people who cannot see it. */
+  label: string;
+  onLoad: (size: { width: number; height: number }) => void;
+  onError: () => void;
+}
+
+/** As large as it fits into the view around it. It is decoded at once, also out of sight, and so never comes in blank. */
+export function WholePicture({ source, label, onLoad, onError }: WholePictureProps) {
+  return (
+    <img
+      src={source}
+      alt={label}
+      draggable={false}
+      style={{ position: "absolute", width: "100%", height: "100%", objectFit: "contain" }}
+      onLoad={({ currentTarget: image }) => {
+        image.decode().catch(() => {});
+        onLoad({ width: image.naturalWidth, height: image.naturalHeight });
+      }}
+      onError={onError}
+    />
+  );
+}

@@ -120,6 +120,7 @@ export class PdfFile {
   }
 
   static async open(source: PdfSource): Promise<PdfFile> {
+    if (!source.size) throw new BookError(engineErrorTexts.damaged);
     const file = new PdfFile(source);
     try {
       file.pageCount = await file.withDocument(async ({ numPages }) => numPages);

@@ -1,7 +1,7 @@
 // A PDF page as a document: its words, unseen, each where it is painted, so that they can be selected, marked, found
 // and read aloud; and its links.
 
-import { AnnotationType, type PDFDocumentProxy, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { AnnotationType, type PDFDocumentProxy, type PDFPageProxy, Util } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { PageCrop } from "../../protocol";
 import { htmlDocument } from "../markup";
 import { pageHref } from "../pageList";
@@ -29,7 +29,7 @@ export async function pageDocument(
   // A page whose text or links can't be read may still be painted.
   const [{ main, others }, links] = await Promise.all([
     runsOf(page).catch(() => ({ main: [], others: [] })),
-    linksOf(page, file).catch(() => []),
+    linksOf(page, file, box).catch(() => []),
   ]);
   const around = main.map(({ text }) => text).join(" ");
   const addParagraph = () => doc.body.appendChild(doc.createElement("p"));
@@ -48,14 +48,10 @@ export async function pageDocument(
   }
   const rest = addParagraph();
   for (const run of others) rest.append(spanOf(doc, run, `${run.text} `, box));
-  for (const { href, rect } of links) {
-    const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = page
-      .getViewport({ scale: box.zoom })
-      .convertToViewportRectangle(rect);
+  for (const { href, left, top, width, height } of links) {
     const link = doc.body.appendChild(doc.createElement("a"));
     link.setAttribute("href", href);
-    const place = `left:${Math.min(x1, x2) - box.left}px;top:${Math.min(y1, y2) - box.top}px`;
-    link.setAttribute("style", `${place};width:${Math.abs(x2 - x1)}px;height:${Math.abs(y2 - y1)}px`);
+    link.setAttribute("style", `left:${left}px;top:${top}px;width:${width}px;height:${height}px`);
   }
   return doc;
 }
@@ -98,16 +94,16 @@ function widthOf(text: string, family: string): number {
 }
 
 /** Those that lead to a page, to the web or to a letter. Whatever else a file wants done at a tap is left out. */
-async function linksOf(
-  page: PDFPageProxy,
-  file: PDFDocumentProxy,
-): Promise<{ href: string; rect: number[] }[]> {
+export async function linksOf(page: PDFPageProxy, file: PDFDocumentProxy, box: PageBox) {
+  const viewport = page.getViewport({ scale: box.zoom, offsetX: -box.left, offsetY: -box.top });
   const links = (await page.getAnnotations())
     .filter(({ annotationType }) => annotationType === AnnotationType.LINK)
     .map(async ({ url, dest, rect }) => {
-      if (/^(https?|mailto):/i.test(url ?? "")) return [{ href: String(url), rect }];
+      const [left, top, right, bottom] = Util.normalizeRect(viewport.convertToViewportRectangle(rect));
+      const area = { left, top, width: right - left, height: bottom - top };
+      if (/^(https?|mailto):/i.test(url ?? "")) return [{ href: String(url), ...area }];
       const index = await pageOf(file, dest);
-      return index === undefined ? [] : [{ href: pageHref(index), rect }];
+      return index === undefined ? [] : [{ href: pageHref(index), ...area }];
     });
   return (await Promise.all(links)).flat();
 }

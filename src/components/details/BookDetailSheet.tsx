@@ -3,6 +3,7 @@
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
+import { withoutPassword } from "@/kit/library/bookKind";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
@@ -87,7 +88,7 @@ function DetailSheet({ book }: { book: Book }) {
         )}
         {!collection && (
           <Section title={t("Introduction")}>
-            <Text selectable>{htmlToPlainText(book.description) || t("Empty")}</Text>
+            <Text selectable>{htmlToPlainText(withoutPassword(book.description ?? "")) || t("Empty")}</Text>
           </Section>
         )}
       </ScrollView>

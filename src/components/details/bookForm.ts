@@ -1,5 +1,6 @@
 // The fields of a book that people can edit.
 
+import { keepingPassword } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { formatDateToDay } from "@/kit/util/formatting";
 
@@ -39,7 +40,7 @@ export function applyMetadata(form: BookForm, result: BookMetadata): BookForm {
     if (typeof value !== "string") continue;
     next[field] = field === "published" || field === "modified" ? formatDateToDay(value) : value;
   }
-  return next;
+  return { ...next, description: keepingPassword(next.description, form.description ?? "") };
 }
 
 export function editedBook(book: Book, form: BookForm): Book {

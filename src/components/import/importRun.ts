@@ -13,7 +13,7 @@ import {
   examineFile,
   importProblem,
   needsEngine,
-  readComicCover,
+  readFirstPage,
   saveImportedBook,
   stageBook,
   uploadImportedBook,
@@ -135,7 +135,7 @@ export class ImportRun {
   private async importFile(request: AddBookConfig): Promise<void> {
     const found: FoundInfo = needsEngine(request)
       ? await this.askEngine(request)
-      : await readComicCover(request);
+      : await readFirstPage(request);
     const book = bookOf(request, found);
     const hasOwnTitle = book.name !== request.bookName.replace(/\.[^.]*$/, "");
     const mayAsk = isOn("isAIAnalyzeTitle") && !isOn("isDisableAI") && useManagerStore.getState().isAuthed;

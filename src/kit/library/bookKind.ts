@@ -26,10 +26,23 @@ export function isPaginatedBook(book: Book): boolean {
   );
 }
 
+const passwordNote = /protected PDF: #([^#]+)#/;
+
 /** The password that was kept with a protected PDF. */
 export function getPdfPassword(book: Book): string {
   if (book.format !== "PDF") return "";
-  return /protected PDF: #([^#]+)#/.exec(book.description ?? "")?.[1] ?? "";
+  return passwordNote.exec(book.description ?? "")?.[1] ?? "";
+}
+
+/** For the screen: a password is not for whoever looks over the reader's shoulder. */
+export function withoutPassword(description: string): string {
+  return description.replace(new RegExp(passwordNote, "g"), "").trim();
+}
+
+/** A description that takes the place of another keeps its password, unless it names one itself. */
+export function keepingPassword(description: string, before: string): string {
+  const note = passwordNote.test(description) ? undefined : passwordNote.exec(before)?.[0];
+  return note ? `${description}\n${note}`.trim() : description;
 }
 
 export function getReaderRoute(book: Book): "comic" | "pdf" | "default" {

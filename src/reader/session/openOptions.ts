@@ -1,12 +1,13 @@
 // What the reader engine is told when it opens a book: the settings of the moment and what the record says.
 
-import type { BookOpenOptions, LocationLike, PageCrop, YesNo } from "@engine/protocol";
+import type { BookOpenOptions, LocationLike, YesNo } from "@engine/protocol";
 import { getPdfPassword, isFixedLayoutComic } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { getTextRules } from "@/kit/settings/getTextRules";
 import { setting } from "@/kit/settings/setting";
 import { getParserRegex } from "@/services/import/importDetection";
+import { getCropFromConfig, hasCropValues } from "../pdf/pdfCrop";
 import { night } from "../readerColors";
 import type { ReadingMode } from "./readingMode";
 
@@ -26,7 +27,7 @@ const yesNo = (condition: boolean): YesNo => (condition ? "yes" : "no");
 export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOptions {
   const { reading, pdfPageCount } = now;
   const translation = fullTranslation(book.key, now.isAuthed);
-  const pdfCrop = getPdfCrop(book.key);
+  const pdfCrop = getCropFromConfig(book.key);
   const pageGap = ConfigService.getReaderConfig("pageGap");
   return {
     format: book.format,
@@ -65,13 +66,13 @@ export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOpti
     titleSizeValue: setting("titleSizeValue"),
     ocrEngine: pdfPageCount > 0 ? "external-engine" : "system-ocr",
     pdfPageCount,
-    ...(pdfCrop && { pdfCrop }),
+    ...(hasCropValues(pdfCrop) && { pdfCrop }),
     ...(pageGap && { pageGap }),
   };
 }
 
 const isScanned = (book: Book) => (book.description ?? "").includes("scanned");
-const isConverted = (book: Book) => ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
+export const isConverted = (book: Book) => ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
 
 /** Its pages are pictures, and it is read as text all the same. */
 export const isConvertedScan = (book: Book) => book.format === "PDF" && isConverted(book) && isScanned(book);
@@ -80,16 +81,4 @@ function fullTranslation(bookKey: string, isAuthed: boolean): "no" | "both" | "t
   if (!isAuthed || !ConfigService.getAllListConfig("fullTranslationBooks").includes(bookKey)) return "no";
   const mode = setting("fullTranslationMode");
   return mode === "both" || mode === "target" ? mode : undefined;
-}
-
-/** Per cent of each page; nothing where nothing is cut off. */
-function getPdfCrop(bookKey: string): PageCrop | undefined {
-  const stored = ConfigService.getObjectConfig<Partial<Record<keyof PageCrop, unknown>>>(
-    bookKey,
-    "pdfCrop",
-    {},
-  );
-  const side = (name: keyof PageCrop) => Number.parseFloat(String(stored[name])) || 0;
-  const crop = { top: side("top"), bottom: side("bottom"), left: side("left"), right: side("right") };
-  return Object.values(crop).some((value) => value !== 0) ? crop : undefined;
 }

@@ -4,10 +4,12 @@
 import { archives } from "@/device/archives";
 import { DeviceError } from "@/device/deviceError";
 import { cacheDirectory, files } from "@/device/files";
+import { pdfPages } from "@/device/pdfPages";
 import { supportedFormats } from "@/kit/library/supportedFormats";
 import { createKey } from "@/kit/records/recordKey";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { comicPagesOf } from "@/kit/text/comicPages";
 import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { BookUtil } from "../library/bookUtil";
@@ -34,7 +36,7 @@ type Examined =
   /** A text key, and what it is about. */
   | { kind: "refused"; problem: string; name: string };
 
-/** The engine would hold a larger PDF in memory twice. */
+/** A larger PDF is not copied for the engine. */
 const LARGEST_PDF = 314_572_800;
 const formats: readonly string[] = supportedFormats;
 const isSupported = (extension: string): boolean => formats.includes(extension.toLowerCase());
@@ -72,22 +74,30 @@ export async function stageBook({ md5, extension, path }: ImportedFile): Promise
   return name;
 }
 
-const coverTypes = ["jpg", "jpeg", "gif", "bmp", "webp", "tiff", "tif", "jfif", "jpe", "svg", "png"];
-const byPath = new Intl.Collator("zh-CN", { sensitivity: "base", numeric: true });
-
-/** The first picture of a comic is its cover. */
-export async function readComicCover({ extension, path }: ImportedFile): Promise<FoundFields> {
-  if (extension.toLowerCase() !== "cbz") return {};
-  const entries = (await archives.list(path)).sort((a, b) => byPath.compare(a.name, b.name));
-  const typeOf = (name: string) => name.slice(name.lastIndexOf(".") + 1).toLowerCase();
-  const first = entries.find(({ name }) => coverTypes.includes(typeOf(name)));
-  if (!first) return {};
-  const picture = files.join(cacheDirectory, "temp", `${createKey()}.${typeOf(first.name)}`);
-  await archives.extract(path, first.name, picture);
-  const bytes = await files.readBytes(picture);
+/** Of a book that the engine does not get: the first page of a PDF, the first picture of a comic. */
+export async function readFirstPage({ extension, path }: ImportedFile): Promise<FoundFields> {
+  const picture = extension.toLowerCase() === "cbz" ? await firstPicture(path) : await firstPdfPage(path);
+  if (!picture) return {};
+  const data = arrayBufferToBase64(await files.readBytes(picture));
   await files.remove(picture);
-  const data = arrayBufferToBase64(bytes);
-  return { cover: `data:${getMimeType(typeOf(first.name))};base64,${data}` };
+  return { cover: `data:${getMimeType(typeOf(picture))};base64,${data}` };
+}
+
+const typeOf = (name: string) => name.slice(name.lastIndexOf(".") + 1).toLowerCase();
+
+async function firstPicture(comic: string): Promise<string | undefined> {
+  // Few systems show that kind.
+  const first = comicPagesOf(await archives.list(comic)).find(({ name }) => typeOf(name) !== "heic");
+  if (!first) return undefined;
+  const picture = files.join(cacheDirectory, "temp", `${createKey()}.${typeOf(first.name)}`);
+  // One damaged picture does not keep a comic out of the library.
+  const [written] = await archives.extractAll(comic, [{ name: first.name, to: picture }]);
+  return written && picture;
+}
+
+/** A protected file is taken in without a cover. */
+function firstPdfPage(path: string): Promise<string | undefined> {
+  return pdfPages.render(path, 0).catch((error) => void console.warn("The PDF gets no cover", error));
 }
 
 /** The record of a file. What the app knows of the file itself holds over what was found in it. */

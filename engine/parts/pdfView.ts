@@ -1,0 +1,70 @@
+// The script of `pdfview.html`: a plain PDF viewer and page renderer, which the device layer offers where the system
+// has none of its own.
+
+import "../polyfills";
+import { readAsUrl } from "../book/cover";
+import { outlineOf } from "../book/pdf/outline";
+import { pageBox, pagePicture, painterOf } from "../book/pdf/painting";
+import { PdfFile, prepareWorker } from "../book/pdf/pdfFile";
+import { linksOf } from "../book/pdf/textLayer";
+import { fetchStart } from "../book/ranges";
+import { BookError } from "../host";
+import { engineErrorTexts, type PdfViewCommand, type PdfViewMessage, type PdfViewSettings } from "../protocol";
+import { inTime } from "../timeLimit";
+import { PageRow } from "../viewer/pageRow";
+
+const post = (message: PdfViewMessage) => window.ReactNativeWebView?.postMessage(JSON.stringify(message));
+
+function fail(error: unknown, usual: string = engineErrorTexts.damaged): void {
+  post({ event: "error", error: String(error), message: error instanceof BookError ? error.text : usual });
+}
+
+let row: PageRow | undefined;
+
+async function open(url: string, password: string): Promise<PdfFile> {
+  return inTime(PdfFile.open({ url, password, ...(await fetchStart(url)) }));
+}
+
+async function show(file: PdfFile, settings: PdfViewSettings): Promise<void> {
+  const { pageCount } = file;
+  const start = Math.min(Math.max(settings.page - 1 || 0, 0), pageCount - 1);
+  const sizeOf = (index: number) =>
+    file.withPage(index, async (page) => pageBox(page)).catch(() => ({ width: 1200, height: 1700 }));
+  const [outline, size] = await Promise.all([file.withDocument(outlineOf), sizeOf(start)]);
+  post({ event: "loaded", pageCount, outline });
+  if (!settings.hasAntialiasing) document.body.style.imageRendering = "pixelated";
+  let isTold = false;
+  row = new PageRow(settings, size, {
+    count: pageCount,
+    sizeOf,
+    painterOf: (index) => painterOf(file, index, { withoutAnnotations: !settings.hasAnnotations }),
+    onPage: (index) => post({ event: "page", page: index + 1, pageCount }),
+    onTap: (hit) => {
+      post({ event: "tap" });
+      if (hit) void tellLink(file, hit.index, hit).catch(console.warn);
+    },
+    onError: (error) => {
+      if (!isTold) fail(error, engineErrorTexts.pageDamaged);
+      isTold = true;
+    },
+  });
+  row.goTo(start);
+}
+
+async function tellLink(file: PdfFile, index: number, { x, y }: { x: number; y: number }): Promise<void> {
+  const links = await file.withPage(index, (page, whole) => linksOf(page, whole, pageBox(page)));
+  const link = links.find(({ left, top, width, height }) => x >= left && x <= left + width && y >= top && y <= top + height);
+  if (link) post({ event: "link", target: link.href });
+}
+
+async function obey(command: PdfViewCommand): Promise<void> {
+  if (command.name === "goToPage") return row?.goTo(command.page - 1);
+  const file = await open(command.url, command.password);
+  if (command.name === "show") return show(file, command.settings);
+  if (command.name === "count") return post({ event: "loaded", pageCount: file.pageCount, outline: [] });
+  const picture = await pagePicture(file, command.index, () => command.scale);
+  post({ event: "picture", url: await readAsUrl(picture) });
+}
+
+prepareWorker();
+Object.assign(window, { pdfView: (command: PdfViewCommand) => void obey(command).catch(fail) });

@@ -1,0 +1,231 @@
+// Painted pages below or beside each other, scrolled freely or one at a time. Only those near the screen exist.
+
+import type { Painter } from "../book/book";
+import type { PdfViewSettings } from "../protocol";
+import type { Size } from "../view/imageSize";
+import { Paper } from "../view/paper";
+import { doubleTapTime, type Point, Zoom } from "../view/zoom";
+
+export interface RowPages {
+  count: number;
+  sizeOf(index: number): Promise<Size>;
+  painterOf(index: number): Painter;
+  onPage(index: number): void;
+  /** With the place on the page that was hit, in the page's own measures. */
+  onTap(hit: (Point & { index: number }) | undefined): void;
+  onError(error: unknown): void;
+}
+
+/** The stretch of the row that belongs to a page. */
+interface Cell {
+  index: number;
+  start: number;
+  length: number;
+}
+
+/** Pages are painted where the row has rested so long: those that fly past are not. */
+const restTime = 60;
+/** Of the screen, for the keys that move a freely scrolled column. */
+const keySteps: Record<string, number> = { ArrowDown: 0.1, ArrowUp: -0.1, PageDown: 0.9, PageUp: -0.9, " ": 0.9 };
+
+export class PageRow {
+  readonly #element = document.createElement("div");
+  readonly #inner = document.createElement("div");
+  readonly #zoom: Zoom;
+  readonly #sizes = new Map<number, Size>();
+  readonly #standing = new Map<number, { holder: HTMLElement; paper: Paper }>();
+  /** From the top or the left. */
+  #cells: Cell[] = [];
+  #page = -1;
+  /** Where the row stood when it was sent to the page: short pages at its ends are in sight together. */
+  #soughtAt: number | undefined;
+  #rest: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly settings: PdfViewSettings,
+    /** Of the pages that were not looked at yet. */
+    private readonly usualSize: Size,
+    private readonly pages: RowPages,
+  ) {
+    const [overflow, pan] = settings.isHorizontal ? ["auto hidden", "pan-x"] : ["hidden auto", "pan-y"];
+    this.#element.style.cssText = `position:fixed;inset:0;overflow:${overflow};touch-action:${pan};scrollbar-width:none;overflow-anchor:none;overscroll-behavior:contain`;
+    this.#inner.style.position = "relative";
+    document.body.append(this.#element);
+    this.#zoom = new Zoom(this.#element, this.#inner);
+    this.#zoom.watch(document);
+    this.#zoom.onChange = () => this.#moved();
+    this.#element.addEventListener("scroll", () => this.#moved(), { passive: true });
+    window.addEventListener("resize", () => this.#layOut());
+    this.#listen();
+    this.#layOut();
+  }
+
+  goTo(wanted: number): void {
+    const index = Math.min(Math.max(wanted, 0), this.pages.count - 1);
+    this.#element.style.scrollSnapType = "";
+    if (this.settings.isPaged) this.#zoom.reset();
+    const { start = 0, length = 0 } = this.#cellOf(index) ?? {};
+    this.#scrolled = this.settings.isHorizontal ? start + (length - this.#screen) / 2 : start;
+    this.#soughtAt = this.#scrolled;
+    this.#arrive(index);
+    this.#moved();
+  }
+
+  #cellOf(index: number): Cell | undefined {
+    return this.#cells[this.#isReversed ? this.pages.count - 1 - index : index];
+  }
+
+  get #isReversed(): boolean {
+    return this.settings.isRtl && this.settings.isHorizontal;
+  }
+
+  /** Along the row, in its own measures. */
+  get #scrolled(): number {
+    return this.#element[this.settings.isHorizontal ? "scrollLeft" : "scrollTop"] / this.#zoom.scale;
+  }
+
+  set #scrolled(distance: number) {
+    this.#element[this.settings.isHorizontal ? "scrollLeft" : "scrollTop"] = distance * this.#zoom.scale;
+  }
+
+  get #screen(): number {
+    return (this.settings.isHorizontal ? innerWidth : innerHeight) / this.#zoom.scale;
+  }
+
+  /** A page fills the width, but has to be seen whole where nothing scrolls down. */
+  #fitted(index: number): Size {
+    const { width, height } = this.#sizes.get(index) ?? this.usualSize;
+    const isWhole = this.settings.isHorizontal || this.settings.isPaged;
+    const scale = Math.min(innerWidth / width, isWhole ? innerHeight / height : Number.POSITIVE_INFINITY);
+    return { width: Math.round(width * scale), height: Math.round(height * scale) };
+  }
+
+  /** What is on the screen stays there. */
+  #layOut(): void {
+    const { isHorizontal, isPaged, spacing } = this.settings;
+    const { count } = this.pages;
+    const isSought = this.#soughtAt === this.#scrolled;
+    const old = this.#cellOf(this.#page);
+    const inside = old ? (this.#scrolled - old.start) / old.length : 0;
+    const along = isHorizontal ? "width" : "height";
+    const screen = { width: innerWidth, height: innerHeight };
+    let end = -spacing;
+    this.#cells = Array.from({ length: count }, (_, place) => {
+      const index = this.#isReversed ? count - 1 - place : place;
+      const cell = { index, start: end + spacing, length: (isPaged ? screen : this.#fitted(index))[along] };
+      end = cell.start + cell.length;
+      return cell;
+    });
+    const whole = { ...screen, [along]: end };
+    Object.assign(this.#inner.style, { width: `${whole.width}px`, height: `${whole.height}px` });
+    this.#zoom.refresh();
+    for (const index of this.#standing.keys()) this.#place(index);
+    const cell = this.#cellOf(this.#page);
+    if (!old || !cell) return;
+    const wanted = cell.start + inside * cell.length;
+    // A scroll that is under way goes on where nothing has moved.
+    if (Math.abs(wanted - this.#scrolled) > 1) this.#scrolled = wanted;
+    if (isSought) this.#soughtAt = this.#scrolled;
+    this.#moved();
+  }
+
+  #place(index: number): void {
+    const { holder, paper } = this.#standing.get(index) ?? {};
+    const cell = this.#cellOf(index);
+    if (!holder || !paper || !cell) return;
+    const box = this.settings.isHorizontal
+      ? { left: cell.start, top: 0, width: cell.length, height: innerHeight }
+      : { left: 0, top: cell.start, width: innerWidth, height: cell.length };
+    const size = this.#fitted(index);
+    const own = { ...size, left: (box.width - size.width) >> 1, top: (box.height - size.height) >> 1 };
+    for (const edge of ["left", "top", "width", "height"] as const) {
+      holder.style[edge] = `${box[edge]}px`;
+      paper.element.style[edge] = `${own[edge]}px`;
+    }
+  }
+
+  #moved(): void {
+    const [from, screen] = [this.#scrolled, this.#screen];
+    const reach = screen * 1.1 + this.settings.spacing;
+    const near = this.#cells.filter(({ start, length }) => start < from + screen + reach && start + length > from - reach);
+    for (const [index, { holder, paper }] of this.#standing) {
+      if (near.some((cell) => cell.index === index)) continue;
+      paper.clear();
+      holder.remove();
+      this.#standing.delete(index);
+    }
+    for (const { index } of near) if (!this.#standing.has(index)) this.#add(index);
+    const isSnapping = this.settings.isPaged && !this.#zoom.isZoomed;
+    this.#element.style.scrollSnapType = isSnapping ? "both mandatory" : "";
+
+    // One reads in the middle of the screen, but nearer to its edges where the row ends.
+    const after = this.#inner[this.settings.isHorizontal ? "offsetWidth" : "offsetHeight"] - from - screen;
+    const line = from + (from < 1 ? 0 : Math.max(Math.min(screen / 2, from), screen - after - 1));
+    if (this.#soughtAt !== from) this.#arrive(near.findLast(({ start }) => start <= line)?.index ?? this.#page);
+    clearTimeout(this.#rest);
+    this.#rest = setTimeout(() => {
+      for (const { paper } of this.#standing.values()) void paper.update();
+    }, restTime);
+  }
+
+  #arrive(index: number): void {
+    if (index !== this.#page) this.pages.onPage(index);
+    this.#page = index;
+  }
+
+  #add(index: number): void {
+    const holder = this.#inner.appendChild(document.createElement("div"));
+    holder.style.cssText = "position:absolute;scroll-snap-align:center;scroll-snap-stop:always";
+    const paper = new Paper(this.pages.onError);
+    holder.append(paper.element);
+    this.#standing.set(index, { holder, paper });
+    this.#place(index);
+    void this.pages.sizeOf(index).then((size) => {
+      if (!holder.isConnected) return;
+      const before = this.#fitted(index);
+      this.#sizes.set(index, size);
+      const now = this.#fitted(index);
+      if (now.width !== before.width || now.height !== before.height) this.#layOut();
+      paper.setPage(this.pages.painterOf(index), size);
+      void paper.update();
+    });
+  }
+
+  #listen(): void {
+    const { isHorizontal, isPaged } = this.settings;
+    let waiting: ReturnType<typeof setTimeout> | undefined;
+    document.addEventListener("click", ({ clientX: x, clientY: y }) => {
+      clearTimeout(waiting);
+      if (waiting) this.#zoom.toggle({ x, y });
+      const tap = () => {
+        waiting = undefined;
+        this.pages.onTap(this.#hit({ x, y }));
+      };
+      waiting = waiting ? undefined : setTimeout(tap, doubleTapTime);
+    });
+    document.addEventListener("keydown", (event) => {
+      const step = keySteps[event.key];
+      if (!step || isHorizontal || isPaged) return;
+      event.preventDefault();
+      this.#scrolled += (event.shiftKey ? -step : step) * this.#screen;
+    });
+    // A mouse has no wheel that goes sideways.
+    let lastTurn = 0;
+    document.addEventListener("wheel", ({ deltaX, deltaY, ctrlKey, timeStamp }) => {
+      if (!isHorizontal || ctrlKey || this.#zoom.isZoomed || Math.abs(deltaX) >= Math.abs(deltaY)) return;
+      if (!isPaged) this.#scrolled += this.#isReversed ? -deltaY : deltaY;
+      else if (timeStamp - lastTurn > 150) this.goTo(this.#page + Math.sign(deltaY));
+      lastTurn = timeStamp;
+    });
+  }
+
+  #hit({ x, y }: Point): (Point & { index: number }) | undefined {
+    for (const [index, { paper }] of this.#standing) {
+      const { left, right, top, bottom, width } = paper.element.getBoundingClientRect();
+      if (x < left || x > right || y < top || y > bottom) continue;
+      const scale = (this.#sizes.get(index) ?? this.usualSize).width / width;
+      return { index, x: (x - left) * scale, y: (y - top) * scale };
+    }
+    return undefined;
+  }
+}

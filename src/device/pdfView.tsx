@@ -1,0 +1,68 @@
+// The system's PDF view. A computer's browser has none that an app can steer, so a page of the local server is one.
+
+import { engineErrorTexts, type OutlineEntry, type PdfViewMessage, type PdfViewSettings } from "@engine/protocol";
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { type Lent, lendFile } from "./localServer";
+import { commandScript, viewerPage } from "./pdfPages";
+import { WebView, type WebViewHandle } from "./webView";
+import { passKeyOn } from "./windowKeys";
+
+export interface PdfViewHandle {
+  /** Pages count from 1. */
+  setPage: (page: number) => void;
+}
+
+interface PdfViewProps {
+  ref?: Ref<PdfViewHandle>;
+  path: string;
+  password: string;
+  /** Names the view for people who cannot see it. */
+  title: string;
+  /** They hold from when the file is opened. */
+  settings: PdfViewSettings;
+  onLoaded: (pageCount: number, outline: OutlineEntry[]) => void;
+  onPageChanged: (page: number, pageCount: number) => void;
+  onSingleTap: () => void;
+  onLinkPressed: (target: string) => void;
+  /** `reason` is a text key. Once the file is loaded it is about single pages. */
+  onError: (reason: string, error: unknown) => void;
+}
+
+export function PdfView({ ref, ...props }: PdfViewProps) {
+  const { path, password, title, settings } = props;
+  const view = useRef<WebViewHandle>(null);
+  const latest = useRef(props);
+  latest.current = props;
+  const [lent, setLent] = useState<Lent>();
+  useEffect(() => {
+    lendFile(path).then(setLent, (error) => latest.current.onError(engineErrorTexts.notFound, error));
+  }, [path]);
+  useImperativeHandle(ref, () => ({
+    setPage: (page) => view.current?.injectJavaScript(commandScript({ name: "goToPage", page })),
+  }));
+  if (!lent) return null;
+
+  const hear = (text: string) => {
+    const message: PdfViewMessage = JSON.parse(text);
+    if (message.event === "loaded") props.onLoaded(message.pageCount, message.outline);
+    if (message.event === "page") props.onPageChanged(message.page, message.pageCount);
+    if (message.event === "tap") props.onSingleTap();
+    if (message.event === "link") props.onLinkPressed(message.target);
+    if (message.event === "error") props.onError(message.message, message.error);
+  };
+  const show = () => {
+    view.current?.injectJavaScript(commandScript({ name: "show", url: lent.url, password, settings }));
+    view.current?.requestFocus();
+  };
+  return (
+    <WebView
+      ref={view}
+      uri={viewerPage(lent)}
+      title={title}
+      onLoadEnd={show}
+      onError={() => props.onError(engineErrorTexts.notFound, "The viewer's page cannot be had")}
+      onMessage={hear}
+      onKey={passKeyOn}
+    />
+  );
+}

@@ -1,0 +1,48 @@
+// A page of a comic: its picture, or that it is on its way, or why there is none.
+
+import { engineErrorTexts } from "@engine/protocol";
+import { useTheme } from "expo-router/react-navigation";
+import { useState } from "react";
+import { ActivityIndicator, StyleSheet, View } from "react-native";
+import { useStore } from "zustand";
+import { Text } from "@/components/base/Text";
+import { files } from "@/device/files";
+import { WholePicture } from "@/device/picture";
+import { useT } from "@/locales/i18n";
+import type { ComicFile } from "./comicFile";
+
+interface ComicPictureProps {
+  file: ComicFile;
+  index: number;
+  onAspect: (aspect: number) => void;
+}
+
+export function ComicPicture({ file, index, onAspect }: ComicPictureProps) {
+  const t = useT();
+  const { colors } = useTheme();
+  const state = useStore(file.states, (states) => states[index]);
+  const [unreadable, setUnreadable] = useState(0);
+  const page = file.pages[index];
+  if (!state || !page) return <ActivityIndicator aria-label={t("Loading")} color={colors.text} style={styles.middle} />;
+  if (state.hasFailed || unreadable === state.version) {
+    return (
+      <View style={styles.middle}>
+        <Text style={styles.reason}>{t(engineErrorTexts.pageDamaged)}</Text>
+      </View>
+    );
+  }
+  return (
+    <WholePicture
+      key={`page-${index}-v${state.version}`}
+      source={files.pageAddress(page.path)}
+      label={`${index + 1} / ${file.pages.length}`}
+      onLoad={({ width, height }) => onAspect(width / height)}
+      onError={() => setUnreadable(state.version)}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  middle: { flex: 1, alignItems: "center", justifyContent: "center", padding: 30 },
+  reason: { fontSize: 16, textAlign: "center" },
+});

@@ -1,0 +1,204 @@
+// Pictures side by side, one on the screen: a swipe turns them, two fingers or a double tap enlarge the one on show.
+// A swipe counts as soon as the finger lifts, so that the next one may begin while the page still glides.
+
+import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
+import { type LayoutRectangle, StyleSheet, View } from "react-native";
+import { Gesture, GestureDetector } from "react-native-gesture-handler";
+import Animated, {
+  clamp,
+  Easing,
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withDecay,
+  withTiming,
+} from "react-native-reanimated";
+import { scheduleOnRN } from "react-native-worklets";
+
+export interface PagerHandle {
+  show: (index: number) => void;
+}
+
+interface ImagePagerProps {
+  ref?: Ref<PagerHandle>;
+  count: number;
+  initialIndex: number;
+  /** Width by height of the picture on show, once it is known: enlarged, it moves only as far as its edges. */
+  aspect: number | undefined;
+  renderPage: (index: number) => ReactNode;
+  onIndexChange: (index: number) => void;
+  onTap: () => void;
+}
+
+interface Motion {
+  /** In pages; between two while they move. */
+  position: SharedValue<number>;
+  /** The page that is enlarged and shifted. */
+  held: SharedValue<number>;
+  zoom: SharedValue<number>;
+  x: SharedValue<number>;
+  y: SharedValue<number>;
+}
+
+const GAP = 16;
+const GREATEST_ZOOM = 6;
+const TAP_ZOOM = 2.5;
+const glide = { duration: 250, easing: Easing.out(Easing.cubic) };
+
+export function ImagePager({ ref, count, initialIndex, aspect, renderPage, onIndexChange, onTap }: ImagePagerProps) {
+  const [{ width, height }, setBox] = useState<Pick<LayoutRectangle, "width" | "height">>({ width: 0, height: 0 });
+  const [shown, setShown] = useState(initialIndex);
+  const page = useSharedValue(initialIndex);
+  const position = useSharedValue(initialIndex);
+  const held = useSharedValue(initialIndex);
+  const zoom = useSharedValue(1);
+  const x = useSharedValue(0);
+  const y = useSharedValue(0);
+
+  const hold = (index: number) => {
+    "worklet";
+    held.value = index;
+    zoom.value = 1;
+    x.value = 0;
+    y.value = 0;
+  };
+  useImperativeHandle(ref, () => ({
+    show(index) {
+      hold(index);
+      page.value = index;
+      position.value = index;
+      setShown(index);
+    },
+  }));
+  const arrive = (index: number) => {
+    setShown(index);
+    onIndexChange(index);
+  };
+
+  const fittedWidth = aspect ? Math.min(width, height * aspect) : width;
+  const fittedHeight = aspect ? fittedWidth / aspect : height;
+  /** How far the picture may be shifted at a zoom. */
+  const room = (scale: number) => {
+    "worklet";
+    return { x: Math.max(0, (fittedWidth * scale - width) / 2), y: Math.max(0, (fittedHeight * scale - height) / 2) };
+  };
+  /** The shift with which a point of the screen keeps showing the same at another zoom. */
+  const shiftFor = (scale: number, atX: number, atY: number) => {
+    "worklet";
+    const most = room(scale);
+    const growth = scale / zoom.value - 1;
+    return {
+      x: clamp(x.value + (x.value - atX + width / 2) * growth, -most.x, most.x),
+      y: clamp(y.value + (y.value - atY + height / 2) * growth, -most.y, most.y),
+    };
+  };
+  const takeHold = () => {
+    "worklet";
+    if (held.value !== page.value) hold(page.value);
+  };
+
+  const pan = Gesture.Pan()
+    .averageTouches(true)
+    .onStart(takeHold)
+    .onChange(({ changeX, changeY, numberOfPointers }) => {
+      const most = room(zoom.value);
+      // What the picture cannot follow moves the pages, which come back first.
+      const wanted = x.value + changeX + (page.value - position.value) * (width + GAP);
+      x.value = clamp(wanted, -most.x, most.x);
+      y.value = clamp(y.value + changeY, -most.y, most.y);
+      const beyond = numberOfPointers > 1 ? 0 : (wanted - x.value) / (width + GAP);
+      position.value = clamp(page.value - beyond, 0, count - 1);
+    })
+    .onEnd(({ translationX, velocityX, velocityY }) => {
+      const most = room(zoom.value);
+      const isAside = position.value !== page.value;
+      const pulled = zoom.value > 1 ? (page.value - position.value) * width : translationX;
+      const reach = pulled + velocityX / 5;
+      const isTurned = isAside && Math.abs(reach) > Math.min(width / 3, 150) && reach * pulled > 0;
+      if (isTurned) {
+        page.value = clamp(page.value - Math.sign(pulled), 0, count - 1);
+        scheduleOnRN(arrive, page.value);
+      }
+      position.value = withTiming(page.value, glide, (isDone) => isDone && takeHold());
+      if (isAside) return;
+      x.value = withDecay({ velocity: velocityX, clamp: [-most.x, most.x] });
+      y.value = withDecay({ velocity: velocityY, clamp: [-most.y, most.y] });
+    });
+  const pinch = Gesture.Pinch()
+    .onStart(takeHold)
+    .onChange(({ scaleChange, focalX, focalY }) => {
+      const scale = clamp(zoom.value * scaleChange, 1, GREATEST_ZOOM);
+      const shift = shiftFor(scale, focalX, focalY);
+      zoom.value = scale;
+      x.value = shift.x;
+      y.value = shift.y;
+    });
+  const doubleTap = Gesture.Tap()
+    .numberOfTaps(2)
+    .maxDelay(250)
+    .maxDistance(30)
+    .onEnd((tap) => {
+      takeHold();
+      const scale = zoom.value > 1 ? 1 : TAP_ZOOM;
+      const shift = shiftFor(scale, tap.x, tap.y);
+      zoom.value = withTiming(scale, glide);
+      x.value = withTiming(shift.x, glide);
+      y.value = withTiming(shift.y, glide);
+    });
+  const singleTap = Gesture.Tap()
+    .maxDistance(10)
+    .onEnd(() => scheduleOnRN(onTap));
+
+  const near = [-2, -1, 0, 1, 2].map((step) => shown + step).filter((index) => index >= 0 && index < count);
+  return (
+    <GestureDetector gesture={Gesture.Race(Gesture.Simultaneous(pan, pinch), Gesture.Exclusive(doubleTap, singleTap))}>
+      <View
+        style={styles.pager}
+        onLayout={({ nativeEvent }) => {
+          hold(page.value);
+          setBox(nativeEvent.layout);
+        }}
+      >
+        {width > 0 &&
+          near.map((index) => (
+            <Page key={index} index={index} width={width} isShown={index === shown} motion={{ position, held, zoom, x, y }}>
+              {renderPage(index)}
+            </Page>
+          ))}
+      </View>
+    </GestureDetector>
+  );
+}
+
+interface PageProps {
+  index: number;
+  width: number;
+  isShown: boolean;
+  motion: Motion;
+  children: ReactNode;
+}
+
+function Page({ index, width, isShown, motion: { position, held, zoom, x, y }, children }: PageProps) {
+  const place = useAnimatedStyle(() => ({ transform: [{ translateX: (index - position.value) * (width + GAP) }] }));
+  const enlarged = useAnimatedStyle(() => {
+    const isHeld = held.value === index;
+    return {
+      transform: [
+        { translateX: isHeld ? x.value : 0 },
+        { translateY: isHeld ? y.value : 0 },
+        { scale: isHeld ? zoom.value : 1 },
+      ],
+    };
+  });
+  return (
+    <Animated.View aria-hidden={!isShown} style={[styles.page, place]}>
+      <Animated.View style={[styles.picture, enlarged]}>{children}</Animated.View>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  pager: { ...StyleSheet.absoluteFill, overflow: "hidden" },
+  page: { ...StyleSheet.absoluteFill, overflow: "hidden", pointerEvents: "none" },
+  picture: { flex: 1 },
+});

@@ -1,0 +1,50 @@
+// What the readers of large PDF files and of comics have around their pages.
+
+import { useTheme } from "expo-router/react-navigation";
+import { type ReactNode, useMemo } from "react";
+import { StyleSheet, View } from "react-native";
+import type { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import type { OpenReader } from "@/services/library/openReader";
+import { useReaderStore } from "@/stores/readerStore";
+import { BookmarkMarker, ReaderStatusBar } from "../ReaderMarks";
+import { ReaderControls } from "../panels/ReaderControls";
+import type { SettingsPage } from "../panels/ReaderMenuSheet";
+import { ReaderTheme } from "../ReaderTheme";
+import { toggleBars } from "../session/menu";
+import { useShownReader } from "../session/useReaderScreen";
+import { useReadingTime } from "../session/useReadingTime";
+import { closeOrLeave, usePageKeys } from "../turning/useReaderKeys";
+import { showPageBookmark } from "./pagePlace";
+
+interface PagedScreenProps {
+  book: Book;
+  route: OpenReader["route"];
+  Settings: SettingsPage;
+  /** For the keys. */
+  turn: (step: 1 | -1) => void;
+  isRightToLeft?: boolean;
+  children: ReactNode;
+}
+
+export function PagedScreen({ book, route, Settings, turn, isRightToLeft = false, children }: PagedScreenProps) {
+  // Before any setting is read: the book may have a style of its own.
+  ConfigService.currentBookKey = book.key;
+  const { colors } = useTheme();
+  const page = useReaderStore((state) => state.backgroundColor);
+  const reader = useMemo(() => ({ route }), [route]);
+  useShownReader(book, reader, () => showPageBookmark(book.key));
+  usePageKeys({ turn, toggleMenu: toggleBars, escape: closeOrLeave, isRightToLeft: () => isRightToLeft });
+  useReadingTime(book.key);
+  const themeColor = route === "/pdf-reader" ? colors.card : colors.background;
+  return (
+    <View style={[styles.screen, { backgroundColor: page || themeColor }]}>
+      <ReaderStatusBar />
+      <ReaderTheme>{children}</ReaderTheme>
+      <BookmarkMarker />
+      <ReaderControls route={route} Settings={Settings} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1, overflow: "hidden" } });

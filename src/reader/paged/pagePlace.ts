@@ -1,0 +1,61 @@
+// The place in the two readers that show a file's pages without the engine: large PDF files, and comics.
+
+import type { ChapterItem } from "@engine/protocol";
+import { ConfigService } from "@/kit/settings/configService";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { readLocation, savedLocation } from "../messages/position";
+import type { ChapterRow } from "../panels/contents/chapters";
+
+export const pageChapter = (index: number, label = ` ${index + 1}`, subitems: ChapterItem[] = []): ChapterItem => ({
+  label,
+  index,
+  href: `title${index}`,
+  subitems,
+});
+
+/** The index of the page to open at: that of a note which leads here, else the saved one. */
+export function startPage(bookKey: string): number {
+  const location = useReaderStore.getState().jumpPosition ?? savedLocation(bookKey);
+  return Math.max(0, Number.parseInt(String(location?.chapterDocIndex), 10) || 0);
+}
+
+/** Saves a page as the place, and shows it in the bars. One that no chapter holds is saved without. */
+export function recordPage(bookKey: string, index: number, count: number, chapter: ChapterRow | undefined): void {
+  const location = {
+    bookKey,
+    text: String(index + 1),
+    chapterTitle: chapter?.label ?? "",
+    chapterDocIndex: String(index),
+    chapterHref: chapter?.href ?? "",
+    count: "0",
+    percentage: String((index + 1) / count),
+    cfi: "",
+    page: "",
+  };
+  ConfigService.setObjectConfig(bookKey, location, "recordLocation");
+  useReaderStore.setState({
+    currentChapterDocIndex: index,
+    currentChapter: location.chapterTitle,
+    percentage: Math.round(((index + 1) / count) * 100),
+    jumpPosition: null,
+    readerHeaderTitle: "",
+  });
+  showPageBookmark(bookKey);
+}
+
+/** Lights the marker when the page on show has a bookmark. */
+export function showPageBookmark(bookKey: string): void {
+  const page = String(useReaderStore.getState().currentChapterDocIndex);
+  const { bookmarks } = useBookmarkStore.getState();
+  const currentBookmark =
+    bookmarks.find((mark) => mark.bookKey === bookKey && readLocation(mark.cfi).chapterDocIndex === page) ?? null;
+  useReaderStore.setState({ currentBookmark, isShowBookmark: currentBookmark !== null });
+}
+
+/** The panels move these readers by setting the store's page. Answers the way to stop listening. */
+export function followJumps(jump: (index: number) => void): () => void {
+  return useReaderStore.subscribe(({ currentChapterDocIndex: index }, before) => {
+    if (index !== before.currentChapterDocIndex) jump(index);
+  });
+}

@@ -1,0 +1,113 @@
+// The reader of very large and of scanned PDF files: the system's PDF view, with the readers' controls over it.
+
+import type { ChapterItem, OutlineEntry, PdfViewSettings } from "@engine/protocol";
+import { useEffect, useRef, useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { CircleAnimation } from "@/components/base/CircleAnimation";
+import { PdfView, type PdfViewHandle } from "@/device/pdfView";
+import { getPdfPassword } from "@/kit/library/bookKind";
+import type { Book } from "@/kit/records/records";
+import { isOn, setting } from "@/kit/settings/setting";
+import { i18n, useT } from "@/locales/i18n";
+import { bookPath } from "@/services/library/libraryFolders";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { OpeningFailure, WayBack } from "../OpeningFailure";
+import { PagedScreen } from "../paged/PagedScreen";
+import { followJumps, pageChapter, recordPage, startPage } from "../paged/pagePlace";
+import { type ChapterRow, flattenChapters } from "../panels/contents/chapters";
+import { toggleBars } from "../session/menu";
+import { useCurrentBook } from "../session/useCurrentBook";
+import { PDFReaderStyleOption } from "./PDFReaderStyleOption";
+
+export function PDFReaderScreen() {
+  const book = useCurrentBook();
+  return book && <OpenPdf key={book.key} book={book} />;
+}
+
+function OpenPdf({ book }: { book: Book }) {
+  const t = useT();
+  const hasServer = useManagerStore((state) => state.serverUrl !== "");
+  const [settings] = useState(() => viewSettings(book));
+  const view = useRef<PdfViewHandle>(null);
+  const now = useRef<{ index: number; chapters?: ChapterRow[] }>({ index: settings.page - 1 });
+  const [isLoaded, setLoaded] = useState(false);
+  const [failure, setFailure] = useState("");
+
+  useEffect(() => {
+    if (isLoaded) return followJumps((index) => index !== now.current.index && view.current?.setPage(index + 1));
+  }, [isLoaded]);
+
+  const showContents = (pageCount: number, outline: OutlineEntry[]) => {
+    const contents = outline.length
+      ? outline.map(chapterOf)
+      : Array.from({ length: pageCount }, (_, index) => pageChapter(index));
+    now.current.chapters = flattenChapters(contents);
+    useReaderStore.getState().setCurrentChapterList(contents);
+    setLoaded(true);
+  };
+  const record = (page: number, pageCount: number) => {
+    now.current.index = page - 1;
+    const chapter = now.current.chapters?.findLast(({ index }) => index < page);
+    recordPage(book.key, page - 1, pageCount, chapter);
+  };
+  const fail = (reason: string, error: unknown) => {
+    console.error("The PDF view failed", error);
+    if (now.current.chapters) toast.error(i18n.t(reason));
+    else setFailure(reason);
+  };
+
+  return (
+    <PagedScreen
+      book={book}
+      route="/pdf-reader"
+      Settings={PDFReaderStyleOption}
+      turn={(step) => isLoaded && view.current?.setPage(now.current.index + 1 + step)}
+      isRightToLeft={settings.isRtl}
+    >
+      {hasServer && (
+        <PdfView
+          ref={view}
+          path={bookPath(book)}
+          password={getPdfPassword(book)}
+          title={book.name}
+          settings={settings}
+          onLoaded={showContents}
+          onPageChanged={record}
+          onSingleTap={toggleBars}
+          onLinkPressed={() => console.info("A link of the PDF was pressed")}
+          onError={fail}
+        />
+      )}
+      {!isLoaded && !failure && (
+        <View style={styles.cover}>
+          <CircleAnimation title={t("Book loading, please wait...")} />
+          <WayBack />
+        </View>
+      )}
+      {failure !== "" && <OpeningFailure book={book} reason={failure} />}
+    </PagedScreen>
+  );
+}
+
+function viewSettings(book: Book): PdfViewSettings {
+  return {
+    page: startPage(book.key) + 1,
+    isHorizontal: isOn("isPDFHorizontal"),
+    isPaged: isOn("enablePDFPage"),
+    // The second is the one that this reader's settings offer.
+    isRtl: isOn("enablePDFRTL") || isOn("revertDirection"),
+    hasAnnotations: !isOn("disablePDFAnnotation"),
+    hasAntialiasing: !isOn("disablePDFAntialiasing"),
+    spacing: Math.trunc(setting("pdfPageSpacing")),
+  };
+}
+
+function chapterOf({ title, pageIndex, children }: OutlineEntry): ChapterItem {
+  return pageChapter(pageIndex, title, children.map(chapterOf));
+}
+
+const styles = StyleSheet.create({
+  cover: { ...StyleSheet.absoluteFill, alignItems: "center", justifyContent: "center" },
+});
