@@ -16,6 +16,7 @@ import { strToU8, zipSync } from "fflate";
 import { chromium } from "playwright-core";
 import { findChromium } from "../../scripts/findChromium.mjs";
 import { buildEngine } from "../build.mjs";
+import { benchPdfs, makePdfs } from "./pdf.mjs";
 import { serve } from "./serve.mjs";
 
 const here = dirname(fileURLToPath(import.meta.url));
@@ -32,8 +33,10 @@ const args = (await Promise.all(positionals.map(booksAt))).flat();
 const firstPages = [];
 
 const files = new Map();
+const named = await Promise.all(args.map(async (path) => ({ name: basename(path), bytes: await readFile(path) })));
+const isPdf = ({ name }) => /\.pdf$/i.test(name);
 const books = args.length
-  ? await Promise.all(args.map(async (path) => ({ name: basename(path), bytes: await readFile(path) })))
+  ? named.filter((book) => !isPdf(book))
   : [
       { name: "a novel of 80 chapters", bytes: makeBook(80, 90) },
       { name: "one chapter of 3 MB", bytes: makeBook(1, 7000) },
@@ -74,13 +77,14 @@ try {
     const middle = (firstPages.sort((a, b) => a - b).length - 1) / 2;
     const median = (firstPages[Math.floor(middle)] + firstPages[Math.ceil(middle)]) / 2;
     console.log(
-      `\nThe first page, in the median of ${args.length} books: ${median.toFixed(1)} times as fast`,
+      `\nThe first page, in the median of ${args.length} books: ${median.toFixed(1)} times as ${what.startsWith("MB") ? "small" : "fast"}`,
     );
   }
 } finally {
   await browser.close();
   close();
 }
+await benchPdfs(engine, args.length ? named.filter(isPdf) : await makePdfs(makeWriter().paragraph), print);
 
 async function booksAt(path) {
   if (!(await stat(path)).isDirectory()) return [path];

@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 const types = {
   html: "text/html; charset=utf-8",
   js: "text/javascript; charset=utf-8",
+  css: "text/css",
   wasm: "application/wasm",
 };
 
