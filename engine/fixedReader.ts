@@ -74,7 +74,10 @@ export class FixedReader extends Reader {
     const { section } = place;
     if (!isFixedPage(this.book, section)) return super.show(place, wanted);
     if (!this.#isInRun(section)) this.strip.setRun(this.#runAround(section));
-    await this.#fillAround(section);
+    // Pages that take their time would hold up the one that is wanted: they follow when it stands.
+    if (this.book.pageCount && this.strip.isScrolled)
+      await this.#fillPage(section, this.strip.pagesWith(section));
+    else await this.#fillAround(section);
     const view = this.strip.view(section);
     if (!view) throw new Error(`Page ${section} has no frame`);
     // A page that nobody sees is not painted, and its timers are slow.
@@ -102,6 +105,11 @@ export class FixedReader extends Reader {
     await this.#fillPages(this.strip.pagesWith(page));
   }
 
+  async #surround(page: number): Promise<void> {
+    await this.#fillAround(page);
+    this.strip.reveal(this.strip.pagesWith(page));
+  }
+
   async #fillPages(pages: number[]): Promise<void> {
     for (const page of pages) await this.#fillPage(page, pages);
   }
@@ -123,9 +131,10 @@ export class FixedReader extends Reader {
 
   protected override async lookAhead(view: PageView): Promise<void> {
     if (this.isFlowing) return super.lookAhead(view);
+    if (this.strip.isScrolled)
+      return this.run(() => (this.view === view ? this.#surround(view.text.index) : undefined));
     const next = Math.max(...this.strip.pagesWith(view.text.index)) + 1;
-    if (!this.#isInRun(next) || this.strip.isScrolled) return;
-    await this.run(() => this.#fillPages(this.strip.pagesWith(next)));
+    if (this.#isInRun(next)) await this.run(() => this.#fillPages(this.strip.pagesWith(next)));
   }
 
   protected override reveal(view: PageView): void {
@@ -145,8 +154,7 @@ export class FixedReader extends Reader {
     if (this.isFlowing) return super.refit(geometry);
     this.stage.setGeometry(geometry);
     // A higher window shows more of them.
-    await this.#fillAround(this.place.section);
-    this.strip.reveal(this.strip.pagesWith(this.place.section));
+    await this.#surround(this.place.section);
   }
 
   override async turn(step: 1 | -1): Promise<void> {
@@ -197,8 +205,7 @@ export class FixedReader extends Reader {
   override async arrive(): Promise<void> {
     if (this.isFlowing) return;
     const page = this.strip.pageOnShow;
-    await this.#fillAround(page);
-    this.strip.reveal(this.strip.pagesWith(page));
+    await this.#surround(page);
     this.place = { section: page, offset: 0 };
   }
 

@@ -109,8 +109,10 @@ window.Pavrik = {
 
 post({ event: "user-agent", userAgent: navigator.userAgent });
 if (location.pathname.endsWith("/withdep.html")) {
+  // It loads side by side with its part.
+  const worker = new Worker("workers/pdf.js");
   loadPart("pdf")
-    .then(({ prepareWorker }) => prepareWorker())
+    .then(({ prepareWorker }) => prepareWorker(worker))
     // The app goes on all the same: the book that needs the part tries again, and tells its reader.
     .catch(console.warn)
     .finally(() => post({ event: "pdf-js-ready" }));

@@ -39,7 +39,9 @@ export class Archives {
       const target = targets.get(name);
       if (!target) continue;
       try {
-        await writeAside(target, async (path) => pipeline(await archive.openReadStreamPromise(entry), createWriteStream(path)));
+        await writeAside(target, async (path) =>
+          pipeline(await archive.openReadStreamPromise(entry), createWriteStream(path)),
+        );
         written.push(name);
       } catch {
         // Its name is missing in the answer.

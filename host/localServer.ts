@@ -83,7 +83,8 @@ export class LocalServer {
     const [, secret, ...rest] = new URL(request.url ?? "/", "http://host").pathname.split("/");
     if (!isSecret(secret, this.secret)) return answer(response, 403, "Not for you");
     const root = await realpath(options.root);
-    const path = rest[0] === "lent" ? this.lent[Number(rest[1])] : await pathBelow(root, `/${rest.join("/")}`);
+    const path =
+      rest[0] === "lent" ? this.lent[Number(rest[1])] : await pathBelow(root, `/${rest.join("/")}`);
     if (!path) return answer(response, 404, "Not found");
     // The app's own pages stand side by side at the top. All below is data, such as staged books: opened as a page, it
     // has no scripts and no origin.

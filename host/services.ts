@@ -62,7 +62,10 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "archives/extract": ({ data }) => archives.extract(text(data.path), text(data.name), text(data.to)),
     "archives/extractAll": ({ data }) => {
       const wanted: Record<string, unknown>[] = Array.isArray(data.wanted) ? data.wanted : [];
-      return archives.extractAll(text(data.path), new Map(wanted.map(({ name, to }) => [text(name), text(to)])));
+      return archives.extractAll(
+        text(data.path),
+        new Map(wanted.map(({ name, to }) => [text(name), text(to)])),
+      );
     },
 
     "folders/browse": ({ data }) => browse(data.path === undefined ? homedir() : text(data.path)),

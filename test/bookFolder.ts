@@ -13,11 +13,15 @@ export async function makeBookFolder(
   content: Uint8Array,
   settings: Record<string, string> = {},
   count = 1,
+  record: Partial<Book> = {},
 ): Promise<string> {
   const folder = temporaryFolder();
   const books = Array.from({ length: count }, (_, at) => {
     const name = at === 0 ? "A small book" : `Volume ${at}`;
-    return new Book(String(7 + at), name, "", "", "", "", "EPUB", "", content.length, 0, "", "");
+    return {
+      ...new Book(String(7 + at), name, "", "", "", "", "EPUB", "", content.length, 0, "", ""),
+      ...record,
+    };
   });
   const recent = books.slice(0, 1).map(({ key }) => key);
   const store = new DataStore(folder);
@@ -25,7 +29,9 @@ export async function makeBookFolder(
   store.apply({ kind: "text", name: "readerConfig", text: JSON.stringify(settings) });
   store.close();
   for (const name of ["book", "config"]) mkdirSync(join(folder, "documents", name), { recursive: true });
-  for (const { key } of books) writeFileSync(join(folder, "documents", "book", `${key}.epub`), content);
+  for (const { key, format } of books) {
+    writeFileSync(join(folder, "documents", "book", `${key}.${format.toLowerCase()}`), content);
+  }
   writeFileSync(join(folder, "documents", "config", "books.db"), await tableWith("books", books));
   // The store that was just closed still holds its own folder.
   const copy = temporaryFolder();

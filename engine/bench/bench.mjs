@@ -1,6 +1,6 @@
 // Opens the same books in this engine and in the parser library's own view, side by side in one run.
 //
-//   npm run bench:engine [-- --slow 4 --rounds 5 --first] [book.epub or a folder with such ...]
+//   npm run bench:engine [-- --slow 4 --rounds 5 --first] [book.epub, book.pdf or a folder ...]
 //
 // Every time ends when the new page is laid out. The library waits 100 ms after each turn; that is
 // not counted. The best of some rounds is printed: it says most on a machine that does other things.
@@ -33,7 +33,9 @@ const args = (await Promise.all(positionals.map(booksAt))).flat();
 const firstPages = [];
 
 const files = new Map();
-const named = await Promise.all(args.map(async (path) => ({ name: basename(path), bytes: await readFile(path) })));
+const named = await Promise.all(
+  args.map(async (path) => ({ name: basename(path), bytes: await readFile(path) })),
+);
 const isPdf = ({ name }) => /\.pdf$/i.test(name);
 const books = args.length
   ? named.filter((book) => !isPdf(book))
@@ -73,18 +75,23 @@ try {
     }
     print(`${book.name}, file of ${(book.bytes.length / 1e6).toFixed(1)} MB`, times);
   }
-  if (args.length > 2) {
+  if (args.length && books.length > 2) {
     const middle = (firstPages.sort((a, b) => a - b).length - 1) / 2;
     const median = (firstPages[Math.floor(middle)] + firstPages[Math.ceil(middle)]) / 2;
     console.log(
-      `\nThe first page, in the median of ${args.length} books: ${median.toFixed(1)} times as ${what.startsWith("MB") ? "small" : "fast"}`,
+      `\nThe first page, in the median of ${books.length} books: ${median.toFixed(1)} times as fast`,
     );
   }
 } finally {
   await browser.close();
   close();
 }
-await benchPdfs(engine, args.length ? named.filter(isPdf) : await makePdfs(makeWriter().paragraph), print);
+await benchPdfs(
+  engine,
+  args.length ? named.filter(isPdf) : await makePdfs(makeWriter().paragraph),
+  rounds,
+  print,
+);
 
 async function booksAt(path) {
   if (!(await stat(path)).isDirectory()) return [path];
@@ -120,7 +127,10 @@ function print(name, { ours, theirs }) {
   for (const what of Object.keys(ours)) {
     const [own, other] = [best(ours[what]), best(theirs[what])];
     const cells = [own, other].map((time) => (time?.toFixed(1) ?? "-").padStart(9));
-    const ratio = other === undefined ? "" : `   ${(other / own).toFixed(1)} times as fast`;
+    const ratio =
+      other === undefined
+        ? ""
+        : `   ${(other / own).toFixed(1)} times as ${what.startsWith("MB") ? "small" : "fast"}`;
     if (other && what === "first page") firstPages.push(other / own);
     console.log(`  ${what.padEnd(24)}${cells.join("")}${ratio}`);
   }

@@ -12,13 +12,13 @@ import { findChromium } from "../../scripts/findChromium.mjs";
 import { serve } from "./serve.mjs";
 
 const require = createRequire(import.meta.url);
-const rounds = 5;
 
 export async function makePdfs(paragraph) {
   const { linesAt, makePdf } = await import(
     `data:text/javascript,${encodeURIComponent(await bundle("../test/makePdf.ts", "node"))}`
   );
-  const texts = () => linesAt(50, 60, Array.from({ length: 12 }, paragraph).join(" ").match(/.{80}/g).slice(0, 48));
+  const texts = () =>
+    linesAt(50, 60, Array.from({ length: 12 }, paragraph).join(" ").match(/.{80}/g).slice(0, 48));
   const pages = (more) => Array.from({ length: 300 }, () => ({ texts: texts(), ...more }));
   return [
     { name: "a PDF of 300 pages of text", bytes: makePdf({ pages: pages() }) },
@@ -26,20 +26,39 @@ export async function makePdfs(paragraph) {
   ];
 }
 
-export async function benchPdfs(engine, books, print) {
+export async function benchPdfs(engine, books, rounds, print) {
   const files = new Map(Object.entries(engine.pages).map(([name, page]) => [`/${name}`, page]));
   files.set("/engine.js", engine.script);
   files.set("/sides.js", await bundle("pdfSides.mjs", "browser"));
-  files.set("/theirs.html", "<!doctype html><link rel=stylesheet href=pdf_viewer.css><body style='margin:0'>");
-  for (const path of ["build/pdf.min.mjs", "build/pdf.worker.min.mjs", "web/pdf_viewer.mjs", "web/pdf_viewer.css"]) {
+  files.set(
+    "/theirs.html",
+    "<!doctype html><link rel=stylesheet href=pdf_viewer.css><body style='margin:0'>",
+  );
+  for (const path of [
+    "build/pdf.min.mjs",
+    "build/pdf.worker.min.mjs",
+    "web/pdf_viewer.mjs",
+    "web/pdf_viewer.css",
+  ]) {
     files.set(`/${path.split("/")[1]}`, await readFile(require.resolve(`pdfjs-dist/legacy/${path}`)));
   }
   const { address, close } = await serve(files);
   try {
     for (const { name, bytes } of books) {
       files.set("/book.pdf", bytes);
-      const figures = { ours: {}, theirs: {} };
-      for (const side of ["ours", "theirs"]) figures[side] = await measure(address, side);
+      const figures = { ours: { "first page": [] }, theirs: { "first page": [] } };
+      await inBrowser(async (browser) => {
+        for (let round = 0; round < rounds; round++) {
+          for (const side of round % 2 ? ["theirs", "ours"] : ["ours", "theirs"]) {
+            const page = await freshPage(browser, address, side);
+            figures[side]["first page"].push(await open(page, side));
+            await page.close();
+          }
+        }
+      });
+      for (const side of ["ours", "theirs"]) {
+        Object.assign(figures[side], await inBrowser((browser) => leaf(browser, address, side)));
+      }
       print(`${name}, file of ${(bytes.length / 1e6).toFixed(1)} MB`, figures);
     }
   } finally {
@@ -47,41 +66,39 @@ export async function benchPdfs(engine, books, print) {
   }
 }
 
-async function measure(address, side) {
+async function inBrowser(task) {
   const browser = await chromium.launch({ executablePath: findChromium() });
-  const freshPage = async () => {
-    const page = await browser.newPage({ viewport: { width: 400, height: 800 }, deviceScaleFactor: 2 });
-    await page.goto(`${address}/${side === "ours" ? "withdep" : "theirs"}.html`);
-    await page.addScriptTag({ url: `${address}/sides.js` });
-    return page;
-  };
-  const open = (page) => page.evaluate((own) => window.sides[own].open("/book.pdf"), side);
-  try {
-    const page = await freshPage();
-    const empty = await memoryOf(browser, page);
-    await open(page);
-    const figures = { "first page": [] };
-    for (const turns of [50, 100]) {
-      await page.evaluate(([own, last]) => window.sides[own].turnTo(last), [side, turns]);
-      figures[`MB after ${turns} turns`] = [(await memoryOf(browser, page)) - empty];
-    }
-    await page.close();
-    for (let round = 0; round < rounds; round++) {
-      const again = await freshPage();
-      figures["first page"].push(await open(again));
-      await again.close();
-    }
-    return figures;
-  } finally {
-    await browser.close();
+  return task(browser).finally(() => browser.close());
+}
+
+async function freshPage(browser, address, side) {
+  const page = await browser.newPage({ viewport: { width: 400, height: 800 }, deviceScaleFactor: 2 });
+  await page.goto(`${address}/${side === "ours" ? "withdep" : "theirs"}.html`);
+  await page.addScriptTag({ url: `${address}/sides.js` });
+  return page;
+}
+
+const open = (page, side) => page.evaluate((own) => window.sides[own].open("/book.pdf"), side);
+
+async function leaf(browser, address, side) {
+  const page = await freshPage(browser, address, side);
+  const empty = await memoryOf(browser, page);
+  await open(page, side);
+  const figures = {};
+  for (const turns of [20, 60, 100]) {
+    await page.evaluate(([own, last]) => window.sides[own].turnTo(last), [side, turns]);
+    figures[`MB after ${turns} turns`] = [(await memoryOf(browser, page)) - empty];
   }
+  return figures;
 }
 
 async function memoryOf(browser, page) {
   await page.requestGC();
   await page.waitForTimeout(2000);
   const { processInfo } = await (await browser.newBrowserCDPSession()).send("SystemInfo.getProcessInfo");
-  const sizes = execFileSync("ps", ["-o", "rss=", "-p", processInfo.map(({ id }) => id).join()], { encoding: "utf8" });
+  const sizes = execFileSync("ps", ["-o", "rss=", "-p", processInfo.map(({ id }) => id).join()], {
+    encoding: "utf8",
+  });
   return sizes.match(/\d+/g).reduce((sum, size) => sum + size / 1024, 0);
 }
 

@@ -8,6 +8,7 @@ async function until(isTrue) {
 
 const heard = new Set();
 let shown = 0;
+let pageCount = 0;
 let viewer;
 
 /** Whether the middle of the screen's upper half is painted. */
@@ -24,7 +25,8 @@ const ours = {
     const options = { ...defaultOptions, format: "PDF", readerMode: "scroll" };
     window.ReactNativeWebView = {
       postMessage(text) {
-        const { event } = JSON.parse(text);
+        const { event, progress } = JSON.parse(text);
+        pageCount = progress?.totalPage ?? pageCount;
         heard.add(event);
         if (event === "pdf-js-ready") window.Pavrik.BookHelper.initMobileBook(url, options);
         if (event === "book-inited") window.rendition.goToPosition(JSON.stringify(startLocation));
@@ -35,7 +37,7 @@ const ours = {
     return performance.now() - begin;
   },
   async turnTo(last) {
-    for (; shown < last; shown++) {
+    for (; shown < Math.min(last, pageCount - 2); shown++) {
       heard.clear();
       window.rendition.nextChapter();
       await until(() => heard.has("page-changed") && isPainted());
@@ -52,9 +54,15 @@ const theirs = {
     const library = await load("pdf.min");
     library.GlobalWorkerOptions.workerSrc = "/pdf.worker.min.mjs";
     const standardFontDataUrl = `${location.origin}/pdf/standard_fonts/`;
-    const opening = library.getDocument({ url, disableAutoFetch: true, disableStream: true, standardFontDataUrl });
+    const opening = library.getDocument({
+      url,
+      disableAutoFetch: true,
+      disableStream: true,
+      standardFontDataUrl,
+    });
     const { EventBus, PDFViewer } = await load("pdf_viewer");
-    document.body.innerHTML = '<div style="position:absolute;inset:0;overflow:auto"><div class="pdfViewer"></div></div>';
+    document.body.innerHTML =
+      '<div style="position:absolute;inset:0;overflow:auto"><div class="pdfViewer"></div></div>';
     const eventBus = new EventBus();
     viewer = new PDFViewer({ container: document.body.firstChild, eventBus, removePageBorders: true });
     eventBus.on("pagesinit", () => {
@@ -65,7 +73,7 @@ const theirs = {
     return performance.now() - begin;
   },
   async turnTo(last) {
-    for (; shown < last; shown++) {
+    for (; shown < Math.min(last, viewer.pagesCount - 2); shown++) {
       viewer.currentPageNumber = shown + 2;
       await until(() => isRendered(shown + 1));
     }

@@ -9,7 +9,12 @@ import { PdfFile, prepareWorker } from "../book/pdf/pdfFile";
 import { linksOf } from "../book/pdf/textLayer";
 import { fetchStart } from "../book/ranges";
 import { BookError } from "../host";
-import { engineErrorTexts, type PdfViewCommand, type PdfViewMessage, type PdfViewSettings } from "../protocol";
+import {
+  engineErrorTexts,
+  type PdfViewCommand,
+  type PdfViewMessage,
+  type PdfViewSettings,
+} from "../protocol";
 import { inTime } from "../timeLimit";
 import { PageRow } from "../viewer/pageRow";
 
@@ -53,7 +58,9 @@ async function show(file: PdfFile, settings: PdfViewSettings): Promise<void> {
 
 async function tellLink(file: PdfFile, index: number, { x, y }: { x: number; y: number }): Promise<void> {
   const links = await file.withPage(index, (page, whole) => linksOf(page, whole, pageBox(page)));
-  const link = links.find(({ left, top, width, height }) => x >= left && x <= left + width && y >= top && y <= top + height);
+  const link = links.find(
+    ({ left, top, width, height }) => x >= left && x <= left + width && y >= top && y <= top + height,
+  );
   if (link) post({ event: "link", target: link.href });
 }
 

@@ -26,7 +26,13 @@ interface Cell {
 /** Pages are painted where the row has rested so long: those that fly past are not. */
 const restTime = 60;
 /** Of the screen, for the keys that move a freely scrolled column. */
-const keySteps: Record<string, number> = { ArrowDown: 0.1, ArrowUp: -0.1, PageDown: 0.9, PageUp: -0.9, " ": 0.9 };
+const keySteps: Record<string, number> = {
+  ArrowDown: 0.1,
+  ArrowUp: -0.1,
+  PageDown: 0.9,
+  PageUp: -0.9,
+  " ": 0.9,
+};
 
 export class PageRow {
   readonly #element = document.createElement("div");
@@ -147,7 +153,9 @@ export class PageRow {
   #moved(): void {
     const [from, screen] = [this.#scrolled, this.#screen];
     const reach = screen * 1.1 + this.settings.spacing;
-    const near = this.#cells.filter(({ start, length }) => start < from + screen + reach && start + length > from - reach);
+    const near = this.#cells.filter(
+      ({ start, length }) => start < from + screen + reach && start + length > from - reach,
+    );
     for (const [index, { holder, paper }] of this.#standing) {
       if (near.some((cell) => cell.index === index)) continue;
       paper.clear();
@@ -161,7 +169,8 @@ export class PageRow {
     // One reads in the middle of the screen, but nearer to its edges where the row ends.
     const after = this.#inner[this.settings.isHorizontal ? "offsetWidth" : "offsetHeight"] - from - screen;
     const line = from + (from < 1 ? 0 : Math.max(Math.min(screen / 2, from), screen - after - 1));
-    if (this.#soughtAt !== from) this.#arrive(near.findLast(({ start }) => start <= line)?.index ?? this.#page);
+    if (this.#soughtAt !== from)
+      this.#arrive(near.findLast(({ start }) => start <= line)?.index ?? this.#page);
     clearTimeout(this.#rest);
     this.#rest = setTimeout(() => {
       for (const { paper } of this.#standing.values()) void paper.update();

@@ -19,7 +19,8 @@ export const pdfPages = {
   /** Answers the address of a JPEG file in the cache, which is the caller's to remove. At scale 1 a point is a dot. */
   async render(path: string, index: number, scale = 1, password = ""): Promise<string> {
     const answer = await ask(path, (url) => ({ name: "render", url, password, index, scale }));
-    if (answer.event !== "picture" || !answer.url.startsWith("data:image/")) throw new Error("No picture came");
+    if (answer.event !== "picture" || !answer.url.startsWith("data:image/"))
+      throw new Error("No picture came");
     const picture = files.join(cacheDirectory, "temp", `page-${crypto.randomUUID()}.jpg`);
     await files.write(picture, await (await fetch(answer.url)).blob());
     return picture;
@@ -36,13 +37,15 @@ async function ask(path: string, commandFor: (url: string) => PdfViewCommand): P
   try {
     return await new Promise((resolve, reject) => {
       const hear = (event: MessageEvent) => {
-        if (event.source !== frame.contentWindow || event.origin !== origin || !event.data?.veldoMessage) return;
+        if (event.source !== frame.contentWindow || event.origin !== origin || !event.data?.veldoMessage)
+          return;
         const message: PdfViewMessage = JSON.parse(event.data.veldoMessage);
         if (message.event === "error") reject(new Error(message.message));
         else resolve(message);
       };
       window.addEventListener("message", hear, { signal: stop.signal });
-      frame.onload = () => frame.contentWindow?.postMessage({ veldoScript: commandScript(commandFor(lent.url)) }, origin);
+      frame.onload = () =>
+        frame.contentWindow?.postMessage({ veldoScript: commandScript(commandFor(lent.url)) }, origin);
       timer = setTimeout(() => reject(new Error("The PDF file takes too long")), PATIENCE);
       document.body.append(frame);
     });

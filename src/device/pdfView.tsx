@@ -1,6 +1,11 @@
 // The system's PDF view. A computer's browser has none that an app can steer, so a page of the local server is one.
 
-import { engineErrorTexts, type OutlineEntry, type PdfViewMessage, type PdfViewSettings } from "@engine/protocol";
+import {
+  engineErrorTexts,
+  type OutlineEntry,
+  type PdfViewMessage,
+  type PdfViewSettings,
+} from "@engine/protocol";
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { type Lent, lendFile } from "./localServer";
 import { commandScript, viewerPage } from "./pdfPages";

@@ -3,19 +3,15 @@
 
 import { useLocalSearchParams } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
-import { StatusBar } from "expo-status-bar";
 import { type ComponentType, useState } from "react";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useStore } from "zustand";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
-import { BookmarkSelectedIcon } from "@/components/base/TabIcons";
-import { useAccent } from "@/components/base/themes";
 import { WebView } from "@/device/webView";
 import { passKeyOn } from "@/device/windowKeys";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
-import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { fetchScript } from "@/services/localServer/fetchScript";
 import { useManagerStore } from "@/stores/managerStore";
@@ -27,6 +23,7 @@ import { PageLines } from "./PageLines";
 import { ReaderControls } from "./panels/ReaderControls";
 import { ReaderStyleOption } from "./panels/style/ReaderStyleOption";
 import type { FloatingButtons } from "./ReaderFloatingButton";
+import { BookmarkMarker, ReaderStatusBar } from "./ReaderMarks";
 import { ReaderPicture } from "./ReaderPicture";
 import { ReaderTheme } from "./ReaderTheme";
 import { ReturnButton } from "./ReturnButton";
@@ -153,27 +150,8 @@ function usePageAddress(session: ReadingSession, serverUrl: string): string {
   return `${serverUrl}/withdep.html?${query}&isConvertPDF=${isConverted ? "yes" : "no"}`;
 }
 
-function ReaderStatusBar() {
-  const isHidden = useReaderStore((state) => state.isHideFloatingButton);
-  const isDark = useManagerStore((state) => state.isDarkMode);
-  const isAlwaysShown = isOn("isShowStatusBar");
-  return <StatusBar hidden={isHidden && !isAlwaysShown} style={isDark ? "light" : "dark"} />;
-}
-
-function BookmarkMarker() {
-  const t = useT();
-  const { text } = useAccent();
-  const isShown = useReaderStore((state) => state.isShowBookmark);
-  return isShown ? (
-    <View role="img" aria-label={t("Bookmark")} style={styles.marker}>
-      <BookmarkSelectedIcon color={text} />
-    </View>
-  ) : null;
-}
-
 const styles = StyleSheet.create({
   screen: { flex: 1, overflow: "hidden" },
   page: StyleSheet.absoluteFill,
   cover: { ...StyleSheet.absoluteFill, alignItems: "center", justifyContent: "center" },
-  marker: { position: "absolute", top: 0, right: 20, pointerEvents: "none" },
 });

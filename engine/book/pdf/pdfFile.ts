@@ -30,8 +30,8 @@ const beside = (path: string) => new URL(path, location.href).href;
 let spare: Worker | undefined;
 
 /** Starts a worker ahead of its use: it loads while the app gets the book ready. */
-export function prepareWorker(): Worker {
-  spare ??= new Worker(beside("workers/pdf.js"));
+export function prepareWorker(started?: Worker): Worker {
+  spare ??= started ?? new Worker(beside("workers/pdf.js"));
   return spare;
 }
 

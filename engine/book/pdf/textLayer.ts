@@ -1,7 +1,12 @@
 // A PDF page as a document: its words, unseen, each where it is painted, so that they can be selected, marked, found
 // and read aloud; and its links.
 
-import { AnnotationType, type PDFDocumentProxy, type PDFPageProxy, Util } from "pdfjs-dist/legacy/build/pdf.mjs";
+import {
+  AnnotationType,
+  type PDFDocumentProxy,
+  type PDFPageProxy,
+  Util,
+} from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { PageCrop } from "../../protocol";
 import { htmlDocument } from "../markup";
 import { pageHref } from "../pageList";

@@ -1,13 +1,11 @@
 // A switch for one yes/no setting, which it stores itself.
 
 import { useState } from "react";
-import { Switch } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
-import { useAccent } from "../base/themes";
 import { afterSwitch, followsCaller, isRefused, shownByCaller, waitsForCredentials } from "./switchEffects";
-import { useControlColors } from "./useControlColors";
+import { Toggle } from "./Toggle";
 
 type YesNo = "yes" | "no";
 
@@ -26,8 +24,6 @@ interface SwitchWrapperProps {
 export function SwitchWrapper(props: SwitchWrapperProps) {
   const { title, mode, defaultValue, isReading = false, isReaderSheet, handleSwitch } = props;
   const t = useT();
-  const accent = useAccent();
-  const colors = useControlColors(isReaderSheet);
   const [shown, setShown] = useState(() => {
     const stored = shownByCaller.has(mode) ? undefined : ConfigService.getReaderConfig(mode);
     return { value: stored || defaultValue, defaultValue };
@@ -46,16 +42,7 @@ export function SwitchWrapper(props: SwitchWrapperProps) {
     afterSwitch(mode, isReading);
   };
 
-  // The browser's switch has a thumb colour of its own for "on".
-  const activeThumb = { activeThumbColor: "#ffffff" };
   return (
-    <Switch
-      aria-label={t(title)}
-      value={shown.value === "yes"}
-      onValueChange={toggle}
-      trackColor={{ false: colors.faint, true: accent.text }}
-      thumbColor="#ffffff"
-      {...activeThumb}
-    />
+    <Toggle label={t(title)} value={shown.value === "yes"} onChange={toggle} isReaderSheet={isReaderSheet} />
   );
 }

@@ -23,7 +23,8 @@ export function ComicPicture({ file, index, onAspect }: ComicPictureProps) {
   const state = useStore(file.states, (states) => states[index]);
   const [unreadable, setUnreadable] = useState(0);
   const page = file.pages[index];
-  if (!state || !page) return <ActivityIndicator aria-label={t("Loading")} color={colors.text} style={styles.middle} />;
+  if (!state || !page)
+    return <ActivityIndicator aria-label={t("Loading")} color={colors.text} style={styles.middle} />;
   if (state.hasFailed || unreadable === state.version) {
     return (
       <View style={styles.middle}>

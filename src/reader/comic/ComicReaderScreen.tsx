@@ -42,7 +42,12 @@ function OpenComic({ book }: { book: Book }) {
     };
   }, [reading]);
   return (
-    <PagedScreen book={book} route="/comic-reader" Settings={ComicReaderStyleOption} turn={(step) => reading.flipPage(step)}>
+    <PagedScreen
+      book={book}
+      route="/comic-reader"
+      Settings={ComicReaderStyleOption}
+      turn={(step) => reading.flipPage(step)}
+    >
       <Pages reading={reading} />
     </PagedScreen>
   );
@@ -82,7 +87,11 @@ function Pages({ reading }: { reading: ComicReading }) {
         initialIndex={index}
         aspect={aspects[index]}
         renderPage={(at) => (
-          <ComicPicture file={file} index={at} onAspect={(aspect) => setAspects((known) => ({ ...known, [at]: aspect }))} />
+          <ComicPicture
+            file={file}
+            index={at}
+            onAspect={(aspect) => setAspects((known) => ({ ...known, [at]: aspect }))}
+          />
         )}
         onIndexChange={(at) => reading.handleImageIndexChange(at)}
         onTap={toggleBars}

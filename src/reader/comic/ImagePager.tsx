@@ -45,8 +45,19 @@ const GREATEST_ZOOM = 6;
 const TAP_ZOOM = 2.5;
 const glide = { duration: 250, easing: Easing.out(Easing.cubic) };
 
-export function ImagePager({ ref, count, initialIndex, aspect, renderPage, onIndexChange, onTap }: ImagePagerProps) {
-  const [{ width, height }, setBox] = useState<Pick<LayoutRectangle, "width" | "height">>({ width: 0, height: 0 });
+export function ImagePager({
+  ref,
+  count,
+  initialIndex,
+  aspect,
+  renderPage,
+  onIndexChange,
+  onTap,
+}: ImagePagerProps) {
+  const [{ width, height }, setBox] = useState<Pick<LayoutRectangle, "width" | "height">>({
+    width: 0,
+    height: 0,
+  });
   const [shown, setShown] = useState(initialIndex);
   const page = useSharedValue(initialIndex);
   const position = useSharedValue(initialIndex);
@@ -80,7 +91,10 @@ export function ImagePager({ ref, count, initialIndex, aspect, renderPage, onInd
   /** How far the picture may be shifted at a zoom. */
   const room = (scale: number) => {
     "worklet";
-    return { x: Math.max(0, (fittedWidth * scale - width) / 2), y: Math.max(0, (fittedHeight * scale - height) / 2) };
+    return {
+      x: Math.max(0, (fittedWidth * scale - width) / 2),
+      y: Math.max(0, (fittedHeight * scale - height) / 2),
+    };
   };
   /** The shift with which a point of the screen keeps showing the same at another zoom. */
   const shiftFor = (scale: number, atX: number, atY: number) => {
@@ -151,7 +165,9 @@ export function ImagePager({ ref, count, initialIndex, aspect, renderPage, onInd
 
   const near = [-2, -1, 0, 1, 2].map((step) => shown + step).filter((index) => index >= 0 && index < count);
   return (
-    <GestureDetector gesture={Gesture.Race(Gesture.Simultaneous(pan, pinch), Gesture.Exclusive(doubleTap, singleTap))}>
+    <GestureDetector
+      gesture={Gesture.Race(Gesture.Simultaneous(pan, pinch), Gesture.Exclusive(doubleTap, singleTap))}
+    >
       <View
         style={styles.pager}
         onLayout={({ nativeEvent }) => {
@@ -161,7 +177,13 @@ export function ImagePager({ ref, count, initialIndex, aspect, renderPage, onInd
       >
         {width > 0 &&
           near.map((index) => (
-            <Page key={index} index={index} width={width} isShown={index === shown} motion={{ position, held, zoom, x, y }}>
+            <Page
+              key={index}
+              index={index}
+              width={width}
+              isShown={index === shown}
+              motion={{ position, held, zoom, x, y }}
+            >
               {renderPage(index)}
             </Page>
           ))}
@@ -179,7 +201,9 @@ interface PageProps {
 }
 
 function Page({ index, width, isShown, motion: { position, held, zoom, x, y }, children }: PageProps) {
-  const place = useAnimatedStyle(() => ({ transform: [{ translateX: (index - position.value) * (width + GAP) }] }));
+  const place = useAnimatedStyle(() => ({
+    transform: [{ translateX: (index - position.value) * (width + GAP) }],
+  }));
   const enlarged = useAnimatedStyle(() => {
     const isHeld = held.value === index;
     return {

@@ -78,7 +78,9 @@ export class ComicFile {
     open.delete(this);
     return inTurn(async () => {
       if ([...open].some(({ book }) => book.key === this.book.key)) return;
-      await files.remove(this.#folder).catch((error) => console.error("The comic's pages stay in the cache", error));
+      await files
+        .remove(this.#folder)
+        .catch((error) => console.error("The comic's pages stay in the cache", error));
     });
   }
 }

@@ -3,15 +3,19 @@
 // same road at "script-loaded" or "style-loaded".
 
 import { engineErrorTexts, type LocationLike } from "@engine/protocol";
+import { pdfPages } from "@/device/pdfPages";
+import { getPdfPassword } from "@/kit/library/bookKind";
+import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
+import { bookPath } from "@/services/library/libraryFolders";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { FontUtil } from "../bridge/fontUtil";
 import { type TtsLocation, WebViewUtil } from "../bridge/webViewUtil";
 import { dropListeningPlace } from "../session/jump";
-import { getOpenOptions } from "../session/openOptions";
+import { getOpenOptions, isConverted } from "../session/openOptions";
 import { getTapZones } from "../session/readingMode";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
 import { savedLocation, updatePosition } from "./position";
@@ -113,7 +117,11 @@ async function openWhenReady(session: ReadingSession): Promise<void> {
   reader.fetchTextColor();
   reader.fetchBackgroundColor();
   try {
-    const url = await session.bookUrl;
+    const [url, pdfPageCount] = await Promise.all([
+      session.bookUrl,
+      scannedPages(session),
+      refreshUser(book),
+    ]);
     if (!isLatest()) return;
     const bookLocation = useReaderStore.getState().jumpPosition ?? savedLocation(book.key) ?? {};
     const { isAuthed, isDarkMode } = useManagerStore.getState();
@@ -123,13 +131,28 @@ async function openWhenReady(session: ReadingSession): Promise<void> {
       isDark: isDarkMode,
       backgroundColor: pageColor(session),
       bookLocation,
-      pdfPageCount: 0,
+      pdfPageCount,
     });
     WebViewUtil.initBook(webView, url, options);
   } catch (error) {
     console.error("The book could not be handed to the reader", error);
     if (isLatest()) session.fail(engineErrorTexts.notFound);
   }
+}
+
+/** Of a scan that is read as text; 0 for every other book, and where it cannot be told. */
+async function scannedPages({ book, isConvertedScan }: ReadingSession): Promise<number> {
+  if (!isConvertedScan) return 0;
+  return pdfPages.count(bookPath(book), getPdfPassword(book)).catch((error) => {
+    console.error("Error getting PDF page count:", error);
+    return 0;
+  });
+}
+
+/** What a converted PDF may ask of the account's services depends on the user's plan. */
+async function refreshUser(book: Book): Promise<void> {
+  const { isAuthed, fetchUserInfo } = useManagerStore.getState();
+  if (isAuthed && isConverted(book)) await fetchUserInfo().catch(console.warn);
 }
 
 async function fontAddress(name: string): Promise<string> {

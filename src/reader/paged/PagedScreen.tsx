@@ -7,9 +7,9 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import type { OpenReader } from "@/services/library/openReader";
 import { useReaderStore } from "@/stores/readerStore";
-import { BookmarkMarker, ReaderStatusBar } from "../ReaderMarks";
 import { ReaderControls } from "../panels/ReaderControls";
 import type { SettingsPage } from "../panels/ReaderMenuSheet";
+import { BookmarkMarker, ReaderStatusBar } from "../ReaderMarks";
 import { ReaderTheme } from "../ReaderTheme";
 import { toggleBars } from "../session/menu";
 import { useShownReader } from "../session/useReaderScreen";
@@ -27,14 +27,25 @@ interface PagedScreenProps {
   children: ReactNode;
 }
 
-export function PagedScreen({ book, route, Settings, turn, isRightToLeft = false, children }: PagedScreenProps) {
+export function PagedScreen({
+  book,
+  route,
+  Settings,
+  turn,
+  isRightToLeft = false,
+  children,
+}: PagedScreenProps) {
   // Before any setting is read: the book may have a style of its own.
   ConfigService.currentBookKey = book.key;
   const { colors } = useTheme();
   const page = useReaderStore((state) => state.backgroundColor);
   const reader = useMemo(() => ({ route }), [route]);
   useShownReader(book, reader, () => showPageBookmark(book.key));
-  usePageKeys({ turn, toggleMenu: toggleBars, escape: closeOrLeave, isRightToLeft: () => isRightToLeft });
+  const toggleMenu = () => {
+    toggleBars();
+    return true;
+  };
+  usePageKeys({ turn, toggleMenu, escape: closeOrLeave, isRightToLeft: () => isRightToLeft });
   useReadingTime(book.key);
   const themeColor = route === "/pdf-reader" ? colors.card : colors.background;
   return (

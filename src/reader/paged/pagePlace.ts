@@ -7,7 +7,11 @@ import { useReaderStore } from "@/stores/readerStore";
 import { readLocation, savedLocation } from "../messages/position";
 import type { ChapterRow } from "../panels/contents/chapters";
 
-export const pageChapter = (index: number, label = ` ${index + 1}`, subitems: ChapterItem[] = []): ChapterItem => ({
+export const pageChapter = (
+  index: number,
+  label = ` ${index + 1}`,
+  subitems: ChapterItem[] = [],
+): ChapterItem => ({
   label,
   index,
   href: `title${index}`,
@@ -21,7 +25,12 @@ export function startPage(bookKey: string): number {
 }
 
 /** Saves a page as the place, and shows it in the bars. One that no chapter holds is saved without. */
-export function recordPage(bookKey: string, index: number, count: number, chapter: ChapterRow | undefined): void {
+export function recordPage(
+  bookKey: string,
+  index: number,
+  count: number,
+  chapter: ChapterRow | undefined,
+): void {
   const location = {
     bookKey,
     text: String(index + 1),
@@ -49,7 +58,8 @@ export function showPageBookmark(bookKey: string): void {
   const page = String(useReaderStore.getState().currentChapterDocIndex);
   const { bookmarks } = useBookmarkStore.getState();
   const currentBookmark =
-    bookmarks.find((mark) => mark.bookKey === bookKey && readLocation(mark.cfi).chapterDocIndex === page) ?? null;
+    bookmarks.find((mark) => mark.bookKey === bookKey && readLocation(mark.cfi).chapterDocIndex === page) ??
+    null;
   useReaderStore.setState({ currentBookmark, isShowBookmark: currentBookmark !== null });
 }
 

@@ -36,7 +36,8 @@ function OpenPdf({ book }: { book: Book }) {
   const [failure, setFailure] = useState("");
 
   useEffect(() => {
-    if (isLoaded) return followJumps((index) => index !== now.current.index && view.current?.setPage(index + 1));
+    if (isLoaded)
+      return followJumps((index) => index !== now.current.index && view.current?.setPage(index + 1));
   }, [isLoaded]);
 
   const showContents = (pageCount: number, outline: OutlineEntry[]) => {

@@ -6,7 +6,11 @@ import { ConfigService } from "@/kit/settings/configService";
 export const noCrop: PageCrop = { top: 0, bottom: 0, left: 0, right: 0 };
 
 export function getCropFromConfig(bookKey: string): PageCrop {
-  const stored = ConfigService.getObjectConfig<Partial<Record<keyof PageCrop, unknown>>>(bookKey, "pdfCrop", {});
+  const stored = ConfigService.getObjectConfig<Partial<Record<keyof PageCrop, unknown>>>(
+    bookKey,
+    "pdfCrop",
+    {},
+  );
   const side = (name: keyof PageCrop) => Number.parseFloat(String(stored[name])) || 0;
   return { top: side("top"), bottom: side("bottom"), left: side("left"), right: side("right") };
 }

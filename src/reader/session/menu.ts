@@ -11,14 +11,17 @@ const MENU = "readerActionSheet";
 const SCROLLING = "autoReadingSheet";
 
 export function toggleMenu({ isAutoReading, webView }: ReadingSession): void {
-  const { currentSheet, setCurrentSheet } = useManagerStore.getState();
   if (isAutoReading) {
+    const { currentSheet, setCurrentSheet } = useManagerStore.getState();
     const runs = currentSheet === SCROLLING ? "yes" : "no";
     setCurrentSheet(currentSheet === SCROLLING ? "" : SCROLLING);
     WebViewUtil.autoScroll(webView, runs);
     WebViewUtil.autoScrollPDF(webView, runs);
-    return;
-  }
+  } else toggleBars();
+}
+
+export function toggleBars(): void {
+  const { currentSheet, setCurrentSheet } = useManagerStore.getState();
   const isShown = currentSheet === MENU || useReaderStore.getState().menuPosition !== null;
   if (isShown) hideMenu();
   else {

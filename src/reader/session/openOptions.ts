@@ -72,7 +72,8 @@ export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOpti
 }
 
 const isScanned = (book: Book) => (book.description ?? "").includes("scanned");
-export const isConverted = (book: Book) => ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
+export const isConverted = (book: Book) =>
+  ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
 
 /** Its pages are pictures, and it is read as text all the same. */
 export const isConvertedScan = (book: Book) => book.format === "PDF" && isConverted(book) && isScanned(book);

@@ -2,8 +2,9 @@
 
 import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
 import { useNavigation } from "expo-router";
-import { useEffect } from "react";
+import { useEffect, useEffectEvent, useMemo } from "react";
 import { showNavigationBar } from "@/device/navigationBar";
+import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { handleNavBar } from "@/services/display/handleNavBar";
@@ -20,23 +21,17 @@ import type { ReadingSession } from "./readingSession";
 
 export function useReaderScreen(session: ReadingSession): void {
   const navigation = useNavigation();
+  const reader = useMemo(() => engineReader(session), [session]);
+  useShownReader(session.book, reader, () => showBookmark(session));
   useEffect(() => {
-    const reader = show(session);
-    let isReplaced = false;
     let wasCovered = false;
     const stops = [
-      navigation.addListener("beforeRemove", ({ data }) => {
-        isReplaced = data.action.type === "REPLACE";
-      }),
-      // The system brings its bar back when another screen or app was in front.
-      navigation.addListener("focus", () => void handleNavBar()),
       navigation.addListener("blur", () => {
         wasCovered = true;
       }),
       // The screens that open over a book are all settings.
       navigation.addListener("focus", () => wasCovered && reader.engine?.render()),
-      useManagerStore.subscribe(({ appState, isDarkMode }, before) => {
-        if (appState === "active" && before.appState !== "active") void handleNavBar();
+      useManagerStore.subscribe(({ isDarkMode }, before) => {
         // The pages were opened for the looks of before.
         if (isDarkMode !== before.isDarkMode && session.stage !== "loading") reader.engine?.render();
       }),
@@ -44,26 +39,52 @@ export function useReaderScreen(session: ReadingSession): void {
     return () => {
       for (const stop of stops) stop();
       session.close();
-      leave(session, reader);
-      if (!isReplaced) syncAfterReading();
     };
-  }, [session, navigation]);
+  }, [session, reader, navigation]);
 }
 
-function show(session: ReadingSession): OpenReader {
-  const { book, webView, isPaginated } = session;
-  const reader: OpenReader = {
+function engineReader({ book, webView, isPaginated }: ReadingSession): OpenReader {
+  return {
     route: "/reader",
     engine: {
       render: () => WebViewUtil.render(webView),
       setStyle: () => WebViewUtil.setStyle(webView, true, book.key, isPaginated),
     },
   };
+}
+
+/** The part that all three readers share. */
+export function useShownReader(book: Book, reader: OpenReader, onBookmarks: () => void): void {
+  const navigation = useNavigation();
+  const markPage = useEffectEvent(onBookmarks);
+  const { key } = book;
+  useEffect(() => {
+    show(key, reader, () => markPage());
+    let isReplaced = false;
+    const stops = [
+      navigation.addListener("beforeRemove", ({ data }) => {
+        isReplaced = data.action.type === "REPLACE";
+      }),
+      // The system brings its bar back when another screen or app was in front.
+      navigation.addListener("focus", () => void handleNavBar()),
+      useManagerStore.subscribe(({ appState }, before) => {
+        if (appState === "active" && before.appState !== "active") void handleNavBar();
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+      leave(key, reader);
+      if (!isReplaced) syncAfterReading();
+    };
+  }, [key, reader, navigation]);
+}
+
+function show(bookKey: string, reader: OpenReader, onBookmarks: () => void): void {
   setOpenReader(reader);
   // A reader whose place this one took has just cleared it.
-  ConfigService.currentBookKey = book.key;
+  ConfigService.currentBookKey = bookKey;
   if (isOn("isDisableLock")) {
-    activateKeepAwakeAsync(book.key).catch((error) => console.warn("The screen may go dark", error));
+    activateKeepAwakeAsync(bookKey).catch((error) => console.warn("The screen may go dark", error));
   }
   const store = useReaderStore.getState();
   useReaderStore.setState(newBook);
@@ -78,13 +99,9 @@ function show(session: ReadingSession): OpenReader {
   useManagerStore.getState().fetchCustomFonts();
   void useNoteStore.getState().fetchNotes();
   // The first page may be there before them.
-  void useBookmarkStore
-    .getState()
-    .fetchBookmarks()
-    .then(() => showBookmark(session));
+  void useBookmarkStore.getState().fetchBookmarks().then(onBookmarks);
   void applyReaderBrightness();
   void handleNavBar();
-  return reader;
 }
 
 /** What the store may still hold of the book before. */
@@ -103,8 +120,8 @@ const newBook = {
   searchResult: null,
 };
 
-function leave({ book }: ReadingSession, reader: OpenReader): void {
-  if (isOn("isDisableLock")) deactivateKeepAwake(book.key).catch(() => {});
+function leave(bookKey: string, reader: OpenReader): void {
+  if (isOn("isDisableLock")) deactivateKeepAwake(bookKey).catch(() => {});
   // When the reader was opened anew, the screen belongs to the new one already.
   if (openReader() !== reader) return;
   setOpenReader(null);

@@ -1,7 +1,7 @@
 // Pages turn by the keyboard, too, wherever the focus is.
 
 import { useFocusEffect } from "expo-router";
-import { useCallback } from "react";
+import { useCallback, useRef } from "react";
 import { volumeKeys } from "@/device/volume";
 import { listenToWindowKeys } from "@/device/windowKeys";
 import { isOn } from "@/kit/settings/setting";
@@ -22,14 +22,41 @@ const steps = new Map<string, Step>([
 ]);
 
 export function useReaderKeys(session: ReadingSession): void {
+  usePageKeys({
+    turn: (step) => session.stage === "shown" && turnPage(session, step, "key"),
+    toggleMenu: () => {
+      if (session.stage !== "shown") return false;
+      toggleMenu(session);
+      return true;
+    },
+    escape: () => {
+      if (useReaderStore.getState().isShowSelectionMenu) closeSelection();
+      else if (useManagerStore.getState().currentSheet === "autoReadingSheet") toggleMenu(session);
+      else closeOrLeave();
+      return true;
+    },
+    isRightToLeft: () => session.isRightToLeft,
+  });
+}
+
+interface KeyActions {
+  turn: (step: Step) => void;
+  /** These two answer whether the key was theirs. */
+  toggleMenu: () => boolean;
+  escape: () => boolean;
+  isRightToLeft: () => boolean;
+}
+
+/** The keys of all three readers. */
+export function usePageKeys(actions: KeyActions): void {
+  const latest = useRef(actions);
+  latest.current = actions;
   const listen = useCallback(() => {
     let lastPress = 0;
     return listenToWindowKeys((key, shift) => {
-      if (key === "Escape") return closeOrLeave(session);
-      if (key === "Enter" && session.stage === "shown") {
-        toggleMenu(session);
-        return true;
-      }
+      const reader = latest.current;
+      if (key === "Escape") return reader.escape();
+      if (key === "Enter") return reader.toggleMenu();
       const volumeKey = volumeKeys[key];
       if (volumeKey) {
         if (!isOn("isVolumeKey")) return false;
@@ -37,12 +64,12 @@ export function useReaderKeys(session: ReadingSession): void {
         if (Date.now() - lastPress < 500) return true;
         lastPress = Date.now();
       }
-      const step = volumeKey ? (volumeKey === "up" ? -1 : 1) : stepOf(key, shift, session.isRightToLeft);
+      const step = volumeKey ? (volumeKey === "up" ? -1 : 1) : stepOf(key, shift, reader.isRightToLeft());
       if (!step) return false;
-      if (session.stage === "shown") turnPage(session, step, "key");
+      reader.turn(step);
       return true;
     });
-  }, [session]);
+  }, []);
   // Not while another screen lies over the book.
   useFocusEffect(listen);
 }
@@ -55,11 +82,8 @@ function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | und
 }
 
 /** Puts the controls away, and then the book. An open sheet takes the key before it comes here. */
-function closeOrLeave(session: ReadingSession): boolean {
-  const { isShowSelectionMenu, isHideFloatingButton } = useReaderStore.getState();
-  if (isShowSelectionMenu) closeSelection();
-  else if (useManagerStore.getState().currentSheet === "autoReadingSheet") toggleMenu(session);
-  else if (isHideFloatingButton) leaveReader();
+export function closeOrLeave(): boolean {
+  if (useReaderStore.getState().isHideFloatingButton) leaveReader();
   else hideMenu();
   return true;
 }

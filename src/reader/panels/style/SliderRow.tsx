@@ -1,6 +1,6 @@
 // A row of a reader's settings page with a slider.
 
-import type { ComponentProps } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { Text } from "@/components/base/Text";
 import { SliderList } from "@/components/options/optionTables";
@@ -11,13 +11,20 @@ import { useT } from "@/locales/i18n";
 export type SliderRowProps = ComponentProps<typeof SliderWrapper>;
 
 export function SliderRow(slider: SliderRowProps) {
+  return (
+    <TitledSlider title={slider.title}>
+      <SliderWrapper {...slider} />
+    </TitledSlider>
+  );
+}
+
+/** For a slider whose value is no setting. */
+export function TitledSlider({ title, children }: { title: string; children: ReactNode }) {
   const t = useT();
   return (
     <View style={styles.row}>
-      <Text style={styles.title}>{t(slider.title)}</Text>
-      <View style={styles.control}>
-        <SliderWrapper {...slider} />
-      </View>
+      <Text style={styles.title}>{t(title)}</Text>
+      <View style={styles.control}>{children}</View>
     </View>
   );
 }

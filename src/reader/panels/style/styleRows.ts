@@ -9,10 +9,12 @@ import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import type { NumberKey, SettingKey, SwitchKey } from "@/kit/settings/readerSettings";
-import { isOn } from "@/kit/settings/setting";
+import { isOn, setting } from "@/kit/settings/setting";
 import { openReader } from "@/services/library/openReader";
 import { useReaderStore } from "@/stores/readerStore";
+import { PdfCropSection } from "../../pdf/PdfCropSection";
 import { reopenReader } from "../../session/menu";
+import { isConvertedScan } from "../../session/openOptions";
 import { codePicker, fontPicker, type PickerRow, parserPicker } from "./pickers";
 import { rowOf, type SliderRowProps, sliderOf } from "./SliderRow";
 
@@ -34,7 +36,8 @@ const flowing: Books = (book) => !isPaginatedBook(book);
 const rawPdf: Books = isReadingRawPDF;
 const flowingOrRawPdf: Books = (book) => flowing(book) || rawPdf(book);
 const txt: Books = (book) => book.format.toUpperCase() === "TXT";
-const unscanned: Books = ({ description }) => !!description && !description.includes("scanned");
+const unscanned: Books = (book) => book.format === "PDF" && flowing(book) && !isConvertedScan(book);
+const scrolledPdf: Books = (book) => rawPdf(book) && setting("pdfReaderMode") === "scroll";
 const flowingWith =
   (mode: SwitchKey): Books =>
   (book) =>
@@ -164,6 +167,7 @@ export const styleGroups: readonly { title: string; rows: readonly StyleRow[] }[
       toggle(flowing, "isShowTotalPage"),
       readingAid("isParagraphMode"),
       toggle(rawPdf, "isKeepPDFBackground", "Keep the original background in PDFs"),
+      { kind: "section", key: "pdfCrop", shownFor: scrolledPdf, Section: PdfCropSection },
       readingAid("isReadingRuler", "Enable reading ruler"),
       slider(flowingWith("isReadingRuler"), "readingRulerLineHeight", {
         title: "Reading ruler height",

@@ -1,0 +1,32 @@
+// What every reader has at the top of its screen: the system's status bar, and the mark of a page with a bookmark.
+
+import { StatusBar } from "expo-status-bar";
+import { StyleSheet, View } from "react-native";
+import { BookmarkSelectedIcon } from "@/components/base/TabIcons";
+import { useAccent } from "@/components/base/themes";
+import { isOn } from "@/kit/settings/setting";
+import { useT } from "@/locales/i18n";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+
+export function ReaderStatusBar() {
+  const isHidden = useReaderStore((state) => state.isHideFloatingButton);
+  const isDark = useManagerStore((state) => state.isDarkMode);
+  const isAlwaysShown = isOn("isShowStatusBar");
+  return <StatusBar hidden={isHidden && !isAlwaysShown} style={isDark ? "light" : "dark"} />;
+}
+
+export function BookmarkMarker() {
+  const t = useT();
+  const { text } = useAccent();
+  const isShown = useReaderStore((state) => state.isShowBookmark);
+  return isShown ? (
+    <View role="img" aria-label={t("Bookmark")} style={styles.marker}>
+      <BookmarkSelectedIcon color={text} />
+    </View>
+  ) : null;
+}
+
+const styles = StyleSheet.create({
+  marker: { position: "absolute", top: 0, right: 20, pointerEvents: "none" },
+});

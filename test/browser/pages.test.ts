@@ -1,0 +1,122 @@
+// Books of pages in the app: a comic, a scanned PDF in the PDF view, and a PDF in the engine.
+
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { zipSync } from "fflate";
+import type { Page } from "playwright-core";
+import { afterEach, expect, it } from "vitest";
+import { makePdf } from "../../engine/test/makePdf";
+import { makePng } from "../../engine/test/makePng";
+import type { Book } from "../../src/kit/records/records";
+import { makeBookFolder } from "../bookFolder";
+import { type OpenedApp, openApp } from "./app";
+
+let app: OpenedApp;
+afterEach(() => app.close());
+const patience = { timeout: 50_000 };
+
+async function open(route: string, content: Uint8Array, record: Partial<Book>, settings = {}): Promise<Page> {
+  app = await openApp({}, await makeBookFolder(content, settings, 1, record));
+  await app.page.goto(app.host.origin + route);
+  return app.page;
+}
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).last().click();
+const frameOf = (page: Page, name: string) => page.frameLocator(`iframe[src*="${name}.html"]`);
+
+it("turns a comic by quick swipes, keys and contents, keeps its place, and clears its cache", async () => {
+  const pages = Array.from({ length: 12 }, (_, i) => [
+    `${i + 1}.png`,
+    i === 4 ? new Uint8Array(9) : makePng(60, 80),
+  ]);
+  const page = await open("/comic-reader", zipSync(Object.fromEntries(pages)), { format: "CBZ" });
+  const shown = (number: number) => page.getByRole("img", { name: `${number} / 12` });
+  await shown(1).waitFor();
+  for (const _ of [2, 3, 4]) {
+    await page.mouse.move(380, 400);
+    await page.mouse.down();
+    await page.mouse.move(30, 400, { steps: 8 });
+    await page.mouse.up();
+  }
+  await expect.poll(() => shown(4).boundingBox(), patience).toMatchObject({ x: 0, width: 400 });
+  await page.keyboard.press("ArrowRight");
+  await page.getByText("5 / 12").waitFor();
+  await expect
+    .poll(async () => (await page.getByText("This page is damaged").boundingBox())?.x, patience)
+    .toBeLessThan(200);
+
+  await page.mouse.click(200, 300);
+  await press(page, "Content");
+  await page.getByRole("dialog").getByText("9", { exact: true }).click();
+  await shown(9).waitFor();
+  await page.reload();
+  await shown(9).waitFor();
+
+  const cache = join(app.host.dataFolder, "cache", "temp", "7");
+  expect(existsSync(cache)).toBe(true);
+  await page.keyboard.press("Escape");
+  await expect.poll(() => existsSync(cache), patience).toBe(false);
+  expect(app.errors).toEqual([]);
+});
+
+const pdf = makePdf({
+  pages: Array.from({ length: 10 }, (_, i) => ({
+    picture: 20,
+    texts: [{ text: `Page ${i + 1}`, x: 99, y: 300 }],
+  })),
+  outline: [
+    ["Middle", 4],
+    ["End", 8],
+  ],
+});
+
+it("shows a scan in the PDF view, marks a page before its outline begins, and converts it to text", async () => {
+  const page = await open("/pdf-reader", pdf, { format: "PDF", description: "scanned" });
+  await frameOf(page, "pdfview").locator("canvas").first().waitFor();
+  const marker = page.getByRole("img", { name: "Bookmark" });
+  await page.keyboard.press("ArrowRight");
+  await page.mouse.click(200, 300);
+  await page.getByRole("button", { name: "Bookmark" }).first().click();
+  await marker.waitFor();
+  await press(page, "Content");
+  await page.getByRole("dialog").getByText("Middle").click();
+  await marker.waitFor({ state: "detached" });
+
+  await page.mouse.click(200, 300);
+  await press(page, "Setting");
+  await page.getByRole("switch", { name: "Enable horizontal mode" }).click();
+  const scrolled = () =>
+    frameOf(page, "pdfview")
+      .locator("body > div")
+      .evaluate(({ scrollLeft }) => scrollLeft);
+  await expect.poll(() => scrolled().catch(() => 0), patience).toBe(4 * 410);
+  for (const _ of [4, 3, 2]) await page.keyboard.press("ArrowLeft");
+  await marker.waitFor();
+
+  await page.mouse.click(200, 300);
+  await press(page, "More");
+  await page.getByText("Convert PDF to Text").click();
+  await frameOf(page, "withdep")
+    .frameLocator('iframe[style*="visibility: visible"]')
+    .getByText("Page 2")
+    .waitFor();
+  expect(app.errors).toEqual([]);
+});
+
+it("says in the PDF view how to give a file its password", async () => {
+  const page = await open("/pdf-reader", makePdf({ pages: [{}], password: "open" }), { format: "PDF" });
+  await page.getByRole("alert").getByText("protected PDF: #password#").waitFor();
+});
+
+it("crops the pages of a PDF in the engine", async () => {
+  const page = await open("/reader", pdf, { format: "PDF" });
+  const height = async () => (await frameOf(page, "withdep").locator("canvas").first().boundingBox())?.height;
+  await expect.poll(height, patience).toBe(533);
+  await page.keyboard.press("Enter");
+  await press(page, "Setting");
+  await press(page, "More settings");
+  await page.getByRole("switch", { name: "Crop PDF" }).click();
+  await press(page, "Crop top: Increase");
+  await expect.poll(height, patience).toBe(528);
+  expect(app.errors).toEqual([]);
+});
