@@ -83,7 +83,7 @@ it("shows a scan in the PDF view, marks a page before its outline begins, and co
   await marker.waitFor({ state: "detached" });
 
   await page.mouse.click(200, 300);
-  await press(page, "Setting");
+  await press(page, "Settings");
   await page.getByRole("switch", { name: "Enable horizontal mode" }).click();
   const scrolled = () =>
     frameOf(page, "pdfview")
@@ -113,7 +113,7 @@ it("crops the pages of a PDF in the engine", async () => {
   const height = async () => (await frameOf(page, "withdep").locator("canvas").first().boundingBox())?.height;
   await expect.poll(height, patience).toBe(533);
   await page.keyboard.press("Enter");
-  await press(page, "Setting");
+  await press(page, "Settings");
   await press(page, "More settings");
   await page.getByRole("switch", { name: "Crop PDF" }).click();
   await press(page, "Crop top: Increase");

@@ -26,12 +26,21 @@ export function PDFReaderScreen() {
   return book && <OpenPdf key={book.key} book={book} />;
 }
 
+interface Place {
+  index: number;
+  /** 0 until the file is loaded. */
+  count: number;
+  chapters: ChapterRow[];
+  /** Where keys have sent the view, until it says that it is there: the next key counts from here. */
+  wanted?: number;
+}
+
 function OpenPdf({ book }: { book: Book }) {
   const t = useT();
   const hasServer = useManagerStore((state) => state.serverUrl !== "");
   const [settings] = useState(() => viewSettings(book));
   const view = useRef<PdfViewHandle>(null);
-  const now = useRef<{ index: number; chapters?: ChapterRow[] }>({ index: settings.page - 1 });
+  const now = useRef<Place>({ index: settings.page - 1, count: 0, chapters: [] });
   const [isLoaded, setLoaded] = useState(false);
   const [failure, setFailure] = useState("");
 
@@ -44,18 +53,25 @@ function OpenPdf({ book }: { book: Book }) {
     const contents = outline.length
       ? outline.map(chapterOf)
       : Array.from({ length: pageCount }, (_, index) => pageChapter(index));
-    now.current.chapters = flattenChapters(contents);
+    now.current = { ...now.current, count: pageCount, chapters: flattenChapters(contents) };
     useReaderStore.getState().setCurrentChapterList(contents);
     setLoaded(true);
   };
   const record = (page: number, pageCount: number) => {
     now.current.index = page - 1;
-    const chapter = now.current.chapters?.findLast(({ index }) => index < page);
+    if (now.current.wanted === page - 1) now.current.wanted = undefined;
+    const chapter = now.current.chapters.findLast(({ index }) => index < page);
     recordPage(book.key, page - 1, pageCount, chapter);
+  };
+  const turn = (step: 1 | -1) => {
+    const { index, count, wanted = index } = now.current;
+    if (wanted + step < 0 || wanted + step >= count) return;
+    now.current.wanted = wanted + step;
+    view.current?.setPage(wanted + step + 1);
   };
   const fail = (reason: string, error: unknown) => {
     console.error("The PDF view failed", error);
-    if (now.current.chapters) toast.error(i18n.t(reason));
+    if (now.current.count > 0) toast.error(i18n.t(reason));
     else setFailure(reason);
   };
 
@@ -64,7 +80,7 @@ function OpenPdf({ book }: { book: Book }) {
       book={book}
       route="/pdf-reader"
       Settings={PDFReaderStyleOption}
-      turn={(step) => isLoaded && view.current?.setPage(now.current.index + 1 + step)}
+      turn={turn}
       isRightToLeft={settings.isRtl}
     >
       {hasServer && (
