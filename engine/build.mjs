@@ -77,18 +77,20 @@ async function scriptsOf(folder, helpers, minify, globalName) {
 
 /** What the libraries for PDF and for archives fetch when a file needs it, with their licences. */
 async function libraryFiles() {
-  const folders = [
-    ...["cmaps", "iccs", "standard_fonts", "wasm"].map((name) => [`pdfjs-dist/${name}`, `pdf/${name}`, /./]),
-    ["7z-wasm", "archives", /\.wasm$|License\.txt$/],
-  ];
-  const files = {};
-  for (const [from, to, wanted] of folders) {
+  const filesOf = async (from, to, wanted = /./) => {
     const folder = join(here, "../node_modules", from);
-    for (const name of (await readdir(folder)).filter((each) => wanted.test(each)).sort()) {
-      files[`${to}/${name}`] = await readFile(join(folder, name));
-    }
-  }
-  return files;
+    const names = (await readdir(folder)).filter((name) => wanted.test(name)).sort();
+    return Object.fromEntries(
+      await Promise.all(names.map(async (name) => [to + name, await readFile(join(folder, name))])),
+    );
+  };
+  return {
+    "pdf/cmaps.zip": zipSync(await filesOf("pdfjs-dist/cmaps", ""), { level: 0, mtime: "2020-01-01" }),
+    ...(await filesOf("pdfjs-dist/iccs", "pdf/iccs/")),
+    ...(await filesOf("pdfjs-dist/standard_fonts", "pdf/standard_fonts/")),
+    ...(await filesOf("pdfjs-dist/wasm", "pdf/wasm/", /\.wasm$|^LICENSE/)),
+    ...(await filesOf("7z-wasm", "archives/", /\.wasm$|License\.txt$/)),
+  };
 }
 
 /** Read by the engine only for books in languages that the browser can't hyphenate. */

@@ -58,7 +58,7 @@ class Opening extends PDFDataRangeTransport {
       disableStream: true,
       isEvalSupported: false,
       verbosity: 0,
-      cMapUrl: beside("pdf/cmaps/"),
+      cMapUrl: beside("pdf/cmaps.zip/"),
       iccUrl: beside("pdf/iccs/"),
       standardFontDataUrl: beside("pdf/standard_fonts/"),
       wasmUrl: beside("pdf/wasm/"),
