@@ -63,7 +63,7 @@ export function Reader(props: ReaderProps) {
   const { operation } = useLocalSearchParams<{ operation?: string }>();
   if (!book) return null;
   const isAutoReading = operation === "enableAutoReading";
-  return <OpenBook key={book.key} book={book} isAutoReading={isAutoReading} {...props} />;
+  return <OpenBook key={`${book.key} ${isAutoReading}`} book={book} isAutoReading={isAutoReading} {...props} />;
 }
 
 function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {

@@ -109,7 +109,7 @@ function Hits({ hits, term, first, onPress }: HitsProps) {
           ]}
         >
           <Text style={styles.excerpt}>
-            {splitAtTerm(item.excerpt, term).map((piece, at) =>
+            {splitAtTerm(item.excerpt.replace(/\s+/g, " "), term).map((piece, at) =>
               at % 2 ? (
                 // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text have only their place
                 <Text key={at} isBold style={[styles.excerpt, { color: accent.text }]}>
