@@ -13,7 +13,11 @@ export async function measureBooks() {
     await page.addInitScript(watch);
     await page.goto(address);
     await page.getByText("Empty book list").waitFor();
-    return [...(await measureImport(page, files)), ...(await measureOpening(page))];
+    return [
+      ...(await measureImport(page, files)),
+      ...(await measureOpening(page)),
+      ...(await measureCurl(page)),
+    ];
   });
 }
 
@@ -56,6 +60,8 @@ async function measureImport(page, files) {
 async function measureOpening(page) {
   const times = [];
   for (let round = 0; round < ROUNDS; round++) {
+    // Nobody finds their book at once. The app uses that time to load the reader's page.
+    await page.waitForTimeout(2_000);
     await page
       .getByRole("button", { name: `Volume ${BOOKS - round}, ` })
       .last()
@@ -72,7 +78,42 @@ async function measureOpening(page) {
   return [
     { name: "from the tap on a book to its first page", figure: `${Math.round(total)} ms` },
     { name: "the engine's share of it", figure: `${Math.round(engine)} ms` },
+    { name: "the whole, as a multiple of that share", figure: (total / engine).toFixed(1) },
   ];
+}
+
+async function measureCurl(page) {
+  const press = (name) => page.getByRole("button", { name }).last().click();
+  await press("Volume 200, ");
+  await page.waitForFunction(() => window.opening?.shown);
+  await page.keyboard.press("Enter");
+  for (const name of ["Settings", "Page turning animation", "Flip"]) await press(name);
+  await page.getByRole("button", { name: "Flip", exact: true }).waitFor({ state: "detached" });
+  await page.keyboard.press("Escape");
+  const gaps = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await page.waitForTimeout(1_500);
+    const curl = page.evaluate(timeCurl);
+    await page.keyboard.press("ArrowRight");
+    gaps.push(...(await curl));
+  }
+  const dropped = gaps.reduce((sum, gap) => sum + Math.max(0, Math.round((gap * 60) / 1_000) - 1), 0);
+  return [
+    { name: `frames dropped during ${ROUNDS} curls`, figure: `${dropped} of ${dropped + gaps.length}` },
+  ];
+}
+
+/** The times between the frames in which the next curl is on show; none when the page turns without one. */
+async function timeCurl() {
+  const layer = document.querySelector("[data-testid=turn-overlay]");
+  const start = performance.now();
+  const times = [];
+  for (;;) {
+    const now = await new Promise(requestAnimationFrame);
+    if (layer.style.opacity === "1") times.push(now);
+    else if (times.length > 0 || now - start > 3_000)
+      return times.slice(1).map((time, at) => time - times[at]);
+  }
 }
 
 /** Runs in every window, before its own scripts. */

@@ -60,7 +60,7 @@ const copier = `(address) => {
     const root = to.importNode(from.documentElement, true);
     const wanted = to === document ? "*" : "iframe, canvas";
     const copies = root.querySelectorAll(wanted);
-    const own = [...from.querySelectorAll(wanted)].map((element, at) => [element, copies[at]]);
+    const own = [...from.documentElement.querySelectorAll(wanted)].map((element, at) => [element, copies[at]]);
     const frames = own.filter(([element]) => element.localName === "iframe");
     const isSeen = (frame) => from.defaultView.getComputedStyle(frame).visibility === "visible";
     for (const script of root.querySelectorAll("script")) script.remove();

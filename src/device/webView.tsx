@@ -4,6 +4,7 @@
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef } from "react";
 import { tellOfFilesOverFrame } from "./givenFiles";
 import { request } from "./http";
+import { type PageFrame, showPage } from "./pageFrame";
 
 export interface WebViewHandle {
   injectJavaScript: (script: string) => void;
@@ -39,28 +40,33 @@ export function WebView({ uri, ...props }: WebViewProps) {
 }
 
 function Frame({ ref, uri, title, isHidden, ...handlers }: WebViewProps) {
-  const frame = useRef<HTMLIFrameElement>(null);
+  const frame = useRef<PageFrame>(null);
+  const box = useRef<HTMLDivElement>(null);
   const latest = useRef(handlers);
   latest.current = handlers;
-  const origin = new URL(uri).origin;
 
   useImperativeHandle(ref, () => ({
-    injectJavaScript: (script) => frame.current?.contentWindow?.postMessage({ veldoScript: script }, origin),
-    requestFocus: () => frame.current?.focus(),
+    injectJavaScript: (script) => frame.current?.injectJavaScript(script),
+    requestFocus: () => frame.current?.requestFocus(),
   }));
 
   useEffect(() => {
+    if (!box.current) return;
     latest.current.onLoadStart?.();
-    const hear = (event: MessageEvent) => {
-      if (event.source !== frame.current?.contentWindow || event.origin !== origin) return;
-      const { veldoMessage, veldoKey, veldoDrag, shift, handled } = event.data ?? {};
-      if (typeof veldoMessage === "string") latest.current.onMessage(veldoMessage);
-      if (typeof veldoKey === "string") latest.current.onKey?.({ key: veldoKey, shift, handled });
-      if (veldoDrag === true) tellOfFilesOverFrame();
-    };
-    window.addEventListener("message", hear);
-    return () => window.removeEventListener("message", hear);
-  }, [origin]);
+    const page = showPage(uri, box.current, () => latest.current.onLoadEnd?.());
+    frame.current = page;
+    // What a page that was loaded ahead has said comes when its owner has set itself up, too.
+    queueMicrotask(() =>
+      page.listen((data) => {
+        const { veldoMessage, veldoKey, veldoDrag, shift, handled } = data ?? {};
+        if (typeof veldoMessage === "string") latest.current.onMessage(veldoMessage);
+        if (typeof veldoKey === "string") latest.current.onKey?.({ key: veldoKey, shift, handled });
+        if (veldoDrag === true) tellOfFilesOverFrame();
+      }),
+    );
+    return page.remove;
+  }, [uri]);
+  useEffect(() => frame.current?.element.setAttribute("title", title), [title]);
 
   const isWatched = handlers.onError !== undefined;
   useEffect(() => {
@@ -79,27 +85,9 @@ function Frame({ ref, uri, title, isHidden, ...handlers }: WebViewProps) {
     return () => stop.abort();
   }, [isWatched, uri]);
 
-  return (
-    <iframe
-      ref={frame}
-      src={uri}
-      title={title}
-      // Everything but leading the app's own window elsewhere.
-      sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox"
-      onLoad={() => latest.current.onLoadEnd?.()}
-      style={isHidden ? hidden : shown}
-      aria-hidden={isHidden}
-      tabIndex={isHidden ? -1 : 0}
-    />
-  );
+  return <div ref={box} inert={isHidden} style={isHidden ? hidden : shown} />;
 }
 
-const shown: CSSProperties = {
-  border: 0,
-  width: "100%",
-  height: "100%",
-  display: "block",
-  background: "transparent",
-};
+const shown: CSSProperties = { width: "100%", height: "100%" };
 // Above the window: a page that is read from the right would grow to the left to hold it.
-const hidden: CSSProperties = { ...shown, position: "fixed", top: -10_000, width: 800, height: 800 };
+const hidden: CSSProperties = { position: "fixed", top: -10_000, width: 800, height: 800 };

@@ -28,6 +28,7 @@ import { ReaderPicture } from "./ReaderPicture";
 import { ReaderTheme } from "./ReaderTheme";
 import { ReturnButton } from "./ReturnButton";
 import { TextSelectedMenu } from "./selection/TextSelectedMenu";
+import { pageAddress } from "./session/pageAddress";
 import { noReader, ReadingSession } from "./session/readingSession";
 import { useCurrentBook } from "./session/useCurrentBook";
 import { useReaderScreen } from "./session/useReaderScreen";
@@ -63,7 +64,9 @@ export function Reader(props: ReaderProps) {
   const { operation } = useLocalSearchParams<{ operation?: string }>();
   if (!book) return null;
   const isAutoReading = operation === "enableAutoReading";
-  return <OpenBook key={`${book.key} ${isAutoReading}`} book={book} isAutoReading={isAutoReading} {...props} />;
+  return (
+    <OpenBook key={`${book.key} ${isAutoReading}`} book={book} isAutoReading={isAutoReading} {...props} />
+  );
 }
 
 function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
@@ -144,10 +147,7 @@ function usePageAddress(session: ReadingSession, serverUrl: string): string {
   session.themeColor = String(useTheme().colors.background);
   session.isWide = useHeld(window.width > window.height, 300);
 
-  const query = `mobileMargin=${mobileMargin}&width=${width}&readerMode=${session.reading.mode}`;
-  if (!["PDF", "CBR", "CB7"].includes(book.format)) return `${serverUrl}/nodep.html?${query}`;
-  const isConverted = ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
-  return `${serverUrl}/withdep.html?${query}&isConvertPDF=${isConverted ? "yes" : "no"}`;
+  return pageAddress(serverUrl, { margin: mobileMargin, width, mode: session.reading.mode }, book);
 }
 
 const styles = StyleSheet.create({

@@ -8,6 +8,7 @@ import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { SyncTask } from "@/components/sync/SyncTask";
 import { isOn } from "@/kit/settings/setting";
+import { usePreloadedReader } from "@/reader/session/usePreloadedReader";
 import { useManagerStore } from "@/stores/managerStore";
 import { ReaderBackground, useScreenBackground } from "./ReaderBackground";
 import { SheetHost } from "./SheetHost";
@@ -24,6 +25,7 @@ export function RootNavigator() {
   useSyncSchedule();
   useSession();
   useAppState();
+  usePreloadedReader();
 
   const { top, ...edges } = useSafeAreaInsets();
   const background = useScreenBackground();

@@ -16,6 +16,7 @@ import { FontUtil } from "../bridge/fontUtil";
 import { type TtsLocation, WebViewUtil } from "../bridge/webViewUtil";
 import { dropListeningPlace } from "../session/jump";
 import { getOpenOptions, isConverted } from "../session/openOptions";
+import { slowFormats } from "../session/pageAddress";
 import { getTapZones } from "../session/readingMode";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
 import { savedLocation, updatePosition } from "./position";
@@ -31,9 +32,6 @@ const startPosition: LocationLike = {
   percentage: "0",
   isFirst: true,
 };
-
-/** Their part of the engine's page loads by itself and reports when it is ready. */
-const slowFormats = ["PDF", "CBR", "CB7"];
 
 export const openingMessages: MessageHandlers = {
   "script-loaded": (_, session) => {
