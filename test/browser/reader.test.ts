@@ -7,7 +7,7 @@ import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
 import { makeBookFolder } from "../bookFolder";
 import { copyOfData } from "../testHost";
-import { type OpenedApp, openApp } from "./app";
+import { type OpenedApp, openApp, sheetsGone } from "./app";
 import { styleOf, turned } from "./readerPage";
 
 const book = makeEpub({
@@ -73,20 +73,21 @@ it("marks a page, and leads back to the library", async () => {
   await page.waitForURL(`${host.origin}/`);
 });
 
-it("leaves with one press of Escape after a picture was tapped", async () => {
+it("shows a picture that was tapped, and puts gallery, sheet and book away one by one", async () => {
   const body = `<p><img src="boat.png" alt="" width="200" height="200"/></p>${numberedText(2)}`;
   const files = { "boat.png": makePng(200, 200) };
   const content = makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body }], files });
   const { page, host } = await openReader(await makeBookFolder(content));
   await page.getByText(/%\s+\d+\/\d+$/).waitFor();
-  const heard = await page.evaluateHandle(() => {
-    const messages: string[] = [];
-    addEventListener("message", ({ data }) => messages.push(String(data.veldoMessage)));
-    return messages;
-  });
   await page.mouse.click(120, 120);
-  await expect.poll(() => heard.evaluate((messages) => messages.join())).toContain("view-image");
-  await page.waitForTimeout(1_000);
+  await page.getByRole("button", { name: "Pictures" }).click();
+  const arrow = page.getByRole("button", { name: "Next page" });
+  await arrow.waitFor();
+  await page.keyboard.press("Escape");
+  await arrow.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Save to Gallery" }).waitFor();
+  await page.keyboard.press("Escape");
+  await sheetsGone(page);
   await page.keyboard.press("Escape");
   await page.waitForURL(`${host.origin}/`);
 });

@@ -3,11 +3,15 @@
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 
-const engineOf = (page: Page) => page.frames().find((frame) => frame.url().includes("/nodep.html"));
+/** Not the page that is loaded ahead, nor the still picture. */
+async function engineOf(page: Page) {
+  const frames = await page.locator("#root iframe[src*='/nodep.html']:not([src$='#still'])").elementHandles();
+  return frames.at(-1)?.contentFrame();
+}
 
 /** How something on the page is drawn. */
 export async function styleOf(page: Page, selector: string, properties: string[]) {
-  return engineOf(page)?.evaluate(
+  return (await engineOf(page))?.evaluate(
     (wanted) => {
       const frames = [...document.querySelectorAll("iframe")];
       const text = frames.find((frame) => frame.style.visibility === "visible")?.contentDocument;
@@ -21,7 +25,7 @@ export async function styleOf(page: Page, selector: string, properties: string[]
 
 /** The word at the page's upper left corner. */
 export async function firstWord(page: Page): Promise<string | undefined> {
-  return engineOf(page)?.evaluate(() => {
+  return (await engineOf(page))?.evaluate(() => {
     const frames = [...document.querySelectorAll("iframe")];
     const text = frames.find((frame) => frame.style.visibility === "visible")?.contentDocument;
     const start = text?.caretRangeFromPoint(3, 12);
@@ -35,4 +39,31 @@ export async function turned(page: Page, before?: string): Promise<string> {
   // A turn slides for a moment.
   await page.waitForTimeout(400);
   return (await firstWord(page)) ?? "";
+}
+
+/** The words of the page on show that are drawn as a note or a highlight. */
+export async function markedWords(page: Page): Promise<string[] | undefined> {
+  return (await engineOf(page))?.evaluate(() => {
+    const frames = [...document.querySelectorAll("iframe")];
+    const frame = frames.find(({ style }) => style.visibility === "visible");
+    return [...(frame?.contentDocument?.querySelectorAll(".pavrik-note") ?? [])]
+      .filter((mark) => {
+        const { left, right } = mark.getBoundingClientRect();
+        return left >= 0 && right <= (frame?.clientWidth ?? 0);
+      })
+      .map((mark) => mark.textContent);
+  });
+}
+
+/** Selects words of the page on show, as a finger's handles do. */
+export async function selectWords(page: Page, words: string): Promise<void> {
+  await (await engineOf(page))?.evaluate((wanted) => {
+    const frames = [...document.querySelectorAll("iframe")];
+    const text = frames.find(({ style }) => style.visibility === "visible")?.contentDocument;
+    const nodes = text?.createTreeWalker(text.body, NodeFilter.SHOW_TEXT);
+    for (let node = nodes?.nextNode(); node; node = nodes?.nextNode()) {
+      const at = node.textContent?.indexOf(wanted) ?? -1;
+      if (at >= 0) return text?.getSelection()?.setBaseAndExtent(node, at, node, at + wanted.length);
+    }
+  }, words);
 }
