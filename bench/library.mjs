@@ -70,7 +70,7 @@ async function timeOfAnswer(page, text, act) {
   await page.evaluate((wanted) => {
     const topmost = () =>
       [...document.querySelectorAll("[data-row]")]
-        .filter((row) => !row.closest("[aria-hidden=true]") && row.getBoundingClientRect().bottom > 200)
+        .filter((row) => row.getBoundingClientRect().bottom > 200)
         .sort((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0];
     window.answerTime = new Promise((resolve) => {
       const watch = ({ timeStamp }) => {

@@ -71,11 +71,12 @@ export class DataStore {
     for (const [name, text] of this.rows(`SELECT ${whole("name", "text")} FROM texts`))
       texts[textOf(name)] = textOf(text);
     const objects: Boot["objects"] = Object.create(null);
-    for (const [name, key, json] of this.rows(
-      `SELECT ${whole("name", "key", "json")} FROM entries ORDER BY id`,
-    )) {
-      objects[textOf(name)] ??= Object.create(null);
-      (objects[textOf(name)] as Record<string, string>)[textOf(key)] = textOf(json);
+    // Put together by SQLite: tens of thousands of rows, one by one, would take longer than all the rest of a start.
+    const members = `SELECT group_concat(json_quote(key) || ':' || json_quote(json))
+      FROM (SELECT key, json FROM entries WHERE name = ? ORDER BY id)`;
+    for (const [bytes] of this.rows(`SELECT ${whole("name")} FROM entries GROUP BY name`)) {
+      const name = textOf(bytes);
+      objects[name] = `{${this.rows(members, name)[0]?.[0]}}`;
     }
     return { texts, objects };
   }

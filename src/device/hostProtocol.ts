@@ -32,8 +32,8 @@ export interface Boot {
   ticket: string;
   /** Items as their texts. */
   texts: Record<string, string>;
-  /** Items that are kept entry by entry: name, key, JSON text. */
-  objects: Record<string, Record<string, string>>;
+  /** Items that are kept entry by entry. Each is the JSON text of its entries' JSON texts by key, to be read when needed. */
+  objects: Record<string, string>;
   system: SystemFacts;
   /** The address of the account server that the app was started with, if any. */
   accountServer?: string;

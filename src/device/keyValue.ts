@@ -9,12 +9,12 @@ export type { StoredEntry } from "./hostProtocol";
 type Entries = Record<string, string>;
 
 const texts: Record<string, string> = Object.assign(Object.create(null), host().boot.texts);
-const objects: Record<string, Entries> = Object.create(null);
-for (const [name, entries] of Object.entries(host().boot.objects)) objects[name] = withoutPrototype(entries);
+/** Still as the host gave them, until somebody asks: the first screen needs neither the journal nor most of the others. */
+const objects: Record<string, Entries | string> = Object.assign(Object.create(null), host().boot.objects);
 
 export const keyValue = {
   getText(name: string): string | undefined {
-    const entries = objects[name];
+    const entries = entriesOf(name);
     if (texts[name] === undefined && entries) return textOf(entries);
     return texts[name];
   },
@@ -47,7 +47,7 @@ export const keyValue = {
       objects[name] = entries;
       delete texts[name];
     }
-    return objects[name] ?? withoutPrototype({});
+    return entriesOf(name) ?? withoutPrototype({});
   },
 
   /** Sets one entry to a JSON text; null removes it. */
@@ -59,6 +59,14 @@ export const keyValue = {
     sendChange({ kind: "entry", name, key, json });
   },
 };
+
+function entriesOf(name: string): Entries | undefined {
+  const held = objects[name];
+  if (typeof held !== "string") return held;
+  const entries: Entries = Object.setPrototypeOf(JSON.parse(held), null);
+  objects[name] = entries;
+  return entries;
+}
 
 function textOf(entries: Entries): string {
   const members = Object.entries(entries).map(([key, json]) => `${JSON.stringify(key)}:${json}`);

@@ -7,6 +7,9 @@ import { stopsIn } from "./focusOrder";
 /** A finger needs none. */
 export const showsScrollBar = globalThis.matchMedia?.("(any-pointer: fine)").matches ?? false;
 
+/** A screen under another one has no size here, and every row of its list would seem to fit. */
+export const coveredScreensHaveSize = false;
+
 export interface ListFrameHandle {
   /** When the list has been drawn anew: the focus goes back to its item, or to the one that stands in its place. */
   restoreFocus: () => void;
@@ -68,7 +71,7 @@ export function RowFrame({ children }: { children: ReactNode }) {
 
 function isInFront(frame: Element): boolean {
   const dialog = [...document.querySelectorAll("[aria-modal=true]")].at(-1);
-  return frame.clientHeight > 0 && (dialog ? dialog.contains(frame) : !frame.closest("[aria-hidden=true]"));
+  return frame.childElementCount > 0 && (dialog?.contains(frame) ?? true);
 }
 
 function isInSight(element: Element, frame: Element | null): boolean {

@@ -5,14 +5,16 @@ interface SavedPlace {
   percentage?: string | number;
 }
 
-/** How much of a book has been read, from 0 to 1. */
+const shareOf = (place: SavedPlace | null | undefined) =>
+  Number.parseFloat(String(place?.percentage ?? 0)) || 0;
+
+/** How much of a book has been read, from 0 to 1. For whoever asks for all books. */
 export function readingProgress(bookKey: string): number {
-  const place = ConfigService.getAllObjectConfig<SavedPlace | null>("recordLocation")[bookKey];
-  return Number.parseFloat(String(place?.percentage ?? 0)) || 0;
+  return shareOf(ConfigService.getAllObjectConfig<SavedPlace | null>("recordLocation")[bookKey]);
 }
 
-/** The same for a row, which is drawn again when its reader has been left. */
+/** The same for a row, which reads only its own place and is drawn again when its reader has been left. */
 export function useReadingProgress(bookKey: string): number {
   useManagerStore((state) => state.renderBookKey);
-  return readingProgress(bookKey);
+  return shareOf(ConfigService.getObjectConfig<SavedPlace | null>(bookKey, "recordLocation", null));
 }

@@ -121,10 +121,10 @@ it("keeps books on shelves, in a collection and in the trash, finds them and the
       mimeType: "image/png",
       buffer: Buffer.from(makePng(width, 80)),
     });
-    // At home, on the shelf and in both sheets, though the second one has the path of the first.
+    // In the list and in both sheets, though the second one has the path of the first.
     const pictures = page.locator("img[src*='/cover/']");
     const shown = () => pictures.evaluateAll((all: HTMLImageElement[]) => all.map((one) => one.naturalWidth));
-    await expect.poll(shown).toEqual([width, width, width, width]);
+    await expect.poll(shown).toEqual([width, width, width]);
   }
   await press("Confirm");
   await page.getByRole("heading", { name: "The lighthouse" }).waitFor();

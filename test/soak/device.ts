@@ -76,7 +76,8 @@ export class Device {
     const life = {};
     this.life = life;
     const { world, databases } = this;
-    const boot = structuredClone({ texts: this.texts, objects: this.objects });
+    const objects = Object.entries(this.objects).map(([name, entries]) => [name, JSON.stringify(entries)]);
+    const boot = { texts: { ...this.texts }, objects: Object.fromEntries(objects) };
     class TrackedDatabase extends sql.Database {
       constructor(image?: Uint8Array) {
         // SQLite would write into the bytes that it is given.

@@ -2,9 +2,16 @@
 // neither a new order nor a jump to the end costs more than one screen.
 
 import { FlashList, type FlashListProps, type FlashListRef } from "@shopify/flash-list";
+import { useIsFocused } from "expo-router";
 import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { type NativeScrollEvent, type NativeSyntheticEvent, StyleSheet, View } from "react-native";
-import { ListFrame, type ListFrameHandle, RowFrame, showsScrollBar } from "@/device/listFrame";
+import {
+  coveredScreensHaveSize,
+  ListFrame,
+  type ListFrameHandle,
+  RowFrame,
+  showsScrollBar,
+} from "@/device/listFrame";
 
 type Row = readonly string[];
 type Parts = "ListHeaderComponent" | "ListFooterComponent" | "refreshControl" | "contentContainerStyle";
@@ -31,8 +38,7 @@ export function RecordList<Item>({
   ...parts
 }: RecordListProps<Item>) {
   const [width, setWidth] = useState(0);
-  // Under another screen a browser gives it no size, and every row would seem to fit.
-  const [hasRoom, setHasRoom] = useState(false);
+  const hasRoom = (useIsFocused() || coveredScreensHaveSize) && width > 0;
   const columns = columnsIn?.(width) ?? 1;
   const rows = useMemo(() => rowsOf(hasRoom ? keys : [], columns), [hasRoom, keys, columns]);
   const { frame, scrollToEnd, ...place } = useKeptPlace(`${columns} ${subject}`);
@@ -58,7 +64,6 @@ export function RecordList<Item>({
   return (
     <View
       onLayout={({ nativeEvent: { layout } }) => {
-        setHasRoom(layout.width > 0);
         if (layout.width > 0) setWidth(layout.width);
       }}
       style={styles.list}

@@ -1,13 +1,12 @@
 // Book files, on the device and in the drive, and look-ups in the table of books. In both places a book's file is
 // `book/KEY.format`; `book/cache-KEY.zip` is a converted copy that other apps of the same library may have left there.
 
-import type { Row } from "@/device/database";
 import { files } from "@/device/files";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
 import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
-import { DatabaseService, readRows } from "../records/databaseService";
+import { DatabaseService, readColumns, readRows } from "../records/databaseService";
 import { SyncService } from "../sync/syncService";
 import { CoverUtil } from "./coverUtil";
 import { bookFileName, bookFolder, bookPath, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
@@ -146,18 +145,17 @@ export const BookUtil = {
 
   async getBookKeysWithSort(field: string, order: string): Promise<{ key: string }[]> {
     if (!["key", "size"].includes(field) || !["ASC", "DESC"].includes(order)) return [];
-    const rows = await readRows("books", `SELECT key FROM books ORDER BY ${field} ${order}`);
-    return rows.map((row) => ({ key: String(row.key) }));
+    return readColumns("books", ["key"], `SELECT key FROM books ORDER BY ${field} ${order}`);
   },
 
   async getBookNamesMapByKeys(keys: readonly string[]): Promise<Record<string, string>> {
-    return mapByKeys(keys, "key, name", ({ name }) => name);
+    return mapByKeys(keys, ["name"], ({ name }) => name);
   },
 
   async getBookInfosMapByKeys(
     keys: readonly string[],
   ): Promise<Record<string, Pick<Book, "name" | "author" | "format">>> {
-    return mapByKeys(keys, "key, name, author, format", ({ name, author, format }) => ({
+    return mapByKeys(keys, ["name", "author", "format"], ({ name, author, format }) => ({
       name,
       author,
       format,
@@ -167,9 +165,7 @@ export const BookUtil = {
   async searchBooksByKeyword(keyword: string): Promise<{ key: string }[]> {
     const sql = "SELECT key FROM books WHERE name LIKE ? OR author LIKE ? OR key LIKE ?";
     const pattern = `%${keyword}%`;
-    return (await readRows("books", sql, [pattern, pattern, pattern])).map((row) => ({
-      key: String(row.key),
-    }));
+    return readColumns("books", ["key"], sql, [pattern, pattern, pattern]);
   },
 };
 
@@ -190,16 +186,16 @@ export function forgetBooks(keys: readonly string[], configs: readonly string[])
   collectionUtil.removeBooksFromAllCollections(keys);
 }
 
-async function mapByKeys<Value>(
+async function mapByKeys<Column extends string, Value>(
   keys: readonly string[],
-  columns: string,
-  toValue: (book: Book) => Value,
+  columns: readonly Column[],
+  toValue: (book: Record<Column, string>) => Value,
 ): Promise<Record<string, Value>> {
   const found: Record<string, Value> = Object.create(null);
   if (keys.length === 0) return found;
-  const sql = `SELECT ${columns} FROM books WHERE key IN (SELECT value FROM json_each(?))`;
-  const rows: Row[] = await readRows("books", sql, [JSON.stringify(keys)]);
-  for (const book of rows.map(toBook)) found[book.key] = toValue(book);
+  const sql = "SELECT * FROM books WHERE key IN (SELECT value FROM json_each(?))";
+  for (const book of await readColumns("books", ["key", ...columns], sql, [JSON.stringify(keys)]))
+    found[book.key] = toValue(book);
   return found;
 }
 

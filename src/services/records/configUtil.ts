@@ -1,7 +1,6 @@
 // Questions about notes and bookmarks that need a few columns only. The records themselves come from `DatabaseService`.
 
-import type { Row } from "@/device/database";
-import { readRows } from "./databaseService";
+import { readColumns } from "./databaseService";
 
 /** Empty: both. */
 export type NoteType = "note" | "highlight" | "";
@@ -11,6 +10,8 @@ export interface NoteRow {
   bookKey: string;
   chapterIndex: number;
 }
+
+const lightColumns = ["key", "bookKey", "chapterIndex"] as const;
 
 const typeFilters: Record<NoteType, string> = {
   note: "notes NOT IN ('', 'annotation')",
@@ -23,7 +24,7 @@ export const ConfigUtil = {
   async getNotesByBookKeyAndType(bookKey: string, type: NoteType, direction = "DESC"): Promise<NoteRow[]> {
     if (direction !== "ASC" && direction !== "DESC") return [];
     const sql = `SELECT key, bookKey, chapterIndex FROM notes WHERE ${filter(bookKey, type)} ORDER BY key ${direction}`;
-    return (await readRows("notes", sql, bookKey ? [bookKey] : [])).map(toNoteRow);
+    return (await readColumns("notes", lightColumns, sql, bookKey ? [bookKey] : [])).map(toNoteRow);
   },
 
   /** In the remarks and in the highlighted texts. */
@@ -35,18 +36,17 @@ export const ConfigUtil = {
     const sql = `SELECT key, bookKey, chapterIndex, notes FROM notes WHERE (notes LIKE ? OR text LIKE ?) AND ${filter(bookKey, type)}`;
     const pattern = `%${keyword}%`;
     const values = [pattern, pattern, ...(bookKey ? [bookKey] : [])];
-    const rows = await readRows("notes", sql, values);
-    return rows.map((row) => ({ ...toNoteRow(row), notes: String(row.notes) }));
+    const rows = await readColumns("notes", [...lightColumns, "notes"], sql, values);
+    return rows.map((row) => Object.assign(toNoteRow(row), { notes: row.notes }));
   },
 
   async getNoteList(): Promise<NoteRow[]> {
     const sql = `SELECT key, bookKey, chapterIndex FROM notes WHERE ${filter("", "")}`;
-    return (await readRows("notes", sql)).map(toNoteRow);
+    return (await readColumns("notes", lightColumns, sql)).map(toNoteRow);
   },
 
   async getBookmarkList(): Promise<{ key: string; bookKey: string }[]> {
-    const rows = await readRows("bookmarks", "SELECT key, bookKey FROM bookmarks");
-    return rows.map(({ key, bookKey }) => ({ key: String(key), bookKey: String(bookKey) }));
+    return readColumns("bookmarks", ["key", "bookKey"], "SELECT key, bookKey FROM bookmarks");
   },
 };
 
@@ -54,6 +54,6 @@ function filter(bookKey: string, type: NoteType): string {
   return bookKey ? `bookKey = ? AND ${typeFilters[type]}` : typeFilters[type];
 }
 
-function toNoteRow({ key, bookKey, chapterIndex }: Row): NoteRow {
-  return { key: String(key), bookKey: String(bookKey), chapterIndex: Number(chapterIndex) };
+function toNoteRow({ key, bookKey, chapterIndex }: Record<keyof NoteRow, string>): NoteRow {
+  return { key, bookKey, chapterIndex: Number(chapterIndex) };
 }

@@ -113,8 +113,8 @@ export const DatabaseService = {
   },
 
   async getAllRecordKeys(table: TableName): Promise<string[]> {
-    const rows = await readRows(table, sqlStatement.getKeysStatement[table]);
-    return rows.map((row) => String(row.key));
+    const rows = await readColumns(table, ["key"], sqlStatement.getKeysStatement[table]);
+    return rows.map(({ key }) => key);
   },
 
   async getRecordCount(table: TableName): Promise<number> {
@@ -278,6 +278,25 @@ export async function readRows(table: TableName, sql: string, values?: SqlValue[
     console.error(error, "execute database failed");
     return [];
   }
+}
+
+/**
+ * Some columns of what a query finds, as texts, for questions that may find a whole table. They leave the database as
+ * one text: value by value it takes several times as long.
+ */
+export async function readColumns<Column extends string>(
+  table: TableName,
+  columns: readonly Column[],
+  query: string,
+  values?: SqlValue[],
+): Promise<Record<Column, string>[]> {
+  const members = columns.map((name) => `'${name}', ifnull(CAST(${name} AS TEXT), '')`).join(", ");
+  const [row] = await readRows(
+    table,
+    `SELECT json_group_array(json_object(${members})) AS found FROM (${query})`,
+    values,
+  );
+  return JSON.parse(String(row?.found ?? "[]"));
 }
 
 /** Null when the table cannot be opened or read: for whoever deletes or uploads by what is there. */
