@@ -172,8 +172,7 @@ export class DataStore {
   }
 
   private rows(sql: string, ...values: SqlValue[]): unknown[][] {
-    return this.db
-      .prepare(sql)
+    return this.statement(sql)
       .raw()
       .all(...values) as unknown[][];
   }

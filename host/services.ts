@@ -54,6 +54,9 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "files/append": ({ data, request }) => files.append(text(data.path), request),
     "files/makeFolder": ({ data }) => files.makeFolder(text(data.path)),
     "files/remove": ({ data }) => files.remove(text(data.path)),
+    "files/removeAll": async ({ data }) => {
+      await Promise.all([data.paths].flat().map((path) => files.remove(text(path))));
+    },
     "files/copy": ({ data }) => files.copy(text(data.from), text(data.to)),
     "files/move": ({ data }) => files.move(text(data.from), text(data.to)),
     "files/unzip": ({ data }) => archives.unzip(text(data.from), text(data.to)),

@@ -52,6 +52,8 @@ export const files = {
   makeFolder: (path: string): Promise<void> => callHost("files/makeFolder", { path }),
   /** Removes a file or a whole folder; what is not there is no failure. */
   remove: (path: string): Promise<void> => callHost("files/remove", { path }),
+  /** The same for many, in one call. */
+  removeAll: (paths: readonly string[]): Promise<void> => callHost("files/removeAll", { paths }),
   copy: (from: string, to: string): Promise<void> => callHost("files/copy", { from, to }),
   move: (from: string, to: string): Promise<void> => callHost("files/move", { from, to }, { isOnce: true }),
   unzip: (from: string, to: string): Promise<void> => callHost("files/unzip", { from, to }),

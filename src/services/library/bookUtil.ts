@@ -182,7 +182,10 @@ export function forgetBooks(keys: readonly string[], configs: readonly string[])
   for (const [shelf, books] of Object.entries(ConfigService.getAllMapConfig("shelfList"))) {
     update(books, (left) => ConfigService.setOneMapConfig(shelf, left, "shelfList"));
   }
-  for (const config of configs) for (const key of keys) ConfigService.deleteObjectConfig(key, config);
+  for (const config of configs) {
+    for (const key of keys)
+      if (ConfigService.getObjectConfig(key, config, null)) ConfigService.deleteObjectConfig(key, config);
+  }
   collectionUtil.removeBooksFromAllCollections(keys);
 }
 

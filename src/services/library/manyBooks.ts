@@ -33,8 +33,7 @@ async function coversByKey(): Promise<Map<string, string[]>> {
 }
 
 async function removeCovers(names: readonly string[]): Promise<void> {
-  const remove = (name: string) => files.remove(files.join(coverFolder, name));
-  await inPortions(names, FILES_AT_ONCE, (portion) => Promise.all(portion.map(remove)));
+  if (names.length > 0) await files.removeAll(names.map((name) => files.join(coverFolder, name)));
 }
 
 async function removeCloudCovers(names: readonly string[]): Promise<void> {
