@@ -11,7 +11,8 @@ const types = {
 export function partOf(whole, range) {
   if (whole === undefined) return { status: 404, headers: {}, content: undefined };
   if (typeof whole === "string") return { status: 200, headers: {}, content: whole };
-  const [start, last] = range?.match(/\d+/g)?.map(Number) ?? [];
+  const [first, last = whole.length] = range?.match(/(?<==)-?\d+|\d+/g)?.map(Number) ?? [];
+  const start = first < 0 ? Math.max(0, whole.length + first) : first;
   const content = start === undefined ? whole : whole.subarray(start, last + 1);
   const headers = { "Accept-Ranges": "bytes", "Content-Length": content.length, "Cache-Control": "no-store" };
   if (start === undefined) return { status: 200, headers, content };

@@ -18,6 +18,7 @@ import {
 } from "./office/compoundFile";
 import { openPlainText } from "./plainText";
 import { fetchStart } from "./ranges";
+import { openRemoteZip } from "./remoteZip";
 import { isTextNamedDoc, isWordFile } from "./word/kinds";
 import { type Archive, isZip, openZip } from "./zip";
 
@@ -59,8 +60,7 @@ const formats: FormatModule[] = [
     isRanged: true,
   },
   {
-    matches: ({ archive }) =>
-      Boolean(archive?.names.some((name) => /^META-INF\/container\.xml$|\.opf$/i.test(name))),
+    matches: ({ archive }) => isEpub(archive),
     extensions: ["EPUB"],
     open: openEpub,
   },
@@ -134,6 +134,10 @@ const formats: FormatModule[] = [
   },
 ];
 
+function isEpub(archive: Archive | undefined): boolean {
+  return archive?.names.some((name) => /^META-INF\/container\.xml$|\.opf$/i.test(name)) ?? false;
+}
+
 /** The first letters of a text file; those of two-byte text stand as close together. */
 function headOf(bytes: Uint8Array): string {
   return new TextDecoder("latin1").decode(bytes.subarray(0, 4096)).replace(/\0/g, "");
@@ -166,6 +170,10 @@ export async function openBook(
     const format = ranged.find(({ matches }) => matches(start));
     if (format) return format.open(start);
     if (!start.size) throw new BookError(engineErrorTexts.damaged);
+  }
+  if (wanted.format === "EPUB") {
+    const archive = await openRemoteZip(wanted.url, wanted.options !== undefined, signal);
+    if (isEpub(archive)) return openEpub({ archive });
   }
   const bytes = await fetchFile(wanted.url, signal);
   const source = { ...wanted, bytes, size: bytes.length };

@@ -13,15 +13,17 @@ export function fetchStart(url: string, signal?: AbortSignal): Promise<FilePart>
   return fetchRange(url, 0, 65_536, signal);
 }
 
-/** The bytes in [start, end), as far as the file has them. */
+/** The bytes in [start, end), as far as the file has them. Without an end, a negative start counts from the last. */
 export async function fetchRange(
   url: string,
   start: number,
-  end: number,
+  end: number | undefined,
   signal?: AbortSignal,
 ): Promise<FilePart> {
   try {
-    const response = await fetch(url, { signal, headers: { Range: `bytes=${start}-${end - 1}` } });
+    const range = end === undefined ? start : `${start}-${end - 1}`;
+    // By way of the cache, requests for the same file would wait for each other.
+    const response = await fetch(url, { signal, cache: "no-store", headers: { Range: `bytes=${range}` } });
     if (response.status === 416) return { bytes: new Uint8Array(), size: 0 };
     if (!response.ok) throw new Error(`The server answers ${response.status}`);
     const bytes = new Uint8Array(await response.arrayBuffer());

@@ -48,17 +48,22 @@ export function archiveOf(sizes: Map<string, number>, readEntry: Archive["read"]
 
 export function openZip(bytes: Uint8Array): Archive {
   const { entries, isCut } = listEntries(bytes);
-  return { ...archiveOfEntries(entries, async (entry) => contentOf(bytes, entry)), isCut };
+  const archive = archiveOfEntries(entries, (_, entry, length) =>
+    unpackEntry(contentOf(bytes, entry).subarray(0, length), entry),
+  );
+  return { ...archive, isCut };
 }
+
+const largestEntry = 200_000_000;
 
 /** No part of a book is so large and yet packs so well: such an entry is made to exhaust whoever reads it. */
 function isBomb({ size, packed }: Entry): boolean {
-  return size > 200_000_000 && size > 20 * packed;
+  return size > largestEntry && size > 20 * packed;
 }
 
-function archiveOfEntries(
+export function archiveOfEntries(
   entries: Map<string, Entry>,
-  packedOf: (entry: Entry) => Promise<Uint8Array>,
+  read: (name: string, entry: Entry, length?: number) => Promise<Uint8Array | null>,
 ): Archive {
   const sizes = new Map<string, number>();
   for (const [name, entry] of entries) {
@@ -67,21 +72,27 @@ function archiveOfEntries(
   }
   return archiveOf(sizes, async (name, length) => {
     const entry = entries.get(name);
-    if (!entry) return null;
-    const content = await packedOf(entry);
-    if (entry.method === 0) return content;
-    // The size that an entry tells may be lost, or a lie.
-    const most = Math.min(Math.max(entry.size, 30 * content.length + 1_000_000), 200_000_000);
-    if (length && length < content.length) return salvage(content.subarray(0, length), most);
-    try {
-      if (entry.method !== 8) throw new Error(`Unknown packing ${entry.method}`);
-      return await unpack(content, entry.size, most);
-    } catch (error) {
-      if (error instanceof BookError) throw error;
-      console.warn("Damaged entry", name, error);
-      return salvage(content, most);
-    }
+    return entry ? read(name, entry, length) : null;
   });
+}
+
+/** `content` may be only the start of the entry's. */
+export async function unpackEntry(
+  content: Uint8Array,
+  { method, size, packed }: Entry,
+): Promise<Uint8Array | null> {
+  if (method === 0) return content;
+  // The size that an entry tells may be lost, or a lie.
+  const most = Math.min(Math.max(size, 30 * content.length + 1_000_000), largestEntry);
+  if (content.length < packed || !size) return salvage(content, most);
+  try {
+    if (method !== 8) throw new Error(`Unknown packing ${method}`);
+    if (content.length <= large) return inflateSync(content, { out: allocate(size) });
+    if (canInflate()) return await inflateByBrowser(content, size);
+  } catch (error) {
+    console.warn("Damaged entry", error);
+  }
+  return salvage(content, most);
 }
 
 function listEntries(bytes: Uint8Array): { entries: Map<string, Entry>; isCut: boolean } {
@@ -95,12 +106,12 @@ function listEntries(bytes: Uint8Array): { entries: Map<string, Entry>; isCut: b
   return findEntries(bytes, (name) => decodeName(name, false));
 }
 
-/** The list of entries at the archive's end. */
-function readDirectory(bytes: Uint8Array): Map<string, Entry> {
+/** Where the list of entries stands, as the archive says at its end: somewhere after `from`. */
+export function directoryOf(bytes: Uint8Array, from = 0): { at: number; count: number } {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   let end = bytes.length - 22;
-  while (end >= 0 && view.getUint32(end, true) !== 0x06054b50) end--;
-  if (end < 0) throw new Error("The archive has no list of its entries");
+  while (end >= from && view.getUint32(end, true) !== 0x06054b50) end--;
+  if (end < from) throw new Error("The archive has no list of its entries");
   let count = view.getUint16(end + 10, true);
   let at = view.getUint32(end + 16, true);
   if (at === 0xffffffff && view.getUint32(end - 20, true) === 0x07064b50) {
@@ -108,6 +119,12 @@ function readDirectory(bytes: Uint8Array): Map<string, Entry> {
     count = Number(view.getBigUint64(large + 32, true));
     at = Number(view.getBigUint64(large + 48, true));
   }
+  return { at, count };
+}
+
+export function readDirectory(bytes: Uint8Array): Map<string, Entry> {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  let { at, count } = directoryOf(bytes);
   const entries = new Map<string, Entry>();
   for (; count > 0 && view.getUint32(at, true) === 0x02014b50; count--) {
     const flags = view.getUint16(at + 8, true);
@@ -131,17 +148,15 @@ function readDirectory(bytes: Uint8Array): Map<string, Entry> {
 /** From this size on the browser's own unpacking is worth its overhead. */
 const large = 100_000;
 
-function contentOf(bytes: Uint8Array, { at, packed }: Entry): Uint8Array {
+export function contentOf(bytes: Uint8Array, { at, packed }: Entry): Uint8Array {
   const view = new DataView(bytes.buffer, bytes.byteOffset + at, 30);
   if (view.getUint32(0, true) !== 0x04034b50) throw new Error("The entry is not where it should be");
   const start = at + 30 + view.getUint16(26, true) + view.getUint16(28, true);
   return bytes.subarray(start, start + packed);
 }
 
-async function unpack(content: Uint8Array, size: number, most: number): Promise<Uint8Array | null> {
-  if (!size || (content.length > large && !canInflate())) return salvage(content, most);
+async function inflateByBrowser(content: Uint8Array, size: number): Promise<Uint8Array> {
   const out = allocate(size);
-  if (content.length <= large) return inflateSync(content, { out });
   const { readable, writable } = new DecompressionStream("deflate-raw");
   // A fault shows on the reading side.
   feed(writable.getWriter(), content).catch(() => undefined);
@@ -172,13 +187,12 @@ function canInflate(): boolean {
 /** Names are UTF-8 where they say so, and mostly elsewhere too. */
 const strictUtf8 = new TextDecoder("utf-8", { fatal: true });
 const anyUtf8 = new TextDecoder("utf-8");
-const chinese = new TextDecoder("gb18030");
 
 function decodeName(bytes: Uint8Array, isUtf8: boolean): string {
   try {
     return (isUtf8 ? anyUtf8 : strictUtf8).decode(bytes);
   } catch {
-    return chinese.decode(bytes);
+    return new TextDecoder("gb18030").decode(bytes);
   }
 }
 

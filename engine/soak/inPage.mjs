@@ -1,7 +1,6 @@
 // The engine with a reader who turns every page, as the app would let them.
 
 import "../main";
-import { getMarginCss, getReaderCss } from "../../src/reader/bridge/styleHelper";
 import { breathe } from "../breathe";
 import { makeFeatures } from "../features";
 import { defaultOptions, startLocation } from "../test/options";
@@ -38,7 +37,7 @@ async function command(name, ...values) {
 }
 
 /** Answers the text of the error where the book is refused. */
-async function open(url, { mode, settings }) {
+async function open(url, { mode, sheets }) {
   const options = { ...defaultOptions, format: extensionOf(url).toUpperCase(), readerMode: mode };
   messages.length = 0;
   await new Promise((resolve) => {
@@ -46,11 +45,7 @@ async function open(url, { mode, settings }) {
     window.Pavrik.BookHelper.initMobileBook(url, options);
   });
   if (named(messages, "error").length) return named(messages, "error")[0].message;
-  const store = { getReaderConfig: (key) => settings[key], getAllListConfig: () => [] };
-  await command(
-    "setStyle",
-    reader.book.layout === "reflowable" ? getReaderCss(store, "") : getMarginCss(store),
-  );
+  await command("setStyle", sheets[reader.book.layout]);
   const posted = await command("goToPosition", JSON.stringify(startLocation));
   const answers = [...named(posted, "page-changed"), ...named(posted, "error")];
   if (answers.length !== 1) throw new Error(`${answers.length} answers to the opening`);
@@ -140,4 +135,4 @@ async function leaf(url, way) {
   return {};
 }
 
-window.soak = { takeIn, pageThrough, leaf };
+window.soak = { open, takeIn, pageThrough, leaf };

@@ -14,14 +14,20 @@ import { chromium } from "playwright-core";
 import { findChromium } from "../../scripts/findChromium.mjs";
 import { serve } from "../bench/serve.mjs";
 import { buildEngine } from "../build.mjs";
+import { appSheets } from "./appSheets.mjs";
 import { damage, randomFrom } from "./damage.mjs";
 
 const phone = { width: 400, height: 800 };
 const ways = {
-  single: { window: phone, mode: "single", step: 1, settings: {} },
-  back: { window: phone, mode: "single", step: -1, settings: { fontSize: "22", lineHeight: "1.5" } },
-  double: { window: { width: 1280, height: 800 }, mode: "double", step: 1, settings: { fontSize: "20" } },
-  scroll: { window: phone, mode: "scroll", step: 1, settings: {} },
+  single: { window: phone, mode: "single", step: 1, sheets: appSheets({}) },
+  back: { window: phone, mode: "single", step: -1, sheets: appSheets({ fontSize: "22", lineHeight: "1.5" }) },
+  double: {
+    window: { width: 1280, height: 800 },
+    mode: "double",
+    step: 1,
+    sheets: appSheets({ fontSize: "20" }),
+  },
+  scroll: { window: phone, mode: "scroll", step: 1, sheets: appSheets({}) },
 };
 /** A page that gives no sign of life for so long hangs. The engine's own limit for an opening is shorter. */
 const patience = 75_000;

@@ -20,27 +20,32 @@ export interface MadeBook {
   isFixed?: boolean;
   chapters: MadeChapter[];
   files?: Record<string, string | Uint8Array>;
+  /** The file that stands in for another. */
+  fallbacks?: Record<string, string>;
 }
 
 const types: Record<string, string> = {
   css: "text/css",
   gif: "image/gif",
+  json: "application/json",
   png: "image/png",
   svg: "image/svg+xml",
   xhtml: "application/xhtml+xml",
 };
 
 export function makeEpub(book: MadeBook): Uint8Array {
-  const { chapters, files = {} } = book;
+  const { chapters, files = {}, fallbacks = {} } = book;
   const type = (name: string) => types[name.slice(name.lastIndexOf(".") + 1)] ?? "application/octet-stream";
-  const items = [...chapters.map((chapter) => chapter.name), ...Object.keys(files)];
+  const items = [...new Set([...chapters.map((chapter) => chapter.name), ...Object.keys(files)])];
+  const fallback = (name: string) =>
+    fallbacks[name] ? ` fallback="i${items.indexOf(fallbacks[name])}"` : "";
   const opf = `<?xml version="1.0" encoding="utf-8"?>
 <package xmlns="http://www.idpf.org/2007/opf" version="3.0" unique-identifier="id">
 <metadata xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:identifier id="id">urn:uuid:test</dc:identifier>
 <dc:title>${book.title ?? "A test"}</dc:title><dc:creator>Some One</dc:creator><dc:language>${book.language ?? "en"}</dc:language>
 ${book.isFixed ? '<meta property="rendition:layout">pre-paginated</meta>' : ""}</metadata>
 <manifest><item id="nav" href="nav.xhtml" media-type="application/xhtml+xml" properties="nav"/>
-${items.map((name, i) => `<item id="i${i}" href="${name}" media-type="${type(name)}"/>`).join("\n")}</manifest>
+${items.map((name, i) => `<item id="i${i}" href="${name}" media-type="${type(name)}"${fallback(name)}/>`).join("\n")}</manifest>
 <spine${book.direction ? ` page-progression-direction="${book.direction}"` : ""}>
 ${chapters.map(({ isAside, properties = "" }, i) => `<itemref idref="i${i}" properties="${properties}"${isAside ? ' linear="no"' : ""}/>`).join("\n")}</spine></package>`;
   const contents = chapters.map(({ name, title }) =>

@@ -24,12 +24,21 @@ export function prepareFrame(): void {
   if (!ready.length) ready.push(createFrame());
 }
 
+/** A fresh frame in an element. Only new browsers can move one that was made ahead and leave it its document. */
+export async function takeFrameInto(parent: HTMLElement): Promise<HTMLIFrameElement> {
+  const move: unknown = Reflect.get(parent, "moveBefore");
+  if (!ready.length || typeof move !== "function") return createFrame(parent);
+  const frame = await takeFrame();
+  move.call(parent, frame, null);
+  return frame;
+}
+
 /** A fresh frame in the page. It stays where it is: a frame that is moved loses its document. */
 export function takeFrame(): Promise<HTMLIFrameElement> {
   return ready.pop() ?? createFrame();
 }
 
-export async function createFrame(parent: HTMLElement = document.body): Promise<HTMLIFrameElement> {
+async function createFrame(parent: HTMLElement = document.body): Promise<HTMLIFrameElement> {
   const frame = document.createElement("iframe");
   frame.setAttribute("sandbox", sandbox);
   frame.srcdoc = shell;

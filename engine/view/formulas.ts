@@ -22,16 +22,24 @@ export function spellFences(root: DocumentFragment): void {
     // Browsers that know the element would draw them twice.
     const row = fenced.ownerDocument.createElementNS(MathML, "mrow");
     if (fenced.id) row.id = fenced.id;
+    const [open, close] = [fenced.getAttribute("open") ?? "(", fenced.getAttribute("close") ?? ")"];
+    const isDrawn = ["()", "[]", "||"].includes(open + close) && fenced.querySelector("mtable");
+    if (isDrawn) row.setAttribute("data-pavrik-fence", open);
     row.append(
-      ...sign(fenced.getAttribute("open") ?? "(", "prefix"),
+      ...sign(isDrawn ? "" : open, "prefix"),
       ...fenced.childNodes,
-      ...sign(fenced.getAttribute("close") ?? ")", "postfix"),
+      ...sign(isDrawn ? "" : close, "postfix"),
     );
     fenced.replaceWith(row);
   }
 }
 
+// Brackets grow with what they hold only in a font for formulas. Phones have none: around a matrix they are lines.
 export const formulaSheet = `
+mo[${ownMark}]{font-family:"Cambria Math","STIX Two Math","Latin Modern Math","DejaVu Math TeX Gyre",math}
+[data-pavrik-fence]{border:1px solid;border-color:transparent currentColor;margin:0.1em 0.15em}
+[data-pavrik-fence="("]{border-radius:0.5em/50%;border-block-width:0;padding:0 0.1em}
+[data-pavrik-fence="["]{border-image:linear-gradient(90deg,currentColor 0.3em,transparent 0 calc(100% - 0.3em),currentColor 0) 1}
 [mathvariant*=bold]{font-weight:bold}
 mtd[columnalign=left]{text-align:-webkit-left}
 mtd[columnalign=right]{text-align:-webkit-right}

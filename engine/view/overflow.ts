@@ -5,7 +5,7 @@ import type { PageView } from "./pageView";
 
 /** Holds the means that were used on an element. */
 const mark = "data-pavrik-fit";
-const mostPasses = 8;
+const mostPasses = 10;
 /** Tables get no smaller letters than these: their words break instead. */
 const smallestLetters = 10;
 /** A longer run of letters is an address or the like, which may break anywhere. */
@@ -20,6 +20,7 @@ ${by("bare")}{padding-inline:0 !important;inline-size:auto !important;float:none
 ${by("wrap")},${by("wrap")} :is(td,th,td *,th *){overflow-wrap:anywhere !important;text-wrap-mode:wrap !important;word-break:normal !important}
 ${by("tight")} :is(td,th,col){padding-inline:0.25em !important;inline-size:auto !important;min-inline-size:0 !important}
 ${by("tight")} :is(td,th) *{min-inline-size:0 !important;text-wrap-mode:wrap !important}
+${by("fixed")}{table-layout:fixed !important;inline-size:100% !important}
 ${by("small")}{font-size:var(--pavrik-small) !important}
 ${by("small")} :is(table,td,th,div,p,li,dd,dt,pre,blockquote,span,a,font,cite){font-size:inherit !important}
 ${by("scaled")}{display:inline-block !important;inline-size:max-content !important;max-inline-size:none !important;
@@ -139,9 +140,7 @@ class Page {
     for (let element = parent.firstElementChild; element; element = element.nextElementSibling) {
       const way = this.#wayOut(this.rectsOf(element));
       if (way && isPutAside(element)) continue;
-      const isCause = way === "wide" && (element.localName === "table" || !has(element, "narrow"));
-      const isWhole =
-        unbreakable.has(element.localName) || (isCause && getComputedStyle(element).display !== "inline");
+      const isWhole = unbreakable.has(element.localName) || (way !== undefined && isCause(element, way));
       const inner = isWhole ? [] : this.offendersIn(element);
       if (inner.length) for (const offender of inner) found.push(offender);
       else if (way) found.push({ element, way });
@@ -200,6 +199,17 @@ class Page {
   }
 }
 
+/** Whether an element that reaches out is to be changed itself, before what it holds. */
+function isCause(element: Element, way: Offender["way"]): boolean {
+  const { display, overflow, writingMode, position } = getComputedStyle(element);
+  if (display === "inline") return false;
+  if (way === "wide") return !has(element, element.localName === "table" ? "fixed" : "narrow");
+  const isTurned = writingMode !== getComputedStyle(element.ownerDocument.body).writingMode;
+  const goesOnOverPages =
+    !display.startsWith("inline") && overflow === "visible" && !isTurned && position !== "absolute";
+  return !goesOnOverPages && !has(element, "block");
+}
+
 /** The block whose lines an element stands in. */
 function holderOf(element: Element): Element {
   let holder = element.parentElement ?? element;
@@ -235,10 +245,14 @@ function remedyFor(offender: Offender, page: Page): (() => void) | undefined {
   const letters = Number.parseFloat(getComputedStyle(element).fontSize);
   const smaller = (size: number) => () => use(element, "small", { small: `${size.toFixed(1)}px` });
   if (element.localName === "math") {
-    if (letters * share >= smallestLetters) return smaller(letters * share * 0.98);
+    if (!has(element, "scaled") && letters * share >= smallestLetters) return smaller(letters * share * 0.98);
     // Browsers have a smallest size for letters.
-    const spare = `${-page.along(page.rectsOf(element)[0] ?? new DOMRect()) * (1 - share)}px`;
-    return next("scaled") && (() => use(element, "scaled", { scale: String(share), spare }));
+    const before = has(element, "scaled")
+      ? Number(getComputedStyle(element).getPropertyValue("--pavrik-scale"))
+      : 1;
+    const whole = page.along(page.rectsOf(element)[0] ?? new DOMRect()) / before;
+    const scale = before * share;
+    return () => use(element, "scaled", { scale: String(scale), spare: `${whole * (scale - 1)}px` });
   }
   if (element.localName !== "table") return next("narrow");
   if (!has(element, "tight")) {
@@ -250,5 +264,5 @@ function remedyFor(offender: Offender, page: Page): (() => void) | undefined {
   }
   return letters > smallestLetters
     ? smaller(Math.max(smallestLetters, letters * share * 0.96))
-    : next("wrap");
+    : next("wrap", "fixed");
 }

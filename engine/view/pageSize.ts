@@ -33,7 +33,7 @@ export function fillPage(tree: DocumentFragment, doc: Document): void {
   const drawing = viewportOf(doc) ? null : soleDrawing(tree);
   const size = drawing && drawingSize(drawing);
   if (!size) return;
-  const whole = `display:block;width:${size.width}px;height:${size.height}px`;
+  const whole = `position:absolute;left:0;top:0;width:${size.width}px;height:${size.height}px`;
   drawing.setAttribute("style", `${drawing.getAttribute("style") ?? ""};${whole}`);
 }
 

@@ -3,7 +3,7 @@
 
 import type { Painter, Section } from "../book/book";
 import type { ReaderMode } from "../protocol";
-import { createFrame } from "./contentFrame";
+import { takeFrameInto } from "./contentFrame";
 import { border, overlap } from "./geometry";
 import type { Size } from "./imageSize";
 import { PageView } from "./pageView";
@@ -120,7 +120,7 @@ export class PageStrip {
       this.#setShown(view, false);
       return view;
     }
-    const view = new PageView(await createFrame(this.#inner));
+    const view = new PageView(await takeFrameInto(this.#inner));
     view.frame.style.position = "absolute";
     view.frame.style.transformOrigin = "0 0";
     this.#views.set(page, view);

@@ -1,0 +1,75 @@
+// Files that are made, or happen, to keep the engine busy for ever.
+
+import { strToU8, unzipSync, zipSync } from "fflate";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { engineErrorTexts } from "../protocol";
+import { addBook } from "./addBook";
+import { Lab, type Reading } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+
+let lab: Lab;
+let reading: Reading;
+
+beforeAll(async () => {
+  lab = await Lab.start();
+  reading = await lab.openPage();
+});
+afterAll(() => lab.stop());
+
+const many = 1_000_000;
+const fields = ["nextSibling", "firstChild", "parentNode", "attributes"].map(
+  (name) => `<input name="${name}">`,
+);
+
+it.each([
+  ["comments at its start", "md", `${"<!-- -->".repeat(60)}\n\nWords`],
+  ["a note that never ends", "md", `---${"\n".repeat(many)}Words`],
+  [
+    "fields that are named like the tree's own properties",
+    "html",
+    `<form>${fields.join("")}</form><img name="body"><img name="querySelector">Words`,
+  ],
+  ["a sheet whose comments never end", "html", `<style>${"/* ".repeat(many)}</style>Words`],
+  ["a sheet whose addresses never end", "html", `<style>a{b:${"url(".repeat(many)}</style>Words`],
+  ["tags that never end", "xml", `<a><b>Words</b>${"<!".repeat(many)}`],
+  ["a header of blanks", "mhtml", `Subject: a${" ".repeat(many)}b\nContent-Type: text/html\n\nWords`],
+])("opens a file with %s", async (name, extension, text) => {
+  await reading.open(lab.stage(`${name}.${extension}`, strToU8(text)), { format: extension });
+  expect(await reading.visibleText()).toBe("Words");
+});
+
+/** The archive, with another unpacked size in the list for its last entry. */
+function withSize(archive: Uint8Array, size: number): Uint8Array {
+  const view = new DataView(archive.buffer);
+  let at = archive.length - 22;
+  while (view.getUint32(at, true) !== 0x02014b50) at--;
+  view.setUint32(at + 24, size, true);
+  return archive;
+}
+
+it("refuses an entry that would unpack to a gigabyte", async () => {
+  const bytes = withSize(makeEpub({ chapters: [{ name: "a.xhtml", body: "Words" }] }), 2 ** 30);
+  expect(await addBook(lab, reading, "bomb.epub", bytes)).toMatchObject([
+    { message: engineErrorTexts.damaged },
+  ]);
+});
+
+it("gives up an entry that hides how large it is", async () => {
+  const { "OPS/book.opf": _, ...files } = unzipSync(
+    makeEpub({ chapters: [{ name: "a.xhtml", body: "Words" }] }),
+  );
+  const bytes = withSize(zipSync({ ...files, "OPS/book.opf": new Uint8Array(8_000_000) }), 0);
+  expect(await addBook(lab, reading, "liar.epub", bytes)).toMatchObject([
+    { error: "An entry is larger than it says" },
+  ]);
+});
+
+it("says that a part is missing of an archive that ends early, unless only its list is", async () => {
+  const whole = makeEpub({
+    chapters: ["a", "b"].map((name) => ({ name: `${name}.xhtml`, body: numberedText(50) })),
+  });
+  const [cut] = await addBook(lab, reading, "cut.epub", whole.subarray(0, whole.length * 0.8));
+  expect(cut).toMatchObject({ event: "metadata", isIncomplete: true });
+  const [unlisted] = await addBook(lab, reading, "unlisted.epub", whole.subarray(0, -40));
+  expect(unlisted).toEqual({ event: "metadata", bookInfo: expect.anything() });
+});
