@@ -13,6 +13,7 @@ import { Reader } from "./reader";
 import { createRendition } from "./rendition";
 import { inTime } from "./timeLimit";
 import { prepareFrame } from "./view/contentFrame";
+import { rehearse } from "./view/rehearse";
 import type { Stage } from "./view/stage";
 
 declare global {
@@ -83,7 +84,9 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
   const opened = reader;
   window.rendition = createRendition(opened);
   // A chapter that can't be read tells nothing; the book opens all the same.
-  await opened.run(() => opened.findDirection().catch(console.warn));
+  const directed = opened.run(() => opened.findDirection().catch(console.warn));
+  opened.readAhead(options.bookLocation).catch(console.warn);
+  await directed;
   post({
     event: "book-inited",
     chapterList: opened.locations.chapterList,
@@ -98,7 +101,7 @@ function fail(error: unknown): void {
   postError(error);
 }
 
-prepareFrame();
+prepareFrame(rehearse);
 
 window.Pavrik = {
   BookHelper: {

@@ -157,6 +157,16 @@ export class Reader {
     this.#isFromRight = writing.isVertical ? !isInLines : this.#isFromRight || writing.direction === "rtl";
   }
 
+  /** Sends for the files of the page that the app is going to ask for. */
+  async readAhead(location: LocationLike): Promise<void> {
+    if (!this.book.resourceBytes) return;
+    const text = await this.textOf(this.locations.sectionOf(location));
+    // Of a long chapter, the pictures on the first pages may not be the ones wanted.
+    if (text.length > 2000 || this.#isClosed) return;
+    const href = this.book.sections[text.index]?.href ?? "";
+    await this.resources.fillPictures(copyPiece(text, { start: 0, end: text.length }), href);
+  }
+
   /** A document's own text. The last few stay in memory. */
   textOf(section: number): Promise<SectionText> {
     let text = this.#texts.get(section);

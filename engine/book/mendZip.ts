@@ -71,7 +71,8 @@ export function salvage(packed: Uint8Array, most: number): Uint8Array | null {
     size += part.length;
     parts.push(part);
   });
-  const step = 1024;
+  // The step with the fault is lost.
+  const step = packed.length > 100_000 ? 8192 : 2048;
   try {
     for (let at = 0; at < packed.length && size <= most; at += step)
       inflate.push(packed.subarray(at, at + step));

@@ -19,7 +19,7 @@ const block = 32_768;
 const headBlocks = 4;
 /** A book that is being read comes whole after a while, up to this size: reading on then needs no server. */
 const largestKept = 64_000_000;
-const restDelay = 200;
+const restDelay = 150;
 const restStep = 16 * block;
 
 /** A file of which only some blocks have come so far. */
@@ -86,10 +86,10 @@ export async function openRemoteZip(
   file.put(head.size - tail.bytes.length, tail.bytes);
   const entries = await listIn(file, head.size - tail.bytes.length).catch(() => undefined);
   if (!entries?.size) return undefined;
-  if (isKept && head.size <= largestKept) setTimeout(() => file.fetchRest().catch(console.warn), restDelay);
-
+  let rest: ReturnType<typeof setTimeout> | undefined;
   let mended: Archive | undefined;
   return archiveOfEntries(entries, async (name, entry, wanted = entry.packed) => {
+    clearTimeout(rest);
     // Its own header is rarely longer.
     await file.need(entry.at, entry.at + 500 + Math.min(wanted, entry.packed));
     if (!isZip(file.bytes.subarray(entry.at))) {
@@ -100,6 +100,9 @@ export async function openRemoteZip(
     }
     const content = contentOf(file.bytes, entry).subarray(0, wanted);
     await file.need(content.byteOffset, content.byteOffset + content.length);
+    clearTimeout(rest);
+    if (isKept && head.size <= largestKept)
+      rest = setTimeout(() => file.fetchRest().catch(console.warn), restDelay);
     return unpackEntry(content, entry);
   });
 }

@@ -87,8 +87,9 @@ export async function unpackEntry(
   if (content.length < packed || !size) return salvage(content, most);
   try {
     if (method !== 8) throw new Error(`Unknown packing ${method}`);
-    if (content.length <= large) return inflateSync(content, { out: allocate(size) });
-    if (canInflate()) return await inflateByBrowser(content, size);
+    if (content.length > large && canInflate()) return await inflateByBrowser(content, size);
+    // It would go on unpacking what does not fit.
+    if (content.length < 100_000) return inflateSync(content, { out: allocate(size) });
   } catch (error) {
     console.warn("Damaged entry", error);
   }
@@ -146,7 +147,7 @@ export function readDirectory(bytes: Uint8Array): Map<string, Entry> {
 }
 
 /** From this size on the browser's own unpacking is worth its overhead. */
-const large = 100_000;
+const large = 4000;
 
 export function contentOf(bytes: Uint8Array, { at, packed }: Entry): Uint8Array {
   const view = new DataView(bytes.buffer, bytes.byteOffset + at, 30);
@@ -176,12 +177,15 @@ async function feed(writer: WritableStreamDefaultWriter<BufferSource>, content: 
   await writer.close();
 }
 
+let isInflating: boolean | undefined;
+
 function canInflate(): boolean {
   try {
-    return Boolean(new DecompressionStream("deflate-raw"));
+    isInflating ??= Boolean(new DecompressionStream("deflate-raw"));
   } catch {
-    return false;
+    isInflating = false;
   }
+  return isInflating;
 }
 
 /** Names are UTF-8 where they say so, and mostly elsewhere too. */

@@ -20,8 +20,10 @@ const shell = `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv
 const ready: Promise<HTMLIFrameElement>[] = [];
 
 /** Makes a frame ahead of its use: it loads while the book is being read. */
-export function prepareFrame(): void {
-  if (!ready.length) ready.push(createFrame());
+export function prepareFrame(meanwhile?: (frame: HTMLIFrameElement) => Promise<void>): void {
+  if (ready.length) return;
+  const made = createFrame();
+  ready.push(made.then(meanwhile).then(() => made));
 }
 
 /** A fresh frame in an element. Only new browsers can move one that was made ahead and leave it its document. */

@@ -174,7 +174,11 @@ function forMedia(sheet: Sheet, element: Element): Sheet {
 /** Browsers tell pictures and fonts by their bytes, all but drawings. */
 function blobOf(bytes: Uint8Array, path: string): Blob {
   const type = pictureType(bytes) || (/\.svg$/i.test(path) ? "image/svg+xml" : "");
-  return new Blob([new Uint8Array(bytes)], { type });
+  const { buffer, byteOffset, length } = bytes;
+  return new Blob(
+    [buffer instanceof ArrayBuffer ? new Uint8Array(buffer, byteOffset, length) : bytes.slice()],
+    { type },
+  );
 }
 
 /** The picture takes its room before it is loaded, as it will afterwards, whatever the book's sheets say of its size. */

@@ -52,7 +52,7 @@ const startLength = 4000;
 
 export async function loadStart(archive: Archive, item: Item): Promise<Document> {
   if (item.type.startsWith("image/")) return emptyDocument();
-  const bytes = await archive.read(item.path, startLength);
+  const bytes = await archive.read(item.path, startLength / 2);
   // Up to the end of a tag, so that no letter is cut in two.
   const end = bytes?.subarray(0, startLength).lastIndexOf(0x3e) ?? 0;
   const text = bytes ? decodeMarkup(bytes.subarray(0, end + 1)) : "";

@@ -1,0 +1,30 @@
+// A browser's first text costs many times as much as any later one: it finds its fonts and rules for line breaks then. While
+// the app gets the book ready, a few words are laid out where nobody sees them.
+
+import { parseMarkup } from "../book/markup";
+import { SectionText } from "../text/sectionText";
+import { cleanTree } from "./contentFrame";
+import { measureWindow } from "./geometry";
+import { PageView } from "./pageView";
+import { copyPiece } from "./pieces";
+
+const page = `<html xmlns="http://www.w3.org/1999/xhtml"><body><h1>Pack my box</h1><p>with five dozen <i>liquor</i> jugs.</p></body></html>`;
+
+export async function rehearse(frame: HTMLIFrameElement): Promise<void> {
+  const text = new SectionText(parseMarkup(page, "application/xhtml+xml"), 0, "");
+  const piece = { start: 0, end: text.length };
+  const tree = copyPiece(text, piece);
+  cleanTree(tree);
+  const view = new PageView(frame);
+  const setting = {
+    orientation: "default",
+    direction: "ltr",
+    isFromRight: false,
+    isDark: false,
+    layout: "",
+  } as const;
+  view.fill({ text, piece, tree, sheets: [] }, measureWindow("single", undefined), setting, "");
+  await view.settle();
+  view.shownRange();
+  view.document.body.replaceChildren();
+}
