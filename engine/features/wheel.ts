@@ -18,7 +18,7 @@ export function wheel(reader: Reader): Feature {
   let turnedAt: number | undefined;
 
   const roll = ({ deltaX, deltaY, deltaMode, ctrlKey, defaultPrevented }: WheelEvent) => {
-    if (ctrlKey || defaultPrevented || !reader.view || reader.scroller) return;
+    if (ctrlKey || defaultPrevented || !reader.view || reader.scroller || reader.zoom?.isZoomed) return;
     const sideways = reader.isReversed ? -deltaX : deltaX;
     const distance = (Math.abs(deltaX) > Math.abs(deltaY) ? sideways : deltaY) * (deltaMode ? turnLength : 1);
     const time = performance.now();

@@ -57,7 +57,16 @@ it("takes a tap on a fixed page for the place where it is seen", async () => {
   const reading = await lab.openPage();
   await reading.open(fixedBook);
   await reading.call("addTouchEvent", "yes", zones);
-  expect(await tapAcross(reading)).toEqual(["left", "center", "right", "right"]);
+  // In the middle, a second tap at once would enlarge the page.
+  for (const [x, action] of [
+    [60, "left"],
+    [200, "center"],
+    [340, "right"],
+    [398, "right"],
+  ] as const) {
+    await reading.page.mouse.click(x, 300);
+    await reading.next(action);
+  }
 });
 
 it("does not take the end of a selection for a tap", async () => {
@@ -121,7 +130,7 @@ function shiftOf(reading: Reading): Promise<number> {
     const frame = [...document.querySelectorAll("iframe")].find(
       ({ style }) => style.visibility === "visible",
     );
-    const movers = [frame?.contentDocument?.body, frame?.parentElement?.parentElement];
+    const movers = [frame?.contentDocument?.body, frame?.closest("body > div")];
     return movers.reduce(
       (sum, each) => sum + (each ? new DOMMatrix(getComputedStyle(each).transform).e : 0),
       0,

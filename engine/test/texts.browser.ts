@@ -1,13 +1,16 @@
 // Texts that the app reads out of the book, and what is drawn into it: speech, rules, translations, meanings
 // and reading aids. The sheet is the app's own.
 
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import type { ConfigStore } from "../../src/kit/settings/configService";
 import { isLastOfPage, splitSentences } from "../../src/kit/text/sentences";
 import { getReaderCss } from "../../src/reader/bridge/styleHelper";
 import type { BookLocation, BookOpenOptions, TextRule } from "../protocol";
 import { Lab, type Reading, startLocation } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
+
+// The sheet is made from given settings: the store of a device is not to be had here.
+vi.mock("../../src/kit/settings/configService", () => ({ ConfigService: {} }));
 
 function sheetOf(chosen: Record<string, string>): string {
   const stored: Record<string, string> = { fontSize: "18", fullTranslationMode: "both", ...chosen };
