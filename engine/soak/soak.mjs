@@ -56,6 +56,8 @@ const { address, close } = await serve(files);
 const browser = await chromium.launch({ executablePath: findChromium() });
 let faults = 0;
 let staged = 0;
+/** Tabs that have done their task: a new one takes longer than most books. */
+const idle = [];
 
 try {
   const opened = [];
@@ -117,27 +119,30 @@ async function inTurn(items, work) {
   await Promise.all(Array.from({ length: Number(values.jobs) }, job));
 }
 
-/** Runs a task of `inPage.mjs` on a book, in a page of its own that is given up when it falls silent. */
+/** Runs a task of `inPage.mjs` on a book, in a fresh page that is given up when it falls silent. */
 async function inPage({ name, bytes }, viewport, task, way) {
   const path = `/${staged++}${extname(name)}`;
   files.set(path, bytes);
-  const page = await browser.newPage({ viewport });
+  const page = idle.pop() ?? (await browser.newPage());
   let timer;
   try {
-    await page.goto(`${address}/withdep.html`);
+    await page.setViewportSize(viewport);
+    await page.goto(`${address}/nodep.html`, { timeout: patience });
     await page.addScriptTag({ url: `${address}/engine.js` });
-    return await new Promise((resolve, reject) => {
+    const result = await new Promise((resolve, reject) => {
       timer = setTimeout(() => reject(new Error("It hangs")), patience);
       page.on("console", (line) => line.text() === "alive" && timer.refresh());
       page
         .evaluate(([name, ...list]) => window.soak[name](...list), [task, address + path, way])
         .then(resolve, reject);
     });
+    idle.push(page.removeAllListeners("console"));
+    return result;
   } catch (error) {
+    await page.close();
     return { fault: error.message.split("\n")[0] };
   } finally {
     clearTimeout(timer);
     files.delete(path);
-    await page.close();
   }
 }
