@@ -39,7 +39,7 @@ export function decodeCodePage(bytes: Uint8Array, codePage: number): string {
   return decoder.decode(bytes);
 }
 
-export function encodingOf(codePage: number): string {
+function encodingOf(codePage: number): string {
   const isWindows = codePage === 874 || (codePage >= 1250 && codePage <= 1258);
   return labels[codePage] ?? `windows-${isWindows ? codePage : 1252}`;
 }

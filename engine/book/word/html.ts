@@ -190,22 +190,17 @@ class Writer {
 
   #inlines(inlines: Inline[], paragraph: Paragraph): string {
     // Files cut their text into runs for reasons of their own: those that look alike become one.
-    const runs: { open: string; close: string; html: string }[] = [];
+    let [html, link, open, close] = ["", "", "", ""];
     for (const inline of inlines) {
-      let [open, close] =
-        inline.kind === "text" ? this.#tags(inline.look, paragraph, Boolean(inline.link)) : ["", ""];
-      if (
-        inline.link &&
-        !("blocks" in inline) &&
-        inline.kind !== "anchor" &&
-        /^(#|https?:|mailto:|ftp:)/i.test(inline.link)
-      )
-        [open, close] = [`<a href="${escapeMarkup(inline.link)}">${open}`, `${close}</a>`];
-      const last = runs.at(-1);
-      if (last?.open === open) last.html += this.#inline(inline);
-      else runs.push({ open, close, html: this.#inline(inline) });
+      const leadsOn = !("blocks" in inline) && /^(#|https?:|mailto:|ftp:)/i.test(inline.link ?? "");
+      const next = leadsOn ? `<a href="${escapeMarkup(inline.link ?? "")}">` : "";
+      const tags = inline.kind === "text" ? this.#tags(inline.look, paragraph, leadsOn) : (["", ""] as const);
+      if (next !== link) html += close + (link && "</a>") + next + tags[0];
+      else if (tags[0] !== open) html += close + tags[0];
+      [link, open, close] = [next, ...tags];
+      html += this.#inline(inline);
     }
-    const html = runs.map(({ open, close, html }) => open + html + close).join("");
+    html += close + (link && "</a>");
     return monospace.test(usual([paragraph], "font") ?? "")
       ? html
       : html.replace(/^\t+/, "").replace(/\t+/g, " \u2002");
