@@ -266,7 +266,13 @@ export type EngineMessage =
       /** "rtl": the next page lies to the left, for taps, drags and curls alike. */
       direction: "ltr" | "rtl";
     }
-  | { event: "content-loaded"; bookLocation: BookLocation; progress: Progress }
+  | {
+      event: "content-loaded";
+      bookLocation: BookLocation;
+      progress: Progress;
+      /** Room beside the text beyond the page's margin: on a wide window lines are not as long as they could be. */
+      sideRoom?: number;
+    }
   | {
       event: "page-changed";
       bookLocation: BookLocation;

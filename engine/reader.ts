@@ -514,7 +514,12 @@ export class Reader {
     if (!bookLocation) return;
     const progress = this.progress(view);
     if (this.#isRelaid || this.#shownSection !== view.text.index) {
-      post({ event: "content-loaded", bookLocation: this.#loadedFrom(bookLocation), progress });
+      post({
+        event: "content-loaded",
+        bookLocation: this.#loadedFrom(bookLocation),
+        progress,
+        sideRoom: view.sideRoom,
+      });
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
       if (this.options.isShowTotalPage === "yes") {
@@ -600,7 +605,7 @@ export class Reader {
     if (!view || !this.#location || !this.#isStarted) return;
     this.#isRelaid = false;
     const told = { bookLocation: this.#location, progress: this.progress(view) };
-    post({ event: "content-loaded", ...told });
+    post({ event: "content-loaded", ...told, sideRoom: view.sideRoom });
     // The place is the same, but other words may be around it now, and other bookmarks.
     const pageRange = view.shownRange();
     if (pageRange.start === before?.start && pageRange.end === before.end) return;

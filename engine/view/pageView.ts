@@ -195,6 +195,11 @@ export class PageView {
     this.changed();
   }
 
+  get sideRoom(): number {
+    if (this.geometry.mode === "page" || this.#flow === "vertical") return 0;
+    return Number.parseFloat(this.window.getComputedStyle(this.document.body).paddingLeft) || 0;
+  }
+
   /** Fixed pages count with what browsers do by themselves. */
   get #bookSheets(): string[] {
     const sheets = this.#content?.sheets ?? [];

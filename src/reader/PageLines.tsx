@@ -7,17 +7,20 @@ import { useStore } from "zustand";
 import { Text } from "@/components/base/Text";
 import { type Battery, watchBattery } from "@/device/battery";
 import { isOn } from "@/kit/settings/setting";
-import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { BatteryIcon } from "./BatteryIcon";
 import { ReaderTheme } from "./ReaderTheme";
 import type { ReadingSession } from "./session/readingSession";
+import { useBoundedText } from "./useBoundedText";
 
 export function PageLines({ session }: { session: ReadingSession }) {
+  const sideRoom = useStore(session.screen, (state) => state.sideRoom);
   return (
     <ReaderTheme>
-      {!isOn("isHideHeader") && <PageHeader />}
-      {!isOn("isHideFooter") && <PageFooter session={session} />}
+      <View style={[StyleSheet.absoluteFill, { marginHorizontal: sideRoom }]}>
+        {!isOn("isHideHeader") && <PageHeader />}
+        {!isOn("isHideFooter") && <PageFooter session={session} />}
+      </View>
     </ReaderTheme>
   );
 }
@@ -65,8 +68,7 @@ function PageFooter({ session }: { session: ReadingSession }) {
 
 /** It grows with the app's font as far as the border has room. */
 function useLineText() {
-  const scale = useManagerStore((state) => state.systemFontSize);
-  return { fontSize: Math.min(12, 14 / scale), lineHeight: 18 };
+  return { ...useBoundedText(12, 14), lineHeight: 18 };
 }
 
 function useBattery(): Battery | null {

@@ -81,7 +81,7 @@ export const openingMessages: MessageHandlers = {
     useReaderStore.getState().setWebviewRef(webView);
   },
 
-  "content-loaded": async ({ bookLocation, progress }, session) => {
+  "content-loaded": async ({ bookLocation, progress, sideRoom = 0 }, session) => {
     const { book, webView, isPaginated, isRawPDF, isAutoReading, screen } = session;
     const { isAudioPlaying } = useReaderStore.getState();
     if (isAudioPlaying && useManagerStore.getState().appState !== "active") return;
@@ -89,7 +89,7 @@ export const openingMessages: MessageHandlers = {
     // First of all: whatever happens next, the place is safe.
     if (!isRawPDF) {
       updatePosition(book.key, bookLocation);
-      if (progress) screen.setState({ progress });
+      if (progress) screen.setState({ progress, sideRoom });
     }
     if (isAutoReading) {
       WebViewUtil.autoScroll(webView, "yes");

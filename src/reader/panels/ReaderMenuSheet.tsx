@@ -9,7 +9,7 @@ import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { hideMenu } from "../session/menu";
-import { ReaderActionConfig, useActionBarHeight } from "./bars/actionBar";
+import { actionBarHeight, ReaderActionConfig } from "./bars/actionBar";
 import { ReaderChapterCollapsedList } from "./contents/ReaderChapterCollapsedList";
 import { ReaderChapterList } from "./contents/ReaderChapterList";
 import { ReaderBookmarkList } from "./marks/ReaderBookmarkList";
@@ -30,7 +30,6 @@ export type SettingsPage = ComponentType<SettingsPageProps>;
 export function ReaderMenuSheet({ Settings }: { Settings: SettingsPage }) {
   const t = useT();
   const page = useReaderStore((state) => state.actionMode);
-  const barHeight = useActionBarHeight();
   const scrollViewRef = useRef<ScrollView>(null);
   const [picker, setPicker] = useState<Picker | null>(null);
   const title = ReaderActionConfig.find(({ key }) => key === page)?.title ?? "";
@@ -39,7 +38,7 @@ export function ReaderMenuSheet({ Settings }: { Settings: SettingsPage }) {
       {/* A host of its own keeps this sheet below the action bar; all others lie above the whole screen. */}
       <BottomSheetModalProvider>
         <AppSheet title={t(title)} height={550} onLeave={hideMenu} onDismiss={hideMenu}>
-          <View key={page} style={[styles.page, { marginBottom: barHeight }]}>
+          <View key={page} style={styles.page}>
             {page === "content" && <Contents />}
             {page === "note" && <ReaderNoteList />}
             {page === "bookmark" && <ReaderBookmarkList />}
@@ -64,6 +63,6 @@ function Contents() {
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1, minHeight: 0 },
+  page: { flex: 1, minHeight: 0, marginBottom: actionBarHeight },
   rows: { paddingHorizontal: 20, paddingBottom: 12 },
 });

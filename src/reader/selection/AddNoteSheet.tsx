@@ -24,8 +24,7 @@ import { faded } from "../readerColors";
 import { addNote, deleteNote, updateNote } from "./notes";
 
 const height = 450;
-/** Of the sheet's heading. */
-const headingHeight = 57;
+const handleHeight = 24;
 
 export function AddNoteSheet() {
   const isShown = useManagerStore((state) => state.currentSheet === "addNoteSheet");
@@ -50,10 +49,17 @@ function NoteSheet() {
   const [isExpanded, setExpanded] = useState(false);
   useEffect(() => () => void useReaderStore.getState().setCurrentSelectedNote(""), []);
   return (
-    <AppSheet title={t("Note")} height={height} canExpand onOpen={setExpanded} onDismiss={close}>
+    <AppSheet
+      title={t("Note")}
+      isTitleHidden
+      height={height}
+      canExpand
+      onOpen={setExpanded}
+      onDismiss={close}
+    >
       {/* The sheet is laid out for its full height, of which the lower position shows a part. */}
       <View
-        style={[styles.frame, !isExpanded && { maxHeight: Math.min(height, window.height) - headingHeight }]}
+        style={[styles.frame, !isExpanded && { maxHeight: Math.min(height, window.height) - handleHeight }]}
       >
         <Editor key={note?.key} note={note} />
       </View>
@@ -112,7 +118,7 @@ function Editor({ note }: { note: Note | null }) {
 
 const styles = StyleSheet.create({
   frame: { flex: 1 },
-  editor: { flex: 1, gap: 10, paddingHorizontal: 20, paddingBottom: 12 },
+  editor: { flex: 1, gap: 10, paddingHorizontal: 20, paddingVertical: 12 },
   quote: { flexShrink: 0, fontSize: 15, opacity: 0.8, borderStartWidth: 2, paddingStart: 10 },
   field: { flex: 1, textAlignVertical: "top" },
   buttons: { flexDirection: "row", flexWrap: "wrap", justifyContent: "flex-end", columnGap: 2 },

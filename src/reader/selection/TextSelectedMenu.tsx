@@ -22,6 +22,7 @@ import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import type { ReadingSession } from "../session/readingSession";
+import { useBoundedText } from "../useBoundedText";
 import { menuPlace, menuWidth } from "./menuPlace";
 import { addNote } from "./notes";
 import { selectionActions } from "./selectionActions";
@@ -40,6 +41,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
   const sorted = useManagerStore((state) => state.sortedMenuList);
   const hidden = useManagerStore((state) => state.hiddenMenuList);
   const margin = useReaderStore((state) => state.mobileMargin);
+  const labelSize = useBoundedText(11, 11);
   /** What the row of highlight styles shows, once it is open. */
   const [picked, setPicked] = useState<HighlightValue | null>(null);
   const isSaving = useRef(false);
@@ -91,7 +93,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
               ) : (
                 <Feather name={item.icon} size={23} color={ink} />
               )}
-              <Text numberOfLines={1} style={[styles.label, { color: ink }]}>
+              <Text numberOfLines={1} style={[styles.label, labelSize, { color: ink }]}>
                 {t(item.name)}
               </Text>
             </Touchable>
@@ -110,6 +112,6 @@ const styles = StyleSheet.create({
   upwards: { flexDirection: "column-reverse" },
   row: { flexDirection: "row", height: 65, paddingHorizontal: 2 },
   slot: { width: `${100 / mostMenuItems}%`, alignItems: "center", justifyContent: "center", gap: 5 },
-  label: { fontSize: 11, maxWidth: "100%" },
+  label: { maxWidth: "100%" },
   picker: { height: pickerHeight, paddingHorizontal: 8 },
 });

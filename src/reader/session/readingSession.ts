@@ -45,6 +45,8 @@ interface ScreenState {
   failure: string | null;
   /** Of the chapter; absent when the engine did not tell it. */
   progress: Progress | undefined;
+  /** Beside the text column, beyond the page's margin. */
+  sideRoom: number;
   chapterText: string;
   footnote: string;
   imageFile: string;
@@ -67,6 +69,7 @@ export class ReadingSession {
     openings: 0,
     failure: null,
     progress: { currentPage: 0, totalPage: 0 },
+    sideRoom: 0,
     chapterText: "",
     footnote: "",
     imageFile: "",

@@ -131,7 +131,7 @@ function Hits({ hits, term, first, onPress }: HitsProps) {
 
 const styles = StyleSheet.create({
   nothing: { fontSize: 16, textAlign: "center", marginTop: 60 },
-  hit: { gap: 4, paddingHorizontal: 20, paddingVertical: 10, borderBottomWidth: 1 },
+  hit: { gap: 4, marginHorizontal: 8, paddingHorizontal: 12, paddingVertical: 10, borderBottomWidth: 1 },
   excerpt: { fontSize: 15 },
   chapter: { fontSize: 12, opacity: 0.6 },
 });

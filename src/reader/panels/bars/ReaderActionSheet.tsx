@@ -6,7 +6,7 @@ import Animated from "react-native-reanimated";
 import type { OpenReader } from "@/services/library/openReader";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { useActionBarHeight, useEntrance } from "./actionBar";
+import { actionBarHeight, useEntrance } from "./actionBar";
 import { ProgressSlider } from "./ProgressSlider";
 import { ReaderActionButton } from "./ReaderActionButton";
 
@@ -14,14 +14,13 @@ export function ReaderActionSheet({ route }: { route: OpenReader["route"] }) {
   const { colors } = useTheme();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const hasPage = useReaderStore((state) => state.actionMode !== "");
-  const height = useActionBarHeight();
   const entrance = useEntrance(200);
   const edge = { borderTopWidth: 1, borderColor: isEinkMode ? colors.text : colors.border };
   return (
     <Animated.View
       style={[
         styles.bar,
-        { height, backgroundColor: colors.card },
+        { backgroundColor: colors.card },
         !hasPage && styles.alone,
         hasPage || isEinkMode ? edge : styles.shadow,
         entrance,
@@ -36,7 +35,7 @@ export function ReaderActionSheet({ route }: { route: OpenReader["route"] }) {
 }
 
 const styles = StyleSheet.create({
-  bar: { position: "absolute", left: 0, right: 0, bottom: 0, alignItems: "center" },
+  bar: { position: "absolute", left: 0, right: 0, bottom: 0, height: actionBarHeight, alignItems: "center" },
   alone: { borderTopLeftRadius: 15, borderTopRightRadius: 15 },
   shadow: { boxShadow: "0 -6px 4px rgba(23,23,23,0.05)" },
   column: { flex: 1, width: "100%", maxWidth: 640, paddingHorizontal: 10 },

@@ -23,9 +23,7 @@ export const ReaderActionConfig: readonly ReaderAction[] = [
 
 export const sliderRowHeight = 75;
 
-export function useActionBarHeight(): number {
-  return sliderRowHeight + 50 + 15 * useManagerStore((state) => state.systemFontSize);
-}
+export const actionBarHeight = sliderRowHeight + 65;
 
 const curve = Easing.bezier(0.25, 0.46, 0.45, 0.94);
 
