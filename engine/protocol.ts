@@ -5,6 +5,8 @@
 export type YesNo = "yes" | "no";
 export type ReaderMode = "single" | "double" | "scroll";
 export type TurnAnimation = "sliding" | "mimical" | "overlay" | "none";
+/** The engine turns at once, beneath a picture of the page that the app moves. */
+export const isDrawnByApp = (animation: TurnAnimation) => animation === "overlay" || animation === "mimical";
 export type TapAction = "left" | "center" | "right";
 
 /** A reading position. All values are texts, so that two positions compare without conversion. */

@@ -3,6 +3,7 @@
 
 import type { Feature } from "../feature";
 import { post } from "../host";
+import { isDrawnByApp } from "../protocol";
 import type { Reader } from "../reader";
 import type { Pull } from "../view/pull";
 
@@ -31,7 +32,7 @@ export function swipes(reader: Reader): Feature {
   const closing = new AbortController();
   let finger: Finger | undefined;
 
-  const isDrawn = ["overlay", "mimical"].includes(reader.options.animation);
+  const isDrawn = isDrawnByApp(reader.options.animation);
 
   const giveUp = () => {
     if (isDrawn && finger?.distance !== undefined) post({ event: "drag", distance: 0, velocity: 0 });

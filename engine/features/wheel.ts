@@ -2,6 +2,7 @@
 
 import type { Feature } from "../feature";
 import { post } from "../host";
+import { isDrawnByApp } from "../protocol";
 import type { Reader } from "../reader";
 
 /** Less is a finger that rests on the pad. */
@@ -34,7 +35,7 @@ export function wheel(reader: Reader): Feature {
     turnedAt = time;
     const step = sum > 0 ? 1 : -1;
     // The app draws that turn and asks for the page itself.
-    if (reader.options.animation === "mimical") post({ event: step > 0 ? "right" : "left" });
+    if (isDrawnByApp(reader.options.animation)) post({ event: step > 0 ? "right" : "left" });
     else reader.do(() => reader.step(step));
   };
 

@@ -1,6 +1,7 @@
 // Shows one of several choices and drops down the others. Saving is the caller's.
 
 import Feather from "@expo/vector-icons/Feather";
+import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, useWindowDimensions } from "react-native";
 import { useT } from "@/locales/i18n";
@@ -9,7 +10,6 @@ import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import type { Choice } from "../settings/rows";
 import { addKindleDevice } from "./addKindleDevice";
-import { useControlColors } from "./useControlColors";
 
 interface OptionMenuProps<Mode> {
   /** What is chosen here, as a text key: the control's name. */
@@ -19,16 +19,15 @@ interface OptionMenuProps<Mode> {
   defaultValue: string;
   mode: Mode;
   handleSelect: (mode: Mode, value: string) => void;
-  isReaderSheet?: boolean;
   /** Offers to add a Kindle device, too. */
   isAddKindle?: boolean;
 }
 
 export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
-  const { title, valueList = [], defaultValue, mode, handleSelect, isReaderSheet, isAddKindle } = props;
+  const { title, valueList = [], defaultValue, mode, handleSelect, isAddKindle } = props;
   const t = useT();
   const window = useWindowDimensions();
-  const colors = useControlColors(isReaderSheet);
+  const { colors } = useTheme();
   const { anchor, place, open, close } = usePopup();
   const [shown, setShown] = useState({ label: defaultValue, defaultValue });
   if (shown.defaultValue !== defaultValue) setShown({ label: defaultValue, defaultValue });
@@ -74,7 +73,13 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
         <Feather name="chevron-down" size={18} color={colors.text} />
       </Touchable>
       {place && (
-        <PopupMenu title={t(title)} anchor={place} entries={entries} colors={colors} onClose={close} />
+        <PopupMenu
+          title={t(title)}
+          anchor={place}
+          entries={entries}
+          colors={{ text: colors.text, background: colors.card }}
+          onClose={close}
+        />
       )}
     </>
   );

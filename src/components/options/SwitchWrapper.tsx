@@ -16,13 +16,12 @@ interface SwitchWrapperProps {
   defaultValue: YesNo;
   /** The setting changes how the open book is laid out. */
   isReading?: boolean;
-  isReaderSheet?: boolean;
   /** Called with the new value before it is stored. */
   handleSwitch?: (value: YesNo) => void;
 }
 
 export function SwitchWrapper(props: SwitchWrapperProps) {
-  const { title, mode, defaultValue, isReading = false, isReaderSheet, handleSwitch } = props;
+  const { title, mode, defaultValue, isReading = false, handleSwitch } = props;
   const t = useT();
   const [shown, setShown] = useState(() => {
     const stored = shownByCaller.has(mode) ? undefined : ConfigService.getReaderConfig(mode);
@@ -42,7 +41,5 @@ export function SwitchWrapper(props: SwitchWrapperProps) {
     afterSwitch(mode, isReading);
   };
 
-  return (
-    <Toggle label={t(title)} value={shown.value === "yes"} onChange={toggle} isReaderSheet={isReaderSheet} />
-  );
+  return <Toggle label={t(title)} value={shown.value === "yes"} onChange={toggle} />;
 }

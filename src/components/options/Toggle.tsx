@@ -1,29 +1,28 @@
 // The app's switch. Whoever shows it keeps its value.
 
+import { useTheme } from "expo-router/react-navigation";
 import { Switch } from "react-native";
 import { useAccent } from "../base/themes";
-import { useControlColors } from "./useControlColors";
 
 interface ToggleProps {
   /** The control's name, in the user's language. */
   label: string;
   value: boolean;
   onChange: (value: boolean) => void;
-  isReaderSheet?: boolean;
 }
 
 // The browser's switch has a thumb colour of its own for "on".
 const activeThumb = { activeThumbColor: "#ffffff" };
 
-export function Toggle({ label, value, onChange, isReaderSheet }: ToggleProps) {
+export function Toggle({ label, value, onChange }: ToggleProps) {
   const accent = useAccent();
-  const colors = useControlColors(isReaderSheet);
+  const { colors } = useTheme();
   return (
     <Switch
       aria-label={label}
       value={value}
       onValueChange={onChange}
-      trackColor={{ false: colors.faint, true: accent.text }}
+      trackColor={{ false: colors.notification, true: accent.text }}
       thumbColor="#ffffff"
       {...activeThumb}
     />

@@ -5,6 +5,7 @@ import { type Book, Note } from "@/kit/records/records";
 import { formatHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
 import { i18n } from "@/locales/i18n";
+import { exportNote } from "@/services/integrations/outsideServices";
 import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { useNoteStore } from "@/stores/noteStore";
@@ -35,6 +36,7 @@ export async function addNote(book: Book, style: HighlightValue, notes = ""): Pr
   if (!(await written(DatabaseService.saveRecord(note, "notes")))) return false;
   closeSelection();
   WebViewUtil.createOneNote(webView(), note);
+  void exportNote(note);
   return true;
 }
 

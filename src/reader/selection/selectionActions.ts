@@ -8,9 +8,9 @@ import { isOn, setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { navigation } from "@/services/navigation";
 import { copyText, shareOrCopyText } from "@/services/passText";
-import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
 import type { SheetName } from "@/stores/sheetName";
 import { WebViewUtil } from "../bridge/webViewUtil";
@@ -94,8 +94,8 @@ async function lookUp(kind: keyof typeof lookups, text: string): Promise<void> {
     toast.success(i18n.t(ai.hint));
     return navigation.push("/setting/ai-service");
   }
-  if (kind === "translate" && chosen && (await DatabaseService.getRecord(chosen, "plugins")))
-    return open(sheet);
+  const { translationPlugins } = usePluginStore.getState();
+  if (kind === "translate" && translationPlugins.some(({ key }) => key === chosen)) return open(sheet);
   const app = apps.find(({ value }) => value === chosen);
   if (app) return handOver(app, text);
   toast.success(i18n.t(hint));

@@ -1,6 +1,6 @@
 // How a book shows, by the settings of the moment: in which mode, turned in which way, and which tap does what.
 
-import type { ReaderMode, TapZones, TurnAnimation } from "@engine/protocol";
+import { isDrawnByApp, type ReaderMode, type TapZones, type TurnAnimation } from "@engine/protocol";
 import { TouchControlConfig } from "@/components/customise/touchControlConfig";
 import { isOn, setting } from "@/kit/settings/setting";
 
@@ -22,7 +22,7 @@ interface Circumstances {
 export function getReadingMode(now: Circumstances): ReadingMode {
   const mode = readerMode(now);
   const animation = now.isEink ? "none" : turnAnimation();
-  const isDrawn = mode !== "scroll" && (animation === "overlay" || animation === "mimical");
+  const isDrawn = mode !== "scroll" && isDrawnByApp(animation);
   return {
     mode,
     animation,

@@ -13,6 +13,7 @@ import { type OpenReader, openReader, setOpenReader } from "@/services/library/o
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
+import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { showBookmark } from "../messages/position";
@@ -98,6 +99,7 @@ function show(bookKey: string, reader: OpenReader, onBookmarks: () => void): voi
   void store.fetchSystemBrightness();
   useManagerStore.getState().fetchCustomFonts();
   void useNoteStore.getState().fetchNotes();
+  void usePluginStore.getState().fetchPlugins();
   // The first page may be there before them.
   void useBookmarkStore.getState().fetchBookmarks().then(onBookmarks);
   void applyReaderBrightness();
