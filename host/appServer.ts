@@ -6,8 +6,8 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { WebSocketServer } from "ws";
-import type { StoreChange } from "../src/device/hostProtocol";
-import { isSecret, newSecret, sealed, startScript } from "./entrance";
+import type { Boot, StoreChange } from "../src/device/hostProtocol";
+import { isSecret, newSecret, packBoot, sealed, startScript } from "./entrance";
 import { failureOf } from "./files";
 import { listen, portOf } from "./localServer";
 import type { PageChannel } from "./pageChannel";
@@ -32,7 +32,7 @@ export interface AppServerParts {
   paths: Paths;
   channel: PageChannel;
   services: Record<string, Service>;
-  boot: (isTakingOver: boolean, unsaved: readonly StoreChange[]) => Promise<unknown>;
+  boot: (isTakingOver: boolean, unsaved: readonly StoreChange[]) => Promise<Boot>;
   /** Files that a second start on the same data folder was given. */
   open: (paths: string[]) => void;
 }
@@ -115,7 +115,14 @@ export class AppServer {
     const name = url.pathname.slice("/api/".length);
     if (name === "boot") {
       const unsaved = JSON.parse((await readText(request)) || "[]");
-      return reply(response, await this.parts.boot(url.searchParams.has("take"), unsaved));
+      const boot = await this.parts.boot(url.searchParams.has("take"), unsaved);
+      response.writeHead(200, {
+        "Content-Type": "text/plain; charset=utf-8",
+        "X-Content-Type-Options": "nosniff",
+        "Cache-Control": "no-store",
+      });
+      response.end(packBoot(boot));
+      return;
     }
     if (name === "open") {
       this.parts.open(JSON.parse(await readText(request)));

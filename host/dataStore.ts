@@ -72,11 +72,11 @@ export class DataStore {
       texts[textOf(name)] = textOf(text);
     const objects: Boot["objects"] = Object.create(null);
     // Put together by SQLite: tens of thousands of rows, one by one, would take longer than all the rest of a start.
-    const members = `SELECT group_concat(json_quote(key) || ':' || json_quote(json))
-      FROM (SELECT key, json FROM entries WHERE name = ? ORDER BY id)`;
+    const members = `SELECT group_concat(json_quote(key) || char(9) || json, char(10))
+      FROM (SELECT key, json FROM entries NOT INDEXED WHERE name = ? ORDER BY id)`;
     for (const [bytes] of this.rows(`SELECT ${whole("name")} FROM entries GROUP BY name`)) {
       const name = textOf(bytes);
-      objects[name] = `{${this.rows(members, name)[0]?.[0]}}`;
+      objects[name] = String(this.rows(members, name)[0]?.[0]);
     }
     return { texts, objects };
   }

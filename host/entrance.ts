@@ -4,6 +4,7 @@
 import { createCipheriv, createHash, randomBytes, timingSafeEqual } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Boot } from "../src/device/hostProtocol";
 import { replaceFile } from "./replaceFile";
 
 export const newSecret = (): string => randomBytes(24).toString("base64url");
@@ -40,6 +41,20 @@ export function writeDoor(dataFolder: string, entrance: string): string {
   return file;
 }
 
+/** The large items follow the JSON as they are: quoting megabytes and reading them back would hold up every start. */
+export function packBoot({ objects, ...rest }: Boot): string {
+  const parts = Object.entries(objects).flatMap(([name, lines]) => [JSON.stringify(name), lines]);
+  return [JSON.stringify(rest), ...parts].join("\x1e");
+}
+
+/** Runs in the page, where it knows nothing else of this file. */
+export function unpackBoot(text: string): Boot {
+  const [head = "", ...parts] = text.split("\x1e");
+  const objects = Object.create(null);
+  for (let at = 0; at < parts.length; at += 2) objects[JSON.parse(parts[at] ?? "")] = parts[at + 1];
+  return Object.assign(JSON.parse(head), { objects });
+}
+
 /** The settings are there before the app's first line runs: this request holds the page until it is answered. */
 export const startScript = `<script>(() => {
   const given = () => /^#key=([\\w-]+)$/.exec(location.hash)?.[1];
@@ -63,7 +78,7 @@ export const startScript = `<script>(() => {
     request.send(unsaved);
     if (request.status !== 200) continue;
     localStorage.setItem("veldo-key", key);
-    Object.assign(veldoHost, { key, boot: JSON.parse(request.responseText) });
+    Object.assign(veldoHost, { key, boot: (${unpackBoot})(request.responseText) });
     break;
   }
 })();</script>`;

@@ -47,7 +47,7 @@ it("has what it confirmed after it was killed", async () => {
   const next = await start(copyOfData(host));
   await enterHost(next);
   expect(globalThis.veldoHost.boot.texts).toEqual({ lang: "de" });
-  expect(Object.keys(JSON.parse(globalThis.veldoHost.boot.objects.syncRecord ?? "{}"))).toHaveLength(50);
+  expect(globalThis.veldoHost.boot.objects.syncRecord?.split("\n")).toHaveLength(50);
   const { callHost } = await import("../src/device/host");
   expect(await callHost("store/statements", { table: "notes" })).toMatchObject([{ values: ["1"] }]);
 });
@@ -58,7 +58,7 @@ it("takes entries for an item that was empty, and what comes after them", async 
   await saveChange({ kind: "text", name: "shelfList", text: "" });
   await saveChange({ kind: "entry", name: "shelfList", key: "a", json: "[]" });
   await enterHost(host, true);
-  expect(globalThis.veldoHost.boot.objects).toMatchObject({ shelfList: '{"a":"[]"}' });
+  expect(globalThis.veldoHost.boot.objects).toMatchObject({ shelfList: '"a"\t[]' });
 });
 
 it("gives a text with a NUL back whole", async () => {
@@ -69,7 +69,7 @@ it("gives a text with a NUL back whole", async () => {
   await enterHost(host, true);
   expect(globalThis.veldoHost.boot).toMatchObject({
     texts: { a: "before\0after" },
-    objects: { b: JSON.stringify({ "k\0ey": "1" }) },
+    objects: { b: '"k\\u0000ey"\t1' },
   });
 });
 

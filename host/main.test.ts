@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { temporaryFolder } from "../test/testHost";
+import { unpackBoot } from "./entrance";
 
 const project = join(import.meta.dirname, "..");
 // Beside the usual build, where it finds the same packages.
@@ -88,7 +89,8 @@ it("starts an account server for the app, unless it is given one", async () => {
     const { line } = await start("--port", "0", "--data", join(folder, name), ...options);
     const { origin, hash } = new URL(line.split(" ").at(-1) ?? "");
     const headers = { "x-veldo-key": hash.slice("#key=".length) };
-    return (await (await fetch(`${origin}/api/boot`, { method: "POST", headers })).json()).accountServer;
+    return unpackBoot(await (await fetch(`${origin}/api/boot`, { method: "POST", headers })).text())
+      .accountServer;
   };
   expect((await fetch(`${await serverOf("own")}/en/privacy`)).status).toBe(200);
   expect(await serverOf("given", "--server", "http://home:3451/")).toBe("http://home:3451");

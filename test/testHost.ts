@@ -4,8 +4,8 @@ import { cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { WebSocket } from "ws";
+import { unpackBoot } from "../host/entrance";
 import { type Host, startHost } from "../host/host";
-import type { Boot } from "../src/device/hostProtocol";
 
 export interface TestHost extends Host {
   dataFolder: string;
@@ -36,7 +36,7 @@ export async function enterHost({ origin, secret }: Host, isTakingOver = false):
     method: "POST",
     headers: { "x-veldo-key": secret },
   });
-  const boot: Boot = await reply.json();
+  const boot = unpackBoot(await reply.text());
   globalThis.veldoHost = { address: origin, key: secret, boot };
   Object.assign(globalThis, { WebSocket: BrowserSocket });
 }

@@ -32,7 +32,7 @@ export interface Boot {
   ticket: string;
   /** Items as their texts. */
   texts: Record<string, string>;
-  /** Items that are kept entry by entry. Each is the JSON text of its entries' JSON texts by key, to be read when needed. */
+  /** Items that are kept entry by entry. A line an entry: its key as JSON, a tab, and its JSON text. */
   objects: Record<string, string>;
   system: SystemFacts;
   /** The address of the account server that the app was started with, if any. */

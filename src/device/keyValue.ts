@@ -63,7 +63,11 @@ export const keyValue = {
 function entriesOf(name: string): Entries | undefined {
   const held = objects[name];
   if (typeof held !== "string") return held;
-  const entries: Entries = Object.setPrototypeOf(JSON.parse(held), null);
+  const entries = withoutPrototype({});
+  for (const line of held ? held.split("\n") : []) {
+    const tab = line.indexOf("\t");
+    entries[JSON.parse(line.slice(0, tab))] = line.slice(tab + 1);
+  }
   objects[name] = entries;
   return entries;
 }

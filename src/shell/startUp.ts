@@ -20,6 +20,7 @@ export function loadSettings(): void {
   store.fetchIsHideShelfBook();
   store.fetchShelfList();
   store.fetchSortedShelfList();
+  store.fetchBookSortCode();
   store.fetchNoteSortCode();
   store.fetchNoteDisplayMode();
   store.fetchKindleDeviceList();

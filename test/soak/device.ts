@@ -76,7 +76,9 @@ export class Device {
     const life = {};
     this.life = life;
     const { world, databases } = this;
-    const objects = Object.entries(this.objects).map(([name, entries]) => [name, JSON.stringify(entries)]);
+    const lines = (entries: object) =>
+      Object.entries(entries).map(([key, json]) => `${JSON.stringify(key)}\t${json}`);
+    const objects = Object.entries(this.objects).map(([name, entries]) => [name, lines(entries).join("\n")]);
     const boot = { texts: { ...this.texts }, objects: Object.fromEntries(objects) };
     class TrackedDatabase extends sql.Database {
       constructor(image?: Uint8Array) {

@@ -10,18 +10,17 @@ import { useReaderStore } from "@/stores/readerStore";
 
 /** True once the library has been read for the first time. */
 export function useLibrary(): boolean {
-  const sort = useManagerStore((state) => state.bookSortCode.sort);
-  const order = useManagerStore((state) => state.bookSortCode.order);
   const [isLoaded, setLoaded] = useState(false);
   useSyncOnReturn();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the order of the library follows its setting
-  useEffect(() => {
-    void useBookStore
-      .getState()
-      .fetchBooks()
-      .finally(() => setLoaded(true));
-  }, [sort, order]);
+  // The order of the library follows its setting.
+  useEffect(
+    () =>
+      useManagerStore.subscribe(({ bookSortCode: now }, { bookSortCode: before }) => {
+        if (now.sort !== before.sort || now.order !== before.order) void useBookStore.getState().fetchBooks();
+      }),
+    [],
+  );
 
   useFocusEffect(
     useCallback(() => {
@@ -37,7 +36,10 @@ export function useLibrary(): boolean {
       useReaderStore.getState().fetchDefaultTranslator();
       store.setRenderBookKey((key) => key + 1);
       // What was read in the meantime comes first now.
-      void useBookStore.getState().fetchBooks();
+      void useBookStore
+        .getState()
+        .fetchBooks()
+        .finally(() => setLoaded(true));
     }, []),
   );
   return isLoaded;
