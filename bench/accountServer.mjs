@@ -24,7 +24,7 @@ export async function measureAccountServer() {
   const folder = mkdtempSync(join(tmpdir(), "veldo-bench-"));
   try {
     const real = await underLoad(["build/server.js", "--port", "0", "--data", folder], signIn);
-    const empty = await underLoad(["-e", emptyHandler], async () => {});
+    const empty = await underLoad(["-e", emptyHandler], (post) => post("", {}));
     const figure = ({ rate, slowest }) =>
       `${Math.round(rate)} requests a second, slowest 1 %: ${Math.round(slowest)} ms`;
     return [
@@ -59,10 +59,9 @@ async function underLoad(program, prepareDevice) {
     if (done) throw new Error("The server has ended");
     return pattern.exec(value) ?? nextLine(pattern);
   };
-  const agent = new Agent({ keepAlive: true });
   try {
     const [url] = await nextLine(/http:\S+/);
-    const devices = Array.from({ length: DEVICES }, () => deviceAt(url, agent));
+    const devices = Array.from({ length: DEVICES }, () => deviceAt(url));
     for (const [number, { post }] of devices.entries()) await prepareDevice(post, number, nextLine);
 
     const times = [];
@@ -83,13 +82,14 @@ async function underLoad(program, prepareDevice) {
     const rate = times.length / ((performance.now() - start) / 1000);
     return { rate, slowest: times.sort((a, b) => a - b)[Math.floor(times.length * 0.99)] };
   } finally {
-    agent.destroy();
     child.kill();
     await ended;
   }
 }
 
-function deviceAt(url, agent) {
+/** It keeps its connection, which is made before the clock starts. */
+function deviceAt(url) {
+  const agent = new Agent({ keepAlive: true });
   const tokens = { access_token: "", refresh_token: "" };
   async function post(path, body) {
     const headers = { authorization: `Bearer ${tokens.access_token}` };
