@@ -14,7 +14,7 @@ import type { Pull } from "./view/pull";
 import type { Stage } from "./view/stage";
 import type { Zoom } from "./view/zoom";
 
-/** Nothing may move the unseen text of a painted page away from its letters. */
+/** Nothing may move the text of a file's own pages, such as the unseen text of a painted one away from its letters. */
 const asPainted: Partial<BookOpenOptions> = {
   isBionic: "no",
   isIndent: "no",
@@ -30,7 +30,7 @@ export class FixedReader extends Reader {
   readonly #filled = new WeakMap<PageView, number>();
 
   constructor(book: Book, options: BookOpenOptions, before?: Stage) {
-    super(book, book.sections[0]?.paint ? { ...options, ...asPainted } : options, before);
+    super(book, book.pageCount ? { ...options, ...asPainted } : options, before);
     const isSwapped = options.revertDirection === "yes";
     const isRtl = (book.direction === "rtl") !== isSwapped;
     const { gap, inset } = this.geometry;

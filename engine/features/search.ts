@@ -19,6 +19,7 @@ const before = 40;
 const after = 80;
 
 export function search(reader: Reader): Feature {
+  const isPainted = Boolean(reader.book.sections[0]?.paint);
   let latest = 0;
   /** Documents that were searched before: only those with hits are parsed again. */
   const read = new Map<number, string>();
@@ -45,7 +46,7 @@ export function search(reader: Reader): Feature {
         read.set(index, words);
         room -= words.length;
       }
-      for (const span of findAll(text, words, pattern)) {
+      for (const span of findAll(text, words, pattern, isPainted)) {
         const { xpath: _, timestamp: __, ...location } = reader.locations.describe(text, span.start, false);
         hits.push({ excerpt: excerptOf(words, span), cfi: JSON.stringify(location) });
         if (hits.length >= mostHits) return hits;
@@ -77,7 +78,9 @@ export function search(reader: Reader): Feature {
           if (!pattern) return;
           marked = reader.views.map((view) => {
             const page = view.shownRange();
-            const spans = findAll(view.text, wordsOf(view.text), pattern).filter((span) => meet(span, page));
+            const spans = findAll(view.text, wordsOf(view.text), pattern, isPainted).filter((span) =>
+              meet(span, page),
+            );
             const marks = addMarks(view, spans, (mark) => {
               mark.className = "pavrik-highlight-text";
               mark.style.cssText = style;
@@ -114,14 +117,15 @@ function anyForm(character: string): string {
   return character.replace(/[.*+?^${}()|[\]\\/]/, "\\$&");
 }
 
-function findAll(text: SectionText, words: string, patterns: Patterns): Span[] {
+function findAll(text: SectionText, words: string, patterns: Patterns, isPainted: boolean): Span[] {
   const spans: Span[] = [];
   for (const match of matches(words, patterns)) {
     const span = { start: match.index, end: match.index + match[0].length };
     const first = text.units[text.indexAt(span.start)];
     const last = text.units[text.indexAt(span.end - 1)];
-    // The end of one paragraph and the start of the next make no word.
-    if (first && last && (first === last || blockOf(first) === blockOf(last))) spans.push(span);
+    // The end of one paragraph and the start of the next make no word. On painted pages a blank parts them, and
+    // where they end is a guess.
+    if (first && last && (isPainted || first === last || blockOf(first) === blockOf(last))) spans.push(span);
   }
   return spans;
 }

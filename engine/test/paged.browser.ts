@@ -76,7 +76,7 @@ it.each(Object.entries(pagedBooks))("takes in, draws and follows a %s", async (f
   await expect.poll(() => colourAt(60, 730)).not.toBe(link);
 });
 
-it("searches a scan without painting it, also for a word that a line's end divides", async () => {
+it("searches a scan without painting it, also across the ends of lines and paragraphs", async () => {
   await reading.open(lab.stage("book", pagedBooks.DJVU), { format: "DJVU" }, { chapterDocIndex: "2" });
   await expect.poll(() => colourAt(60, 730)).toBe("000");
   await reading.page.evaluate(`{
@@ -85,6 +85,7 @@ it("searches a scan without painting it, also for a word that a line's end divid
     Worker.prototype.postMessage = function (question) { jobs.push(question.job); post.call(this, question); };
   }`);
   expect(await reading.call("doSearch", "a9 unbroken")).toHaveLength(1);
+  expect(await reading.call("doSearch", "second b0")).toHaveLength(1);
   expect(await reading.page.evaluate("[...new Set(jobs)]")).toEqual(["read"]);
 });
 

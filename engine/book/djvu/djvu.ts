@@ -1,5 +1,7 @@
 // DjVu: scanned pages, with the text that was recognised on them. All decoding is the worker's.
 
+import { BookError } from "../../host";
+import { engineErrorTexts } from "../../protocol";
 import type { jobs } from "../../workers/djvu";
 import { startWorker } from "../../workers/start";
 import type { OpenBook, Painter } from "../book";
@@ -10,6 +12,8 @@ import type { PageInfo } from "./djvuFile";
 const descent = 0.2;
 
 export const openDjvu: OpenBook = async ({ bytes }) => {
+  if (String.fromCharCode(...bytes.subarray(0, 4)) === "SDJV")
+    throw new BookError(engineErrorTexts.protected);
   const worker = startWorker<typeof jobs>("djvu", { prepare: (call) => call("open", bytes) });
 
   async function text(index: number): Promise<PageText> {

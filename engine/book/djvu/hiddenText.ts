@@ -28,13 +28,15 @@ export function wordsIn(bytes: Uint8Array): Word[] {
   const words: Word[] = [];
   let after: Gap | undefined;
 
-  const add = (zone: Zone, line?: Zone) => {
+  const add = (zone: Zone, outer?: Zone) => {
     if (zone.kind <= kinds.paragraph) after = "paragraph";
-    else if (zone.kind === kinds.line && after !== "paragraph") after = undefined;
+    else if (zone.kind === kinds.line && after !== "paragraph")
+      after = outer?.kind === kinds.paragraph ? "line" : undefined;
     if (zone.kind < kinds.word && zone.inner.length) {
-      for (const inner of zone.inner) add(inner, zone.kind === kinds.line ? zone : undefined);
+      for (const inner of zone.inner) add(inner, zone);
       return;
     }
+    const line = outer?.kind === kinds.line ? outer : undefined;
     const whole = utf8.decode(text.subarray(zone.start, zone.start + zone.length));
     // A zone without smaller ones may hold many lines.
     const rows = whole.split("\n").flatMap((row) => row.replace(/[\p{Cc}\s]+/gu, " ").trim() || []);

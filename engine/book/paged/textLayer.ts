@@ -23,6 +23,8 @@ export interface PageLink extends Box {
 /** All runs are set in this size and scaled: browsers have a smallest size for letters. */
 const setSize = 20;
 const ascent = 0.88;
+/** Ligatures and the shapes of Arabic letters, which nobody types into a search. */
+const joinedForms = /[\ufb00-\ufdff\ufe70-\ufefc]/g;
 
 export const textLayerSheet = `
 .text{position:absolute;inset:0;font:${setSize}px/1.1 sans-serif;-webkit-text-size-adjust:none}
@@ -35,7 +37,9 @@ export function textLayer(runs: TextRun[], links: PageLink[]): Element[] {
   let paragraph = html("p");
   let last: { run: TextRun; text: Text } | undefined;
   for (const run of runs) {
-    const letters = run.text.replace(/[\p{Cc}\ufffe\uffff]/gu, " ");
+    const letters = run.text
+      .replace(/[\p{Cc}\ufffe\uffff]/gu, " ")
+      .replace(joinedForms, (form) => form.normalize("NFKC"));
     if (!letters.trim()) {
       if (last && letters && !last.text.data.endsWith(" ")) last.text.appendData(" ");
       continue;

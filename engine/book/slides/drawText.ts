@@ -10,7 +10,11 @@ export const textSheet = `
 p{margin:0;white-space:pre-wrap;overflow-wrap:break-word;pointer-events:auto;text-rendering:geometricPrecision;tab-size:96px;-webkit-text-size-adjust:none}
 .unwrapped p{white-space:pre}
 .bullet{display:inline-block;text-indent:0;text-align:start;line-height:0;white-space:pre}
-.bullet::before{content:attr(data-mark)}`;
+.bullet::before{content:attr(data-mark)}
+.pale .pavrik-filled{color:#1d1d1d}
+.pavrik-note{cursor:pointer}
+.pavrik-note-icon{position:absolute;font-size:0.6em;cursor:pointer}
+.pavrik-note-icon::before{content:"📋"}`;
 
 /** Of a font's size, the height of a single line. */
 const lineHeight = 1.2;
@@ -89,6 +93,9 @@ export function paragraphsOf({ paragraphs }: TextBody): Child[] {
 function runOf(run: Run, height: number | undefined): Element {
   const { size, raise, href, font } = run;
   const text = fromSymbolFont(run.text, font);
+  // Light letters could not be read on a light mark.
+  const [red, green, blue] = run.color;
+  const isPale = 0.3 * red + 0.6 * green + 0.1 * blue > 140;
   const narrowing = /[\u2e80-\ud7ff]/.test(text) ? 1 : narrowingOf(font);
   const style = css({
     "font-family": familyOf(font),
@@ -106,7 +113,9 @@ function runOf(run: Run, height: number | undefined): Element {
     color: cssColor(run.color),
     background: run.highlight && cssColor(run.highlight),
   });
-  return html(href ? "a" : "span", { style, href }, [text.replace(/[^\P{Cc}\t\n]/gu, " ")]);
+  return html(href ? "a" : "span", { style, href, class: isPale && "pale" }, [
+    text.replace(/[^\P{Cc}\t\n]/gu, " "),
+  ]);
 }
 
 /** It is no part of the text: searches and voices pass it by. */
