@@ -55,6 +55,7 @@ async function webRoot(minify) {
   return {
     "nodep.html": page,
     "withdep.html": page,
+    "upload/index.html": await readFile(join(here, "pages/upload.html")),
     "pdfview.html": await readFile(join(here, "pages/pdfview.html")),
     ...(await scriptsOf("parts", ["load"], minify, "window.pavrikPart")),
     ...(await scriptsOf("workers", ["serve", "start"], minify)),

@@ -19,6 +19,8 @@ export class HostFailure extends Error {
 interface Root {
   path: string;
   isWritable: boolean;
+  /** Where it is given, all else below the root is out of reach. */
+  only?: ReadonlySet<string>;
 }
 
 export class Paths {
@@ -68,6 +70,12 @@ export class Paths {
     return `file:///${name}/${encodeURIComponent(basename(full))}`;
   }
 
+  /** Lets the app read these files of a folder, in place of those of the last scan; answers the folder's address. */
+  allowFound(folder: string, only: ReadonlySet<string>): string {
+    this.roots.set("found", { path: folder, isWritable: false, only });
+    return "file:///found/";
+  }
+
   forRead(address: string): string {
     return this.locate(address).path;
   }
@@ -103,6 +111,8 @@ export class Paths {
       }
     }
     const path = resolve(root.path, ...segments);
+    if (root.only && !root.only.has(path))
+      throw new HostFailure("denied", "The scan has not found this file");
     if (!isBelow(followLinks(path), followLinks(root.path))) {
       throw new HostFailure("denied", "This address leads out of its folder");
     }

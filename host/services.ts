@@ -1,5 +1,6 @@
 // The services that the app's page can ask the host for, by name.
 
+import { once } from "node:events";
 import { readdir } from "node:fs/promises";
 import { homedir, hostname, platform, release } from "node:os";
 import { dirname, join } from "node:path";
@@ -11,7 +12,9 @@ import type { HostFiles } from "./files";
 import type { LocalServer } from "./localServer";
 import { Outside } from "./outside";
 import { HostFailure, type Paths } from "./paths";
+import { scanForBooks } from "./scan";
 import type { SecureStore } from "./secureStore";
+import { serveTransfers } from "./transferServer";
 import { upload } from "./upload";
 
 export interface HostParts {
@@ -72,6 +75,8 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     },
 
     "folders/browse": ({ data }) => browse(data.path === undefined ? homedir() : text(data.path)),
+    "folders/scan": ({ data, gone }) =>
+      scanForBooks(paths, new Set(texts(data.extensions)), Number(data.leastSize), gone),
     "folders/pick": ({ data }) => paths.addPickedFolder(text(data.path)),
 
     "store/statements": ({ data }) => store.statements(text(data.table)),
@@ -105,6 +110,18 @@ export function makeServices(parts: HostParts): Record<string, Service> {
         appOrigin: parts.appOrigin(),
       }),
     "server/lend": ({ data }) => localServer.lend(paths.forRead(text(data.path))),
+    // The reply stays open, and the server with it: a window that goes away leaves no port behind.
+    "server/transfers": async ({ data, response, gone }) => {
+      const options = {
+        root: paths.forWrite(text(data.root)),
+        port: Number(data.port),
+        code: text(data.code),
+        extensions: texts(data.extensions),
+      };
+      response.setHeader("x-veldo-address", await serveTransfers(options, gone));
+      response.flushHeaders();
+      if (!gone.aborted) await once(gone, "abort");
+    },
     "server/stop": () => localServer.stop(),
   };
 }
@@ -142,6 +159,8 @@ async function readAll(stream: NodeJS.ReadableStream): Promise<Buffer> {
   for await (const chunk of stream) chunks.push(Buffer.from(chunk));
   return Buffer.concat(chunks);
 }
+
+const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(text) : []);
 
 function text(value: unknown): string {
   if (typeof value !== "string") throw new HostFailure("other", "A text is missing in this request");

@@ -1,6 +1,9 @@
 // Folders of this device that a person picks. The app may read them, now and after a restart, and never writes there.
 
 import { callHost } from "./host";
+import type { ScannedBook } from "./hostProtocol";
+
+export type { ScannedBook };
 
 export interface FolderChoice {
   path: string;
@@ -13,3 +16,12 @@ export const browseFolders = (path?: string): Promise<FolderChoice> => callHost(
 
 /** Lets the app read this folder; answers its address for `files`. */
 export const pickFolder = (path: string): Promise<string> => callHost("folders/pick", { path });
+
+/** The user's files with these extensions and at least this size, wherever they lie. The app may read these, no others. */
+export function scanStorage(
+  extensions: readonly string[],
+  leastSize: number,
+  signal?: AbortSignal,
+): Promise<ScannedBook[]> {
+  return callHost("folders/scan", { extensions, leastSize }, { signal });
+}

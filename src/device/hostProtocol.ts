@@ -78,6 +78,19 @@ export interface FolderEntry {
   modified: number;
 }
 
+/** A file that a scan of the device found. */
+export interface ScannedBook {
+  name: string;
+  /** Its address for the file layer. */
+  path: string;
+  /** Where it lies, as its owner knows the place. */
+  folder: string;
+  size: number;
+  mtime: number;
+  /** In lower case. */
+  extension: string;
+}
+
 export interface ArchiveEntry {
   /** With its folders inside the archive. */
   name: string;

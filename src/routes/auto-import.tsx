@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function AutoImportScreen() {
-  return <BareScreen title="Auto import folder" />;
-}
+export { AutoImportScreen as default } from "@/components/sources/AutoImportScreen";

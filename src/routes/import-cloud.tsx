@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function ImportCloudScreen() {
-  return <BareScreen title="From cloud storage" />;
-}
+export { ImportCloudScreen as default } from "@/components/sources/cloud/ImportCloudScreen";

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function OPDSListScreen() {
-  return <BareScreen title="My OPDS Catalogs" />;
-}
+export { OPDSListScreen as default } from "@/components/sources/opds/OPDSListScreen";

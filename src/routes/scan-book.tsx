@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function ScanBookScreen() {
-  return <BareScreen title="Scan local books" />;
-}
+export { ScanBookScreen as default } from "@/components/sources/ScanBookScreen";

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function WifiTransferScreen() {
-  return <BareScreen title="WiFi transfer" />;
-}
+export { WifiTransferScreen as default } from "@/components/sources/WifiTransferScreen";

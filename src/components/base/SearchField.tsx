@@ -6,26 +6,31 @@ import { useT } from "@/locales/i18n";
 import { SheetTextField } from "../sheets/SheetTextField";
 import { Button } from "./Button";
 
-export type SearchFieldProps = Pick<TextInputProps, "placeholder" | "onChangeText" | "autoFocus">;
+export type SearchFieldProps = Pick<
+  TextInputProps,
+  "placeholder" | "onChangeText" | "autoFocus" | "value"
+> & {
+  /** For a search that waits until it is asked for. */
+  onSearch?: () => void;
+};
 
-export function SearchField(props: SearchFieldProps) {
+export function SearchField({ onSearch, ...props }: SearchFieldProps) {
   const t = useT();
   const { colors } = useTheme();
+  const search = () => {
+    Keyboard.dismiss();
+    onSearch?.();
+  };
   return (
     <View style={styles.row}>
       <SheetTextField
         {...props}
         role="searchbox"
+        onSubmitEditing={onSearch && search}
         returnKeyType="search"
         style={[styles.field, { backgroundColor: colors.card, borderColor: colors.notification }]}
       />
-      <Button
-        kind="icon"
-        icon="search"
-        label={t("Search")}
-        onPress={Keyboard.dismiss}
-        style={styles.button}
-      />
+      <Button kind="icon" icon="search" label={t("Search")} onPress={search} style={styles.button} />
     </View>
   );
 }

@@ -5,10 +5,10 @@ import { answerOfSheet } from "../sheets/sheetRequests";
 
 export const folderSheetName = "folderSheet";
 
-/** The folder's address, which the app may read from now on; null when none was chosen. */
-export async function chooseFolder(): Promise<string | null> {
+/** The folder's name and its address, which the app may read from now on; null when none was chosen. */
+export async function chooseFolder(): Promise<{ name: string; uri: string } | null> {
   const target = "selectFolder";
   useManagerStore.setState({ sheetValue: null, sheetValueTarget: target, currentSheet: folderSheetName });
   const answer = await answerOfSheet(target, ({ currentSheet }) => currentSheet === folderSheetName);
-  return answer?.value ?? null;
+  return answer && { name: answer.label, uri: answer.value };
 }

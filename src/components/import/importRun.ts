@@ -18,6 +18,7 @@ import {
   stageBook,
   uploadImportedBook,
 } from "@/services/import/bookImport";
+import { removeCopies } from "@/services/import/temporaryCopies";
 import { BookUtil } from "@/services/library/bookUtil";
 import { hasDataSource } from "@/services/library/libraryFolders";
 import { toast } from "@/services/toast";
@@ -79,6 +80,7 @@ export class ImportRun {
     this.state.setState({ givenCount, isDone: false, isReport: false });
     void this.inTurn(async () => {
       await this.importFiles(await this.newBooksOf(requests));
+      await removeCopies(requests.map(({ path }) => path));
       this.waitingLists -= 1;
       if (this.waitingLists === 0 && !this.isClosed) this.finish();
     });

@@ -55,7 +55,7 @@ async function importAll(given: readonly GivenFile[]): Promise<void> {
     mimeType: file.mimeType,
     locate: () => file.copyInto(files.join(folder, String(index))),
   }));
-  if (chosen.length > 0) openAddBookSheet(await readFiles(found));
+  if (chosen.length > 0) await importFoundFiles(found);
   else if (given.length > 0) complainOfEmptyFolder();
 }
 
@@ -63,14 +63,13 @@ async function handlePickDirectory(): Promise<void> {
   const folder = await chooseFolder();
   if (!folder) return;
   try {
-    const paths = await depthSearchDirSAF(folder);
+    const paths = await depthSearchDirSAF(folder.uri);
     const found = paths.map((path) => ({
       name: decodeURIComponent(path.split("/").at(-1) ?? ""),
-      mimeType: "",
       locate: async () => path,
     }));
     if (paths.length === 0) complainOfEmptyFolder();
-    else openAddBookSheet(await readFiles(found));
+    else await importFoundFiles(found);
   } catch (error) {
     console.error("handlePickDirectory error", error);
     toast.error(i18n.t("Failed to read folder"));
@@ -85,9 +84,16 @@ export function openAddBookSheet(requests: readonly AddBookConfig[]): void {
   useManagerStore.setState({ addBookConfigs: requests, currentSheet: "addLocalSheet" });
 }
 
-interface FoundFile {
+/** Answers whether any of them could be read. */
+export async function importFoundFiles(found: readonly FoundFile[]): Promise<boolean> {
+  const requests = await readFiles(found);
+  if (requests.length > 0) openAddBookSheet(requests);
+  return requests.length > 0;
+}
+
+export interface FoundFile {
   name: string;
-  mimeType: string;
+  mimeType?: string;
   /** Where the app can read it. */
   locate: () => Promise<string>;
 }
@@ -119,9 +125,10 @@ async function readFiles(found: readonly FoundFile[]): Promise<AddBookConfig[]> 
   return requests.filter((request) => request !== null);
 }
 
-async function requestOf({ name, mimeType, locate }: FoundFile): Promise<AddBookConfig> {
+async function requestOf({ name, mimeType = "", locate }: FoundFile): Promise<AddBookConfig> {
   const path = await locate();
-  const { md5 = "", size } = await files.info(path, { md5: true });
+  const { exists, md5 = "", size } = await files.info(path, { md5: true });
+  if (!exists) throw new Error("There is no such file");
   const extension = await getFileExtension(name, path, mimeType);
   return { bookName: name, extension, md5, size, path, parserRegex: getParserRegex(extension) };
 }

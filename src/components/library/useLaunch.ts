@@ -6,9 +6,11 @@ import { useEffect, useRef } from "react";
 import { loadAutoImportFolders } from "@/kit/library/autoImportFolders";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
+import { i18n } from "@/locales/i18n";
 import { scanAllAutoImportFolders } from "@/services/import/folderScan";
 import { BookUtil } from "@/services/library/bookUtil";
 import { DatabaseService } from "@/services/records/databaseService";
+import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { isImporting } from "@/stores/waitingImports";
@@ -58,7 +60,9 @@ async function openLastReadBook(key: string, mayOpen: () => boolean): Promise<vo
 async function importFromWatchedFolders(): Promise<void> {
   if (loadAutoImportFolders().length === 0) return;
   try {
-    const found = await scanAllAutoImportFolders();
+    const found = await scanAllAutoImportFolders((name) =>
+      toast.error(`${i18n.t("Failed to read folder")}: ${name}`, { id: "autoImport" }),
+    );
     if (found.length > 0) openAddBookSheet(found);
   } catch (error) {
     console.error("auto import on launch error", error);

@@ -1,8 +1,3 @@
-// The sheet of many books: tick them, then download, delete, shelve or collect them, or give them a cover. The store's
-// `selectBookMode` says which books it offers and what for.
-
-import Feather from "@expo/vector-icons/Feather";
-import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import type { Book } from "@/kit/records/records";
@@ -14,6 +9,7 @@ import { Button } from "../base/Button";
 import { EmptyGeneralPage } from "../base/EmptyGeneralPage";
 import { RecordList } from "../base/RecordList";
 import { SearchField } from "../base/SearchField";
+import { Tick } from "../base/Tick";
 import { Touchable } from "../base/Touchable";
 import { BookLine } from "../books/BookListItem";
 import { AddToCollectionSheet } from "../collections/AddToCollectionSheet";
@@ -148,7 +144,6 @@ function ChoiceRow({
   isTicked: boolean;
   onPress: (key: string) => void;
 }) {
-  const { colors } = useTheme();
   return (
     <Touchable
       role="checkbox"
@@ -158,16 +153,7 @@ function ChoiceRow({
       style={styles.row}
     >
       <BookLine book={book} />
-      <View
-        style={[
-          styles.tick,
-          isTicked
-            ? { backgroundColor: colors.text, borderColor: colors.text }
-            : { borderColor: colors.notification },
-        ]}
-      >
-        {isTicked && <Feather name="check" size={15} color={colors.card} />}
-      </View>
+      <Tick isTicked={isTicked} />
     </Touchable>
   );
 }
@@ -178,12 +164,4 @@ const styles = StyleSheet.create({
   filled: { paddingHorizontal: 14 },
   narrow: { paddingHorizontal: 4 },
   row: { flexDirection: "row", alignItems: "center", gap: 15, paddingVertical: 8, paddingHorizontal: 20 },
-  tick: {
-    width: 24,
-    height: 24,
-    borderRadius: 12,
-    borderWidth: 2,
-    alignItems: "center",
-    justifyContent: "center",
-  },
 });

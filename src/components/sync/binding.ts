@@ -47,7 +47,9 @@ export async function bindWithCode(host: BindingHost, source: OAuthDrive, code: 
 }
 
 export async function enterToken(host: BindingHost): Promise<void> {
-  const list = SyncOptions.filter(({ value }) => isOAuthDrive(value)).map(({ label, value }) => ({
+  const list = SyncOptions.filter(
+    ({ value, scoped }) => isOAuthDrive(value) && !(scoped && host.screen === "import-cloud"),
+  ).map(({ label, value }) => ({
     label,
     value,
   }));

@@ -6,7 +6,6 @@ import {
   loadAutoImportFolders,
   removeAutoImportFolder,
 } from "../library/autoImportFolders";
-import { isFileNeedImport } from "../library/isFileNeedImport";
 import { ConfigService } from "../settings/configService";
 import { escapeString, formatTextAsPlainText, htmlToPlainText } from "../text/textConversion";
 import { getContrastRatio, textColorsOn } from "./colors";
@@ -73,13 +72,6 @@ test("a spoken text's key depends on the voice, and is an MD5 that others can co
   expect(getTTSAudioKey("世", 1, { voiceIdentifier: "azure" })).toBe(
     createHash("md5").update(json).digest("hex"),
   );
-});
-
-test("a file is new unless its MD5 or size is known", () => {
-  const needs = (md5: string, size: number) =>
-    isFileNeedImport(md5, size, new Set(["a", ""]), new Set([0, 5]));
-
-  expect([needs("", 0), needs("b", 6), needs("a", 6), needs("b", 5)]).toEqual([true, true, false, false]);
 });
 
 test("text colours stand out", () => {

@@ -1,12 +1,14 @@
+import { createHash } from "node:crypto";
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { files } from "@/device/files";
 import { pickFolder } from "@/device/folders";
 import { addAutoImportFolder } from "@/kit/library/autoImportFolders";
 import { Book } from "@/kit/records/records";
 import { temporaryFolder } from "../../../test/testHost";
 import { DatabaseService } from "../records/databaseService";
-import { depthSearchDirSAF, scanAllAutoImportFolders, scanFolderForNewBooksMobile } from "./folderScan";
+import { depthSearchDirSAF, scanAllAutoImportFolders } from "./folderScan";
 
 const root = temporaryFolder();
 let picked: string;
@@ -25,7 +27,20 @@ beforeAll(async () => {
   for (const [name, text] of Object.entries(content)) writeFileSync(join(root, name), text);
   symlinkSync(root, join(root, "b", "back"));
   picked = await pickFolder(root);
-  const known = new Book("1", "Known", "", "", "", "", "PDF", "", "size of a book".length, 0, "", "");
+  const known = new Book(
+    "1",
+    "Known",
+    "",
+    "",
+    createHash("md5").update("size of a book").digest("hex"),
+    "",
+    "PDF",
+    "",
+    "size of a book".length,
+    0,
+    "",
+    "",
+  );
   await DatabaseService.saveRecord(known, "books");
 });
 afterAll(() => rmSync(root, { recursive: true }));
@@ -41,25 +56,25 @@ test("a folder is searched to its depth, and a link back ends nowhere", async ()
   expect(errors).toHaveBeenCalledTimes(1);
 });
 
-test("what the library knows by its size is not offered, and a content only once for all folders", async () => {
+test("only its MD5 says that a file is known, each content is offered once, and what cannot be read is named", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-
-  const found = await scanFolderForNewBooksMobile(picked);
-  expect(found.map(({ bookName, extension }) => [bookName, extension])).toEqual([
-    ["a#1.EPUB", "epub"],
-    ["copy.txt", "txt"],
-    ["story.txt", "txt"],
-  ]);
-
   addAutoImportFolder({ id: "1", name: "All", uri: picked });
   addAutoImportFolder({ id: "2", name: "Deep", uri: `${picked}b/deep` });
   addAutoImportFolder({ id: "3", name: "Gone", uri: `${picked}gone` });
-  const all = await scanAllAutoImportFolders();
-  expect(all.map(({ bookName }) => bookName)).toEqual(["copy.txt", "a#1.EPUB"]);
+  const unreadable = vi.fn();
+  const names = async () => (await scanAllAutoImportFolders(unreadable)).map(({ bookName }) => bookName);
+  expect(await names()).toEqual(["copy.txt", "a#1.EPUB", "d.pdf"]);
+  expect(unreadable.mock.calls).toEqual([["Gone"]]);
+
+  // The next scan reads only what has changed.
+  writeFileSync(join(root, "c.pdf"), "another book altogether");
+  const info = vi.spyOn(files, "info");
+  expect(await names()).toContain("c.pdf");
+  expect(info.mock.calls.map(([path]) => path)).toEqual([`${picked}c.pdf`]);
 });
 
 test("nothing is offered while the library cannot be read", async () => {
   vi.spyOn(DatabaseService, "getConnection").mockResolvedValue(null);
 
-  expect(await scanFolderForNewBooksMobile(picked)).toEqual([]);
+  await expect(scanAllAutoImportFolders()).rejects.toThrow("cannot be read");
 });

@@ -1,42 +1,21 @@
-// What the local server does while other devices of the network may write into the served folder: nothing is cached, and
-// a page of another device may use WebDAV there. Written in the configuration language of lighttpd, which a phone's
-// local server reads.
+// The rules of a phone's server while other devices of the network may bring books: the upload page can be read, books
+// and manifests can be put by those who know the code, and nothing else. Written in the configuration language of
+// lighttpd; its root is the folder of the upload page.
 
-const servedPaths = "^/dav($|/)";
+/** A file's address as the path that a server of the system wants. */
+export const encodeFile = (uri: string): string => decodeURIComponent(uri.replace(/^file:\/\//, ""));
 
-/** On every answer below `servedPaths`. */
-const servedHeaders: Readonly<Record<string, string>> = {
-  "Access-Control-Allow-Origin": "*",
-  "Access-Control-Allow-Credentials": "true",
-};
-
-/** The answer to OPTIONS has these too. */
-const optionsHeaders: Readonly<Record<string, string>> = {
-  "Access-Control-Allow-Methods":
-    "HEAD, GET, DELETE, PUT, PATCH, MOVE, MKCOL, COPY, LOCK, UNLOCK, PROPFIND, PROPPATCH, ORDERPATCH, OPTIONS",
-  "Access-Control-Expose-Headers":
-    "Content-Range, Date, Etag, Last-Modified, Authorization, MS-Author-Via, DAV",
-  "Access-Control-Allow-Headers":
-    "Content-Type, Accept, Accept-Encoding, Accept-Language, Range, Referer, Cache-Control, Authorization, Accept-Range, If-Modified-Since, Connection, TE, Depth, DNT, If-Match, Destination, Overwrite",
-  "Access-Control-Max-Age": "600",
-  "Timing-Allow-Origin": "*",
-};
-
-export function getDavConfig(): string {
+/** `loginFile` lies outside the root, and holds the line `veldo:CODE`. */
+export function getDavConfig(loginFile: string, extensions: readonly string[]): string {
   return `
-server.modules += ("mod_alias", "mod_rewrite", "mod_setenv", "mod_expire")
-expire.url = ("" => "access plus 0 seconds")
-$HTTP["url"] =~ "${servedPaths}" {
-  setenv.add-response-header = (${listOf(servedHeaders)})
-  $HTTP["request-method"] == "OPTIONS" {
-    setenv.add-response-header = (${listOf({ ...servedHeaders, ...optionsHeaders })})
-  }
+server.modules += ("mod_access", "mod_auth", "mod_authn_file", "mod_setenv")
+setenv.set-response-header = ("Cache-Control" => "no-store", "X-Frame-Options" => "DENY")
+auth.backend = "plain"
+auth.backend.plain.userfile = ${JSON.stringify(encodeFile(loginFile))}
+$HTTP["url"] =~ "^/dav($|/)" {
+  auth.require = ("" => ("method" => "basic", "realm" => "veldo", "require" => "valid-user"))
+  $HTTP["request-method"] !~ "^(PUT|OPTIONS)$" { url.access-deny = ("") }
+  $HTTP["url"] !~ "^/dav/([A-Za-z0-9_-]+[.](json|${extensions.join("|")}))?$" { url.access-deny = ("") }
 }
 `;
-}
-
-function listOf(headers: Readonly<Record<string, string>>): string {
-  return Object.entries(headers)
-    .map(([name, value]) => `"${name}" => "${value}"`)
-    .join(", ");
 }

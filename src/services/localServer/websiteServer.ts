@@ -10,6 +10,8 @@ import { FolderUtil } from "../library/folderUtil";
 export const webRoot = files.join(documentDirectory, "website", "webroot");
 /** Files put here can be loaded as `serverUrl` + "/dav/" + name. Whoever writes makes the folder. */
 export const servedFolder = files.join(webRoot, "dav");
+/** What other devices have uploaded. */
+export const uploadFolder = files.join(webRoot, "upload", "dav");
 
 const GIGABYTE = 1_073_741_824;
 const PORT = 3456;
@@ -23,7 +25,7 @@ interface ServerPlace {
 /** The start of the app: trims the cache, makes the folders, and starts the server when it has its pages; answers its origin. */
 export async function startWebsiteServer(place: ServerPlace): Promise<string | undefined> {
   await trimCache();
-  await emptyServedFolder();
+  await Promise.all([servedFolder, uploadFolder].map(emptyFolder));
   // Whoever gets the server's address loads a page from it at once.
   await FolderUtil.initLocalFolder().catch((error) =>
     console.error("The app's folders could not be made", error),
@@ -63,11 +65,11 @@ function cacheLimit(): number {
   return limit > 0 ? limit : readerSettings.autoCleanCacheSize.standard;
 }
 
-async function emptyServedFolder(): Promise<void> {
+export async function emptyFolder(folder: string): Promise<void> {
   try {
-    if (!(await files.info(servedFolder)).exists) return;
-    await files.remove(servedFolder);
-    await files.makeFolder(servedFolder);
+    if (!(await files.info(folder)).exists) return;
+    await files.remove(folder);
+    await files.makeFolder(folder);
   } catch (error) {
     console.error("Error clearing dav directory:", error);
   }

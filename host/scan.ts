@@ -1,0 +1,40 @@
+// Looks for books in the user's home folder, or in the one that the setting VELDO_SCAN_FOLDER names. Links are not
+// followed, so that no folder is walked twice and none outside.
+
+import { readdir, realpath, stat } from "node:fs/promises";
+import { homedir } from "node:os";
+import { dirname, join, relative, sep } from "node:path";
+import type { ScannedBook } from "../src/device/hostProtocol";
+import type { Paths } from "./paths";
+
+export async function scanForBooks(
+  paths: Paths,
+  extensions: ReadonlySet<string>,
+  leastSize: number,
+  gone: AbortSignal,
+): Promise<ScannedBook[]> {
+  const top = await realpath(process.env.VELDO_SCAN_FOLDER || homedir());
+  const library = await realpath(dirname(paths.root("documents")));
+  const found: ScannedBook[] = [];
+
+  async function walk(folder: string): Promise<void> {
+    gone.throwIfAborted();
+    const entries = folder === library ? [] : await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const look = async (name: string) => {
+      const extension = name.slice(name.lastIndexOf(".") + 1).toLowerCase();
+      const path = join(folder, name);
+      const facts = extensions.has(extension) && (await stat(path).catch(() => null));
+      if (facts && facts.size >= leastSize)
+        found.push({ name, path, folder, extension, size: facts.size, mtime: Math.round(facts.mtimeMs) });
+    };
+    await Promise.all(entries.filter((entry) => entry.isFile()).map(({ name }) => look(name)));
+    for (const entry of entries) if (entry.isDirectory()) await walk(join(folder, entry.name));
+  }
+
+  await walk(top);
+  const root = paths.allowFound(top, new Set(found.map(({ path }) => path)));
+  return found.map((book) => ({
+    ...book,
+    path: root + relative(top, book.path).split(sep).map(encodeURIComponent).join("/"),
+  }));
+}

@@ -1,0 +1,117 @@
+import { useState } from "react";
+import { ScrollView, StyleSheet } from "react-native";
+import { Button } from "@/components/base/Button";
+import { Text } from "@/components/base/Text";
+import { closeSheet, openInputSheet } from "@/components/sheets/sheetRequests";
+import type { CatalogAuth } from "@/kit/opds/catalogAuth";
+import { fetchOPDSFeed } from "@/kit/opds/opdsClient";
+import { i18n, useT } from "@/locales/i18n";
+import {
+  addCatalog,
+  authOf,
+  loadCatalogs,
+  type OPDSCatalog,
+  removeCatalog,
+} from "@/services/import/opdsCatalogs";
+import { toast } from "@/services/toast";
+import type { InputValues } from "@/stores/managerStore";
+import { failureText } from "../failureText";
+import { RemovableRow } from "../RemovableRow";
+import { SourceNotice } from "../SourceNotice";
+import { SourceScreen } from "../SourceScreen";
+import { CatalogBrowser } from "./CatalogBrowser";
+import { CatalogWalk } from "./catalogWalk";
+
+export function OPDSListScreen() {
+  const t = useT();
+  const [catalogs, setCatalogs] = useState(loadCatalogs);
+  const [walk, setWalk] = useState<CatalogWalk | null>(null);
+  const reload = () => setCatalogs(loadCatalogs());
+  const complain = (error: unknown) => toast.error(failureText(error, "Operation failed"));
+
+  const openCatalog = async (catalog: OPDSCatalog) => {
+    const opened = new CatalogWalk(await authOf(catalog));
+    void opened.open(catalog.title, catalog.url);
+    setWalk(opened);
+  };
+
+  if (walk) return <CatalogBrowser walk={walk} onClose={() => setWalk(null)} />;
+  return (
+    <SourceScreen
+      title={t("From OPDS")}
+      subtitle="Import books from OPDS catalogs"
+      footer={
+        <Button
+          kind="primary"
+          icon="plus"
+          label={t("Add OPDS Catalog")}
+          onPress={() => askForCatalog(reload)}
+        />
+      }
+    >
+      {catalogs.length === 0 ? (
+        <SourceNotice text={t("No OPDS added yet")} />
+      ) : (
+        <ScrollView>
+          <Text isBold role="heading" style={styles.heading}>
+            {t("My OPDS Catalogs")}
+          </Text>
+          {catalogs.map((catalog) => (
+            <RemovableRow
+              key={catalog.id}
+              icon="book-open"
+              label={catalog.title}
+              leadsOn
+              onPress={() => openCatalog(catalog).catch(complain)}
+              onRemove={() => removeCatalog(catalog.id).catch(complain).finally(reload)}
+            />
+          ))}
+        </ScrollView>
+      )}
+    </SourceScreen>
+  );
+}
+
+function askForCatalog(onAdded: () => void): void {
+  const { t } = i18n;
+  const optional = (name: string) => `${t(name)} (${t("Optional")})`;
+  const placeholders = {
+    url: "OPDS Catalog URL",
+    title: optional("Catalog Name"),
+    username: optional("Username"),
+    password: optional("Password"),
+  };
+  const withAuth =
+    (failure: string, run: (auth: CatalogAuth, title: string) => Promise<void>) =>
+    async ({ url = "", title = "", username = "", password = "" }: InputValues) => {
+      if (!/^https?:\/\/[^\s/]/i.test(url)) return void toast.error(t("Please enter a valid URL"));
+      await run({ url, username, password }, title).catch((error) =>
+        toast.error(failureText(error, failure), { id }),
+      );
+    };
+  const id = "testConnection";
+  openInputSheet({
+    title: t("Add OPDS Catalog"),
+    height: 480,
+    isShowTest: true,
+    inputs: Object.entries(placeholders).map(([key, placeholder]) => ({
+      type: "input",
+      key,
+      placeholder,
+      isPassword: key === "password",
+    })),
+    handleTest: withAuth("Connection failed", async (auth) => {
+      toast.loading(t("Testing connection..."), { id });
+      await fetchOPDSFeed(auth.url, auth);
+      toast.success(t("Connection successful"), { id });
+    }),
+    handleConfirm: withAuth("Operation failed", async (auth, title) => {
+      await addCatalog(title, auth);
+      onAdded();
+      closeSheet();
+      toast.success(t("Added successfully"), { id });
+    }),
+  });
+}
+
+const styles = StyleSheet.create({ heading: { paddingHorizontal: 20, paddingVertical: 8 } });

@@ -1,0 +1,93 @@
+// A walk through one catalogue: the levels that were opened, and the page on show. Only the newest request counts.
+
+import { createStore } from "zustand";
+import type { CatalogAuth } from "@/kit/opds/catalogAuth";
+import type { OPDSFeed } from "@/kit/opds/feed";
+import { buildSearchUrl, fetchOPDSFeed } from "@/kit/opds/opdsClient";
+import { i18n } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { failureText } from "../failureText";
+
+interface Level {
+  url: string;
+  title: string;
+}
+
+interface Walk {
+  levels: readonly Level[];
+  /** Null while a page is coming, and after a failure. */
+  feed: OPDSFeed | null;
+  failure: string;
+  isLoadingMore: boolean;
+}
+
+export class CatalogWalk {
+  readonly state = createStore<Walk>(() => ({ levels: [], feed: null, failure: "", isLoadingMore: false }));
+  private turn = 0;
+
+  constructor(readonly auth: CatalogAuth) {}
+
+  /** A level that fails stays on top, with its message: the way back leads to where the reader was. */
+  open(title: string, url: string): Promise<void> {
+    return this.show([...this.levels, { title, url }], "Failed to load catalog", () =>
+      fetchOPDSFeed(url, this.auth),
+    );
+  }
+
+  async search(query: string): Promise<void> {
+    const { feed } = this.state.getState();
+    if (!feed?.searchTemplate || !query.trim()) return;
+    const level = { title: `${i18n.t("Search")}: ${query}`, url: "" };
+    await this.show([...this.levels, level], "Search failed", async () => {
+      level.url = await buildSearchUrl(feed, query, this.auth);
+      return { ...(await fetchOPDSFeed(level.url, this.auth)), searchTemplate: feed.searchTemplate };
+    });
+  }
+
+  /** False at the catalogue's root. */
+  back(): boolean {
+    const levels = this.levels.slice(0, -1);
+    const parent = levels.at(-1);
+    if (parent) void this.show(levels, "", () => fetchOPDSFeed(parent.url, this.auth));
+    else this.turn += 1;
+    return !!parent;
+  }
+
+  async loadMore(): Promise<void> {
+    const { feed, isLoadingMore } = this.state.getState();
+    const next = feed?.links.find(({ rel }) => rel === "next");
+    if (!feed || !next || isLoadingMore) return;
+    const { turn } = this;
+    this.state.setState({ isLoadingMore: true });
+    const more = await fetchOPDSFeed(next.href, this.auth).catch((error) => {
+      if (turn === this.turn) toast.error(failureText(error, "Failed to load more"), { id: "opds" });
+    });
+    if (turn !== this.turn) return;
+    this.state.setState({
+      isLoadingMore: false,
+      feed: more ? { ...feed, entries: [...feed.entries, ...more.entries], links: more.links } : feed,
+    });
+  }
+
+  private get levels(): readonly Level[] {
+    return this.state.getState().levels;
+  }
+
+  private async show(
+    levels: readonly Level[],
+    complaint: string,
+    load: () => Promise<OPDSFeed>,
+  ): Promise<void> {
+    this.turn += 1;
+    const { turn } = this;
+    this.state.setState({ levels, feed: null, failure: "", isLoadingMore: false });
+    try {
+      const feed = await load();
+      if (turn === this.turn) this.state.setState({ feed });
+    } catch (error) {
+      if (turn !== this.turn) return;
+      this.state.setState({ failure: failureText(error) });
+      if (complaint) toast.error(failureText(error, complaint), { id: "opds" });
+    }
+  }
+}

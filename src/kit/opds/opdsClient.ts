@@ -1,0 +1,93 @@
+// What is fetched from a catalogue: its pages, pictures and books.
+
+import { files, type TransferProgress } from "@/device/files";
+import { request } from "@/device/http";
+import { arrayBufferToBase64 } from "../util/base64";
+import { type CatalogAuth, withCatalogAuth } from "./catalogAuth";
+import { type OPDSFeed, parseOPDSFeed, searchTemplateIn } from "./feed";
+
+/** Milliseconds without a sign of life. */
+const PATIENCE = 45_000;
+
+export async function fetchOPDSFeed(url: string, auth: CatalogAuth): Promise<OPDSFeed> {
+  const reply = await fetchWithCatalogAuth(url, auth);
+  return parseOPDSFeed(new TextDecoder().decode(reply.content), reply.url);
+}
+
+export async function buildSearchUrl(
+  { searchTemplate }: OPDSFeed,
+  query: string,
+  auth: CatalogAuth,
+): Promise<string> {
+  const described = searchTemplate.includes("searchTerms")
+    ? ""
+    : await fetchWithCatalogAuth(searchTemplate, auth)
+        .then(({ content, url }) => searchTemplateIn(new TextDecoder().decode(content), url))
+        .catch(() => "");
+  return (described || searchTemplate).replace(
+    /\{searchTerms\}|%7BsearchTerms%7D/g,
+    encodeURIComponent(query.trim()),
+  );
+}
+
+/** As an address that holds the picture itself. */
+export async function fetchPicture(url: string, auth: CatalogAuth): Promise<string> {
+  const { headers, content } = await fetchWithCatalogAuth(url, auth);
+  return `data:${headers["content-type"] || "image/jpeg"};base64,${arrayBufferToBase64(content)}`;
+}
+
+/** Leaves no file unless the whole one has come. */
+export async function downloadBook(
+  url: string,
+  to: string,
+  auth: CatalogAuth,
+  report: (progress: TransferProgress) => void,
+): Promise<void> {
+  const reply = await whileAlive((signal, isAlive) =>
+    withCatalogAuth(url, auth, (address, headers) =>
+      files.download(address, to, {
+        headers,
+        signal,
+        onProgress(progress) {
+          isAlive();
+          report(progress);
+        },
+      }),
+    ),
+  );
+  check(reply);
+}
+
+async function fetchWithCatalogAuth(url: string, auth: CatalogAuth) {
+  const reply = await whileAlive((signal) =>
+    withCatalogAuth(url, auth, async (address, headers) => {
+      const answer = await request({ url: address, headers, signal });
+      return { ...answer, content: await answer.bytes() };
+    }),
+  );
+  check(reply);
+  return reply;
+}
+
+function check({ status, statusText }: { status: number; statusText: string }): void {
+  if (status < 200 || status > 299) throw new Error(`HTTP ${status}: ${statusText}`);
+}
+
+async function whileAlive<Result>(
+  work: (signal: AbortSignal, isAlive: () => void) => Promise<Result>,
+): Promise<Result> {
+  const silent = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const isAlive = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => silent.abort(), PATIENCE);
+  };
+  isAlive();
+  try {
+    return await work(silent.signal, isAlive);
+  } catch (error) {
+    throw silent.signal.aborted ? new Error("The server did not answer in time") : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}

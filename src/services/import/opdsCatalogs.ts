@@ -1,0 +1,38 @@
+// The user's OPDS catalogues. Their records sync; their passwords stay in this device's secure store.
+
+import type { CatalogAuth } from "@/kit/opds/catalogAuth";
+import { createKey } from "@/kit/records/recordKey";
+import { ConfigService } from "@/kit/settings/configService";
+import { deleteSecrets, joinSecrets, storeSecrets } from "@/kit/settings/secretFields";
+import { TokenService } from "../tokenService";
+
+export interface OPDSCatalog {
+  id: string;
+  title: string;
+  url: string;
+  username: string;
+}
+
+const [RECORDS, ORDER] = ["opdsCatalogs", "opdsCatalogList"] as const;
+
+/** The newest first. */
+export function loadCatalogs(): OPDSCatalog[] {
+  const records = ConfigService.getAllObjectConfig<OPDSCatalog>(RECORDS);
+  return ConfigService.getAllListConfig(ORDER).flatMap((id) => records[id] ?? []);
+}
+
+export async function addCatalog(title: string, { url, username, password }: CatalogAuth): Promise<void> {
+  const id = createKey();
+  await storeSecrets(TokenService, RECORDS, id, new Map([["password", password]]));
+  ConfigService.setObjectConfig(id, { id, title: title || url, url, username }, RECORDS);
+  ConfigService.setListConfig(id, ORDER);
+}
+
+export function removeCatalog(id: string): Promise<void> {
+  ConfigService.deleteObjectConfig(id, RECORDS);
+  ConfigService.deleteListConfig(id, ORDER);
+  return deleteSecrets(TokenService, RECORDS, id);
+}
+
+export const authOf = ({ id, url, username }: OPDSCatalog): Promise<CatalogAuth> =>
+  joinSecrets(TokenService, RECORDS, id, { url, username, password: "" });

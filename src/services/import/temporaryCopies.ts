@@ -1,0 +1,13 @@
+// Files that are on this device only to be imported.
+
+import { cacheDirectory, files } from "@/device/files";
+import { createKey } from "@/kit/records/recordKey";
+
+const folder = files.join(cacheDirectory, "temp");
+
+export const temporaryCopy = (extension: string): string => files.join(folder, `${createKey()}.${extension}`);
+
+/** Of these files, those that are such copies. What stays goes when the cache is trimmed. */
+export async function removeCopies(paths: readonly string[]): Promise<void> {
+  for (const path of paths) if (path.startsWith(`${folder}/`)) await files.remove(path).catch(() => {});
+}

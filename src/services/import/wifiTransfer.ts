@@ -1,0 +1,74 @@
+// Books that another device uploads. The upload page stores each as `KEY.extension`, and then a manifest that names it.
+
+import { randomBytes } from "@noble/hashes/utils.js";
+import { files } from "@/device/files";
+import { startTransferServer } from "@/device/transferServer";
+import { supportedFormats } from "@/kit/library/supportedFormats";
+import { listAt, textAt } from "@/kit/util/dig";
+import { i18n } from "@/locales/i18n";
+import { FolderUtil } from "../library/folderUtil";
+import { emptyFolder, uploadFolder, webRoot } from "../localServer/websiteServer";
+
+/** Beside the reader's own server, which goes on. */
+const PORT = 3457;
+/** Without those that are read as one another. */
+const LETTERS = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
+
+const pageTexts = [
+  "WiFi transfer",
+  "Enter the code that Veldo Reader shows",
+  "Wrong code",
+  "Confirm",
+  "Import local books",
+  "Drop books here to add them",
+  "Unsupported format",
+  "Upload failed",
+  "After the upload is complete, please click the refresh button",
+];
+
+export interface Transfer {
+  address: string;
+  code: string;
+}
+
+/** Begins with an empty folder and a new code, and runs until `signal`. */
+export async function startTransfer(signal: AbortSignal, onEnd: () => void): Promise<Transfer> {
+  await FolderUtil.initLocalFolder();
+  await emptyFolder(uploadFolder);
+  const root = files.join(webRoot, "upload");
+  const texts = Object.fromEntries(pageTexts.map((key) => [key, i18n.t(key)]));
+  await files.write(files.join(root, "texts.json"), JSON.stringify({ texts, formats: supportedFormats }));
+  const code = Array.from(randomBytes(8), (byte) => LETTERS[byte % LETTERS.length]).join("");
+  const address = await startTransferServer(
+    { root, port: PORT, code, extensions: supportedFormats },
+    signal,
+    onEnd,
+  );
+  return { address, code };
+}
+
+export interface UploadedBook {
+  name: string;
+  path: string;
+}
+
+/** What the manifests name and is there, in the order in which it came. A manifest is another device's word. */
+export async function uploadedBooks(): Promise<UploadedBook[]> {
+  const entries = (await files.info(uploadFolder)).exists ? await files.list(uploadFolder) : [];
+  const stored = new Set(entries.map(({ name }) => name));
+  const books: UploadedBook[] = [];
+  for (const manifest of entries
+    .filter(({ name }) => name.endsWith(".json"))
+    .sort((a, b) => a.modified - b.modified)) {
+    const listed = await files
+      .readText(files.join(uploadFolder, manifest.name))
+      .then(JSON.parse)
+      .catch(() => []);
+    for (const book of listAt(listed)) {
+      const file = `${textAt(book, "key")}.${textAt(book, "extension")}`;
+      if (stored.delete(file))
+        books.push({ name: textAt(book, "name") || file, path: files.join(uploadFolder, file) });
+    }
+  }
+  return books;
+}
