@@ -1,5 +1,4 @@
-// Looks for books in the user's home folder, or in the one that the setting VELDO_SCAN_FOLDER names. Links are not
-// followed, so that no folder is walked twice and none outside.
+// Looks for books in the user's home folder. Links are not followed, so that no folder is walked twice and none outside.
 
 import { readdir, realpath, stat } from "node:fs/promises";
 import { homedir } from "node:os";
@@ -7,13 +6,16 @@ import { dirname, join, relative, sep } from "node:path";
 import type { ScannedBook } from "../src/device/hostProtocol";
 import type { Paths } from "./paths";
 
+/** Where the scan and the folder picker begin. */
+export const homeFolder = (): string => process.env.VELDO_HOME_FOLDER || homedir();
+
 export async function scanForBooks(
   paths: Paths,
   extensions: ReadonlySet<string>,
   leastSize: number,
   gone: AbortSignal,
 ): Promise<ScannedBook[]> {
-  const top = await realpath(process.env.VELDO_SCAN_FOLDER || homedir());
+  const top = await realpath(homeFolder());
   const library = await realpath(dirname(paths.root("documents")));
   const found: ScannedBook[] = [];
 

@@ -12,7 +12,7 @@ import type { HostFiles } from "./files";
 import type { LocalServer } from "./localServer";
 import { Outside } from "./outside";
 import { HostFailure, type Paths } from "./paths";
-import { scanForBooks } from "./scan";
+import { homeFolder, scanForBooks } from "./scan";
 import type { SecureStore } from "./secureStore";
 import { serveTransfers } from "./transferServer";
 import { upload } from "./upload";
@@ -74,7 +74,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
       );
     },
 
-    "folders/browse": ({ data }) => browse(data.path === undefined ? homedir() : text(data.path)),
+    "folders/browse": ({ data }) => browse(data.path === undefined ? homeFolder() : text(data.path)),
     "folders/scan": ({ data, gone }) =>
       scanForBooks(paths, new Set(texts(data.extensions)), Number(data.leastSize), gone),
     "folders/pick": ({ data }) => paths.addPickedFolder(text(data.path)),

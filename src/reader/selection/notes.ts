@@ -12,6 +12,7 @@ import { useNoteStore } from "@/stores/noteStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { savedLocation } from "../messages/position";
+import { exportNote } from "@/services/integrations/outsideServices";
 
 const webView = () => useReaderStore.getState().webviewRef;
 
@@ -34,6 +35,7 @@ export async function addNote(book: Book, style: HighlightValue, notes = ""): Pr
     [],
   );
   if (!(await written(DatabaseService.saveRecord(note, "notes")))) return false;
+  void exportNote(note);
   closeSelection();
   WebViewUtil.createOneNote(webView(), note);
   void exportNote(note);

@@ -1,0 +1,60 @@
+import { expect, it, onTestFinished } from "vitest";
+import { cacheDirectory, files } from "@/device/files";
+import { startSmallServer } from "../../../test/servers/frame";
+import { opdsLogin, startOpdsServer } from "../../../test/servers/opds";
+import { getDownloadLinks, getLinkFormat } from "./downloadLinks";
+import { parseOPDSFeed } from "./feed";
+import { buildSearchUrl, downloadBook, fetchOPDSFeed } from "./opdsClient";
+
+async function start(scheme?: "Basic" | "Digest") {
+  const server = await startOpdsServer(new Uint8Array(50_000), scheme);
+  onTestFinished(server.stop);
+  return { server, auth: { url: server.url, ...opdsLogin } };
+}
+
+it.each(["Basic", "Digest"] as const)("logs in with %s behind a redirect, and counts links from there", async (scheme) => {
+  const { server, auth } = await start(scheme);
+  const root = await fetchOPDSFeed(server.url, auth);
+  expect(root.entries).toMatchObject([{ isNavigation: true, links: [{ href: `${server.url}/opds/novels` }] }]);
+  expect(await buildSearchUrl(root, " war & peace ", auth)).toBe(`${server.url}/opds/find/war%20%26%20peace`);
+  await expect(fetchOPDSFeed(server.url, { ...auth, password: "wrong" })).rejects.toThrow("HTTP 401: Unauthorized");
+});
+
+it("gives the password to no other host", async () => {
+  const { server, auth } = await start();
+  const logins: unknown[] = [];
+  const stranger = await startSmallServer(({ headers }) => {
+    logins.push(headers.authorization);
+    return { status: 401 };
+  });
+  onTestFinished(stranger.stop);
+  await expect(fetchOPDSFeed(`${server.url}/?to=${stranger.url}`, auth)).rejects.toThrow("401");
+  await expect(fetchOPDSFeed(stranger.url, { ...auth, url: stranger.url.replace("http", "https") })).rejects.toThrow("401");
+  expect(logins).toEqual([undefined, undefined]);
+});
+
+it("leaves nothing of a book that breaks off", async () => {
+  const { server, auth } = await start();
+  const path = files.join(cacheDirectory, "book.epub");
+  server.fault = () => "cutFile";
+  await expect(downloadBook(`${server.url}/opds/get`, path, auth, () => {})).rejects.toThrow();
+  expect((await files.info(path)).exists).toBe(false);
+});
+
+it.each([
+  ["an error page", "<html><head><title>Bad gateway</title></head></html>"],
+  ["broken XML", "<feed><entry></feed>"],
+  ["entities", '<!DOCTYPE feed [<!ENTITY a "aaaa"><!ENTITY b "&a;&a;">]><feed><title>&b;</title></feed>'],
+  ["nothing", ""],
+])("says of %s that it is no feed", (_, text) => {
+  expect(() => parseOPDSFeed(text, "http://books.example/")).toThrow("Invalid XML response");
+});
+
+it("offers the links that bring a book which can be read", () => {
+  const links = [["", "a", "application/pdf"], ["/open-access", "b.EPUB", "application/epub+zip; charset=utf-8"], ["", "c", "audio/mpeg"], ["/subscribe", "d.epub", ""]]
+    .map(([kind, href, type]) => `<a:link rel="http://opds-spec.org/acquisition${kind}" href="${href}" type="${type}"/>`);
+  const text = `<a:entry xmlns:a="atom" xmlns:d="http://purl.org/dc/terms/"><a:title>«Dune».</a:title><d:issued>1965</d:issued>${links.join("")}<a:link rel="related" href="e"/></a:entry>`;
+  const { entries } = parseOPDSFeed(text, "http://books.example/");
+  expect(entries).toMatchObject([{ title: "Dune", pubDate: "1965", isNavigation: false }]);
+  expect(entries.flatMap(getDownloadLinks).map(getLinkFormat)).toEqual(["pdf", "epub"]);
+});
