@@ -18,7 +18,7 @@ import {
 import type { Span } from "./text/blocks";
 import { type Direction, directionOfText, isLanguageFromRight, markParagraphs } from "./text/direction";
 import { SectionText } from "./text/sectionText";
-import { offsetOfXpath, parseXpath } from "./text/xpath";
+import { offsetOfXpath, parseXpath, xpathAt } from "./text/xpath";
 import { cleanTree } from "./view/contentFrame";
 import { Fonts } from "./view/fonts";
 import { spellFences } from "./view/formulas";
@@ -227,7 +227,11 @@ export class Reader {
   async goToXpath(xpath: string): Promise<void> {
     // The app names a saved place by this alone: it is still the whole place, and stays as it was saved.
     const saved = [this.#location, this.options.bookLocation].find((location) => location?.xpath === xpath);
-    if (saved && isOwn(saved)) return this.goToLocation(saved);
+    if (saved && isOwn(saved)) {
+      // Unless another device's path was laid over it.
+      const own = await this.textOf(this.locations.sectionOf(saved));
+      if (xpathAt(own, offsetIn(own, saved)) === xpath) return this.goToLocation(saved);
+    }
     const parsed = parseXpath(xpath);
     if (!parsed || !this.book.sections[parsed.section]) {
       // A path of another edition. The app waits for a page all the same: the best that is known, or the first.

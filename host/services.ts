@@ -2,7 +2,7 @@
 
 import { once } from "node:events";
 import { readdir } from "node:fs/promises";
-import { homedir, hostname, platform, release } from "node:os";
+import { hostname, platform, release } from "node:os";
 import { dirname, join } from "node:path";
 import type { HttpRequestHead, SystemFacts } from "../src/device/hostProtocol";
 import { type Service, streamReply, withProgress } from "./appServer";

@@ -11,8 +11,14 @@ import { turned } from "./readerPage";
 import { signInByEmail } from "./signIn";
 
 // Each paragraph is a page of its own, and its first word tells which it is.
-const body = (letter: string) => Array.from({ length: 9 }, (_, at) => `<p style="break-before:column">${letter}${at + 1} ${"word ".repeat(30)}</p>`).join("");
-const book = makeEpub({ chapters: ["a", "b"].map((letter) => ({ name: `${letter}.xhtml`, body: body(letter) })) });
+const body = (letter: string) =>
+  Array.from(
+    { length: 9 },
+    (_, at) => `<p style="break-before:column">${letter}${at + 1} ${"word ".repeat(30)}</p>`,
+  ).join("");
+const book = makeEpub({
+  chapters: ["a", "b"].map((letter) => ({ name: `${letter}.xhtml`, body: body(letter) })),
+});
 const press = (page: Page, name: string) => page.getByRole("button", { name }).last().click();
 
 it("opens at the other device's paragraph, and sends back the one on show", async () => {
@@ -44,7 +50,12 @@ it("opens at the other device's paragraph, and sends back the one on show", asyn
   await sync();
   const [document = ""] = koreader.positions.keys();
   const timestamp = Math.floor(Date.now() / 1_000) + 1;
-  koreader.positions.set(document, { progress: "/body/DocFragment[2]/body/p[7]/text().0", percentage: 0.8, device: "ink", timestamp });
+  koreader.positions.set(document, {
+    progress: "/body/DocFragment[2]/body/p[7]/text().0",
+    percentage: 0.8,
+    device: "ink",
+    timestamp,
+  });
   await sync();
   expect(await read()).toBe("b7");
   await expect.poll(() => Date.now() / 1_000).toBeGreaterThan(timestamp + 1);

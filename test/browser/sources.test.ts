@@ -14,7 +14,8 @@ import { openApp, sheetsGone } from "./app";
 import { fillDriveForm } from "./bindDrive";
 import { signInByEmail } from "./signIn";
 
-const novel = (title: string) => Buffer.from(makeEpub({ title, chapters: [{ name: "a.xhtml", body: numberedText(1, "a") }] }));
+const novel = (title: string) =>
+  Buffer.from(makeEpub({ title, chapters: [{ name: "a.xhtml", body: numberedText(1, "a") }] }));
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).last().click();
 const said = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor();
 
@@ -35,7 +36,12 @@ it("walks, pages and searches a catalogue behind a login, and downloads a book",
   onTestFinished(server.stop);
   const { page, hasImported, filesIn, errors } = await open("/opds-list");
   await press(page, "Add OPDS Catalog");
-  const fields = { "OPDS Catalog URL": server.url, "Catalog Name": "Home", Username: opdsLogin.username, Password: opdsLogin.password };
+  const fields = {
+    "OPDS Catalog URL": server.url,
+    "Catalog Name": "Home",
+    Username: opdsLogin.username,
+    Password: opdsLogin.password,
+  };
   for (const [name, value] of Object.entries(fields)) await page.getByPlaceholder(name).fill(value);
   await press(page, "Confirm");
   await sheetsGone(page);
@@ -67,12 +73,17 @@ it("takes books from another device that knows the code, two of one name include
   };
   await enter("2222-2222");
   await said(other, "Wrong code");
-  expect(await other.evaluate(async () => (await fetch("dav/a.txt", { method: "PUT", body: "a" })).status)).toBe(401);
+  expect(
+    await other.evaluate(async () => (await fetch("dav/a.txt", { method: "PUT", body: "a" })).status),
+  ).toBe(401);
 
   await enter((await page.getByText(/^\w{4}-\w{4}$/).innerText()).toLowerCase());
   await said(other, "Import local books");
   const given = [novel("One"), novel("Two")].map((buffer) => ({ name: "book.epub", mimeType: "", buffer }));
-  await other.setInputFiles("[type=file]", [...given, { name: "song.mp3", mimeType: "", buffer: Buffer.from("la") }]);
+  await other.setInputFiles("[type=file]", [
+    ...given,
+    { name: "song.mp3", mimeType: "", buffer: Buffer.from("la") },
+  ]);
   await said(other, "After the upload is complete");
   await said(other, "Unsupported format");
   await press(page, "Refresh");
@@ -80,7 +91,14 @@ it("takes books from another device that knows the code, two of one name include
   await hasImported(2);
 
   await page.close();
-  await expect.poll(() => fetch(address).then(() => "open", () => "closed")).toBe("closed");
+  await expect
+    .poll(() =>
+      fetch(address).then(
+        () => "open",
+        () => "closed",
+      ),
+    )
+    .toBe("closed");
 });
 
 it("finds books on the device, and those of a watched folder at the next start", async () => {
@@ -95,7 +113,8 @@ it("finds books on the device, and those of a watched folder at the next start",
 
   const { page, host, hasImported } = await open("/scan-book");
   await said(page, "Total 1 books");
-  const readNote = () => fetch(`/files/found/note.txt?key=${globalThis.veldoHost.key}`).then((reply) => reply.text());
+  const readNote = () =>
+    fetch(`/files/found/note.txt?key=${globalThis.veldoHost.key}`).then((reply) => reply.text());
   expect(await page.evaluate(readNote)).toContain("denied");
   await page.getByRole("checkbox", { name: /^Long story/ }).click();
   await press(page, "Import (1)");
@@ -123,8 +142,8 @@ it.skipIf(!programOf("apache"))("binds a drive and imports one of its folders", 
   await press(page, /^WebDAV/);
   await fillDriveForm(page, "webdav", apache.record);
   await press(page, "Confirm");
-  await said(page, "Shelf #1");
   await sheetsGone(page);
+  await press(page, /^VeldoReader/);
   await press(page, "Import: Shelf #1");
   await press(page, "Confirm");
   await hasImported(2);

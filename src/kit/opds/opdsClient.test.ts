@@ -12,13 +12,22 @@ async function start(scheme?: "Basic" | "Digest") {
   return { server, auth: { url: server.url, ...opdsLogin } };
 }
 
-it.each(["Basic", "Digest"] as const)("logs in with %s behind a redirect, and counts links from there", async (scheme) => {
-  const { server, auth } = await start(scheme);
-  const root = await fetchOPDSFeed(server.url, auth);
-  expect(root.entries).toMatchObject([{ isNavigation: true, links: [{ href: `${server.url}/opds/novels` }] }]);
-  expect(await buildSearchUrl(root, " war & peace ", auth)).toBe(`${server.url}/opds/find/war%20%26%20peace`);
-  await expect(fetchOPDSFeed(server.url, { ...auth, password: "wrong" })).rejects.toThrow("HTTP 401: Unauthorized");
-});
+it.each(["Basic", "Digest"] as const)(
+  "logs in with %s behind a redirect, and counts links from there",
+  async (scheme) => {
+    const { server, auth } = await start(scheme);
+    const root = await fetchOPDSFeed(server.url, auth);
+    expect(root.entries).toMatchObject([
+      { isNavigation: true, links: [{ href: `${server.url}/opds/novels` }] },
+    ]);
+    expect(await buildSearchUrl(root, " war & peace ", auth)).toBe(
+      `${server.url}/opds/find/war%20%26%20peace`,
+    );
+    await expect(fetchOPDSFeed(server.url, { ...auth, password: "wrong" })).rejects.toThrow(
+      "HTTP 401: Unauthorized",
+    );
+  },
+);
 
 it("gives the password to no other host", async () => {
   const { server, auth } = await start();
@@ -29,7 +38,9 @@ it("gives the password to no other host", async () => {
   });
   onTestFinished(stranger.stop);
   await expect(fetchOPDSFeed(`${server.url}/?to=${stranger.url}`, auth)).rejects.toThrow("401");
-  await expect(fetchOPDSFeed(stranger.url, { ...auth, url: stranger.url.replace("http", "https") })).rejects.toThrow("401");
+  await expect(
+    fetchOPDSFeed(stranger.url, { ...auth, url: stranger.url.replace("http", "https") }),
+  ).rejects.toThrow("401");
   expect(logins).toEqual([undefined, undefined]);
 });
 
@@ -51,8 +62,15 @@ it.each([
 });
 
 it("offers the links that bring a book which can be read", () => {
-  const links = [["", "a", "application/pdf"], ["/open-access", "b.EPUB", "application/epub+zip; charset=utf-8"], ["", "c", "audio/mpeg"], ["/subscribe", "d.epub", ""]]
-    .map(([kind, href, type]) => `<a:link rel="http://opds-spec.org/acquisition${kind}" href="${href}" type="${type}"/>`);
+  const links = [
+    ["", "a", "application/pdf"],
+    ["/open-access", "b.EPUB", "application/epub+zip; charset=utf-8"],
+    ["", "c", "audio/mpeg"],
+    ["/subscribe", "d.epub", ""],
+  ].map(
+    ([kind, href, type]) =>
+      `<a:link rel="http://opds-spec.org/acquisition${kind}" href="${href}" type="${type}"/>`,
+  );
   const text = `<a:entry xmlns:a="atom" xmlns:d="http://purl.org/dc/terms/"><a:title>«Dune».</a:title><d:issued>1965</d:issued>${links.join("")}<a:link rel="related" href="e"/></a:entry>`;
   const { entries } = parseOPDSFeed(text, "http://books.example/");
   expect(entries).toMatchObject([{ title: "Dune", pubDate: "1965", isNavigation: false }]);

@@ -12,7 +12,6 @@ import { useNoteStore } from "@/stores/noteStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { savedLocation } from "../messages/position";
-import { exportNote } from "@/services/integrations/outsideServices";
 
 const webView = () => useReaderStore.getState().webviewRef;
 

@@ -15,7 +15,11 @@ async function start() {
 
 it("takes books and manifests, gives nothing back, and believes no manifest's path", async () => {
   const { send, code, stop } = await start();
-  const manifest = [{ name: "One.txt", key: "a", extension: "txt" }, { name: "Lost.txt", key: "b", extension: "txt" }, { name: "Page", key: "../index", extension: "html" }];
+  const manifest = [
+    { name: "One.txt", key: "a", extension: "txt" },
+    { name: "Lost.txt", key: "b", extension: "txt" },
+    { name: "Page", key: "../index", extension: "html" },
+  ];
   expect(await send("PUT", "/dav/a.txt", "a book")).toBe(201);
   expect(await send("PUT", "/dav/a.json", JSON.stringify(manifest))).toBe(201);
   expect(await send("PUT", "/dav/b.json", "{")).toBe(201);
@@ -39,6 +43,7 @@ it("takes books and manifests, gives nothing back, and believes no manifest's pa
 
 it("stops answering one who guesses", async () => {
   const { send } = await start();
-  for (let guess = 0; guess < 10; guess++) expect(await send("PUT", "/dav/a.txt", "a", `GUESS${guess}`)).toBe(401);
+  for (let guess = 0; guess < 10; guess++)
+    expect(await send("PUT", "/dav/a.txt", "a", `GUESS${guess}`)).toBe(401);
   expect(await send("PUT", "/dav/a.txt", "a")).toBe(429);
 });
