@@ -37,6 +37,8 @@ async function bundle(entry, minify, globalName) {
     bundle: true,
     format: "iife",
     target: "chrome92",
+    // The bundler takes them for older than they are.
+    supported: { "class-static-blocks": false },
     charset: "utf8",
     legalComments: "none",
     // Named by a library for its use outside browsers.
