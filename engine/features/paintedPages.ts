@@ -15,7 +15,7 @@ span{-webkit-user-select:text;user-select:text}
 ::selection{color:transparent;background:#3b82f655}
 .pavrik-note{cursor:pointer}
 .pavrik-note-icon{position:absolute;top:-0.6em;font-size:0.8em;cursor:pointer}
-.pavrik-note-icon::before{content:"📋";color:black}
+.pavrik-note-icon::before{content:"📋";color:gray}
 [data-dark] :is(.pavrik-filled,.pavrik-highlight-text){opacity:0.35}`;
 
 /** Words reach into the blank around them, so that a finger beside a line still has hold of it. */
