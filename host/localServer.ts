@@ -89,7 +89,9 @@ export class LocalServer {
     // The app's own pages stand side by side at the top. All below is data, such as staged books: opened as a page, it
     // has no scripts and no origin.
     const isOwnPage = dirname(path) === root;
-    const policy = `frame-ancestors ${options.appOrigin} http://${origin}${isOwnPage ? "" : "; sandbox"}`;
+    // Without an origin a worker could fetch neither its decoders nor its book.
+    const isOwnWorker = dirname(path) === join(root, "workers");
+    const policy = `frame-ancestors ${options.appOrigin} http://${origin}${isOwnPage || isOwnWorker ? "" : "; sandbox"}`;
     response.setHeader("Content-Security-Policy", policy);
     response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
     response.setHeader("Referrer-Policy", "no-referrer");

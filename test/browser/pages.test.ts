@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { zipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
+import { makeRar } from "../../engine/test/makeComic";
 import { makePdf } from "../../engine/test/makePdf";
 import { makePng } from "../../engine/test/makePng";
 import type { Book } from "../../src/kit/records/records";
@@ -106,6 +107,15 @@ it("shows a scan in the PDF view, marks a page before its outline begins, and co
 it("says in the PDF view how to give a file its password", async () => {
   const page = await open("/pdf-reader", makePdf({ pages: [{}], password: "open" }), { format: "PDF" });
   await page.getByRole("alert").getByText("protected PDF: #password#").waitFor();
+});
+
+it("opens a large CBR where it lies, through a worker that the local server lets fetch it", async () => {
+  const page = await open("/reader", makeRar({ "1.png": makePng(60, 80) }), { format: "CBR", size: 1e9 });
+  await frameOf(page, "withdep")
+    .frameLocator('iframe[style*="visibility: visible"]')
+    .locator("img[src]")
+    .waitFor();
+  expect(app.errors).toEqual([]);
 });
 
 it("crops the pages of a PDF in the engine", async () => {
