@@ -151,7 +151,11 @@ it("keeps books on shelves, in a collection and in the trash, finds them and the
   await press("Exit");
 
   await tab("Note");
-  await seen("On the tides");
+  await button(/On the tides/).click({ button: "right" });
+  await page.getByRole("dialog").getByRole("textbox").fill("On ebb and flood");
+  await press("Confirm");
+  await allSheetsGone();
+  await seen("On ebb and flood");
   await press("Search");
   await page.getByRole("searchbox").fill("b3");
   await expect.poll(async () => (await listed()).length).toBe(1);
@@ -167,7 +171,7 @@ it("keeps books on shelves, in a collection and in the trash, finds them and the
   await tab("Shelf");
   await expect.poll(listed).toEqual(["Sea, Total 1 books", "The lighthouse"]);
   await tab("Note");
-  await seen("On the tides");
+  await seen("On ebb and flood");
   expect(await listed()).toHaveLength(1);
   expect(filesIn("book")).toHaveLength(5);
   expect(filesIn("cover")).toEqual(["11.png"]);
