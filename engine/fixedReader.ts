@@ -123,6 +123,8 @@ export class FixedReader extends Reader {
     fillPage(content.tree, text.document);
     const view = known ?? (await this.strip.frameFor(page, wanted, (fresh) => this.attach(fresh)));
     this.strip.setSize(page, size);
+    // Its black letters count on paper.
+    if (this.book.hasCfi && this.options.isDarkMode === "yes") view.frame.style.backgroundColor = "white";
     const { paint } = this.book.sections[page] ?? {};
     if (paint) this.strip.paint(page, paint, (error) => this.tellOnce(error));
     await this.fill(view, content, { ...this.geometry, ...size, mode: "page" });

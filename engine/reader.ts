@@ -146,10 +146,13 @@ export class Reader {
       (direction ? direction === "rtl" : isLanguageFromRight(metadata.language));
     // A vertical book that is set in lines loses its side.
     if (textOrientation === "vertical" || direction === "ltr" || (this.#isFromRight && !isInLines)) return;
-    // Covers and titles are often set otherwise than the chapters.
-    const { section: index } = this.locations.atFraction(0.4);
-    const section = this.book.sections[index];
+    // Covers and titles are often set otherwise: the first chapter of a usual length tells.
+    const { sections } = this.book;
+    const chapters = sections.filter(({ isAside }, at) => !isAside && !isFixedPage(this.book, at));
+    const usualSize = chapters.reduce((sum, { size }) => sum + size, 0) / chapters.length;
+    const section = chapters.find(({ size }) => size >= usualSize);
     if (!section) return;
+    const index = sections.indexOf(section);
     const doc = section.loadStart ? await section.loadStart() : (await this.textOf(index)).document;
     const sheets = await this.resources.sheets(doc, section.href, () => false);
     const view = await this.stage.spare((fresh) => this.attach(fresh));

@@ -93,6 +93,7 @@ async function tryDamaged(books) {
     const way = Object.values(ways)[random(4)];
     const result = await inPage({ name: whole.name, bytes }, way.window, "leaf", way);
     if (result.refused) refused++;
+    if (number % 25 === 24) console.log(`      damaged copy ${number + 1} of ${count}`);
     if (!result.fault) return;
     failed++;
     const kept = join(tmpdir(), "soak", `${values.seed}-${number}-${basename(whole.name)}`);

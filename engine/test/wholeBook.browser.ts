@@ -187,6 +187,18 @@ it("shows what stands in for files and forms that it can't show, and labels that
     .toBe(20);
 });
 
+it("shows a picture that is embedded as an object", async () => {
+  await open({
+    chapters: [chapter('<object data="p.svg" type="image/svg+xml"/>')],
+    files: { "p.svg": drawing },
+  });
+  expect(
+    await frame()
+      .locator("img")
+      .evaluate((img: HTMLImageElement) => img.naturalWidth),
+  ).toBe(300);
+});
+
 it("sets lines of a readable length in a wide window, and turns its pages by the wheel", async () => {
   await reading.page.setViewportSize({ width: 1280, height: 800 });
   await open({ chapters: [chapter(numberedText(30))] });

@@ -18,6 +18,7 @@ ${by("narrow")}{margin-inline:0 !important;text-indent:0 !important;min-inline-s
 box-sizing:border-box !important;position:static !important;transform:none !important;flex-wrap:wrap !important}
 ${by("bare")}{padding-inline:0 !important;inline-size:auto !important;float:none !important;grid-template-columns:none !important;grid-auto-flow:row !important}
 ${by("wrap")},${by("wrap")} :is(td,th,td *,th *){overflow-wrap:anywhere !important;text-wrap-mode:wrap !important;word-break:normal !important}
+@supports not (text-wrap-mode:wrap){${by("wrap")}:not(pre,code){white-space:normal !important}}
 ${by("tight")} :is(td,th,col){padding-inline:0.25em !important;inline-size:auto !important;min-inline-size:0 !important}
 ${by("tight")} :is(td,th) *{min-inline-size:0 !important;text-wrap-mode:wrap !important}
 ${by("fixed")}{table-layout:fixed !important;inline-size:100% !important}

@@ -44,7 +44,23 @@ export async function loadChapter(archive: Archive, { path, type }: Item): Promi
   if (text === null) return emptyDocument();
   const doc = parseMarkup(text, type);
   if (text.includes("required-namespace")) chooseBranches(doc);
+  if (/<(object|embed)\b/.test(text)) showEmbedded(doc);
   return doc;
+}
+
+/** Embedded files are never loaded. One that is a picture, with nothing in its place, is shown as a picture. */
+function showEmbedded(doc: Document): void {
+  for (const element of doc.querySelectorAll("object[data], embed[src]")) {
+    const source = element.getAttribute("data") ?? element.getAttribute("src") ?? "";
+    const hasFallback = element.textContent?.trim() || element.querySelector("img, svg");
+    if (hasFallback || !/\.(svg|png|jpe?g|gif|webp)$/i.test(source)) continue;
+    const picture = doc.createElementNS(element.namespaceURI, "img");
+    picture.setAttribute("src", source);
+    for (const { name, value } of element.attributes) {
+      if (/^(id|class|style|width|height)$/.test(name)) picture.setAttribute(name, value);
+    }
+    element.replaceWith(picture);
+  }
 }
 
 /** Enough for a head with its sheets, and some lines of text. */
