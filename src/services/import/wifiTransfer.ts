@@ -56,19 +56,21 @@ export interface UploadedBook {
 export async function uploadedBooks(): Promise<UploadedBook[]> {
   const entries = (await files.info(uploadFolder)).exists ? await files.list(uploadFolder) : [];
   const stored = new Set(entries.map(({ name }) => name));
-  const books: UploadedBook[] = [];
-  for (const manifest of entries
+  const manifests = entries
     .filter(({ name }) => name.endsWith(".json"))
-    .sort((a, b) => a.modified - b.modified)) {
-    const listed = await files
-      .readText(files.join(uploadFolder, manifest.name))
+    .sort((a, b) => a.modified - b.modified);
+  const read = (name: string) =>
+    files
+      .readText(files.join(uploadFolder, name))
       .then(JSON.parse)
       .catch(() => []);
-    for (const book of listAt(listed)) {
+  const listed = await Promise.all(manifests.map(({ name }) => read(name)));
+  return listed
+    .flatMap((manifest) => listAt(manifest))
+    .flatMap((book) => {
       const file = `${textAt(book, "key")}.${textAt(book, "extension")}`;
-      if (stored.delete(file))
-        books.push({ name: textAt(book, "name") || file, path: files.join(uploadFolder, file) });
-    }
-  }
-  return books;
+      return stored.delete(file)
+        ? [{ name: textAt(book, "name") || file, path: files.join(uploadFolder, file) }]
+        : [];
+    });
 }
