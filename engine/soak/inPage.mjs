@@ -71,6 +71,9 @@ async function takeIn(url) {
 async function pageThrough(url, way) {
   const refused = await open(url, way);
   if (refused) return { refused };
+  // The neighbours of the first page may follow a moment after it.
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  await command("getProgress");
   const witness = new Witness(reader);
   const faults = [];
   let pages = 0;
