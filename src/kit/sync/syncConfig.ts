@@ -119,7 +119,14 @@ class Exchange {
       if (!isUnreadable(kind) && (!kind || !isLiving(entry) || this.isHere(kind, key)))
         this.own.set(key, withRevival(entry, this.theirs.get(key)));
     });
-    // The image of such a table stays as it is in the cloud, and so do its entries.
+    // A record that no entry names would never leave this device.
+    for (const [table, keys] of this.localKeys) {
+      await inSlices(keys, (key) => {
+        const journalKey = recordPrefix(table) + key;
+        if (!this.seen.has(journalKey)) this.own.set(journalKey, { operation: "save", time: 0 });
+      });
+    }
+    // The image of an unreadable table stays as it is in the cloud, and so do its entries.
     if (this.localKeys.size === databaseList.length) return;
     await inSlices(this.theirs, ([key, entry]) => isUnreadable(kindOf(key)) && this.own.set(key, entry));
   }

@@ -49,9 +49,11 @@ export const SyncService = {
     }
   },
 
-  /** Ends the connections that drives keep open; the next use opens them again. */
+  /** Ends the connections that drives keep open; the next use opens them again. A transfer goes on while it can. */
   closeClients(): void {
-    for (const cache of caches) for (const { drive } of cache.values()) void drive.closeClients();
+    for (const { drive } of caches.flatMap((cache) => [...cache.values()])) {
+      if (drive.getStats().running === 0) void drive.closeClients();
+    }
   },
 };
 

@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import { files } from "@/device/files";
+import { Bookmark } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "../records/databaseService";
+import { TokenService } from "../tokenService";
+import { clearConfig, configPath, dumpConfig, generateSyncRecord, loadConfig } from "./configDocument";
+
+test("the documents bring back what was cleared", async () => {
+  ConfigService.setMapConfig("Vol. 1", "7", "shelfList");
+  const journal = ConfigService.getAllSyncRecord();
+  for (const name of ["config", "sync"] as const) await dumpConfig(name);
+  for (const name of ["config", "sync"] as const) clearConfig(name);
+  expect([ConfigService.getAllMapConfig("shelfList"), ConfigService.getAllSyncRecord()]).toEqual([{}, {}]);
+
+  for (const name of ["config", "sync"] as const) await loadConfig(name);
+
+  expect([ConfigService.getAllMapConfig("shelfList"), ConfigService.getAllSyncRecord()]).toEqual([
+    { "Vol. 1": ["7"] },
+    journal,
+  ]);
+});
+
+test("a foreign document sets only known items of the right kind, without their secrets", async () => {
+  const opdsCatalogs = JSON.stringify({ c: { url: "shop", password: "secret" } });
+  await files.write(
+    configPath("config.json"),
+    JSON.stringify({ defaultSyncOption: "ftp", recentBooks: "{", opdsCatalogs }),
+  );
+  await loadConfig("config");
+  expect(["defaultSyncOption", "recentBooks", "opdsCatalogs"].map(ConfigService.getItem)).toEqual([
+    undefined,
+    undefined,
+    '{"c":{"url":"shop"}}',
+  ]);
+  expect(await TokenService.getToken("opdsCatalogs.c.password")).toBe("secret");
+});
+
+test("a journal that is built anew names what is there, and nothing else", async () => {
+  clearConfig("config");
+  await DatabaseService.saveRecord({ ...new Bookmark("7", "", "", "", ""), key: "1" }, "bookmarks");
+  await DatabaseService.deleteRecord("2", "bookmarks");
+  for (const shelf of ["New", "Poems"]) ConfigService.setMapConfig(shelf, "7", "shelfList");
+  ConfigService.setListConfig("7", "recentBooks");
+
+  await generateSyncRecord();
+
+  expect(Object.keys(ConfigService.getAllSyncRecord())).toEqual([
+    "database.sqlite.bookmarks.1",
+    "config.listConfig.general.recentBooks",
+    "config.mapConfig.shelfList.Poems",
+  ]);
+});
