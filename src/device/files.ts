@@ -44,7 +44,8 @@ export const files = {
   },
 
   write: (path: string, content: string | Uint8Array<ArrayBuffer> | Blob): Promise<void> =>
-    callHost("files/write", { path }, { body: content }),
+    // The browser is slow to turn a long text into a body, and holds the screen meanwhile.
+    callHost("files/write", { path }, { body: typeof content === "string" ? new Blob([content]) : content }),
 
   append: (path: string, content: string | Uint8Array<ArrayBuffer>): Promise<void> =>
     callHost("files/append", { path }, { body: content, isOnce: true }),

@@ -6,7 +6,7 @@
 
 import { databaseList, type TableName } from "../records/databaseList";
 import type { StoredRow } from "../records/sqlStatement";
-import { inSlices } from "../util/inSlices";
+import { breathe, inSlices } from "../util/inSlices";
 import { type CompareResult, type ConflictMode, compareAll, modeOfKeeper, stampOf } from "./compareJournals";
 import { addressOf, ConfigDocument, journalKeyOf, type SettingAddress } from "./configDocument";
 import {
@@ -109,6 +109,7 @@ class Exchange {
   private async readOwnJournal(): Promise<void> {
     this.seen = await this.storage.readJournal();
     for (const table of databaseList) {
+      await breathe();
       const keys = await this.storage.recordKeys(table);
       if (keys) this.localKeys.set(table, keys);
     }

@@ -1,0 +1,84 @@
+// Two apps with their own data folders, an account server, and Apache as their drive.
+
+import type { Page } from "playwright-core";
+import { expect, it, onTestFinished } from "vitest";
+import { makeEpub, numberedText } from "../../engine/test/makeEpub";
+import { makePng } from "../../engine/test/makePng";
+import { programOf } from "../../scripts/debianPackages.mjs";
+import { startTestServer } from "../account/testServer";
+import { startApache } from "../servers/apache";
+import { openApp } from "./app";
+import { bindDrive, fillDriveForm } from "./bindDrive";
+import { dropFiles } from "./dropFiles";
+import { firstWord, markedWords, selectWords, turned } from "./readerPage";
+import { signInByEmail } from "./signIn";
+
+const title = "A travelling book";
+const book = makeEpub({
+  title,
+  chapters: [
+    { name: "cover.xhtml", body: '<img src="cover.png" alt=""/>' },
+    { name: "a.xhtml", title: "One", body: numberedText(12, "a") },
+  ],
+  files: { "cover.png": makePng(300, 400) },
+});
+
+const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).last().click();
+const said = (page: Page, text: string) => page.getByText(text).first().waitFor();
+
+it.skipIf(!programOf("apache"))(
+  "opens a book on a second device at the same words, with its highlight",
+  async () => {
+    const [server, apache] = await Promise.all([startTestServer(), startApache()]);
+    onTestFinished(async () => void (await Promise.all([server.stop(), apache.stop()])));
+    const startDevice = async () => {
+      const app = await openApp({}, undefined, server.url);
+      onTestFinished(app.close);
+      await signInByEmail(app.page, server);
+      return app;
+    };
+
+    const { page: first } = await startDevice();
+    await press(first, /^WebDAV/);
+    await fillDriveForm(first, "webdav", apache.refusedRecord);
+    await press(first, "Confirm");
+    await said(first, "refused the login");
+    await fillDriveForm(first, "webdav", apache.record);
+    await press(first, "Confirm");
+    await said(first, "Empty book list");
+    await dropFiles(first, { "one.epub": book });
+    await said(first, "Synchronization successful");
+
+    await press(first, title);
+    await first.getByText(/%\s+\d+\/\d+$/).waitFor();
+    // The first page is the cover.
+    await first.keyboard.press("PageDown");
+    await expect.poll(() => firstWord(first)).toMatch(/^(One|a0)$/);
+    const start = await turned(first);
+    await first.keyboard.press("PageDown");
+    const word = await turned(first, start);
+    const marked = `a${Number(word.slice(1)) + 5}`;
+    await selectWords(first, marked);
+    await press(first, "Highlight");
+    await press(first, /^Highlight background/);
+    await expect.poll(() => markedWords(first)).toEqual([marked]);
+
+    // Leaving the book syncs. This time the drive is full, which is said, and the next sync makes up for it.
+    apache.faults.fault = ({ method }) => (method === "PUT" ? "full" : undefined);
+    await first.keyboard.press("Escape");
+    await said(first, "no space left");
+    apache.faults.fault = () => undefined;
+    await press(first, "Sync data to the cloud");
+    await said(first, "Synchronization successful");
+
+    server.pass(120);
+    const { page: second, errors } = await startDevice();
+    await bindDrive(second, "webdav", apache.record);
+    const cover = second.getByRole("button", { name: title }).last().locator("img");
+    await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300);
+    await press(second, title);
+    expect(await turned(second)).toBe(word);
+    await expect.poll(() => markedWords(second)).toEqual([marked]);
+    expect(errors).toEqual([]);
+  },
+);
