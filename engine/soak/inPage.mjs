@@ -3,6 +3,7 @@
 import "../main";
 import { breathe } from "../breathe";
 import { makeFeatures } from "../features";
+import { engineErrorTexts } from "../protocol";
 import { defaultOptions, startLocation } from "../test/options";
 import { Witness } from "./witness.mjs";
 
@@ -47,7 +48,9 @@ async function open(url, { mode, sheets }) {
   if (named(messages, "error").length) return named(messages, "error")[0].message;
   await command("setStyle", sheets[reader.book.layout]);
   const posted = await command("goToPosition", JSON.stringify(startLocation));
-  const answers = [...named(posted, "page-changed"), ...named(posted, "error")];
+  // A page that can't be painted is still gone to, and says so besides.
+  const refusals = named(posted, "error").filter(({ message }) => message !== engineErrorTexts.pageDamaged);
+  const answers = [...named(posted, "page-changed"), ...refusals];
   if (answers.length !== 1) throw new Error(`${answers.length} answers to the opening`);
   return answers[0].message;
 }

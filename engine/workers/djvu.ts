@@ -1,17 +1,14 @@
-// Keeps a DjVu file, and reads and paints its pages.
+// Keeps a DjVu file, and reads and decodes its pages.
 
 import { linksIn, listsIn, metadataIn } from "../book/djvu/annotations";
 import { contentsOf, DjvuFile, infoOf } from "../book/djvu/djvuFile";
 import { wordsIn } from "../book/djvu/hiddenText";
-import { paintPage, penFor, reductionFor } from "../book/djvu/paintPage";
+import { picturesOf } from "../book/djvu/layers";
 import { isOutside } from "../book/links";
-import type { Box } from "../book/paged/elements";
 import { pageHref } from "../book/pageList";
 import { serve } from "./serve";
 
 let file = new DjvuFile(new Uint8Array());
-/** An enlarged page is painted again at every move. */
-let last: { index: number; reduction: number; page: OffscreenCanvas } | undefined;
 
 /** A page is still a page when its text, links or outline are damaged. */
 function orNone<T>(read: () => T[]): T[] {
@@ -44,21 +41,5 @@ export const jobs = serve({
     });
     return { info: infoOf(chunks), links, words: orNone(() => contentsOf(chunks, "TXT").flatMap(wordsIn)) };
   },
-  /** A part of the page, which as a whole is `share` times as large as the scan. */
-  async paint(index: number, share: number, part: Box) {
-    const chunks = file.chunksOf(index);
-    const reduction = reductionFor(infoOf(chunks), share);
-    if (last?.index !== index || last.reduction !== reduction)
-      last = { index, reduction, page: await paintPage(chunks, reduction) };
-    const pen = penFor(part.width, part.height);
-    pen.imageSmoothingQuality = "medium";
-    pen.drawImage(
-      last.page,
-      -part.x,
-      -part.y,
-      last.page.width * reduction * share,
-      last.page.height * reduction * share,
-    );
-    return pen.getImageData(0, 0, part.width, part.height);
-  },
+  pictures: (index: number, reduction: number) => picturesOf(file.chunksOf(index), reduction),
 });

@@ -82,12 +82,16 @@ export function drawingPainters(draw: (index: number) => Promise<Blob>): (index:
       kept.set(index, drawing);
       for (const old of [...kept.keys()].slice(0, -3)) kept.delete(old);
       const image = await drawing;
-      const pen = canvas.getContext("2d");
-      if (!pen) throw new Error("No canvas");
-      pen.fillStyle = "white";
-      pen.fillRect(0, 0, canvas.width, canvas.height);
-      pen.drawImage(image, -left, -top, image.width * scale, image.height * scale);
+      whitePaper(canvas).drawImage(image, -left, -top, image.width * scale, image.height * scale);
     };
+}
+
+export function whitePaper(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
+  const pen = canvas.getContext("2d");
+  if (!pen) throw new Error("No canvas");
+  pen.fillStyle = "white";
+  pen.fillRect(0, 0, canvas.width, canvas.height);
+  return pen;
 }
 
 async function imageOf(drawing: Blob): Promise<HTMLImageElement> {

@@ -1,76 +1,79 @@
-// A page's picture: the background, and on it the shapes of the black-and-white layer in the foreground's colours.
+// A page as two pictures: the background, and the shapes of the black-and-white layer in the foreground's colours.
 
 import { unpackBzz } from "./bzz";
 import { type Chunk, Cursor, infoOf, type PageInfo } from "./djvuFile";
 import { decodeIw44 } from "./iw44";
 import { decodeJb2, type Shape, type Stamp } from "./jb2";
 
-const mostDots = 12_000_000;
-const greatestReduction = 8;
 /** Behind sharp letters, colours may be so much coarser than the screen. */
 const coarseness = 1.6;
 
-type Pen = OffscreenCanvasRenderingContext2D;
-
-/** How many dots of the scan, each way, make one of its picture, when it is shown at this share of its size. */
-export function reductionFor({ width, height }: PageInfo, share: number): number {
-  const least = Math.ceil(Math.sqrt((width * height) / mostDots));
-  return Math.max(least, Math.min(greatestReduction, Math.floor(1.05 / share)));
+/** It lies in the page's lower left corner, and may reach a little past the other edges. */
+export interface Picture {
+  image: ImageBitmap;
+  /** Dots of the scan in one of its own, each way. */
+  scale: number;
 }
 
-export async function paintPage(chunks: Chunk[], reduction: number): Promise<OffscreenCanvas> {
+/** From the lowest up. */
+export async function picturesOf(chunks: Chunk[], reduction: number): Promise<Picture[]> {
   const info = infoOf(chunks);
-  const [width, height] = [Math.ceil(info.width / reduction), Math.ceil(info.height / reduction)];
   const all = (...ids: string[]) => chunks.filter(({ id }) => ids.includes(id)).map(({ data }) => data);
-
   const [mask] = all("Sjbz");
   if (!mask && all("Smmr").length) throw new Error("The page is coded as a fax");
 
-  /** Layers are whole fractions of the page, and lie in its lower left corner. */
-  const drawColours = async (pen: Pen, wavelets: Uint8Array[], [photo]: Uint8Array[]) => {
-    if (!wavelets.length && !photo) return;
+  /** Layers of colour are whole fractions of the page. */
+  const coloursOf = async (wavelets: Uint8Array[], [photo]: Uint8Array[]) => {
+    const fractionOf = (width: number) => Math.max(1, Math.round(info.width / width));
+    if (photo) {
+      const dots = await dotsOfPhoto(photo);
+      return { dots, scale: fractionOf(dots.width) };
+    }
+    if (!wavelets.length) return undefined;
     let fraction = 1;
-    const layer = photo
-      ? undefined
-      : decodeIw44(wavelets, (coded) => {
-          fraction = Math.max(1, Math.round(info.width / coded));
-          return ((mask ? coarseness : 1) * reduction) / fraction;
-        });
-    const image = await createImageBitmap(
-      layer ? new ImageData(layer.data, layer.width, layer.height) : new Blob([new Uint8Array(photo ?? [])]),
-    );
-    const scale = layer ? (layer.reduction * fraction) / reduction : width / image.width;
-    const [wide, high] = [Math.max(width, image.width * scale), Math.max(height, image.height * scale)];
-    pen.drawImage(image, 0, height - high, wide, high);
-    image.close();
+    const layer = decodeIw44(wavelets, (coded) => {
+      fraction = fractionOf(coded);
+      return ((mask ? coarseness : 1) * reduction) / fraction;
+    });
+    return { dots: new ImageData(layer.data, layer.width, layer.height), scale: fraction * layer.reduction };
   };
 
-  const page = info.turns % 2 ? penFor(height, width) : penFor(width, height);
-  page.fillStyle = "white";
-  page.fillRect(0, 0, page.canvas.width, page.canvas.height);
-  page.translate(page.canvas.width / 2, page.canvas.height / 2);
-  page.rotate((info.turns * Math.PI) / 2);
-  page.translate(-width / 2, -height / 2);
-  await drawColours(page, all("BG44", "BM44", "PM44"), all("BGjp"));
-
+  const layers = [await coloursOf(all("BG44", "BM44", "PM44"), all("BGjp"))];
   if (mask) {
     const { stamps } = decodeJb2(mask, sharedShapes(all("Djbz")));
-    const ink = penFor(width, height);
-    const dots = ink.createImageData(width, height);
-    stampAll(dots, stamps, paletteColours(all("FGbz")), info, reduction);
-    ink.putImageData(dots, 0, 0);
-    ink.globalCompositeOperation = "source-in";
-    await drawColours(ink, all("FG44"), all("FGjp"));
-    page.drawImage(ink.canvas, 0, 0);
+    const ink = new ImageData(Math.ceil(info.width / reduction), Math.ceil(info.height / reduction));
+    stampAll(ink, stamps, paletteColours(all("FGbz")), info, reduction);
+    const front = await coloursOf(all("FG44"), all("FGjp"));
+    if (front) dye(ink, front.dots, reduction / front.scale);
+    layers.push({ dots: ink, scale: reduction });
   }
-  return page.canvas;
+  return Promise.all(
+    layers
+      .flatMap((layer) => layer ?? [])
+      .map(async ({ dots, scale }) => ({ image: await createImageBitmap(dots), scale })),
+  );
 }
 
-export function penFor(width: number, height: number): Pen {
-  // The dots are made and read by the processor: a detour over the graphics chip only costs time.
-  const pen = new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true });
+async function dotsOfPhoto(bytes: Uint8Array): Promise<ImageData> {
+  const image = await createImageBitmap(new Blob([bytes.slice()]));
+  const pen = new OffscreenCanvas(image.width, image.height).getContext("2d");
   if (!pen) throw new Error("No canvas");
-  return pen;
+  pen.drawImage(image, 0, 0);
+  return pen.getImageData(0, 0, image.width, image.height);
+}
+
+/** Gives the ink the colours that lie at its places; `step` leads from its dots to theirs. */
+function dye({ data, width, height }: ImageData, colours: ImageData, step: number): void {
+  const source = colours.data;
+  const lastColumn = colours.width - 1;
+  for (let y = 0; y < height; y++) {
+    const row = colours.width * Math.max(0, colours.height - 1 - Math.floor((height - y - 0.5) * step));
+    for (let x = 0, at = 4 * y * width; x < width; x++, at += 4) {
+      if (!data[at + 3]) continue;
+      const from = 4 * (row + Math.min(lastColumn, Math.floor((x + 0.5) * step)));
+      for (let i = 0; i < 3; i++) data[at + i] = source[from + i] ?? 0;
+    }
+  }
 }
 
 /** Neighbouring pages mostly use the same one. */
