@@ -63,7 +63,7 @@ it("turns a comic by quick swipes, keys and contents, keeps its place, and clear
 const pdf = makePdf({
   pages: Array.from({ length: 10 }, (_, i) => ({
     picture: 20,
-    texts: [{ text: `Page ${i + 1}`, x: 99, y: 300 }],
+    texts: [{ text: `Words ${"abcdefghij"[i]}`, x: 99, y: 300 }],
   })),
   outline: [
     ["Middle", 4],
@@ -99,7 +99,7 @@ it("shows a scan in the PDF view, marks a page before its outline begins, and co
   await page.getByText("Convert PDF to Text").click();
   await frameOf(page, "withdep")
     .frameLocator('iframe[style*="visibility: visible"]')
-    .getByText("Page 2")
+    .getByText("Words b")
     .waitFor();
   expect(app.errors).toEqual([]);
 });
