@@ -25,7 +25,8 @@ ${by("fixed")}{table-layout:fixed !important;inline-size:100% !important}
 ${by("small")}{font-size:var(--pavrik-small) !important}
 ${by("small")} :is(table,td,th,div,p,li,dd,dt,pre,blockquote,span,a,font,cite){font-size:inherit !important}
 ${by("scaled")}{display:inline-block !important;inline-size:max-content !important;max-inline-size:none !important;
-transform:scale(var(--pavrik-scale)) !important;transform-origin:0 0 !important;margin-inline-end:var(--pavrik-spare) !important}
+transform:scale(var(--pavrik-scale)) !important;transform-origin:0 0 !important;margin-inline-end:var(--pavrik-spare) !important;
+vertical-align:top !important;margin-block-end:var(--pavrik-below) !important}
 ${by("open")}{block-size:auto !important;max-block-size:none !important;overflow:visible !important;contain:none !important}
 ${by("block")}{display:block !important;writing-mode:inherit !important;position:static !important;float:none !important;columns:auto !important}`;
 }
@@ -253,7 +254,9 @@ function remedyFor(offender: Offender, page: Page): (() => void) | undefined {
       : 1;
     const whole = page.along(page.rectsOf(element)[0] ?? new DOMRect()) / before;
     const scale = before * share;
-    return () => use(element, "scaled", { scale: String(scale), spare: `${whole * (scale - 1)}px` });
+    // The room that it no longer needs is given back.
+    const [spare, below] = [`${whole * (scale - 1)}px`, `${element.clientHeight * (scale - 1)}px`];
+    return () => use(element, "scaled", { scale: String(scale), spare, below });
   }
   if (element.localName !== "table") return next("narrow");
   if (!has(element, "tight")) {

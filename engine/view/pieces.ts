@@ -11,9 +11,18 @@ export function cutPieces(text: SectionText): Span[] {
   for (;;) {
     const last = cuts[cuts.length - 1] ?? 0;
     if (text.length - last < pieceLength + reach) break;
-    cuts.push(bestCut(text, last + pieceLength));
+    const cut = afterFormula(text, bestCut(text, last + pieceLength));
+    if (cut >= text.length) break;
+    cuts.push(cut);
   }
   return cuts.map((start, i) => ({ start, end: cuts[i + 1] ?? text.length }));
+}
+
+/** Half a formula says something else. */
+function afterFormula(text: SectionText, cut: number): number {
+  const formula = text.units[text.indexAt(cut)]?.parentElement?.closest("math");
+  if (!formula || text.offsetOfElement(formula) === cut) return cut;
+  return text.offsetOf(formula, formula.childNodes.length);
 }
 
 function bestCut(text: SectionText, target: number): number {
