@@ -30,8 +30,12 @@ export class HostFiles {
     const isFolder = found.isDirectory();
     const size = isFolder ? (options.total ? await folderSize(path) : 0) : found.size;
     const info: FileInfo = { exists: true, isFolder, size, modified: Math.round(found.mtimeMs) };
-    if (options.md5 && !isFolder) info.md5 = await md5Of(path);
+    if (options.md5 && !isFolder) info.md5 = await digestOf(path, "md5");
     return info;
+  }
+
+  digest(address: string, algorithm: string, offset: number, length: number): Promise<string> {
+    return digestOf(this.paths.forRead(address), algorithm, offset, length);
   }
 
   async list(address: string): Promise<FolderEntry[]> {
@@ -161,8 +165,8 @@ async function folderSize(path: string): Promise<number> {
   return size;
 }
 
-async function md5Of(path: string): Promise<string> {
-  const hash = createHash("md5");
-  await pipeline(createReadStream(path), hash);
+async function digestOf(path: string, algorithm: string, start = 0, length = Infinity): Promise<string> {
+  const hash = createHash(algorithm);
+  await pipeline(createReadStream(path, { start, end: start + length - 1 }), hash);
   return hash.digest("hex");
 }

@@ -46,6 +46,13 @@ export function makeServices(parts: HostParts): Record<string, Service> {
   return {
     "files/info": ({ data }) =>
       files.info(text(data.path), { md5: data.md5 === true, total: data.total === true }),
+    "files/digest": ({ data }) =>
+      files.digest(
+        text(data.path),
+        text(data.algorithm),
+        Number(data.offset),
+        Number(data.length ?? Infinity),
+      ),
     "files/list": ({ data }) => files.list(text(data.path)),
     "files/read": async ({ data, response }) => {
       const length = data.length === undefined ? Number.MAX_SAFE_INTEGER : Number(data.length);

@@ -32,6 +32,10 @@ export const files = {
   info: (path: string, options: { md5?: boolean; total?: boolean } = {}): Promise<FileInfo> =>
     callHost("files/info", { path, ...options }),
 
+  /** Of a file or a stretch of it, in lower-case hexadecimal. */
+  digest: (path: string, algorithm: "md5" | "sha1", offset = 0, length?: number): Promise<string> =>
+    callHost("files/digest", { path, algorithm, offset, length }),
+
   list: (path: string): Promise<FolderEntry[]> => callHost("files/list", { path }),
 
   async readBytes(path: string, offset = 0, length?: number): Promise<Uint8Array> {

@@ -18,7 +18,7 @@ export interface DriveCase {
 }
 
 const pathOf = (folder: string, name: string) => files.join(documentDirectory, folder, name);
-const bytes = (size = 100) => Buffer.from(randomBytes(size));
+export const bytes = (size = 100) => Buffer.from(randomBytes(size));
 
 export const writeLocal = (folder: string, name: string, content: Buffer) =>
   files.write(pathOf(folder, name), new Uint8Array(content));
@@ -29,10 +29,15 @@ export async function readLocal(folder: string, name: string): Promise<Buffer | 
 }
 
 /** Compares without printing a file's bytes. */
-const expectSame = (found: Buffer | undefined, wanted: Buffer) =>
+export const expectSame = (found: Buffer | undefined, wanted: Buffer) =>
   expect(found?.equals(wanted), `${found?.length} bytes in the place of ${wanted.length}`).toBe(true);
 
-async function upload(drive: SyncUtil, folder: string, name: string, content: Buffer): Promise<boolean> {
+export async function upload(
+  drive: SyncUtil,
+  folder: string,
+  name: string,
+  content: Buffer,
+): Promise<boolean> {
   await writeLocal(folder, name, content);
   return drive.uploadFile(name, name, folder);
 }

@@ -17,8 +17,19 @@ export const driveServers: Partial<Record<DriveType, DriveServerKind>> = {
   // Reached through the device.
 
   // Services that the user signs in to.
+  dropbox: { start: async () => (await import("./clouds/dropbox")).startDropbox() },
+  microsoft: { start: async () => (await import("./clouds/oneDrive")).startOneDrive(false) },
+  microsoft_exp: { start: async () => (await import("./clouds/oneDrive")).startOneDrive(true) },
+  google: { start: async () => (await import("./clouds/googleDrive")).startGoogleDrive() },
+  google_exp: { start: async () => (await import("./clouds/googleDrive")).startGoogleDrive() },
+  boxnet: { start: async () => (await import("./clouds/box")).startBox() },
+  pcloud: { start: async () => (await import("./clouds/pCloud")).startPCloud() },
+  yandex: { start: async () => (await import("./clouds/yandexDisk")).startYandexDisk() },
 
   // The same in China.
+  adrive: { start: async () => (await import("./clouds/aliyunDrive")).startAliyunDrive() },
+  dubox: { start: async () => (await import("./clouds/dubox")).startDubox() },
+  yiyiwu: { start: async () => (await import("./clouds/yiyiwu")).startYiyiwu() },
 
   // Encrypts on the device.
 };

@@ -36,19 +36,19 @@ export const driveKinds = {
   icloud: kind(1, 0, "everything"),
 
   // Services that the user signs in to. The kinds with "_exp" see the whole drive: their record has `isExp`.
-  dropbox: kind(3, 3, "deletions"),
-  microsoft: kind(3, 3, "deletions"),
-  microsoft_exp: kind(3, 3, "deletions"),
-  google: kind(3, 3, "deletions"),
-  google_exp: kind(3, 3, "deletions"),
-  boxnet: kind(3, 3, "deletions"),
-  pcloud: kind(3, 3, "deletions"),
-  yandex: kind(3, 3, "deletions"),
+  dropbox: kind(3, 3, "deletions", async () => (await import("./clients/dropbox")).DropboxUtil),
+  microsoft: kind(3, 3, "deletions", async () => (await import("./clients/oneDrive")).OneDriveUtil),
+  microsoft_exp: kind(3, 3, "deletions", async () => (await import("./clients/oneDrive")).OneDriveUtil),
+  google: kind(3, 3, "deletions", async () => (await import("./clients/googleDrive")).GoogleDriveUtil),
+  google_exp: kind(3, 3, "deletions", async () => (await import("./clients/googleDrive")).GoogleDriveUtil),
+  boxnet: kind(3, 3, "deletions", async () => (await import("./clients/box")).BoxUtil),
+  pcloud: kind(3, 3, "deletions", async () => (await import("./clients/pCloud")).PCloudUtil),
+  yandex: kind(3, 3, "deletions", async () => (await import("./clients/yandexDisk")).YandexDiskUtil),
 
   // The same in China, where the services allow few requests.
-  adrive: kind(1, 3, "deletions"),
-  dubox: kind(3, 1, "deletions"),
-  yiyiwu: kind(1, 1, "deletions"),
+  adrive: kind(1, 3, "deletions", async () => (await import("./clients/aliyunDrive")).AliyunDriveUtil),
+  dubox: kind(3, 1, "deletions", async () => (await import("./clients/dubox")).DuboxUtil),
+  yiyiwu: kind(1, 1, "deletions", async () => (await import("./clients/yiyiwu")).YiyiwuUtil),
 
   // Encrypts on the device.
   mega: kind(3, 2, "deletions"),

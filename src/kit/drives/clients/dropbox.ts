@@ -1,0 +1,71 @@
+// Dropbox. The app's folder there is the root of every path.
+
+import { dig, listAt, textAt } from "../../util/dig";
+import {
+  type DownloadTarget,
+  type DriveClient,
+  type DriveFileInfo,
+  type DriveSetup,
+  fieldOf,
+} from "../driveClient";
+import type { DriveHttp } from "../driveHttp";
+import { absolutePath, authUrlOf, bearer, needed, ServiceApi, unlessMissing } from "../services/serviceApi";
+
+const API = "https://api.dropboxapi.com/2/files";
+const CONTENT = "https://content.dropboxapi.com/2/files";
+
+export class DropboxUtil implements DriveClient {
+  private readonly http: DriveHttp;
+  private readonly api: ServiceApi;
+
+  constructor({ record, http }: DriveSetup) {
+    this.http = http;
+    this.api = new ServiceApi(http, bearer(fieldOf(record, "access_token")), [
+      [/path\/not_found/, "missing"],
+      [/insufficient_space/, "full"],
+    ]);
+  }
+
+  async listFileInfos(folder: string): Promise<DriveFileInfo[]> {
+    // The root's path is empty, not a slash.
+    const json = { path: folder && absolutePath(folder), limit: 2_000 };
+    let page = await unlessMissing(this.api.json(`${API}/list_folder`, { json }));
+    const entries = [...listAt(page, "entries")];
+    while (dig(page, "has_more")) {
+      const cursor = needed(textAt(page, "cursor"), "cursor");
+      page = await this.api.json(`${API}/list_folder/continue`, { json: { cursor } });
+      entries.push(...listAt(page, "entries"));
+    }
+    return entries.map((entry) => ({
+      name: textAt(entry, "name"),
+      size: Number(textAt(entry, "size")),
+      type: dig(entry, ".tag") === "folder" ? "folder" : "file",
+      modified: textAt(entry, "client_modified"),
+    }));
+  }
+
+  async uploadFile(from: string, remotePath: string): Promise<void> {
+    const argument = { path: absolutePath(remotePath), mode: "overwrite", autorename: true, mute: false };
+    const headers = { ...this.headersWith(argument), "Content-Type": "application/octet-stream" };
+    await this.api.upload(from, { url: `${CONTENT}/upload`, method: "POST", headers });
+  }
+
+  async downloadFile(remotePath: string, target: DownloadTarget): Promise<void> {
+    const headers = this.headersWith({ path: absolutePath(remotePath) });
+    await this.http.download({ url: `${CONTENT}/download`, headers }, target);
+  }
+
+  async deleteFile(remotePath: string): Promise<void> {
+    await this.api.send(`${API}/delete_v2`, { json: { path: absolutePath(remotePath) } });
+  }
+
+  getAuthUrl(redirectUri: string): string {
+    return authUrlOf("dropbox", redirectUri);
+  }
+
+  /** A header holds ASCII only. */
+  private headersWith(argument: object): Record<string, string> {
+    const escaped = (unit: string) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`;
+    return { ...this.api.headers, "Dropbox-API-Arg": JSON.stringify(argument).replace(/[^ -~]/g, escaped) };
+  }
+}

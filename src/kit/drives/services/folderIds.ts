@@ -1,0 +1,42 @@
+// Finds or makes folders by their paths, so that transfers that run side by side do not make one twice.
+
+export class FolderIds {
+  private readonly ids = new Map<string, Promise<string>>();
+
+  constructor(
+    private readonly rootId: string,
+    private readonly findOrMake: (parent: string[], name: string) => Promise<string>,
+    /** Whether an id is kept after those who waited for it have it. */
+    private readonly remembers = false,
+  ) {}
+
+  async idOf(names: readonly string[]): Promise<string> {
+    const name = names.at(-1);
+    if (name === undefined) return this.rootId;
+    const path = names.join("/");
+    const id = this.ids.get(path) ?? this.findOrMake(names.slice(0, -1), name);
+    this.ids.set(path, id);
+    try {
+      return await id;
+    } catch (error) {
+      this.ids.delete(path);
+      throw error;
+    } finally {
+      if (!this.remembers) this.ids.delete(path);
+    }
+  }
+
+  /** Work in a folder. When it fails, the folder may be gone: the next attempt looks again. */
+  async within<Result>(names: readonly string[], work: (id: string) => Promise<Result>): Promise<Result> {
+    try {
+      return await work(await this.idOf(names));
+    } catch (error) {
+      this.forget();
+      throw error;
+    }
+  }
+
+  forget(): void {
+    this.ids.clear();
+  }
+}

@@ -1,0 +1,73 @@
+// Files that travel in stretches.
+
+import { files } from "@/device/files";
+import { type DownloadTarget, DriveError } from "../driveClient";
+import type { DriveHttp } from "../driveHttp";
+
+const RANGE_SIZE = 5 * 2 ** 20;
+
+export interface Stretch {
+  offset: number;
+  length: number;
+}
+
+export const stretchesOf = (size: number, most: number): Stretch[] =>
+  Array.from({ length: Math.ceil(size / most) }, (_, at) => ({
+    offset: at * most,
+    length: Math.min(most, size - at * most),
+  }));
+
+/** Both ends belong to it, as HTTP's headers have it. */
+export const spanOf = ({ offset, length }: Stretch): string => `${offset}-${offset + length - 1}`;
+
+export const wrongSize = () => new DriveError("other", "Downloaded file size does not match expected size.");
+
+export interface RangedFile {
+  url: string;
+  size: number;
+  headers?: Record<string, string>;
+  /** Ranges that are asked for at once. */
+  workers?: number;
+}
+
+/** Each range goes to a file of its own, and joins the target in its turn. One at most is in memory. */
+export async function downloadInRanges(
+  http: DriveHttp,
+  { url, size, headers, workers = 1 }: RangedFile,
+  target: DownloadTarget,
+): Promise<void> {
+  const parts = stretchesOf(size, RANGE_SIZE).map((stretch, at) => ({
+    ...stretch,
+    path: `${target.path}.part${at}`,
+    done: 0,
+  }));
+  async function fetchPart(part: (typeof parts)[number]): Promise<void> {
+    const onProgress = (bytes: number) => {
+      part.done = Math.min(bytes, part.length);
+      target.onProgress(parts.reduce((sum, { done }) => sum + done, 0));
+    };
+    const wanted = { url, headers: { ...headers, Range: `bytes=${spanOf(part)}` } };
+    const reply = await http.download(wanted, { path: part.path, onProgress });
+    // The beginning of a longer file that has taken this one's place would pass for the whole.
+    const total = Number(/\/(\d+)$/.exec(reply.headers["content-range"] ?? "")?.[1] ?? size);
+    if (total !== size) throw wrongSize();
+  }
+
+  const fetches: Promise<void>[] = [];
+  await files.write(target.path, "");
+  try {
+    for (const [at, part] of parts.entries()) {
+      fetches.push(...parts.slice(fetches.length, at + workers).map(fetchPart));
+      // A later one may fail while this one is awaited.
+      void Promise.allSettled(fetches.slice(at));
+      await fetches[at];
+      if ((await files.info(part.path)).size !== part.length) throw wrongSize();
+      await files.append(target.path, new Uint8Array(await files.readBytes(part.path)));
+      await files.remove(part.path);
+    }
+  } catch (error) {
+    await Promise.allSettled(fetches);
+    await files.removeAll(parts.map(({ path }) => path));
+    throw error;
+  }
+}
