@@ -2,6 +2,7 @@
 
 import { inspect } from "node:util";
 import { expect, onTestFinished, vi } from "vitest";
+import { cacheDirectory, files } from "@/device/files";
 import type { DriveType } from "@/kit/drives/driveKinds";
 import { Cloud } from "../servers/clouds/cloud";
 import { bytes, type DriveCase, describeDriveContract, expectSame, readLocal, upload } from "./contract";
@@ -105,8 +106,10 @@ export const browsing: CloudCases = {
     cloud.put("My books/Novels #1/a.epub", content);
     const picker = connect({ ...cloud.record, baseFolder: "" });
     expect(await picker.listFiles("")).toContain("My books");
-    expect(await picker.downloadFile("a.epub", "a.epub", "My books/Novels #1")).toBe(true);
-    expectSame(await readLocal("My books/Novels #1", "a.epub"), content);
+    const [folder, to] = ["/My books/Novels #1", files.join(cacheDirectory, "picked.epub")];
+    expect(await picker.listFiles(folder)).toEqual(["a.epub"]);
+    expect(await picker.downloadTo({ name: "a.epub", size: content.length }, folder, to)).toBe(true);
+    expectSame(Buffer.from(await files.readBytes(to)), content);
   },
 };
 
