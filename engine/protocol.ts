@@ -228,6 +228,8 @@ export interface Rendition {
   audioText(): Promise<string[]>;
   /** Index in the last answer of `audioText` of the text that began the page: reading starts there. */
   audioStartIndex(): Promise<number>;
+  /** The document that the last answer of `audioText` is the text of. */
+  audioChapterDocIndex(): Promise<number>;
   getRestAudioText(count: number): Promise<{ audioText: string[] }[]>;
   highlightAudioNode(sentence: string, style: string): void;
   scrollToText(sentence: string): void;

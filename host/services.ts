@@ -14,6 +14,7 @@ import { Outside } from "./outside";
 import { HostFailure, type Paths } from "./paths";
 import { homeFolder, scanForBooks } from "./scan";
 import type { SecureStore } from "./secureStore";
+import { Speech } from "./speech";
 import { serveTransfers } from "./transferServer";
 import { upload } from "./upload";
 
@@ -29,6 +30,7 @@ export interface HostParts {
 export function makeServices(parts: HostParts): Record<string, Service> {
   const { files, paths, store, secure, localServer } = parts;
   const archives = new Archives(paths);
+  const speech = new Speech();
   // The app asks whether a page of the local server is there, and names its secret then.
   const outside = new Outside(
     (url) => url.port === new URL(parts.appOrigin()).port || localServer.refuses(url),
@@ -85,6 +87,17 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "folders/scan": ({ data, gone }) =>
       scanForBooks(paths, new Set(texts(data.extensions)), Number(data.leastSize), gone),
     "folders/pick": ({ data }) => paths.addPickedFolder(text(data.path)),
+
+    "speech/voices": () => speech.voices(),
+    "speech/synthesize": ({ data, gone }) => {
+      const voice = { voiceId: text(data.voiceId), language: text(data.language) };
+      const manner = { rate: Number(data.rate), pitch: Number(data.pitch) };
+      return speech.synthesize(
+        { text: text(data.text), ...voice, ...manner },
+        paths.forChange(text(data.to)),
+        gone,
+      );
+    },
 
     "store/statements": ({ data }) => store.statements(text(data.table)),
     "secure/get": ({ data }) => secure.get(text(data.name)),

@@ -19,6 +19,7 @@ interface Spoken extends Span {
 export function speech(reader: Reader): Feature {
   /** Place in the last answer to `audioText` where the page began. */
   let startIndex = 0;
+  let chapterDocIndex = 0;
   let spoken: Spoken | undefined;
   const drawn = new Map<PageView, HTMLElement[]>();
 
@@ -73,6 +74,7 @@ export function speech(reader: Reader): Feature {
     const text = await reader.textOf(reader.place.section);
     const shown = reader.view?.text === text ? reader.view.shownRange().start : 0;
     const spans = splitAtSentence(text, shown);
+    chapterDocIndex = text.index;
     startIndex = Math.max(
       0,
       spans.findIndex(({ end }) => end > shown),
@@ -92,6 +94,7 @@ export function speech(reader: Reader): Feature {
         return reader.run(textsFromPage);
       },
       audioStartIndex: () => reader.run(() => startIndex),
+      audioChapterDocIndex: () => reader.run(() => chapterDocIndex),
       visibleText: () => reader.run(() => reader.views.flatMap(visibleTexts)),
       getRestAudioText: async (count) => {
         const first = await reader.run(() => reader.place.section + 1);

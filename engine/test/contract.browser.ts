@@ -156,7 +156,12 @@ const cases: Case[] = [
     name: "text to read aloud",
     send: (view) => WebViewUtil.audioText(view),
     answers: [
-      { event: "audio-text", nodeList: expect.arrayContaining(["Second"]), startIndex: expect.any(Number) },
+      {
+        event: "audio-text",
+        nodeList: expect.arrayContaining(["Second"]),
+        startIndex: expect.any(Number),
+        chapterDocIndex: expect.any(Number),
+      },
     ],
   },
   {

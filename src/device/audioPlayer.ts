@@ -83,7 +83,8 @@ export const audioPlayer = {
     if (active < 0) return;
     const service = startService;
     startService = null;
-    await service?.();
+    // Not waited for: a pause that follows at once has to find the sound started.
+    void service?.();
     if (state === "ended") player().currentTime = 0;
     await start();
   },
@@ -112,13 +113,22 @@ export const audioPlayer = {
 
   skipToIndex(position: number): void {
     if (!queue[position]) return;
-    const wasPlaying = audioPlayer.isPlaying();
-    activate(position, "seek");
-    if (wasPlaying) void start();
+    activate(position, "seek", audioPlayer.isPlaying());
   },
-  skipToNext: (): void => audioPlayer.skipToIndex(active + 1),
-  skipToPrevious: (): void => audioPlayer.skipToIndex(active - 1),
 };
+
+/** Plays one sound beside the queue, and answers the way to end it. After that, `onEnd` is not called. */
+export function playSample(url: string, onEnd: (hasFailed: boolean) => void): () => void {
+  const sample = new Audio(addressOf(url));
+  let isWanted = true;
+  const end = (hasFailed: boolean) => isWanted && onEnd(hasFailed);
+  sample.addEventListener("ended", () => end(false));
+  sample.play().catch(() => end(true));
+  return () => {
+    isWanted = false;
+    sample.pause();
+  };
+}
 
 function tell<Name extends keyof PlayerEvents>(name: Name, event: PlayerEvents[Name]): void {
   for (const listener of listeners[name]) listener(event);
@@ -139,8 +149,8 @@ function player(): HTMLAudioElement {
   sound.addEventListener("error", () => sound?.hasAttribute("src") && setState("error"));
   sound.addEventListener("ended", () => {
     if (active + 1 >= queue.length) return setState("ended");
-    activate(active + 1, "auto");
-    void start();
+    // Started before anybody hears of it, who may want to pause.
+    activate(active + 1, "auto", true);
   });
   listenToSystem();
   return sound;
@@ -159,22 +169,27 @@ function listenToSystem(): void {
   }
 }
 
-function activate(position: number, reason: PlayerEvents["MediaItemTransition"]["reason"]): void {
+function activate(
+  position: number,
+  reason: PlayerEvents["MediaItemTransition"]["reason"],
+  plays = false,
+): void {
   const item = queue[position];
   if (!item) return;
   active = position;
   player().src = addressOf(item.url);
+  if (plays) void start();
   setState("buffering");
   showToSystem(item);
   tell("MediaItemTransition", { index: position, reason });
 }
 
-/** A start that is overtaken by a pause or another item is no failure. */
+/** A start that is overtaken by a pause or another item is no failure; a sound that cannot be read sets the state. */
 async function start(): Promise<void> {
   await player()
     .play()
     .catch((error: Error) => {
-      if (error.name !== "AbortError") throw error;
+      if (error.name !== "AbortError" && error.name !== "NotSupportedError") throw error;
     });
 }
 

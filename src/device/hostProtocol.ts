@@ -134,3 +134,20 @@ export interface TransferProgress {
   /** 0 when the other side does not say. */
   total: number;
 }
+
+export interface DeviceVoice {
+  identifier: string;
+  name: string;
+  /** A language tag. */
+  language: string;
+}
+
+export interface SpeechOrder {
+  text: string;
+  /** Empty: any voice of the language. */
+  voiceId: string;
+  language: string;
+  /** 1 is normal, for both. */
+  rate: number;
+  pitch: number;
+}

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function VoiceListScreen() {
-  return <BareScreen title="Select TTS voice" />;
-}
+export { VoiceListScreen as default } from "@/speech/voices/VoiceListScreen";

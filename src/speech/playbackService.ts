@@ -1,5 +1,5 @@
 // Lets the commands of the lock screen, the notification, headsets and cars act on the audio player, also while no screen
-// of the app is in front.
+// of the app is in front. "Next" and "previous" are the read-aloud player's: the sentence may not be in the queue yet.
 
 import { audioPlayer } from "@/device/audioPlayer";
 
@@ -12,8 +12,6 @@ export async function PlaybackService(): Promise<void> {
   });
   audioPlayer.addEventListener("RemotePause", audioPlayer.pause);
   audioPlayer.addEventListener("RemoteStop", audioPlayer.stop);
-  audioPlayer.addEventListener("RemoteNext", audioPlayer.skipToNext);
-  audioPlayer.addEventListener("RemotePrevious", audioPlayer.skipToPrevious);
 }
 
 /** To be called before a sound starts that is to go on in the background. */

@@ -87,8 +87,11 @@ const settable = {
   audioNodeList: null as readonly string[] | null,
   /** The sentence in `audioNodeList` with which the page on show begins: reading aloud starts there. */
   audioStartIndex: 0,
+  /** The document that these sentences come from. */
+  audioChapterDocIndex: 0,
   rawNodeList: [] as readonly (readonly string[])[],
   backgroundAudioNodeList: null as readonly AudioChapter[] | null,
+  /** The document that those chapters follow. */
   backgroundChapterDocIndex: 0,
   speechSpeed: setting("speechSpeed"),
   /** Seconds until read-aloud stops by itself. */

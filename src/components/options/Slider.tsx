@@ -16,6 +16,8 @@ export interface SliderProps extends Range {
   value: number;
   /** The thumb was let go, or moved by a key. */
   onCommit: (value: number) => void;
+  /** The thumb is being dragged, and stands there now. */
+  onDrag?: (value: number) => void;
   /** Behind the number that stands above the dragged thumb. */
   unit?: string;
   /** Instead of the accent colour; the thumb is a ring then. */
@@ -26,7 +28,16 @@ export interface SliderProps extends Range {
 
 const thumbSize = 22;
 
-export function Slider({ label, value, onCommit, unit = "", color, followsPress, ...range }: SliderProps) {
+export function Slider({
+  label,
+  value,
+  onCommit,
+  onDrag,
+  unit = "",
+  color,
+  followsPress,
+  ...range
+}: SliderProps) {
   const { minValue, maxValue, step } = range;
   const { isFromRight } = useLanguage();
   const { colors } = useTheme();
@@ -43,7 +54,11 @@ export function Slider({ label, value, onCommit, unit = "", color, followsPress,
     .onBegin(() => {
       drag.current.start = fraction;
     })
-    .onUpdate(({ translationX }) => setDragged(valueAt(drag.current.start + share(translationX), range)))
+    .onUpdate(({ translationX }) => {
+      const reached = valueAt(drag.current.start + share(translationX), range);
+      setDragged(reached);
+      onDrag?.(reached);
+    })
     .onEnd(({ translationX }, isDone) => {
       if (isDone) onCommit(valueAt(drag.current.start + share(translationX), range));
     })

@@ -23,6 +23,10 @@ export const buildSettings = {
   websiteUrl: process.env.EXPO_PUBLIC_WEBSITE_URL || `${hostOf("www")}/`,
   websiteCNUrl: process.env.EXPO_PUBLIC_WEBSITE_CN_URL || `${hostOf("www-cn")}/`,
 
+  /** Where the prepared samples of the server's voices lie. */
+  sampleUrl: process.env.EXPO_PUBLIC_SAMPLE_URL || hostOf("storage"),
+  sampleCNUrl: process.env.EXPO_PUBLIC_SAMPLE_CN_URL || hostOf("storage-cn"),
+
   /** Where crash reports go; empty: nowhere. */
   crashReportUrl: process.env.EXPO_PUBLIC_CRASH_REPORT_URL || "",
 

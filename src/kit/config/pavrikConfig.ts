@@ -10,6 +10,8 @@ import { HighlightPresetColors, HighlightStyleTypes } from "./highlightPresets";
 import { DriveAuthRequest, DriveDiscovery, LoginAuthRequest, LoginDiscovery } from "./oauthConfig";
 import { PresetThemeList } from "./presetThemeList";
 import { StyleKeys } from "./styleKeys";
+import { AzureTTSVoiceList, OfficialVoiceList } from "./voices/serverVoices";
+import { SpeechList } from "./voices/speechList";
 
 export const PavrikConfig = {
   CloudMode,
@@ -28,4 +30,7 @@ export const PavrikConfig = {
   CloudDictList,
   AiProviderList,
   DefaultPrompts,
+  SpeechList,
+  OfficialVoiceList,
+  AzureTTSVoiceList,
 } as const;

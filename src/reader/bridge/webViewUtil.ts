@@ -31,7 +31,7 @@ export type ReplyMessage =
   | { event: "clear-selection" | "record" }
   | { event: "image-list"; imageList?: string[] }
   | { event: "visible-text"; nodeList: string[] }
-  | { event: "audio-text"; nodeList: string[]; startIndex: number }
+  | { event: "audio-text"; nodeList: string[]; startIndex: number; chapterDocIndex: number }
   | { event: "rest-audio-text"; nodeList: { audioText: string[] }[] }
   | { event: "refresh-content"; chapterList: ChapterItem[] }
   | { event: "batch-trans-texts"; texts: string[] }
@@ -101,8 +101,9 @@ export const WebViewUtil = {
   audioText(view: WebViewRef): void {
     run(
       view,
-      "const nodeList = await rendition.audioText(); const startIndex = await rendition.audioStartIndex(); " +
-        'window.ReactNativeWebView.postMessage(JSON.stringify({ event: "audio-text", nodeList, startIndex }));',
+      "const nodeList = await rendition.audioText(); const [startIndex, chapterDocIndex] = " +
+        "await Promise.all([rendition.audioStartIndex(), rendition.audioChapterDocIndex()]); " +
+        'window.ReactNativeWebView.postMessage(JSON.stringify({ event: "audio-text", nodeList, startIndex, chapterDocIndex }));',
     );
   },
 

@@ -9,10 +9,15 @@ const cut = (texts: readonly string[]) => texts.map((text) => splitSentences(tex
 export const speechMessages: MessageHandlers = {
   "visible-text": ({ nodeList }) => useReaderStore.getState().setVisibleNodeList(cut(nodeList).flat()),
 
-  "audio-text": ({ nodeList, startIndex }) => {
+  "audio-text": ({ nodeList, startIndex, chapterDocIndex: audioChapterDocIndex }) => {
     const rawNodeList = cut(nodeList);
     const audioStartIndex = rawNodeList.slice(0, startIndex).flat().length;
-    useReaderStore.setState({ rawNodeList, audioNodeList: rawNodeList.flat(), audioStartIndex });
+    useReaderStore.setState({
+      rawNodeList,
+      audioNodeList: rawNodeList.flat(),
+      audioStartIndex,
+      audioChapterDocIndex,
+    });
   },
 
   "rest-audio-text": ({ nodeList }) => {

@@ -140,6 +140,7 @@ function leave(bookKey: string, reader: OpenReader): void {
     isAudioPlaying: false,
     audioNodeList: [],
     rawNodeList: [],
+    backgroundAudioNodeList: null,
     audioStartSentence: "",
   });
 }

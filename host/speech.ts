@@ -1,0 +1,61 @@
+// Speech to a file by the program espeak-ng, where it is installed. A text reaches it as its input, never as an option.
+
+import { execFile } from "node:child_process";
+import { promisify } from "node:util";
+import type { DeviceVoice, SpeechOrder } from "../src/device/hostProtocol";
+import { writeAside } from "./files";
+import { HostFailure } from "./paths";
+
+const run = promisify(execFile);
+const PROGRAM = "espeak-ng";
+const NORMAL = { wordsAMinute: 175, pitch: 50 };
+
+export class Speech {
+  #voices: DeviceVoice[] = [];
+
+  /** None without the program; it may be installed while the host runs. */
+  async voices(): Promise<DeviceVoice[]> {
+    if (this.#voices.length > 0) return this.#voices;
+    const { stdout } = await run(PROGRAM, ["--voices"]).catch(() => ({ stdout: "" }));
+    const lines = stdout.trim().split("\n").slice(1);
+    this.#voices = lines.map((line) => {
+      const [, tag = "", , name = "", file = ""] = line.trim().split(/\s+/);
+      const shown = `eSpeak ${name.replaceAll("_", " ").trim()}`;
+      return { identifier: `espeak:${file}`, name: shown, language: languageOf(tag) };
+    });
+    return this.#voices;
+  }
+
+  async synthesize(order: SpeechOrder, path: string, signal: AbortSignal): Promise<void> {
+    const voice = chooseVoice(await this.voices(), order);
+    if (!voice) throw new HostFailure("missing", `${PROGRAM} is not installed, or has no such voice`);
+    const options = [
+      ["-v", voice.identifier.replace("espeak:", "")],
+      ["-s", String(Math.round(NORMAL.wordsAMinute * (order.rate || 1)))],
+      ["-p", String(Math.round(NORMAL.pitch * (order.pitch || 1)))],
+      ["-b", "1", "--stdin"],
+    ].flat();
+    await writeAside(path, async (temporary) => {
+      const speaking = run(PROGRAM, [...options, "-w", temporary], { signal });
+      // A program that has ended early says so itself. Two brackets would begin its phoneme notation.
+      speaking.child.stdin?.on("error", () => {}).end(`${order.text.replace(/\[\[|\p{Cc}/gu, " ")} \n`);
+      await speaking;
+    });
+  }
+}
+
+function chooseVoice(voices: DeviceVoice[], { voiceId, language }: SpeechOrder): DeviceVoice | undefined {
+  if (voiceId) return voices.find(({ identifier }) => identifier === voiceId);
+  const base = (tag: string) => tag.split("-")[0];
+  return (
+    voices.find((voice) => voice.language === language) ??
+    voices.find((voice) => base(voice.language) === base(language))
+  );
+}
+
+/** "en-gb-scotland" is listed under "en-GB". */
+function languageOf(tag: string): string {
+  const [language = "", region = ""] = tag.split("-");
+  if (language === "cmn") return "zh-CN";
+  return region.length === 2 ? `${language}-${region.toUpperCase()}` : language;
+}

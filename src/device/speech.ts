@@ -1,0 +1,98 @@
+// The device's own voices. On a computer the browser's voices speak directly, and those of espeak-ng, where the host
+// finds it, speak to a file.
+
+import { playSample } from "./audioPlayer";
+import { DeviceError } from "./deviceError";
+import { cacheDirectory, files } from "./files";
+import { callHost } from "./host";
+import type { DeviceVoice, SpeechOrder } from "./hostProtocol";
+
+export type { DeviceVoice, SpeechOrder };
+
+/** Where `synthesizeSpeech` writes. Who asks for a file removes it. */
+export const synthesisFolder = `${cacheDirectory}speech/`;
+
+const browserVoices = () => globalThis.speechSynthesis?.getVoices() ?? [];
+const browserVoice = (id: string) => browserVoices().find(({ voiceURI }) => voiceURI === id);
+
+let counter = 0;
+let stopSound = () => {};
+
+export const speech = {
+  async getAvailableVoices(): Promise<DeviceVoice[]> {
+    const [ofHost] = await Promise.all([callHost<DeviceVoice[]>("speech/voices", {}), browserVoicesLoaded()]);
+    const own = browserVoices().map(({ voiceURI, name, lang }) => ({
+      identifier: voiceURI,
+      name,
+      language: lang.replace("_", "-"),
+    }));
+    return [...own, ...ofHost];
+  },
+
+  /** Rejects for a voice that can only speak directly. */
+  async synthesizeSpeech(order: SpeechOrder): Promise<{ filePath: string }> {
+    if (browserVoice(order.voiceId))
+      throw new DeviceError({ code: "missing", message: "This voice makes no files" });
+    counter += 1;
+    const filePath = files.join(synthesisFolder, `${Date.now()}-${counter}.wav`);
+    await callHost("speech/synthesize", { ...order, to: filePath });
+    return { filePath };
+  },
+
+  /** Takes the place of what is being said. `onEnd` is never called at once. */
+  speak(order: SpeechOrder, onEnd: (error?: unknown) => void): void {
+    speech.stop();
+    let isWanted = true;
+    let silence = () => {};
+    stopSound = () => {
+      isWanted = false;
+      silence();
+    };
+    const end = (error?: unknown) => {
+      if (!isWanted) return;
+      isWanted = false;
+      onEnd(error);
+    };
+    const play = ({ filePath }: { filePath: string }) => {
+      if (isWanted) silence = playSample(filePath, (hasFailed) => end(hasFailed ? noVoice() : undefined));
+    };
+    const say = () => {
+      if (browserVoices().length === 0) end(noVoice());
+      else if (isWanted) silence = utter(order, end);
+    };
+    speech.synthesizeSpeech(order).then(play, say);
+  },
+
+  /** No callback of what it drops is called. */
+  stop(): void {
+    stopSound();
+    stopSound = () => {};
+  },
+
+  /** Opens the system's settings for voices, and answers whether it has such a page. */
+  openSettings: async (): Promise<boolean> => false,
+};
+
+const noVoice = () => new DeviceError({ code: "missing", message: "No voice can say this" });
+
+function utter({ text, voiceId, language, rate, pitch }: SpeechOrder, onEnd: (error?: unknown) => void) {
+  const utterance = new SpeechSynthesisUtterance(text);
+  Object.assign(utterance, { voice: browserVoice(voiceId) ?? null, lang: language, rate, pitch });
+  utterance.onend = () => onEnd();
+  utterance.onerror = ({ error }) => onEnd(new Error(error));
+  speechSynthesis.speak(utterance);
+  // This also holds on to the utterance, whose end a browser forgets to tell once it is collected.
+  return () => {
+    utterance.onend = null;
+    speechSynthesis.cancel();
+  };
+}
+
+/** A browser lists its voices a moment after it is first asked, and says nothing when it has none. */
+async function browserVoicesLoaded(): Promise<void> {
+  if (!globalThis.speechSynthesis || browserVoices().length > 0) return;
+  await new Promise((done) => {
+    speechSynthesis.addEventListener("voiceschanged", done, { once: true });
+    setTimeout(done, 500);
+  });
+}

@@ -1,0 +1,25 @@
+// Asks once that the system lets the app go on reading in the background.
+
+import { Alert } from "react-native";
+import {
+  isIgnoringBatteryOptimizations,
+  requestIgnoreBatteryOptimizations,
+} from "@/device/batteryOptimization";
+import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
+import { i18n } from "@/locales/i18n";
+import { AppConfig } from "@/services/appConfig";
+
+export function askForBatteryExemption(): void {
+  if (isOn("isSetBatteryOptimizations") || AppConfig.distributionChannel === "play-store") return;
+  ConfigService.setReaderConfig("isSetBatteryOptimizations", "yes");
+  if (isIgnoringBatteryOptimizations()) return;
+  Alert.alert(
+    i18n.t("Battery optimization"),
+    i18n.t("To ensure the TTS works properly in the background, please ignore battery optimizations"),
+    [
+      { text: i18n.t("Cancel"), style: "cancel" },
+      { text: i18n.t("Allow"), onPress: () => void requestIgnoreBatteryOptimizations() },
+    ],
+  );
+}

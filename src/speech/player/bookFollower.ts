@@ -1,0 +1,85 @@
+// The open book as the player sees it: it gives the chapters' texts, and shows the sentence that sounds. While the app
+// is in the background the book stays where it is: the chapters come from those that were fetched ahead, and the place
+// is written down for the return.
+
+import { checkReachPageEnd } from "@/kit/settings/checkReachPageEnd";
+import { ConfigService } from "@/kit/settings/configService";
+import { type TtsLocation, WebViewUtil } from "@/reader/bridge/webViewUtil";
+import type { ReadingSession } from "@/reader/session/readingSession";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import type { SpeechNode } from "./clipList";
+import type { Chapter } from "./player";
+
+const HIGHLIGHT = "background: #f3a6a68c";
+
+const isInFront = () => useManagerStore.getState().appState === "active";
+
+export class BookFollower {
+  constructor(
+    private readonly session: ReadingSession,
+    private readonly onPrefetched: (chapter: Chapter) => void,
+  ) {}
+
+  chapterCount(): number {
+    return this.session.documentCount;
+  }
+
+  ask(chapter?: number): void {
+    const { webView } = this.session;
+    if (chapter !== undefined) {
+      const { backgroundAudioNodeList, backgroundChapterDocIndex } = useReaderStore.getState();
+      const fetched = backgroundAudioNodeList?.[chapter - backgroundChapterDocIndex - 1];
+      if (fetched && !isInFront()) {
+        this.onPrefetched({ index: chapter, blocks: fetched.rawAudioText });
+        return;
+      }
+      WebViewUtil.goToChapterDocIndex(webView, chapter);
+    }
+    WebViewUtil.visibleText(webView);
+    WebViewUtil.audioText(webView);
+  }
+
+  fetchAhead(): void {
+    WebViewUtil.getRestAudioText(this.session.webView, this.session.isConvertedScan);
+  }
+
+  follow(chapter: number, nodes: readonly SpeechNode[], index: number, after?: number): void {
+    const { webView, book, isPaginated } = this.session;
+    const text = nodes[index]?.text ?? "";
+    if (!isInFront()) {
+      const location: TtsLocation = { chapterDocIndex: chapter, text, timestamp: Date.now() };
+      ConfigService.setObjectConfig(book.key, location, "ttsLocation", false);
+      return;
+    }
+    const { visibleNodeList } = useReaderStore.getState();
+    if (after === undefined || visibleNodeList.length === 0) {
+      this.#show(chapter, text);
+      return;
+    }
+    // Sentences without a sound may lie between the two.
+    const endsPage = (_: unknown, step: number) =>
+      checkReachPageEnd(after + step, nodes, visibleNodeList, book);
+    if (!isPaginated && nodes.slice(after, index).some(endsPage)) WebViewUtil.nextPage(webView);
+    WebViewUtil.highlightAudioNode(webView, text, HIGHLIGHT);
+  }
+
+  /** The app is in front again: the book goes to where the reading has come meanwhile. */
+  catchUp(): void {
+    const { key } = this.session.book;
+    const location = ConfigService.getObjectConfig<TtsLocation | null>(key, "ttsLocation", null);
+    if (!location?.text) return;
+    ConfigService.deleteObjectConfig(key, "ttsLocation");
+    this.#show(Number(location.chapterDocIndex), location.text);
+  }
+
+  #show(chapter: number, text: string): void {
+    const { webView } = this.session;
+    if (chapter !== useReaderStore.getState().currentChapterDocIndex) {
+      WebViewUtil.goToChapterDocIndex(webView, chapter);
+    }
+    WebViewUtil.scrollToText(webView, text);
+    WebViewUtil.highlightAudioNode(webView, text, HIGHLIGHT);
+    WebViewUtil.visibleText(webView);
+  }
+}

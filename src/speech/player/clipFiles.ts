@@ -1,0 +1,118 @@
+// Makes the sound of a sentence with the engine that its node names. What a server or a service has made is kept, and
+// never asked for twice.
+
+import { files } from "@/device/files";
+import { type SpeechOrder, speech } from "@/device/speech";
+import { isOn } from "@/kit/settings/setting";
+import { base64ToArrayBuffer } from "@/kit/util/base64";
+import { getFormatFromAudioPath } from "@/kit/util/getFormatFromAudioPath";
+import { getTTSAudioKey } from "@/kit/util/getTTSAudioKey";
+import { pluginClipKey, saveTTSAudio } from "@/plugins/clips";
+import { getVoicePlugin } from "@/plugins/registry";
+import { getTTSAudio } from "@/services/account/readerApi";
+import { ensureTTSCacheDir, TTS_CACHE_DIR } from "@/services/app/appSizes";
+import { withSecrets } from "@/services/records/pluginRecords";
+import { useManagerStore } from "@/stores/managerStore";
+import { usePluginStore } from "@/stores/pluginStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { customVoices } from "../voices/voiceLists";
+import { OFFICIAL_ENGINE, type SpeechNode, SYSTEM_ENGINE } from "./clipList";
+
+const QUOTA_USED_UP = 20009;
+
+export class ClipFiles {
+  /** The kept files by their keys. */
+  #index: Promise<Map<string, string>> | null = null;
+
+  /** Null: the server's voices may not be used now, and the user has been told why. */
+  async make(node: SpeechNode, isFirst: boolean): Promise<string | null> {
+    if (node.speechEngine === SYSTEM_ENGINE) return (await speech.synthesizeSpeech(orderOf(node))).filePath;
+    try {
+      return await (node.speechEngine === OFFICIAL_ENGINE
+        ? this.#ofServer(node, isFirst)
+        : this.#ofPlugin(node));
+    } catch (error) {
+      console.error("Error caching audio:", error);
+      throw error;
+    }
+  }
+
+  /** A file that cannot be played is made anew the next time. */
+  async discard(path: string): Promise<void> {
+    const index = await this.#scan();
+    for (const [key, kept] of index) if (kept === path) index.delete(key);
+    await files.remove(path);
+  }
+
+  async #ofServer(node: SpeechNode, isFirst: boolean): Promise<string | null> {
+    if (!mayUseServer()) return null;
+    const { text, language, voiceId, rate, pitch } = orderOf(node);
+    const key = getTTSAudioKey(text, rate, { voiceIdentifier: `official-ai-${language}-${voiceId}` });
+    return this.#kept(key, async () => {
+      const reply = await getTTSAudio(text, language, voiceId, rate, pitch, isFirst);
+      if (reply?.code === QUOTA_USED_UP) return null;
+      if (!reply?.data?.audio_base64) throw new Error("No audio data in response");
+      return saveServerAudio(key, reply.data.audio_base64);
+    });
+  }
+
+  async #ofPlugin(node: SpeechNode): Promise<string | null> {
+    const { text, voiceId, rate, language } = orderOf(node);
+    const engine = node.speechEngine;
+    const plugin = getVoicePlugin(engine);
+    const named = customVoices(usePluginStore.getState().ttsPlugins).filter(
+      (voice) => voice.engine === engine && voice.identifier === voiceId,
+    );
+    // A service may offer one name in many languages.
+    const voice = named.find((each) => each.language === language) ?? named[0];
+    if (!plugin || !voice) throw new Error("The voice is no longer there");
+    const config = await withSecrets(engine, voice.config);
+    return this.#kept(pluginClipKey(text, rate, engine, config), () =>
+      plugin.getAudioPath(text, rate, config),
+    );
+  }
+
+  async #kept(key: string, make: () => Promise<string | null>): Promise<string | null> {
+    const index = await this.#scan();
+    const path = index.get(key) ?? (await make());
+    if (path) index.set(key, path);
+    return path;
+  }
+
+  #scan(): Promise<Map<string, string>> {
+    this.#index ??= scanTTSCache().catch((error) => {
+      console.error("Error scanning TTS cache:", error);
+      this.#index = null;
+      return new Map();
+    });
+    return this.#index;
+  }
+}
+
+async function scanTTSCache(): Promise<Map<string, string>> {
+  await ensureTTSCacheDir();
+  const clips = (await files.list(TTS_CACHE_DIR)).filter(
+    ({ name, size }) => size > 0 && name.indexOf(".") > 0,
+  );
+  return new Map(
+    clips.map(({ name }) => [name.slice(0, name.lastIndexOf(".")), files.join(TTS_CACHE_DIR, name)]),
+  );
+}
+
+export function orderOf({ speechText, speechVoice }: SpeechNode): SpeechOrder {
+  const { speechLanguage, speechSpeed } = useReaderStore.getState();
+  return { text: speechText, voiceId: speechVoice, language: speechLanguage, rate: speechSpeed, pitch: 1 };
+}
+
+/** While AI features are switched off, the user is asked first. */
+export function mayUseServer(): boolean {
+  if (isOn("isDisableAI")) useManagerStore.getState().setCurrentSheet("allowThirdSheet");
+  return !isOn("isDisableAI");
+}
+
+/** `audio` is a data address. */
+export function saveServerAudio(name: string, audio: string): Promise<string> {
+  const [head = "", data = ""] = audio.split("base64,");
+  const format = getFormatFromAudioPath(head.replace(/\/(x-)?/, "."));
+  return saveTTSAudio(`${name}.${format}`, new Uint8Array(base64ToArrayBuffer(data)));
+}

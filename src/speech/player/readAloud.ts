@@ -1,0 +1,253 @@
+// The player of one open book, joined to the device, the stores and the reader.
+
+import { Dimensions } from "react-native";
+import { createStore } from "zustand";
+import { audioPlayer } from "@/device/audioPlayer";
+import { DeviceError } from "@/device/deviceError";
+import { files } from "@/device/files";
+import { ensureNotificationPermission } from "@/device/permissions";
+import { speech, synthesisFolder } from "@/device/speech";
+import { i18n } from "@/locales/i18n";
+import type { ReadingSession } from "@/reader/session/readingSession";
+import { CoverUtil } from "@/services/library/coverUtil";
+import { navigation } from "@/services/navigation";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { askForBatteryExemption } from "../batteryPrompt";
+import { ensureIOSPlaybackAudioSession } from "../playbackService";
+import { hasRoles } from "../voices/roles";
+import { noDeviceVoices } from "../voices/voiceLists";
+import { BookFollower } from "./bookFollower";
+import { ClipFiles, orderOf } from "./clipFiles";
+import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "./clipList";
+import { Player, type PlayerPorts, type PlayerView } from "./player";
+import { makeSpeechNodes } from "./speechNodes";
+
+type ReaderState = ReturnType<typeof useReaderStore.getState>;
+
+/** A kept clip is there sooner than this: no toast flashes for it. */
+const NOTICEABLE_WAIT = 300;
+
+export class ReadAloud {
+  readonly view = createStore<PlayerView>(() => ({
+    nodes: null,
+    index: 0,
+    isPlaying: false,
+    isWaiting: false,
+  }));
+  readonly player: Player;
+  readonly #book: BookFollower;
+  readonly #files = new ClipFiles();
+  /** The next text of the book says where to go on, whatever is being read. */
+  #isPlaceAsked = false;
+  #wasOpened = false;
+  #artwork: string | undefined;
+  #cancelToast = () => {};
+
+  constructor(private readonly session: ReadingSession) {
+    this.#book = new BookFollower(session, (chapter) => this.player.offer(chapter, 0));
+    this.player = new Player(this.#ports());
+  }
+
+  /** Listens until the answer is called, which also ends all sound. */
+  connect(): () => void {
+    const { player } = this;
+    let wasWide = isWide();
+    const listeners = [
+      audioPlayer.addEventListener("MediaItemTransition", ({ index, reason }) => {
+        if (reason === "auto") player.clipBegan(audioPlayer.getQueue()[index]?.mediaId ?? "");
+      }),
+      audioPlayer.addEventListener("PlaybackStateChanged", ({ state }) => {
+        if (state === "ended") player.queueEnded();
+        if (state === "error") this.#discardClip();
+      }),
+      audioPlayer.addEventListener("RemotePlay", () => this.#hasVoice() && player.play()),
+      audioPlayer.addEventListener("RemotePause", () => player.pause()),
+      audioPlayer.addEventListener("RemoteStop", () => player.reset()),
+      audioPlayer.addEventListener("RemoteNext", () => player.next()),
+      audioPlayer.addEventListener("RemotePrevious", () => player.prev()),
+      Dimensions.addEventListener("change", () => {
+        if (wasWide !== isWide() && this.view.getState().isPlaying) player.reset();
+        wasWide = isWide();
+      }),
+    ];
+    const stops = [
+      useReaderStore.subscribe((state, before) => this.#readerChanged(state, before)),
+      useManagerStore.subscribe(({ appState, currentSheet }, before) => {
+        if (appState === "active" && before.appState !== "active") this.#book.catchUp();
+        if (currentSheet === before.currentSheet) return;
+        // The roles may have other voices now.
+        if (before.currentSheet === "audioOptionSheet") player.refresh();
+        if (currentSheet === "audioPlayerSheet") this.#sheetOpened();
+      }),
+    ];
+    return () => {
+      for (const listener of listeners) listener.remove();
+      for (const stop of stops) stop();
+      player.reset();
+      if (this.#wasOpened) files.remove(synthesisFolder).catch(console.warn);
+    };
+  }
+
+  /** The play and pause button. */
+  toggle(): void {
+    if (this.view.getState().isPlaying) this.player.pause();
+    else if (this.#hasVoice()) this.player.play();
+    else askForVoice();
+  }
+
+  #hasVoice(): boolean {
+    return useReaderStore.getState().speechVoice !== "" || hasRoles(this.session.book.key);
+  }
+
+  #sheetOpened(): void {
+    const { speechEngine, audioStartSentence, currentChapterDocIndex } = useReaderStore.getState();
+    const { isAuthed, fetchUserInfo } = useManagerStore.getState();
+    if (isAuthed && speechEngine === OFFICIAL_ENGINE) void fetchUserInfo();
+    this.#wasOpened = true;
+    CoverUtil.getCoverUri(this.session.book.key).then(
+      (cover) => (this.#artwork = cover),
+      (error) => console.error("Error fetching book cover:", error),
+    );
+    const { isPlaying } = this.view.getState();
+    if (isPlaying && !audioStartSentence) return;
+    if (!isPlaying && this.player.chapter !== currentChapterDocIndex) this.player.reset();
+    this.#askForPlace();
+    // Not while the sheet moves.
+    this.session.later(900, () => this.#book.fetchAhead());
+  }
+
+  #askForPlace(): void {
+    this.#isPlaceAsked = true;
+    this.#book.ask();
+  }
+
+  #readerChanged(state: ReaderState, before: ReaderState): void {
+    const voiceOf = (of: ReaderState) =>
+      [of.speechVoice, of.speechEngine, of.speechLanguage, of.speechSpeed].join();
+    // The sleep timer, or the reader that closes.
+    if (before.isAudioPlaying && !state.isAudioPlaying) this.player.pause();
+    if (voiceOf(state) !== voiceOf(before)) this.player.refresh();
+    if (before.isJumping && !state.isJumping && state.isAudioPlaying) this.#askForPlace();
+    if (state.rawNodeList !== before.rawNodeList) this.#textCame(state);
+  }
+
+  #textCame(state: ReaderState): void {
+    const { rawNodeList, audioChapterDocIndex, audioStartIndex, audioStartSentence, visibleNodeList } = state;
+    const { player } = this;
+    const { isPlaying } = this.view.getState();
+    const isAsked = this.#isPlaceAsked;
+    this.#isPlaceAsked = false;
+    // Word meanings ask for the text, too.
+    if (!isAsked && !isPlaying && !player.isBetweenChapters) return;
+    const chapter = { index: audioChapterDocIndex, blocks: rawNodeList };
+    const chosen = isAsked ? findSentence(rawNodeList.flat(), audioStartSentence, audioStartIndex) : -1;
+    if (isAsked) state.setAudioStartSentence("");
+    // While the nodes are being made, the place that they will begin at stands.
+    const current = player.sentence?.text ?? "";
+    const isInSight =
+      player.chapter === chapter.index && visibleNodeList.some((shown) => overlaps(shown, current));
+    if (chosen >= 0 && !this.#hasVoice()) askForVoice();
+    else if (chosen >= 0) player.offer(chapter, chosen, true);
+    else player.offer(chapter, audioStartIndex, isAsked && !isInSight);
+  }
+
+  #discardClip(): void {
+    const item = audioPlayer.getQueue()[audioPlayer.getActiveMediaItemIndex() ?? -1];
+    if (item) this.#files.discard(item.url).catch(console.warn);
+    this.player.clipFailed(new Error("The sound cannot be played"));
+  }
+
+  #show(view: PlayerView): void {
+    const before = this.view.getState();
+    this.view.setState(view);
+    if (view.isWaiting !== before.isWaiting) this.#showWaiting(view.isWaiting);
+    if (view.isPlaying === before.isPlaying) return;
+    useReaderStore.getState().setIsAudioPlaying(view.isPlaying);
+    if (!view.isPlaying) return;
+    void ensureNotificationPermission();
+    void ensureIOSPlaybackAudioSession();
+    askForBatteryExemption();
+  }
+
+  #showWaiting(isWaiting: boolean): void {
+    this.#cancelToast();
+    if (!isWaiting) toast.dismiss("loadingAudio");
+    if (!isWaiting || this.player.sentence?.speechEngine === SYSTEM_ENGINE) return;
+    this.#cancelToast = later(NOTICEABLE_WAIT, () =>
+      toast.loading(i18n.t("Loading audio, please wait..."), { id: "loadingAudio" }),
+    );
+  }
+
+  #ports(): PlayerPorts {
+    const { book } = this.session;
+    return {
+      later,
+      book: this.#book,
+      makeNodes: (chapter) => makeSpeechNodes(chapter, book.key),
+      makeClip: (node, isFirst) => this.#files.make(node, isFirst),
+      release(paths) {
+        const passing = paths.filter((path) => path.startsWith(synthesisFolder));
+        if (passing.length > 0) files.removeAll(passing).catch(console.warn);
+      },
+      queue: {
+        add: (mediaId, url, { speechText }) =>
+          audioPlayer.addMediaItem({
+            mediaId,
+            url,
+            title: useReaderStore.getState().currentChapter,
+            artist: book.name,
+            artworkUrl: this.#artwork,
+            extras: { description: speechText },
+          }),
+        skipTo: audioPlayer.skipToIndex,
+        play: () =>
+          audioPlayer.play().catch((error) => {
+            console.error("Error playing sound:", error);
+            this.player.pause();
+          }),
+        pause: audioPlayer.pause,
+        clear: audioPlayer.clear,
+      },
+      voice: { speak: (node, onEnd) => speech.speak(orderOf(node), onEnd), stop: speech.stop },
+      show: (view) => this.#show(view),
+      giveUp: (error) => toast.error(describeFailure(error), { id: "speechFailed", duration: 8_000 }),
+    };
+  }
+}
+
+export function describeFailure(error: unknown): string {
+  if (error instanceof DeviceError && error.code === "missing") return i18n.t(noDeviceVoices);
+  return `${i18n.t("Operation failed")}: ${error instanceof Error ? error.message : String(error)}`;
+}
+
+function askForVoice(): void {
+  toast.plain(i18n.t("Please select a voice first"), { id: "setVoice", duration: 2_000 });
+  useManagerStore.getState().setCurrentSheet("");
+  navigation.push("/voice-list");
+}
+
+const overlaps = (one: string, other: string) => one.includes(other) || other.includes(one);
+
+/** On the page that is shown rather than before it, and a sentence that holds the selection rather than a part of it. */
+function findSentence(sentences: readonly string[], wanted: string, pageStart: number): number {
+  const text = wanted.trim();
+  if (!text) return -1;
+  const searches = [
+    (sentence: string, index: number) => index >= pageStart && sentence.includes(text),
+    (sentence: string, index: number) => index >= pageStart && text.includes(sentence),
+    (sentence: string) => overlaps(sentence, text),
+  ];
+  return searches.map((matches) => sentences.findIndex(matches)).find((index) => index >= 0) ?? -1;
+}
+
+function later(delay: number, action: () => void): () => void {
+  const timer = setTimeout(action, delay);
+  return () => clearTimeout(timer);
+}
+
+function isWide(): boolean {
+  const { width, height } = Dimensions.get("screen");
+  return width > height;
+}

@@ -1,0 +1,71 @@
+// A chapter's sentences with the voices that say them: one voice, or one for each role that the server finds in the text.
+
+import { getTextRules } from "@/kit/settings/getTextRules";
+import { isOn } from "@/kit/settings/setting";
+import { applyTextRulesToText } from "@/kit/text/textRules";
+import { i18n } from "@/locales/i18n";
+import { getSplitSentence } from "@/services/account/readerApi";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { hasRoles, roleEngine, roles, storedRoleVoice } from "../voices/roles";
+import { deviceVoices, serverVoices } from "../voices/voiceLists";
+import { type SpeechNode, SYSTEM_ENGINE } from "./clipList";
+import type { Chapter } from "./player";
+
+const LONGEST_ANALYSIS = 50_000;
+
+interface Speech {
+  text: string;
+  role: string;
+}
+
+export async function makeSpeechNodes(chapter: Chapter, bookKey: string): Promise<SpeechNode[]> {
+  const mayAnalyze = hasRoles(bookKey) && useManagerStore.getState().isAuthed && !isOn("isDisableAI");
+  const cast =
+    mayAnalyze && chapter.blocks.some((block) => block.length > 0) ? await castRoles(chapter) : null;
+  const { speechVoice, speechEngine } = useReaderStore.getState();
+  const rules = getTextRules(bookKey);
+  const parts = cast ?? chapter.blocks.flat().map((text) => ({ text, speechVoice, speechEngine }));
+  return parts.map((part) => ({ ...part, speechText: applyTextRulesToText(part.text, rules) }));
+}
+
+/** Null: the chapter is read with the one voice. */
+async function castRoles(chapter: Chapter): Promise<Omit<SpeechNode, "speechText">[] | null> {
+  const speechEngine = roleEngine();
+  const known = speechEngine === SYSTEM_ENGINE ? await deviceVoices() : serverVoices;
+  const valid = (voice: string) => (known.some(({ identifier }) => identifier === voice) ? voice : "");
+  const chosen = useReaderStore.getState();
+  const base = chosen.speechEngine === speechEngine ? valid(chosen.speechVoice) : "";
+  const narrator = valid(storedRoleVoice("Narrator")) || base;
+  if (!narrator && speechEngine !== SYSTEM_ENGINE) return null;
+  const voices = new Map(roles.map((role) => [role.toLowerCase(), valid(storedRoleVoice(role))]));
+  const speeches = await analyzeSpeechRoles(chapter);
+  return (
+    speeches?.map(({ text, role }) => ({ text, speechVoice: voices.get(role) || narrator, speechEngine })) ??
+    null
+  );
+}
+
+/** Another speed or voice does not cost another analysis. */
+let last: { text: string; speeches: Speech[] } | null = null;
+
+async function analyzeSpeechRoles({ blocks }: Chapter): Promise<Speech[] | null> {
+  const text = blocks.flat().join("");
+  if (last?.text === text) return last.speeches;
+  if (text.length > LONGEST_ANALYSIS) {
+    toast.error(i18n.t("The text is too long to analyze"));
+    return null;
+  }
+  toast.loading(i18n.t("Analyzing roles, please wait..."), { id: "tts-analysis" });
+  const texts = blocks.flatMap((block, index) => block.map((sentence) => ({ text: sentence, index })));
+  const reply = await getSplitSentence(texts).catch((error) => console.error("Role analysis failed", error));
+  toast.dismiss("tts-analysis");
+  const speeches = reply?.data?.sentences ?? [];
+  if (speeches.length === 0) {
+    toast.error(i18n.t("Analysis failed"));
+    return null;
+  }
+  last = { text, speeches };
+  return speeches;
+}

@@ -1,0 +1,136 @@
+// How the book is read aloud: how fast, how long, and whether with a voice for each role. It leads back to the player.
+
+import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
+import { useTheme } from "expo-router/react-navigation";
+import { useState } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { Text } from "@/components/base/Text";
+import { Touchable } from "@/components/base/Touchable";
+import { Slider } from "@/components/options/Slider";
+import { SwitchWrapper } from "@/components/options/SwitchWrapper";
+import { AppSheet } from "@/components/sheets/AppSheet";
+import { ConfigService } from "@/kit/settings/configService";
+import { useT } from "@/locales/i18n";
+import type { ReadingSession } from "@/reader/session/readingSession";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { hasRoles } from "../voices/roles";
+import { OptionRow } from "./OptionRow";
+import { RoleRows } from "./RoleRows";
+import { formatSpeed, formatTimerValue, speechSpeedConfig } from "./speechLabels";
+
+export function AudioOptionSheet({ session: { book } }: { session: ReadingSession }) {
+  const t = useT();
+  const isAuthed = useManagerStore((state) => state.isAuthed);
+  const [isMultiRole, setMultiRole] = useState(() => hasRoles(book.key));
+  const switchRoles = (value: string) => {
+    if (value === "yes") ConfigService.setListConfig(book.key, "multiRoleVoiceBooks");
+    else ConfigService.deleteListConfig(book.key, "multiRoleVoiceBooks");
+    setMultiRole(value === "yes");
+  };
+  return (
+    <AppSheet
+      title={t("Speech options")}
+      isTitleHidden
+      height={isMultiRole ? 600 : 380}
+      onDismiss={backToPlayer}
+    >
+      <BottomSheetScrollView contentContainerStyle={styles.content}>
+        <Speed />
+        <SleepTimer />
+        {isAuthed && (
+          <>
+            <OptionRow title="AI multi-role speech">
+              <SwitchWrapper
+                title="AI multi-role speech"
+                mode="isMultiRoleSpeech"
+                defaultValue={isMultiRole ? "yes" : "no"}
+                handleSwitch={switchRoles}
+              />
+            </OptionRow>
+            <Text style={styles.hint}>
+              {t("Use AI to analyze books, with different characters reading aloud in different voices")}
+            </Text>
+          </>
+        )}
+        {isMultiRole && <RoleRows />}
+      </BottomSheetScrollView>
+    </AppSheet>
+  );
+}
+
+function backToPlayer(): void {
+  const { currentSheet, setCurrentSheet } = useManagerStore.getState();
+  if (currentSheet === "audioOptionSheet") setCurrentSheet("audioPlayerSheet");
+}
+
+function Speed() {
+  const { colors } = useTheme();
+  const speed = useReaderStore((state) => state.speechSpeed);
+  const choose = (value: string) => {
+    ConfigService.setReaderConfig("speechSpeed", value);
+    useReaderStore.getState().setSpeechSpeed(Number(value));
+  };
+  return (
+    <>
+      <OptionRow title="Speech speed">
+        <Text>{formatSpeed(speed)}</Text>
+      </OptionRow>
+      <ScrollView horizontal contentContainerStyle={styles.chips}>
+        {speechSpeedConfig.map(({ label, value }) => {
+          const isChosen = Number(value) === speed;
+          return (
+            <Touchable
+              key={value}
+              aria-current={isChosen}
+              onPress={() => choose(value)}
+              style={[styles.chip, { backgroundColor: isChosen ? colors.text : colors.background }]}
+            >
+              <Text isBold={isChosen} style={{ fontSize: 13, color: isChosen ? colors.card : colors.text }}>
+                {label}
+              </Text>
+            </Touchable>
+          );
+        })}
+      </ScrollView>
+    </>
+  );
+}
+
+function SleepTimer() {
+  const t = useT();
+  const seconds = useReaderStore((state) => state.timerValue);
+  const { startTimer, stopTimer, setTimerValue } = useReaderStore.getState();
+  const hold = (minutes: number) => {
+    stopTimer();
+    setTimerValue(minutes * 60);
+  };
+  return (
+    <>
+      <OptionRow title="Set timer">
+        <Text>{formatTimerValue(seconds)}</Text>
+      </OptionRow>
+      <View style={styles.slider}>
+        <Slider
+          label={t("Set timer")}
+          value={seconds / 60}
+          minValue={0}
+          maxValue={90}
+          step={5}
+          unit="min"
+          followsPress
+          onDrag={hold}
+          onCommit={(minutes) => (minutes > 0 ? startTimer(minutes * 60) : hold(0))}
+        />
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingHorizontal: 20, paddingBottom: 12 },
+  chips: { gap: 8, paddingBottom: 10 },
+  chip: { minWidth: 52, height: 52, borderRadius: 26, alignItems: "center", justifyContent: "center" },
+  slider: { flexDirection: "row" },
+  hint: { fontSize: 13, opacity: 0.7 },
+});

@@ -1,0 +1,151 @@
+// The voices of the roles: their kind and language, and one for each part.
+
+import { FlashList } from "@shopify/flash-list";
+import { useReducer, useState } from "react";
+import { StyleSheet, useWindowDimensions } from "react-native";
+import { Button } from "@/components/base/Button";
+import { ListRow } from "@/components/base/ListRow";
+import { SearchField } from "@/components/base/SearchField";
+import { useAnswer } from "@/components/base/useAnswer";
+import { OptionMenu } from "@/components/options/OptionMenu";
+import type { Choice } from "@/components/settings/rows";
+import { AppSheet } from "@/components/sheets/AppSheet";
+import { langToName } from "@/kit/languages/languageCodes";
+import { ConfigService } from "@/kit/settings/configService";
+import { setting } from "@/kit/settings/setting";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { useReaderStore } from "@/stores/readerStore";
+import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
+import { type Role, roleEngine, roles, storedRoleVoice, storeRoleVoice } from "../voices/roles";
+import {
+  deviceLanguage,
+  nameWithGender,
+  sortLanguageList,
+  type Voice,
+  voicesOfEngine,
+} from "../voices/voiceLists";
+import { OptionRow } from "./OptionRow";
+
+const voiceTypes = [
+  { label: "Local voices", value: SYSTEM_ENGINE },
+  { label: "AI voices", value: OFFICIAL_ENGINE },
+];
+
+interface Question {
+  /** A text key. */
+  title: string;
+  options: readonly Choice[];
+  current: string;
+  onPick: (value: string) => void;
+}
+
+export function RoleRows() {
+  const t = useT();
+  // The settings are read at each drawing.
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [question, setQuestion] = useState<Question | null>(null);
+  const [chosenLanguage, setChosenLanguage] = useState(setting("multiRoleVoiceLanguage") || null);
+  const engine = roleEngine();
+  const voices = useAnswer(() => voicesOfEngine(engine, []), [engine]) ?? [];
+  const languages = sortLanguageList(voices);
+  const language = chosenLanguage ?? languages.find((tag) => tag.startsWith(deviceLanguage())) ?? "";
+  const base = useReaderStore((state) => (state.speechEngine === engine ? state.speechVoice : ""));
+
+  const chooseType = (mode: "multiRoleVoiceType", type: string) => {
+    if (type === engine) return;
+    ConfigService.setReaderConfig(mode, type);
+    for (const role of roles) storeRoleVoice(role, "", "");
+    toast.plain(t("Please reselect voices for all roles"));
+    redraw();
+  };
+  const languageQuestion: Question = {
+    title: "Voice language",
+    options: [
+      { label: t("Please select"), value: "" },
+      ...languages.map((value) => ({ label: langToName(value), value })),
+    ],
+    current: language,
+    onPick(value) {
+      ConfigService.setReaderConfig("multiRoleVoiceLanguage", value);
+      setChosenLanguage(value);
+    },
+  };
+  const roleQuestion = (role: Role): Question => ({
+    title: `${role} voice`,
+    options: voices
+      .filter((voice) => (!language || voice.language === language) && suits(voice, role))
+      .map(optionOf),
+    current: storedRoleVoice(role) || base,
+    onPick(value) {
+      storeRoleVoice(role, value, engine);
+      toast.success(t("Setup successful"), { duration: 1_000 });
+    },
+  });
+  const nameOf = (identifier: string) =>
+    voices.find((voice) => voice.identifier === identifier)?.name ??
+    (engine === SYSTEM_ENGINE ? "" : identifier);
+  const row = (asked: Question, answer: string) => (
+    <OptionRow key={asked.title} title={asked.title}>
+      <Button
+        label={answer || t("Please select")}
+        aria-label={`${t(asked.title)}: ${answer || t("Please select")}`}
+        onPress={() => setQuestion(asked)}
+        style={styles.answer}
+      />
+    </OptionRow>
+  );
+
+  return (
+    <>
+      <OptionRow title="Voice type">
+        <OptionMenu
+          title="Voice type"
+          mode="multiRoleVoiceType"
+          valueList={voiceTypes}
+          defaultValue={engine === SYSTEM_ENGINE ? "Local voices" : "AI voices"}
+          handleSelect={chooseType}
+        />
+      </OptionRow>
+      {row(languageQuestion, language && langToName(language))}
+      {roles.map(roleQuestion).map((asked) => row(asked, nameOf(asked.current)))}
+      {question && <Picker key={question.title} {...question} onClose={() => setQuestion(null)} />}
+    </>
+  );
+}
+
+const suits = ({ gender }: Voice, role: Role) =>
+  !gender || (role !== "Male" && role !== "Female") || gender === role.toLowerCase();
+
+const optionOf = (voice: Voice): Choice => ({
+  label: (voice.family === "Azure" ? "Azure TTS - " : "") + nameWithGender(voice),
+  value: voice.identifier,
+});
+
+function Picker({ title, options, current, onPick, onClose }: Question & { onClose: () => void }) {
+  const t = useT();
+  const { height } = useWindowDimensions();
+  const [search, setSearch] = useState("");
+  const found = options.filter(
+    ({ label, value }) => !value || label.toLowerCase().includes(search.toLowerCase()),
+  );
+  const count = options.filter(({ value }) => value).length;
+  const pick = (value: string) => {
+    onPick(value);
+    onClose();
+  };
+  return (
+    <AppSheet title={t(title)} height={height * 0.7} onDismiss={onClose}>
+      <SearchField placeholder={t("Search from options", { count })} onChangeText={setSearch} />
+      <FlashList
+        data={found}
+        keyboardShouldPersistTaps="always"
+        renderItem={({ item }) => (
+          <ListRow label={item.label} isChosen={item.value === current} onPress={() => pick(item.value)} />
+        )}
+      />
+    </AppSheet>
+  );
+}
+
+const styles = StyleSheet.create({ answer: { flexShrink: 1, paddingHorizontal: 0 } });

@@ -1,0 +1,76 @@
+// The chapter's sentences, with the one that is read kept near the top.
+
+import { FlashList, type FlashListRef } from "@shopify/flash-list";
+import { useEffect, useRef, useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { useStore } from "zustand";
+import { Text } from "@/components/base/Text";
+import { Touchable } from "@/components/base/Touchable";
+import { useT } from "@/locales/i18n";
+import { useManagerStore } from "@/stores/managerStore";
+import type { SpeechNode } from "../player/clipList";
+import type { ReadAloud } from "../player/readAloud";
+
+/** Above the current sentence. */
+const ROOM = 100;
+
+export function SentenceList({ readAloud }: { readAloud: ReadAloud }) {
+  const t = useT();
+  const nodes = useStore(readAloud.view, (view) => view.nodes);
+  if (nodes?.length) return <Sentences nodes={nodes} readAloud={readAloud} />;
+  return (
+    <View style={styles.empty}>
+      <Text style={styles.other}>{t(nodes ? "Empty" : "Loading audio text...")}</Text>
+    </View>
+  );
+}
+
+function Sentences({ nodes, readAloud }: { nodes: readonly SpeechNode[]; readAloud: ReadAloud }) {
+  const current = Math.min(
+    useStore(readAloud.view, (view) => view.index),
+    nodes.length - 1,
+  );
+  const list = useRef<FlashListRef<SpeechNode>>(null);
+  const [first] = useState(current);
+  const [isLoaded, setLoaded] = useState(false);
+  const shown = useRef(-1);
+
+  useEffect(() => {
+    if (!isLoaded || !list.current) return;
+    const { startIndex, endIndex } = list.current.computeVisibleIndices();
+    const isNear = shown.current >= 0 && current >= startIndex - 2 && current <= endIndex + 2;
+    shown.current = current;
+    const top = list.current.getLayout(current)?.y ?? 0;
+    const animated = !useManagerStore.getState().isEinkMode;
+    // The list's own way to a row goes in steps, which only a row that has not been measured is worth.
+    if (isNear) list.current.scrollToOffset({ offset: Math.max(0, top - ROOM), animated });
+    else void list.current.scrollToIndex({ index: current, viewOffset: -ROOM });
+  }, [current, isLoaded]);
+
+  return (
+    <FlashList
+      ref={list}
+      data={nodes}
+      extraData={current}
+      initialScrollIndex={first || undefined}
+      onLoad={() => setLoaded(true)}
+      renderItem={({ item, index }) => (
+        <Touchable
+          aria-current={index === current}
+          onPress={() => readAloud.player.select(index)}
+          style={styles.row}
+        >
+          <Text style={[styles.sentence, index !== current && styles.other]}>{item.text}</Text>
+        </Touchable>
+      )}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  empty: { flex: 1, alignItems: "center", justifyContent: "center" },
+  row: { paddingHorizontal: 24, paddingVertical: 8 },
+  sentence: { fontSize: 16, textAlign: "center" },
+  // Smaller to the eye only: with another font size the lines would break anew, and the rows jump.
+  other: { opacity: 0.5, transform: [{ scale: 15 / 16 }] },
+});

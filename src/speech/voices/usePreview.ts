@@ -1,0 +1,87 @@
+// Lets one voice at a time say a sample. A sample ends with the screen, and one that is overtaken never sounds.
+
+import { useEffect, useState } from "react";
+import { playSample } from "@/device/audioPlayer";
+import { speech } from "@/device/speech";
+import { buildSettings } from "@/kit/config/buildSettings";
+import { SpeechList } from "@/kit/config/voices/speechList";
+import { i18n } from "@/locales/i18n";
+import { getVoicePlugin } from "@/plugins/registry";
+import { getTTSAudio } from "@/services/account/readerApi";
+import { getServerRegion } from "@/services/account/serverRegion";
+import { withSecrets } from "@/services/records/pluginRecords";
+import { toast } from "@/services/toast";
+import { useReaderStore } from "@/stores/readerStore";
+import { saveServerAudio } from "../player/clipFiles";
+import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
+import { describeFailure } from "../player/readAloud";
+import type { Voice } from "./voiceLists";
+
+const anySample = "Hello, this is a text to speech demo.";
+
+const sampleOf = ({ language }: Voice) =>
+  SpeechList.find(({ code }) => code === language.split("-")[0])?.example;
+
+/** The voice that sounds, and the way to choose another or none. */
+export function usePreview(): [Voice | null, (voice: Voice | null) => void] {
+  const [voice, setVoice] = useState<Voice | null>(null);
+  useEffect(() => {
+    if (!voice) return;
+    useReaderStore.getState().setIsAudioPlaying(false);
+    return startPreview(voice, (error) => {
+      if (error) toast.error(describeFailure(error));
+      setVoice(null);
+    });
+  }, [voice]);
+  return [voice, setVoice];
+}
+
+/** Answers the way to end it. */
+function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => void {
+  if (voice.engine === SYSTEM_ENGINE) {
+    const { identifier: voiceId, language } = voice;
+    speech.speak({ text: sampleOf(voice) ?? anySample, voiceId, language, rate: 1, pitch: 1 }, onEnd);
+    return speech.stop;
+  }
+  let isWanted = true;
+  let silence = () => {};
+  const play = (address: string | null, otherwise?: () => void) => {
+    if (!isWanted) return;
+    toast.dismiss("generatingAudio");
+    const failed = otherwise ?? (() => onEnd(new Error("The sound cannot be played")));
+    if (address) silence = playSample(address, (hasFailed) => (hasFailed ? failed() : onEnd()));
+    else onEnd();
+  };
+  const synthesize = () => {
+    toast.loading(i18n.t("Loading audio, please wait..."), { id: "generatingAudio" });
+    makeSample(voice).then(play, (error) => {
+      console.error("Error generating audio:", error);
+      if (isWanted) onEnd(error);
+    });
+  };
+  const isPrepared = voice.engine === OFFICIAL_ENGINE && (voice.family !== "Azure" || !sampleOf(voice));
+  // A server that has no prepared sample can still say one.
+  if (isPrepared) play(preparedSample(voice), synthesize);
+  else synthesize();
+  return () => {
+    isWanted = false;
+    silence();
+    toast.dismiss("generatingAudio");
+  };
+}
+
+function preparedSample({ identifier }: Voice): string {
+  const host = getServerRegion() === "china" ? buildSettings.sampleCNUrl : buildSettings.sampleUrl;
+  return `${host}/tts_samples/${identifier}.mp3`;
+}
+
+/** Null when the server has refused, which it tells the user itself. */
+async function makeSample(voice: Voice): Promise<string | null> {
+  const text = sampleOf(voice) ?? anySample;
+  if (voice.engine !== OFFICIAL_ENGINE) {
+    const config = await withSecrets(voice.engine, voice.config);
+    return (await getVoicePlugin(voice.engine)?.getAudioPath(text, 1, config)) ?? null;
+  }
+  const audio = (await getTTSAudio(text, voice.language, voice.identifier, 1, 1, false))?.data?.audio_base64;
+  return audio ? saveServerAudio(`demo-${voice.identifier}`, audio) : null;
+}

@@ -1,0 +1,100 @@
+// The voices of the device, of the account server and of the user's services, in one shape.
+
+import { getLocales } from "expo-localization";
+import { speech } from "@/device/speech";
+import { AzureTTSVoiceList, OfficialVoiceList, type ServerVoice } from "@/kit/config/voices/serverVoices";
+import type { PluginConfig, PluginRecord } from "@/kit/records/records";
+import { i18n } from "@/locales/i18n";
+import { configOf, voicesOf } from "@/services/records/pluginRecords";
+import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
+
+export interface Voice {
+  /** What the setting `speechVoice` holds. */
+  identifier: string;
+  /** What the setting `speechEngine` holds. */
+  engine: string;
+  name: string;
+  language: string;
+  gender?: string;
+  /** Of the server's voices. */
+  family?: "Kokoro" | "Azure";
+  /** What a service's adapter is called with, without its keys. */
+  config?: PluginConfig;
+}
+
+/** A text key: where a computer's voices come from. */
+export const noDeviceVoices =
+  "Local voices come from the browser and from the program espeak-ng. Install espeak-ng to get some.";
+
+const ofFamily = (family: Voice["family"], voices: readonly ServerVoice[]): Voice[] =>
+  voices.map(({ name, gender, displayName, locale }) => ({
+    identifier: name,
+    engine: OFFICIAL_ENGINE,
+    name: displayName,
+    language: locale,
+    gender,
+    family,
+  }));
+
+export const serverVoices: readonly Voice[] = [
+  ...ofFamily("Kokoro", OfficialVoiceList),
+  ...ofFamily("Azure", AzureTTSVoiceList),
+];
+
+/** None when the device cannot list them. */
+export async function deviceVoices(): Promise<Voice[]> {
+  try {
+    const voices = await speech.getAvailableVoices();
+    return voices
+      .filter(
+        (voice, index) => voices.findIndex(({ identifier }) => identifier === voice.identifier) === index,
+      )
+      .map((voice) => ({ ...voice, name: voice.name || voice.identifier, engine: SYSTEM_ENGINE }));
+  } catch (error) {
+    console.error("Error getting voices:", error);
+    return [];
+  }
+}
+
+export function customVoices(records: readonly PluginRecord[]): Voice[] {
+  return records.flatMap((record) =>
+    voicesOf(record).map(({ name, displayName, locale, gender, config }) => ({
+      identifier: name,
+      engine: record.key,
+      name: displayName || name,
+      language: locale || "unknown",
+      gender,
+      config: Object.keys(config).length > 0 ? config : configOf(record.config),
+    })),
+  );
+}
+
+export async function voicesOfEngine(
+  engine: string,
+  records: readonly PluginRecord[],
+): Promise<readonly Voice[]> {
+  if (engine === SYSTEM_ENGINE) return deviceVoices();
+  return engine === OFFICIAL_ENGINE
+    ? serverVoices
+    : customVoices(records.filter(({ key }) => key === engine));
+}
+
+export function nameWithGender({ name, gender }: Voice): string {
+  if (gender !== "female" && gender !== "male") return name;
+  return `${name} - ${i18n.t(gender === "female" ? "Female" : "Male")}`;
+}
+
+export const deviceLanguage = (): string => getLocales()[0]?.languageCode || "en";
+
+/** Those of the device's language first, as they come; then the others by their tags. */
+export function sortLanguageList(
+  voices: readonly Pick<Voice, "language">[],
+  own = deviceLanguage(),
+): string[] {
+  const languages = [...new Set(voices.map(({ language }) => language))];
+  const others = languages.filter((language) => !language.startsWith(own));
+  return [
+    ...languages.filter((language) => language.startsWith(own)),
+    ...others.sort((a, b) => a.localeCompare(b)),
+  ];
+}
