@@ -7,12 +7,14 @@ import { measureBooks } from "./books.mjs";
 import { measureFirstScreen } from "./firstScreen.mjs";
 import { measureLibrary } from "./library.mjs";
 import { measureInPage } from "./measureInPage.mjs";
+import { measureSpeech } from "./speech.mjs";
 import { measureSync } from "./sync.mjs";
 
 const parts = [
   ["Start", measureFirstScreen],
   ["Settings and records", () => measureInPage("bench/storage.ts")],
   ["Books", measureBooks],
+  ["Read-aloud", measureSpeech],
   ["A library of 10,000 books", measureLibrary],
   ["Sync with 20,000 journal entries, over WebDAV", measureSync],
   ["The account server", measureAccountServer],

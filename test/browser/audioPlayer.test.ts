@@ -55,9 +55,9 @@ it("plays one sound after the other, and follows what the listener asks for", as
     audioPlayer.pause();
     const wasPlaying = audioPlayer.isPlaying();
     await audioPlayer.play();
-    audioPlayer.skipToIndex((audioPlayer.getActiveMediaItemIndex() ?? 0) + 1);
+    audioPlayer.skipToIndex(3);
     await until("ended");
-    audioPlayer.skipToIndex((audioPlayer.getActiveMediaItemIndex() ?? 0) + 1);
+    audioPlayer.skipToIndex(4);
     return { events, wasPlaying, active: audioPlayer.getActiveMediaItemIndex() };
   }, [0.2, 0.2, 30, 0.2].map(silence));
   expect(heard).toEqual({

@@ -41,18 +41,18 @@ export async function turned(page: Page, before?: string): Promise<string> {
   return (await firstWord(page)) ?? "";
 }
 
-/** The words of the page on show that are drawn as a note or a highlight. */
-export async function markedWords(page: Page): Promise<string[] | undefined> {
-  return (await engineOf(page))?.evaluate(() => {
+/** The words of the page on show that are marked: by default, as a note or a highlight. */
+export async function markedWords(page: Page, kind = ".pavrik-note"): Promise<string[] | undefined> {
+  return (await engineOf(page))?.evaluate((selector) => {
     const frames = [...document.querySelectorAll("iframe")];
     const frame = frames.find(({ style }) => style.visibility === "visible");
-    return [...(frame?.contentDocument?.querySelectorAll(".pavrik-note") ?? [])]
+    return [...(frame?.contentDocument?.querySelectorAll(selector) ?? [])]
       .filter((mark) => {
         const { left, right } = mark.getBoundingClientRect();
         return left >= 0 && right <= (frame?.clientWidth ?? 0);
       })
       .map((mark) => mark.textContent);
-  });
+  }, kind);
 }
 
 /** Selects words of the page on show, as a finger's handles do. */
