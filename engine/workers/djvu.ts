@@ -6,7 +6,7 @@ import { wordsIn } from "../book/djvu/hiddenText";
 import { picturesOf } from "../book/djvu/layers";
 import { isOutside } from "../book/links";
 import { pageHref } from "../book/pageList";
-import { serve } from "./serve";
+import { handOver, serve } from "./serve";
 
 let file = new DjvuFile(new Uint8Array());
 
@@ -41,5 +41,9 @@ export const jobs = serve({
     });
     return { info: infoOf(chunks), links, words: orNone(() => contentsOf(chunks, "TXT").flatMap(wordsIn)) };
   },
-  pictures: (index: number, reduction: number) => picturesOf(file.chunksOf(index), reduction),
+  async pictures(index: number, reduction: number) {
+    const pictures = await picturesOf(file.chunksOf(index), reduction);
+    for (const { image } of pictures) handOver(image);
+    return pictures;
+  },
 });

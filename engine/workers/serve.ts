@@ -10,8 +10,15 @@ export type Jobs = Record<string, (...args: never[]) => unknown>;
 export type Question = { job: string; args: unknown[] };
 export type Answer<Value> = { value: Value } | { text: EngineErrorText; error: string };
 
+const handed: Transferable[] = [];
+
+/** Something large in a job's result goes to the page without being copied, and is gone from the worker. */
+export function handOver(large: Transferable): void {
+  handed.push(large);
+}
+
 export function serve<J extends Jobs>(jobs: J): J {
-  const answer = (message: Answer<unknown>) => self.postMessage(message);
+  const answer = (message: Answer<unknown>) => self.postMessage(message, { transfer: handed.splice(0) });
   self.onmessage = async ({ data }: MessageEvent<{ job: string; args: never[] }>) => {
     resetMemory();
     try {
