@@ -56,7 +56,10 @@ async function webRoot(minify) {
   const page = await readFile(join(here, "pages/reader.html"));
   return {
     "nodep.html": page,
-    "withdep.html": page,
+    // The PDF worker takes longest of all to load, so it starts before the app has sent the engine.
+    "withdep.html": strToU8(
+      String(page).replace("<body>", '<body><script>pdfWorker=new Worker("workers/pdf.js")</script>'),
+    ),
     "upload/index.html": await readFile(join(here, "pages/upload.html")),
     "pdfview.html": await readFile(join(here, "pages/pdfview.html")),
     ...(await scriptsOf("parts", ["load"], minify, "window.pavrikPart")),

@@ -19,6 +19,8 @@ import type { Stage } from "./view/stage";
 declare global {
   interface Window {
     Pavrik: PavrikGlobal;
+    /** Started by `withdep.html`. */
+    pdfWorker?: Worker;
     rendition: Partial<Rendition> | undefined;
   }
 }
@@ -112,10 +114,8 @@ window.Pavrik = {
 
 post({ event: "user-agent", userAgent: navigator.userAgent });
 if (location.pathname.endsWith("/withdep.html")) {
-  // It loads side by side with its part.
-  const worker = new Worker("workers/pdf.js");
   loadPart("pdf")
-    .then(({ prepareWorker }) => prepareWorker(worker))
+    .then(({ prepareWorker }) => prepareWorker(window.pdfWorker))
     // The app goes on all the same: the book that needs the part tries again, and tells its reader.
     .catch(console.warn)
     .finally(() => post({ event: "pdf-js-ready" }));

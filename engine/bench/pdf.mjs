@@ -1,5 +1,5 @@
 // Opens the same PDF files in this engine and in the PDF library's own viewer, side by side in one run. Both read by
-// ranges. The time runs from the first script's request until the first page is painted; the memory is that of all the
+// ranges. The time runs from the page's request until the first page is painted; the memory is that of all the
 // browser's processes after a hundred turns, beyond what an empty page takes.
 
 import { execFileSync } from "node:child_process";
@@ -34,6 +34,9 @@ export async function benchPdfs(engine, books, rounds, print) {
     "/theirs.html",
     "<!doctype html><link rel=stylesheet href=pdf_viewer.css><body style='margin:0'>",
   );
+  for (const name of ["/withdep.html", "/theirs.html"]) {
+    files.set(name, `${Buffer.from(files.get(name))}<script type=module src=sides.js></script>`);
+  }
   for (const path of [
     "build/pdf.min.mjs",
     "build/pdf.worker.min.mjs",
@@ -50,8 +53,8 @@ export async function benchPdfs(engine, books, rounds, print) {
       await inBrowser(async (browser) => {
         for (let round = 0; round < rounds; round++) {
           for (const side of round % 2 ? ["theirs", "ours"] : ["ours", "theirs"]) {
-            const page = await freshPage(browser, address, side);
-            figures[side]["first page"].push(await open(page, side));
+            const page = await freshPage(browser);
+            figures[side]["first page"].push(await open(page, address, side));
             await page.close();
           }
         }
@@ -71,22 +74,21 @@ async function inBrowser(task) {
   return task(browser).finally(() => browser.close());
 }
 
-async function freshPage(browser, address, side) {
-  const page = await browser.newPage({ viewport: { width: 400, height: 800 }, deviceScaleFactor: 2 });
+const freshPage = (browser) =>
+  browser.newPage({ viewport: { width: 400, height: 800 }, deviceScaleFactor: 2 });
+
+async function open(page, address, side) {
   await page.goto(`${address}/${side === "ours" ? "withdep" : "theirs"}.html`);
-  await page.addScriptTag({ url: `${address}/sides.js` });
-  return page;
+  return page.evaluate(() => window.opened);
 }
 
-const open = (page, side) => page.evaluate((own) => window.sides[own].open("/book.pdf"), side);
-
 async function leaf(browser, address, side) {
-  const page = await freshPage(browser, address, side);
+  const page = await freshPage(browser);
   const empty = await memoryOf(browser, page);
-  await open(page, side);
+  await open(page, address, side);
   const figures = {};
   for (const turns of [20, 60, 100]) {
-    await page.evaluate(([own, last]) => window.sides[own].turnTo(last), [side, turns]);
+    await page.evaluate((last) => window.side.turnTo(last), turns);
     figures[`MB after ${turns} turns`] = [(await memoryOf(browser, page)) - empty];
   }
   return figures;

@@ -21,7 +21,6 @@ function isPainted() {
 
 const ours = {
   async open(url) {
-    const begin = performance.now();
     const options = { ...defaultOptions, format: "PDF", readerMode: "scroll" };
     window.ReactNativeWebView = {
       postMessage(text) {
@@ -34,7 +33,7 @@ const ours = {
     };
     document.head.append(Object.assign(document.createElement("script"), { src: "/engine.js" }));
     await until(() => heard.has("page-changed") && isPainted());
-    return performance.now() - begin;
+    return performance.now();
   },
   async turnTo(last) {
     for (; shown < Math.min(last, pageCount - 2); shown++) {
@@ -49,7 +48,6 @@ const isRendered = (index) => viewer.getPageView(index)?.renderingState === 3;
 
 const theirs = {
   async open(url) {
-    const begin = performance.now();
     const load = (name) => import(`${location.origin}/${name}.mjs`);
     const library = await load("pdf.min");
     library.GlobalWorkerOptions.workerSrc = "/pdf.worker.min.mjs";
@@ -70,7 +68,7 @@ const theirs = {
     });
     viewer.setDocument(await opening.promise);
     await until(() => isRendered(0));
-    return performance.now() - begin;
+    return performance.now();
   },
   async turnTo(last) {
     for (; shown < Math.min(last, viewer.pagesCount - 2); shown++) {
@@ -80,4 +78,7 @@ const theirs = {
   },
 };
 
-window.sides = { ours, theirs };
+window.side = location.pathname.includes("withdep") ? ours : theirs;
+// The bare viewer starts at once; the app sends the engine only when its page has loaded.
+const loaded = window.side === ours && new Promise((resolve) => addEventListener("load", resolve));
+window.opened = Promise.resolve(loaded).then(() => window.side.open("/book.pdf"));

@@ -27,8 +27,8 @@ export function paintedPages(reader: Reader): Feature {
   let isDark = false;
 
   const blend = ({ frame, document: doc }: PageView) => {
-    // Marks lie over the ink, like those of a felt pen.
-    frame.style.mixBlendMode = isDark ? "" : "multiply";
+    // Marks lie over the ink, like those of a felt pen. That costs a layer, which pages without any are spared.
+    frame.style.mixBlendMode = !isDark && doc.querySelector("pavrik-mark") ? "multiply" : "";
     doc.documentElement.toggleAttribute("data-dark", isDark);
   };
   const tint = (colour: string) => {
@@ -45,7 +45,9 @@ export function paintedPages(reader: Reader): Feature {
   };
 
   return {
-    attach: ({ document: doc, window }) => {
+    attach: (view) => {
+      const { document: doc, window } = view;
+      new MutationObserver(() => blend(view)).observe(doc.body, { childList: true, subtree: true });
       const sheet = new (window as Window & typeof globalThis).CSSStyleSheet();
       sheet.replaceSync(css + (options.enablePDFSelectionOptimization === "yes" ? wideWords : ""));
       doc.adoptedStyleSheets = [...doc.adoptedStyleSheets, sheet];

@@ -113,7 +113,9 @@ export class PageStrip {
     const oldest = [...this.#views].find(
       ([index]) => !this.#shown.includes(index) && !wanted.includes(index),
     );
-    if (oldest && this.#views.size > this.#shown.length + spareFrames) {
+    // A painted page takes megabytes, and a scrolled strip has its neighbours on show anyway.
+    const spare = this.isScrolled && this.#papers.size ? 0 : spareFrames;
+    if (oldest && this.#views.size > this.#shown.length + spare) {
       const [index, view] = oldest;
       this.#views.delete(index);
       this.#views.set(page, view);

@@ -58,10 +58,28 @@ export function painterOf(file: PdfFile, index: number, setting: PaintSetting = 
         }),
         annotationMode: setting.withoutAnnotations ? AnnotationMode.DISABLE : AnnotationMode.ENABLE,
       });
+      prepared.get(page)?.cancel();
+      prepared.delete(page);
       signal.addEventListener("abort", () => task.cancel());
       await task.promise.finally(() => file.notePainted(page));
     });
 }
+
+/** Has a page's drawing, fonts and pictures fetched and decoded while the app still gets ready for it. */
+export function preparePage(file: PdfFile, index: number): void {
+  const canvas = Object.assign(document.createElement("canvas"), { width: 1, height: 1 });
+  file
+    .withPage(index, async (page) => {
+      const task = startPainting(page, { canvas, viewport: page.getViewport({ scale: 1 }) });
+      // What was asked for stays with the page; nothing is to be drawn of it yet.
+      task.onContinue = () => undefined;
+      task.promise.catch(() => undefined);
+      prepared.set(page, task);
+    })
+    .catch(() => undefined);
+}
+
+const prepared = new WeakMap<PDFPageProxy, { cancel(): void }>();
 
 function startPainting(page: PDFPageProxy, parameters: Parameters<PDFPageProxy["render"]>[0]) {
   const { width, height } = page.getViewport({ scale: 1 });

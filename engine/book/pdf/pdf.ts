@@ -8,7 +8,7 @@ import { emptyDocument } from "../markup";
 import { pageHref, pageItem } from "../pageList";
 import { convertedPages, hasNoText, samplesOf } from "./converted";
 import { outlineOf } from "./outline";
-import { pagePicture, painterOf } from "./painting";
+import { pagePicture, painterOf, preparePage } from "./painting";
 import { PdfFile } from "./pdfFile";
 import { pageDocument } from "./textLayer";
 
@@ -21,8 +21,10 @@ export async function openPdf({ url, size, bytes, options }: BookFile): Promise<
     if (!options && error instanceof BookError && error.text === engineErrorTexts.password) return lockedBook;
     throw error;
   }
+  const isPainted = options && options.isConvertPDF !== "yes";
+  if (isPainted) preparePage(file, Number(options.bookLocation?.chapterDocIndex) || 0);
   const [metadata, outline, isScanned, converted] = await Promise.all([
-    file.withDocument(metadataOf).catch(() => emptyMetadata),
+    isPainted ? emptyMetadata : file.withDocument(metadataOf).catch(() => emptyMetadata),
     options ? file.withDocument(outlineOf) : [],
     !options && samplesOf(file).then(hasNoText),
     options?.isConvertPDF === "yes" && convertedPages(file, options),
