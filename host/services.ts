@@ -7,6 +7,7 @@ import { dirname, join } from "node:path";
 import type { HttpRequestHead, SystemFacts } from "../src/device/hostProtocol";
 import { type Service, streamReply, withProgress } from "./appServer";
 import { Archives } from "./archives";
+import { cipherServices } from "./ciphers";
 import type { DataStore } from "./dataStore";
 import type { HostFiles } from "./files";
 import type { LocalServer } from "./localServer";
@@ -82,6 +83,8 @@ export function makeServices(parts: HostParts): Record<string, Service> {
         new Map(wanted.map(({ name, to }) => [text(name), text(to)])),
       );
     },
+
+    ...cipherServices(paths),
 
     "folders/browse": ({ data }) => browse(data.path === undefined ? homeFolder() : text(data.path)),
     "folders/scan": ({ data, gone }) =>

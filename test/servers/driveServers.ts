@@ -32,4 +32,5 @@ export const driveServers: Partial<Record<DriveType, DriveServerKind>> = {
   yiyiwu: { start: async () => (await import("./clouds/yiyiwu")).startYiyiwu() },
 
   // Encrypts on the device.
+  mega: { start: async () => (await import("./clouds/mega")).startMega() },
 };

@@ -25,6 +25,7 @@ export interface SmallRequest {
 
 export interface SmallReply {
   status?: number;
+  statusText?: string;
   headers?: Record<string, string>;
   /** Anything but text and bytes goes as JSON. */
   body?: string | Uint8Array | object;
@@ -119,7 +120,7 @@ function send(response: ServerResponse, reply: SmallReply, isCut = (_size: numbe
   const isPlain = typeof body === "string" || body instanceof Uint8Array;
   const bytes = Buffer.from(isPlain ? body : JSON.stringify(body));
   const type = isPlain ? {} : { "content-type": "application/json" };
-  response.writeHead(status, { ...type, "content-length": bytes.length, ...headers });
+  response.writeHead(status, reply.statusText, { ...type, "content-length": bytes.length, ...headers });
   if (!isCut(bytes.length)) response.end(bytes);
   else if (bytes.length === 0) response.destroy();
   else response.write(firstHalf(bytes), () => response.destroy());

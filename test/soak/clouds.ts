@@ -89,7 +89,7 @@ export async function realDrive(
   if (!Client) throw new Error(`${type} has no client`);
   const record = type.endsWith("_exp") ? { ...server.record, isExp: true } : server.record;
   const make = (patience: number) =>
-    new Client({ record, patience, http: new DriveHttp(patience, server.reroute) });
+    new Client({ record, patience, pace: 0, http: new DriveHttp(patience, server.reroute) });
   const made: DriveClient[] = [];
   const passage = files.join(cacheDirectory, "passage");
 

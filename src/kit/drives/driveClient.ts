@@ -48,6 +48,8 @@ export interface DriveSetup {
   http: DriveHttp;
   /** The factor of every time limit; 1 in the app. */
   patience: number;
+  /** The factor of a client's own waits between tries; 1 when absent. */
+  pace?: number;
 }
 
 /** What the user can do something about. "unavailable": this device cannot speak to such a drive. */

@@ -17,6 +17,7 @@ export interface DriveRequest extends Omit<HttpRequest, "signal"> {
 
 export interface DriveReply {
   status: number;
+  statusText: string;
   /** By their names in lower case. */
   headers: Record<string, string>;
   bytes: Uint8Array;
@@ -55,7 +56,7 @@ export class DriveHttp {
 
   /** Fetches an address into a file, without holding it in memory. */
   download(
-    { url, ...rest }: Pick<DriveRequest, "url" | "method" | "headers">,
+    { url, accept, ...rest }: Pick<DriveRequest, "url" | "method" | "headers" | "accept">,
     target: DownloadTarget,
   ): Promise<{ status: number; headers: Record<string, string> }> {
     return this.within(SILENCE, async (signal, isAlive) => {
@@ -67,7 +68,7 @@ export class DriveHttp {
           target.onProgress(done);
         },
       });
-      if (!isSuccess(head.status)) throw statusError(head.status);
+      if (!isAnswer(head.status, accept)) throw statusError(head.status);
       return head;
     });
   }
@@ -104,14 +105,15 @@ export function statusError(status: number, body = ""): DriveError {
   return new DriveError(troubles[status] ?? "other", `status ${status} ${body.slice(0, 300)}`.trim());
 }
 
-const isSuccess = (status: number) => status >= 200 && status < 300;
+const isAnswer = (status: number, accept: DriveRequest["accept"]) =>
+  (status >= 200 && status < 300) || accept === "any" || accept?.includes(status);
 
 async function read(reply: HttpReply, accept: DriveRequest["accept"]): Promise<DriveReply> {
-  const { status, headers } = reply;
+  const { status, statusText, headers } = reply;
   const bytes = await reply.bytes().catch(() => {
     throw new DriveError("unreachable", "The connection ended early");
   });
   const text = () => new TextDecoder().decode(bytes);
-  if (!isSuccess(status) && accept !== "any" && !accept?.includes(status)) throw statusError(status, text());
-  return { status, headers, bytes, text, json: () => JSON.parse(text()) };
+  if (!isAnswer(status, accept)) throw statusError(status, text());
+  return { status, statusText, headers, bytes, text, json: () => JSON.parse(text()) };
 }

@@ -51,7 +51,7 @@ export const driveKinds = {
   yiyiwu: kind(1, 1, "deletions", async () => (await import("./clients/yiyiwu")).YiyiwuUtil),
 
   // Encrypts on the device.
-  mega: kind(3, 2, "deletions"),
+  mega: kind(3, 2, "deletions", async () => (await import("./clients/mega")).MegaUtil),
 } satisfies Record<string, DriveKind>;
 
 export type DriveType = keyof typeof driveKinds;

@@ -184,9 +184,9 @@ export class SyncUtil {
     if (this.remote) return this.remote;
     const Client = await this.kind.load?.();
     if (!Client) throw new DriveError("unavailable", "There is no client for this data source");
-    const { patience = 1, reroute } = this.options;
+    const { patience = 1, pace, reroute } = this.options;
     const record = this.type.endsWith("_exp") ? { ...this.record, isExp: true } : this.record;
-    this.remote ??= new Client({ record, patience, http: new DriveHttp(patience, reroute) });
+    this.remote ??= new Client({ record, patience, pace, http: new DriveHttp(patience, reroute) });
     return this.remote;
   }
 

@@ -6,6 +6,7 @@ import {
   foldMegaKey,
   modPow,
   packMegaAttributes,
+  parseMegaAttributes,
   readWordBE,
   utf8Bytes,
   writeWordBE,
@@ -17,6 +18,15 @@ test("attributes are padded to whole blocks", () => {
   expect(text(packMegaAttributes({ n: "a" }))).toBe('MEGA{"n":"a"}\0\0\0');
   expect(packMegaAttributes({ n: "abcd" })).toHaveLength(16);
   expect(packMegaAttributes({ n: "abcde" })).toHaveLength(32);
+});
+
+test.each([
+  ['MEGA{"n":"\xc3\xa9"}\0rest', { n: "é" }],
+  ['MEGA{"n":"\xe9"}', { n: "é" }],
+  ["MEGA{}", undefined],
+  ['MEGA{"n":', undefined],
+])("attributes are read from %j", (block, attributes) => {
+  expect(parseMegaAttributes(Buffer.from(block, "latin1"))).toEqual(attributes);
 });
 
 test("URL-safe Base64 goes both ways, with and without padding", () => {

@@ -1,6 +1,7 @@
 // Bytes, words and large numbers as MEGA writes them: words and numbers with the highest byte first.
 
-import { arrayBufferToBase64, base64ToArrayBuffer } from "../util/base64";
+import { equalBytes } from "@noble/ciphers/utils.js";
+import { arrayBufferToBase64, base64ToArrayBuffer } from "../../util/base64";
 
 /** The low 8 bits of each character. */
 export function binaryStringToBytes(text: string): Uint8Array {
@@ -56,6 +57,20 @@ export function packMegaAttributes(attributes: object): Uint8Array {
   const block = new Uint8Array(Math.ceil(text.length / 16) * 16);
   block.set(text);
   return block;
+}
+
+/** Undefined for what is no such block, as after a wrong key. Some writers' names are Latin-1. */
+export function parseMegaAttributes(block: Uint8Array): unknown {
+  const end = block.indexOf(0);
+  const bytes = end < 0 ? block : block.subarray(0, end);
+  const decoded = new TextDecoder().decode(bytes);
+  const isUtf8 = !decoded.includes("\ufffd") || equalBytes(utf8Bytes(decoded), bytes);
+  const text = isUtf8 ? decoded : String.fromCharCode(...bytes);
+  try {
+    return text.startsWith('MEGA{"') ? JSON.parse(text.slice(4)) : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 /** The 16 bytes that encrypt a node: a file's key holds them mixed with the rest of it. */
