@@ -57,7 +57,8 @@ export function languageStreams(parts: Parts): Streams {
             text && `\n\nThe chapter that they are reading:\n${text}`
           }`,
         },
-        ...history.map(
+        // The app's history ends with the question.
+        ...(history.at(-1)?.content === question ? history.slice(0, -1) : history).map(
           ({ role, content }): Message => ({ role: role === "user" ? role : "assistant", content }),
         ),
         { role: "user", content: question },

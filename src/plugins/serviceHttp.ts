@@ -75,9 +75,7 @@ export class ServiceRefusal extends Error {
 
 /** A client for one service, whose refusals are failures. */
 export function strictClient(client: HttpClient, config: PluginConfig): HttpClient {
-  // A key of a few letters is a stand-in, and part of many words.
-  const keys = [...splitSecrets("plugins", config).secrets.values()].filter((key) => key.length > 5);
-  const masked = (text: string) => keys.reduce((rest, key) => rest.replaceAll(key, "***"), text);
+  const masked = (text: string) => withoutKeys(text, [...splitSecrets("plugins", config).secrets.values()]);
   return async (wanted) => {
     const answer = await client(wanted).catch((error) => {
       throw new Error(masked(getPluginRequestError(error)));
@@ -87,11 +85,17 @@ export function strictClient(client: HttpClient, config: PluginConfig): HttpClie
   };
 }
 
+export function withoutKeys(text: string, keys: readonly string[]): string {
+  // A key of a few letters is a stand-in, and part of many words.
+  return keys.filter((key) => key.length > 5).reduce((rest, key) => rest.replaceAll(key, "***"), text);
+}
+
 export function getPluginRequestError(error: unknown): string {
   return textAt(error, "message") || "Error happened";
 }
 
-function reasonIn({ status, statusText, data }: ServiceAnswer): string {
+/** What a service says about its refusal. */
+export function reasonIn({ status, statusText, data }: ServiceAnswer): string {
   // A proxy's error page would fill the screen with markup.
   if (typeof data === "string" && data.trim() && !/^\s*</.test(data)) return data.slice(0, 500);
   const first = (...names: string[]) => names.map((name) => dig(data, name)).find(Boolean);

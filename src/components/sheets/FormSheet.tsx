@@ -6,28 +6,33 @@ import { useT } from "@/locales/i18n";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { AppSheet } from "./AppSheet";
+import { SheetButtons } from "./SheetButtons";
 
 interface FormSheetProps {
   /** A text key. */
   title: string;
   height: number;
   isNew: boolean;
+  /** It is being saved. */
+  isBusy?: boolean;
+  /** A further button. */
+  aside?: ReactNode;
   onSave: () => void;
   onClose: () => void;
   children: ReactNode;
 }
 
-export function FormSheet({ title, height, isNew, onSave, onClose, children }: FormSheetProps) {
+export function FormSheet({ title, height, isNew, isBusy, aside, onSave, onClose, children }: FormSheetProps) {
   const t = useT();
   return (
     <AppSheet title={t(title)} height={height} onDismiss={onClose}>
       <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
         {children}
       </ScrollView>
-      <View style={styles.buttons}>
+      <SheetButtons aside={aside}>
         <Button label={t("Cancel")} onPress={onClose} />
-        <Button kind="primary" label={t(isNew ? "Add" : "Save")} onPress={onSave} />
-      </View>
+        <Button kind="primary" label={t(isNew ? "Add" : "Save")} isBusy={isBusy} onPress={onSave} />
+      </SheetButtons>
     </AppSheet>
   );
 }
@@ -47,11 +52,4 @@ const styles = StyleSheet.create({
   form: { paddingHorizontal: 20 },
   entry: { gap: 6, paddingVertical: 6 },
   title: { fontSize: 16 },
-  buttons: {
-    flexDirection: "row",
-    justifyContent: "flex-end",
-    gap: 8,
-    paddingHorizontal: 20,
-    paddingVertical: 10,
-  },
 });

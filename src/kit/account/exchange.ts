@@ -4,7 +4,7 @@
 import { createParser } from "eventsource-parser";
 import * as v from "valibot";
 import { DeviceError } from "@/device/deviceError";
-import { type FileForm, request, uploadForm } from "@/device/http";
+import { type FileForm, type HttpReply, request, uploadForm } from "@/device/http";
 import { envelope, networkFailure, otherFailure, type ServerReply } from "./serverReply";
 
 /** Milliseconds; a language model on a small computer needs a good part of them. */
@@ -16,6 +16,8 @@ export interface Exchange {
   data?: unknown;
   form?: FileForm;
   signal?: AbortSignal;
+  /** Milliseconds without a word after which the server counts as gone. */
+  silence?: number;
 }
 
 export interface StreamPiece {
@@ -75,7 +77,11 @@ export function replyOfFailure(error: unknown): ServerReply<never> {
   return isSilence ? networkFailure() : otherFailure(error instanceof Error ? error.message : "");
 }
 
-async function* replyTexts({ url, headers, data, signal }: Exchange): AsyncGenerator<string> {
+/** The reply as it arrives, in whole characters. `check` throws for a refusal. */
+export async function* replyTexts(
+  { url, headers, data, signal, silence = SILENCE }: Exchange,
+  check: (reply: HttpReply) => void | Promise<void> = checkStatus,
+): AsyncGenerator<string> {
   const ending = new AbortController();
   const end = () => ending.abort();
   signal?.addEventListener("abort", end);
@@ -86,14 +92,15 @@ async function* replyTexts({ url, headers, data, signal }: Exchange): AsyncGener
       method: "POST",
       headers: { ...headers, "Content-Type": "application/json" },
       body: JSON.stringify(data),
-      timeout: SILENCE,
+      timeout: silence,
       signal: ending.signal,
     });
-    checkStatus(reply);
+    const late = setTimeout(end, silence);
+    await Promise.resolve(reply).then(check).finally(() => clearTimeout(late));
     const reader = reply.stream?.getReader();
     const decoder = new TextDecoder();
     while (reader) {
-      const timer = setTimeout(end, SILENCE);
+      const timer = setTimeout(end, silence);
       const { done, value } = await reader
         .read()
         .catch(() => {

@@ -8,6 +8,8 @@ const list = <Entry extends v.GenericSchema>(entry: Entry) => v.optional(v.array
 const ttl = v.nullish(v.number());
 
 const dictionaryEntry = v.object({
+  /** The headword, where it is not the word that was asked for. */
+  word: v.optional(v.nullable(v.string())),
   pronunciation: text,
   /** The address of a recording. */
   audio: text,

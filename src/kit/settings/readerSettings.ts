@@ -180,14 +180,19 @@ export const readerSettings = {
 
   // Translation, dictionary and AI
   aiAssistanceModel: text(),
+  aiAssistancePrompt: text(),
   aiDictModel: text(),
+  aiDictPrompt: text(),
   aiTranslateModel: text(),
+  aiTranslatePrompt: text(),
   currentChineseLevel: text(),
   currentEnglishLevel: text(),
   currentJapaneseLevel: text(),
   defaultAIAssistance: text(),
   defaultDictionary: text(),
   defaultTranslator: text(),
+  dictSourceLang: text("auto"),
+  dictTargetLang: text("auto"),
   fullTranslationMode: choice("no", "both", "target"),
   fullTranslationTarget: text(),
   isAIAnalyzeTitle: off,
@@ -197,6 +202,10 @@ export const readerSettings = {
   isEnableDict: off,
   isEnableTrans: off,
   isManualScroll: off,
+  pluginTransSource: text(),
+  pluginTransTarget: text(),
+  transSourceLang: text("Automatic"),
+  transTargetLang: text(),
 
   // Sync
   autoOffline: off,

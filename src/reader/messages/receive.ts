@@ -6,6 +6,7 @@ import {
   type ReaderMessage,
   type ReadingSession,
 } from "../session/readingSession";
+import { aidMessages } from "./aids";
 import { openingMessages } from "./opening";
 import { pageMessages } from "./page";
 import { positionMessages } from "./position";
@@ -28,9 +29,11 @@ export async function receiveMessage(text: string, session: ReadingSession): Pro
   const isStarting = session.stage === "loading" && !session.screen.getState().isLoaded;
   if (!message.event && isStarting) session.fail(noReader);
   if (!isKnown(message)) return;
-  const handle = handlers[message.event] as Handler | undefined;
   try {
-    await handle?.(message, session);
+    // The aids also listen to messages that the reader itself has a use for.
+    for (const table of [handlers, aidMessages]) {
+      await (table[message.event] as Handler | undefined)?.(message, session);
+    }
   } catch (error) {
     console.error(`The message "${message.event}" failed`, error);
   }
@@ -48,5 +51,6 @@ function parse(text: string): { event?: unknown } | null {
 }
 
 function isKnown(message: { event?: unknown }): message is ReaderMessage {
-  return typeof message.event === "string" && Object.hasOwn(handlers, message.event);
+  const { event } = message;
+  return typeof event === "string" && (Object.hasOwn(handlers, event) || Object.hasOwn(aidMessages, event));
 }

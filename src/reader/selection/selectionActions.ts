@@ -65,24 +65,30 @@ export const selectionActions: Record<Exclude<SelectedMenuItem["key"], "highligh
   },
 
   "ask-ai"(text) {
-    const hasOwn = isOn("isEnableAIAssistance");
-    const isSetUp =
-      setting("defaultAIAssistance") === "custom-ai-assistance-plugin" && setting("aiAssistanceModel");
-    if (hasOwn && !isSetUp) {
-      toast.success(
-        i18n.t(
-          "Please make sure you have configured the selected thirdparty AI assistance model in AI service",
-        ),
-      );
-      return;
-    }
-    if (!hasOwn && isOn("isDisableAI")) return open("allowThirdSheet");
-    closeSelection();
-    useReaderStore.setState({ aiToolDraft: `${text}\n`, aiToolMode: "ask" });
-    WebViewUtil.getChapterText(useReaderStore.getState().webviewRef);
-    open("aiToolSheet");
+    if (openAssistant(`${text}\n`)) closeSelection();
   },
 };
+
+/** With a draft in its field. False when something has to be set up or allowed first. */
+export function openAssistant(draft: string): boolean {
+  const hasOwn = isOn("isEnableAIAssistance");
+  const isSetUp =
+    setting("defaultAIAssistance") === "custom-ai-assistance-plugin" && setting("aiAssistanceModel");
+  if (hasOwn && !isSetUp) {
+    toast.success(
+      i18n.t("Please make sure you have configured the selected thirdparty AI assistance model in AI service"),
+    );
+    return false;
+  }
+  if (!hasOwn && isOn("isDisableAI")) {
+    open("allowThirdSheet");
+    return false;
+  }
+  useReaderStore.setState({ aiToolDraft: draft, aiToolMode: "ask", isHideFloatingButton: true });
+  WebViewUtil.getChapterText(useReaderStore.getState().webviewRef);
+  open("aiToolSheet");
+  return true;
+}
 
 async function lookUp(kind: keyof typeof lookups, text: string): Promise<void> {
   const { sheet, isOwnChoice, choice, apps, ai, hint } = lookups[kind];

@@ -8,6 +8,7 @@ import type { WebViewHandle } from "@/device/webView";
 import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { useManagerStore } from "@/stores/managerStore";
+import { BookTranslation } from "../aids/bookTranslation";
 import type { ReplyMessage } from "../bridge/webViewUtil";
 import type { DrawnTurn } from "../turning/drawnTurn";
 import { isConvertedScan } from "./openOptions";
@@ -76,6 +77,7 @@ export class ReadingSession {
     imageSource: "",
     chapterImageList: [],
   }));
+  readonly translation = new BookTranslation();
   readonly isPaginated: boolean;
   readonly isRawPDF: boolean;
   readonly isConvertedScan: boolean;

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function AIServiceScreen() {
-  return <BareScreen title="AI service" />;
-}
+export { AIService as default } from "@/plugins/settings/AIService";

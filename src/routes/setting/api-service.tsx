@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function APIServiceScreen() {
-  return <BareScreen title="API service" />;
-}
+export { APIService as default } from "@/plugins/settings/APIService";

@@ -1,0 +1,54 @@
+// A sheet with many rows to pick from and a field that narrows them. It may lie over another sheet.
+
+import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
+import { useState } from "react";
+import { useWindowDimensions } from "react-native";
+import { useT } from "@/locales/i18n";
+import { ListRow } from "../base/ListRow";
+import { SearchField } from "../base/SearchField";
+import { AppSheet } from "./AppSheet";
+
+export interface PickerItem {
+  id: string;
+  /** As it is shown. */
+  label: string;
+  subLabel?: string;
+}
+
+export interface PickerRequest {
+  /** A text key. */
+  title: string;
+  items: readonly PickerItem[];
+  /** The id of the present choice. */
+  current?: string;
+  /** Its height; else most of the window's. */
+  snapPoint?: number;
+  onSelect: (item: PickerItem) => void;
+}
+
+export function SearchablePickerSheet({ config, onClose }: { config: PickerRequest; onClose: () => void }) {
+  const { title, items, current, snapPoint, onSelect } = config;
+  const t = useT();
+  const window = useWindowDimensions();
+  const [search, setSearch] = useState("");
+  const listed = items.filter(({ label }) => label.toLowerCase().includes(search.toLowerCase()));
+  return (
+    <AppSheet title={t(title)} height={snapPoint ?? window.height * 0.7} onDismiss={onClose}>
+      <SearchField placeholder={t("Search from options", { count: items.length })} onChangeText={setSearch} />
+      <BottomSheetScrollView keyboardShouldPersistTaps="handled">
+        {listed.map((item) => (
+          <ListRow
+            key={item.id}
+            label={item.label}
+            detail={item.subLabel}
+            isChosen={item.id === current}
+            onPress={() => {
+              onClose();
+              onSelect(item);
+            }}
+          />
+        ))}
+      </BottomSheetScrollView>
+    </AppSheet>
+  );
+}

@@ -1,0 +1,38 @@
+// Below an answer: that it is waited for, or why it did not come and a way to ask again.
+
+import Feather from "@expo/vector-icons/Feather";
+import { StyleSheet, View } from "react-native";
+import { Button } from "@/components/base/Button";
+import { Text } from "@/components/base/Text";
+import { dangerColor } from "@/components/base/themes";
+import { useT } from "@/locales/i18n";
+import type { Answer } from "./answerCycle";
+import { LoadingDots } from "./LoadingDots";
+
+export function AnswerStatus({ answer, onRetry }: { answer: Answer; onRetry: () => void }) {
+  const t = useT();
+  if (answer.failure) {
+    return (
+      <View style={styles.row}>
+        <Feather name="alert-triangle" size={18} color={dangerColor} />
+        <Text role="alert" style={styles.failure}>
+          {answer.failure}
+        </Text>
+        <Button label={t("Try again")} onPress={onRetry} />
+      </View>
+    );
+  }
+  if (!answer.isRunning || answer.text) return null;
+  return (
+    <View role="status" style={styles.row}>
+      <LoadingDots />
+      <Text style={styles.waiting}>{t("Thinking, please wait...")}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: "row", alignItems: "center", gap: 10 },
+  waiting: { fontSize: 16 },
+  failure: { flex: 1, fontSize: 15 },
+});

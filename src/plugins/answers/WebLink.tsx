@@ -1,0 +1,17 @@
+// A link in a foreign text. Only one to the web is a link, and only a tap opens it.
+
+import type { ReactNode } from "react";
+import { Linking, type StyleProp, Text, type TextStyle } from "react-native";
+
+export const isWebAddress = (address: string): boolean => /^https?:\/\/\S+$/i.test(address);
+
+export function WebLink(props: { href: string; style?: StyleProp<TextStyle>; children: ReactNode }) {
+  const { href, style, children } = props;
+  if (!isWebAddress(href)) return children;
+  const open = () => Linking.openURL(href).catch((error) => console.error("The link could not be opened", error));
+  return (
+    <Text role="link" onPress={open} style={[{ textDecorationLine: "underline" }, style]}>
+      {children}
+    </Text>
+  );
+}

@@ -1,0 +1,79 @@
+// Asks an OpenAI-compatible service of the user's own, and hands the answer on while it arrives.
+
+import { createParser } from "eventsource-parser";
+import { DeviceError } from "@/device/deviceError";
+import type { HttpReply } from "@/device/http";
+import { type Exchange, replyTexts, type StreamPiece } from "@/kit/account/exchange";
+import type { ChatMessage } from "@/kit/account/readerRequest";
+import { getDisableThinkingParams } from "@/kit/config/disableThinkingParams";
+import { dig, textAt } from "@/kit/util/dig";
+import { i18n } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { parseJson, reasonIn, ServiceAnswer, ServiceRefusal, withoutKeys } from "../serviceHttp";
+import { ThinkFilter } from "./thinkFilter";
+
+const REMEMBERED = 5;
+
+/** Never rejects. A failure has been shown; it names neither the address nor the key. */
+export async function chatStream(
+  endpoint: string,
+  providerId: string,
+  apiKey: string,
+  modelId: string,
+  messages: readonly ChatMessage[],
+  onText: (piece: StreamPiece) => void,
+  limits: Pick<Exchange, "signal" | "silence"> = {},
+): Promise<{ done: true; failure?: string }> {
+  const filter = new ThinkFilter();
+  const pass = (text: string) => text && onText({ text });
+  let isFinished = false;
+  const parser = createParser({
+    onEvent({ data }) {
+      if (isFinished) return;
+      const choice = dig(parseJson(data), "choices", 0);
+      pass(filter.take(textAt(choice, "delta", "content")));
+      isFinished = data.trim() === "[DONE]" || !!dig(choice, "finish_reason");
+    },
+  });
+  const wanted: Exchange = {
+    url: `${endpoint.replace(/\/+$/, "")}/chat/completions`,
+    headers: apiKey ? { Authorization: `Bearer ${apiKey}` } : {},
+    data: { model: modelId, messages: latest(messages), stream: true, ...getDisableThinkingParams(providerId) },
+    ...limits,
+  };
+  try {
+    for await (const text of replyTexts(wanted, refuse)) {
+      parser.feed(text);
+      if (isFinished) break;
+    }
+    // The last event may lack its empty line.
+    parser.feed("\n\n");
+    return { done: true };
+  } catch (error) {
+    if (limits.signal?.aborted) return { done: true };
+    const failure = withoutKeys(reasonOf(error), [apiKey]);
+    console.error("The model gave no whole answer:", failure);
+    toast.error(failure, { id: "chatStream", duration: 5_000 });
+    return { done: true, failure };
+  } finally {
+    pass(filter.end());
+  }
+}
+
+/** The instructions, which hold the chapter, always go along. */
+function latest(messages: readonly ChatMessage[]): ChatMessage[] {
+  const system = messages.filter(({ role }) => role === "system");
+  return [...system, ...messages.filter(({ role }) => role !== "system").slice(-REMEMBERED)];
+}
+
+async function refuse(reply: HttpReply): Promise<void> {
+  if (reply.status >= 200 && reply.status < 300) return;
+  const answer = new ServiceAnswer(reply.status, reply.statusText, await reply.bytes());
+  throw new ServiceRefusal(reasonIn(answer), answer);
+}
+
+function reasonOf(error: unknown): string {
+  if (error instanceof ServiceRefusal) return `${i18n.t("Fetch failed, error code")}: ${error.message}`;
+  const isLate = error instanceof DeviceError && error.code === "timeout";
+  return i18n.t(isLate ? "The server did not answer in time" : "Failed to load, please check your network connection");
+}

@@ -1,0 +1,63 @@
+// Where answers come from: the account server, or the user's own model for the task.
+
+import type { StreamEnd } from "@/kit/account/exchange";
+import type { ChatMessage } from "@/kit/account/readerRequest";
+import { isOn } from "@/kit/settings/setting";
+import { i18n } from "@/locales/i18n";
+import { reported } from "@/services/account/sessionClient";
+import { navigation } from "@/services/navigation";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { type AiTask, modelOfTask, noModelTexts, readModel } from "./aiModels";
+import type { Source } from "./answerCycle";
+import { chatStream } from "./chatStream";
+import { ThinkFilter } from "./thinkFilter";
+
+const endTexts = new Map([
+  [401, "Please sign in to use this feature"],
+  [500, "An error occurred while processing your request"],
+  [20009, "You have reached the daily limit for this feature."],
+]);
+
+/** Texts go to the account server only for a user who has allowed it and is signed in. */
+export const mayAskServer = (): boolean => !isOn("isDisableAI") && useManagerStore.getState().isAuthed;
+
+export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<StreamEnd>): Source {
+  return async (onPiece, signal) => {
+    if (!mayAskServer()) return leadToLeave();
+    const filter = new ThinkFilter();
+    const end = await ask(({ text }) => onPiece({ text: filter.take(text) }), signal);
+    onPiece({ text: filter.end() });
+    if (end.done || signal.aborted) return undefined;
+    const { code = 500, msg = "", message } = end;
+    if (code === 401) reported({ code, msg }, "");
+    if (message === "network error") return i18n.t("Failed to load, please check your network connection");
+    return i18n.t(endTexts.get(code) ?? msg) || String(code);
+  };
+}
+
+/** Opens what has to be done first, and says what that is. */
+function leadToLeave(): string {
+  if (isOn("isDisableAI")) {
+    useManagerStore.getState().setCurrentSheet("allowThirdSheet");
+    return i18n.t("AI features are switched off");
+  }
+  return sendTo("/login", "Please sign in to use this feature");
+}
+
+export function fromOwnModel(task: AiTask, messages: readonly ChatMessage[]): Source {
+  return async (onPiece, signal) => {
+    const record = modelOfTask(task);
+    if (!record) return sendTo("/setting/ai-service", noModelTexts[task]);
+    const model = await readModel(record);
+    if (!model) return i18n.t("Failed to parse model configuration");
+    const { endpoint, providerId, apiKey, modelId } = model;
+    return (await chatStream(endpoint, providerId, apiKey, modelId, messages, onPiece, { signal })).failure;
+  };
+}
+
+function sendTo(path: string, reason: string): string {
+  toast.plain(i18n.t(reason), { id: path });
+  navigation.push(path);
+  return i18n.t(reason);
+}

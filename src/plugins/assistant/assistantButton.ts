@@ -1,0 +1,13 @@
+// The round button that opens the assistant.
+
+import { AIIcon } from "@/reader/panels/AIIcon";
+import type { FloatingButton } from "@/reader/ReaderFloatingButton";
+import { openAssistant } from "@/reader/selection/selectionActions";
+
+export const assistantButton: FloatingButton = {
+  title: "AI assistant",
+  theme: "default",
+  Icon: AIIcon,
+  press: () => void openAssistant(""),
+  needsAccount: true,
+};

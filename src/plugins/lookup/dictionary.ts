@@ -1,0 +1,40 @@
+// Looks a word up: with the user's model, or in the account server's dictionary, whose entry an explanation follows.
+
+import type { DictionaryEntry } from "@/kit/account/readerReplies";
+import { getOfficialDictLang } from "@/kit/languages/languageCodes";
+import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
+import { isOn, setting } from "@/kit/settings/setting";
+import { getDictionary, getDictionaryStream } from "@/services/account/readerApi";
+import { exportWord } from "@/services/integrations/outsideServices";
+import { useReaderStore } from "@/stores/readerStore";
+import { fillPrompt } from "../answers/aiModels";
+import type { AnswerCycle } from "../answers/answerCycle";
+import { fromOwnModel, fromServer, mayAskServer } from "../answers/sources";
+import { entryMarkup } from "./entryTexts";
+
+export const hasOwnDictionary = (): boolean =>
+  isOn("isEnableDict") && setting("defaultDictionary") === "custom-ai-dict-plugin";
+
+export async function lookUpWord(
+  { word, from, bookName }: { word: string; from: string; bookName: string },
+  cycle: AnswerCycle,
+  onEntry: (entry: DictionaryEntry) => void,
+): Promise<void> {
+  const signal = cycle.reset();
+  const to = getFullTranslationTarget() ?? "English";
+  if (hasOwnDictionary()) {
+    const content = fillPrompt("aiDict", { word, to });
+    await cycle.run(fromOwnModel("aiDict", [{ role: "user", content }]), signal);
+    return;
+  }
+  const { selectedSentence: sentence, currentChapter: chapter } = useReaderStore.getState();
+  const reply = mayAskServer() ? await getDictionary(word, from, getOfficialDictLang()) : undefined;
+  if (signal.aborted) return;
+  const entry = reply?.code === 200 ? reply.data?.[0] : undefined;
+  if (entry) {
+    onEntry({ ...entry, word: entry.word || word });
+    void exportWord({ word, sentence, bookName, chapter, definition: entryMarkup(entry) });
+  }
+  const explanation = fromServer((...stream) => getDictionaryStream(word, from, to, sentence, !entry, ...stream));
+  await cycle.run(explanation, signal);
+}

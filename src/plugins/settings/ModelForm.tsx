@@ -1,0 +1,92 @@
+// The form in which an AI model is added or changed.
+
+import { useState } from "react";
+import { Keyboard } from "react-native";
+import { Button } from "@/components/base/Button";
+import { FormEntry, FormSheet } from "@/components/sheets/FormSheet";
+import { type PickerItem, SearchablePickerSheet } from "@/components/sheets/SearchablePickerSheet";
+import { SheetTextField } from "@/components/sheets/SheetTextField";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { type AiModel, saveModel } from "../answers/aiModels";
+import { getPluginRequestError } from "../serviceHttp";
+import { handleFetchModels, needsKey, providerOf } from "./modelList";
+
+const fields = [
+  { name: "apiKey", title: "API Key", placeholder: "Enter your API Key" },
+  { name: "endpoint", title: "Endpoint", placeholder: "https://api.example.com/v1" },
+  { name: "modelName", title: "Model name", placeholder: "Display name of the model" },
+  { name: "modelId", title: "Model ID", placeholder: "e.g. gpt-4o, claude-sonnet-4-20250514" },
+] as const;
+
+export interface ModelDraft {
+  model: AiModel;
+  /** A new one has none. */
+  recordKey?: string;
+}
+
+export function ModelForm({ model, recordKey, onClose }: ModelDraft & { onClose: () => void }) {
+  const t = useT();
+  const [typed, setTyped] = useState(model);
+  const [busy, setBusy] = useState<"save" | "fetch" | null>(null);
+  const [offered, setOffered] = useState<PickerItem[]>([]);
+  const form = { ...typed };
+  for (const { name } of fields) form[name] = typed[name].trim();
+
+  const save = async () => {
+    if (fields.some(({ name }) => !form[name] && (name !== "apiKey" || needsKey(form)))) {
+      toast.error(t("Please fill in all required fields"));
+      return;
+    }
+    setBusy("save");
+    try {
+      await saveModel(form, recordKey);
+      toast.success(t(recordKey ? "Update successful" : "Addition successful"));
+      onClose();
+    } catch (error) {
+      console.error("Error saving AI model:", error);
+      toast.error(`${t("Operation failed")}: ${getPluginRequestError(error)}`);
+      setBusy(null);
+    }
+  };
+  const fetchModels = async () => {
+    Keyboard.dismiss();
+    setBusy("fetch");
+    setOffered(await handleFetchModels(form));
+    setBusy(null);
+  };
+  const onSelect = ({ id, label }: PickerItem) => setTyped({ ...typed, modelId: id, modelName: label });
+
+  return (
+    <>
+      <FormSheet
+        title={recordKey ? "Edit AI model" : "Add AI model"}
+        height={500}
+        isNew={!recordKey}
+        isBusy={busy === "save"}
+        aside={
+          !!providerOf(model.providerId)?.modelsEndpoint && (
+            <Button label={t("Fetch models")} isBusy={busy === "fetch"} onPress={fetchModels} />
+          )
+        }
+        onSave={save}
+        onClose={onClose}
+      >
+        {fields.map(({ name, title, placeholder }) => (
+          <FormEntry key={name} title={title}>
+            <SheetTextField
+              aria-label={t(title)}
+              placeholder={t(placeholder)}
+              secureTextEntry={name === "apiKey"}
+              value={typed[name]}
+              onChangeText={(text) => setTyped((before) => ({ ...before, [name]: text }))}
+            />
+          </FormEntry>
+        ))}
+      </FormSheet>
+      {offered.length > 0 && (
+        <SearchablePickerSheet config={{ title: "Select model", items: offered, onSelect }} onClose={() => setOffered([])} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,69 @@
+// What the form of a translation or speech service starts with, and how it is saved.
+
+import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
+import { setting } from "@/kit/settings/setting";
+import { i18n } from "@/locales/i18n";
+import { savePlugin } from "@/services/records/pluginRecords";
+import { toast } from "@/services/toast";
+import { usePluginStore } from "@/stores/pluginStore";
+import { type BuiltinPluginDefinition, createBuiltinVoicePluginRecord, getBuiltinPluginDefinition } from "../catalogue";
+import { getVoicePlugin } from "../registry";
+import { getPluginRequestError } from "../serviceHttp";
+import { isLocalAddress } from "./isLocalAddress";
+
+export const inOwnLanguage = ({ en, zhCN }: { en: string; zhCN: string }): string =>
+  setting("lang").startsWith("zh") ? zhCN : en;
+
+export function pluginName({ key, displayName }: PluginRecord): string {
+  const definition = getBuiltinPluginDefinition(key);
+  return definition ? inOwnLanguage(definition.name) : displayName || key;
+}
+
+/** A default in brackets is only a hint. */
+export function startValues({ defaultConfig }: BuiltinPluginDefinition, stored: PluginConfig = {}): Record<string, string> {
+  const fields = Object.entries(defaultConfig);
+  return Object.fromEntries(fields.map(([name, usual]) => [name, stored[name] ?? (usual.includes("[") ? "" : usual)]));
+}
+
+/** Whether it is stored; either way the user has been told. */
+export async function saveService(definition: BuiltinPluginDefinition, typed: Record<string, string>, isNew: boolean): Promise<boolean> {
+  const config = Object.fromEntries(Object.entries(typed).map(([name, text]) => [name, text.trim()]));
+  const isKeyless = definition.key === "libre-translate-plugin" || isLocalAddress(config.baseUrl);
+  if (Object.entries(config).some(([name, text]) => !text && !(name === "apiKey" && isKeyless))) {
+    toast.error(i18n.t("Please fill in all required fields"));
+    return false;
+  }
+  const voices = await fetchVoices(definition.key, config);
+  if (!voices) return false;
+  if (!(await savePlugin(createBuiltinVoicePluginRecord(definition, config, voices), isNew))) {
+    toast.error(i18n.t("Operation failed"));
+    return false;
+  }
+  await usePluginStore.getState().fetchPlugins();
+  toast.success(i18n.t(isNew ? "Addition successful" : "Update successful"));
+  if (isNew && definition.type === "translation") {
+    toast.plain(i18n.t("You need to go to Setting->Thirdparty service to set this API for translation."));
+  } else if (isNew) {
+    const next = "You need to go to Setting->Reading options->Select TTS voice->Custom voices to set this API for TTS.";
+    toast.plain(i18n.t(next), { id: "ttsApiGuide", duration: 8_000 });
+  }
+  return true;
+}
+
+/** At every saving, since each voice carries the service's settings. Null after a failure. */
+async function fetchVoices(key: string, config: PluginConfig): Promise<PluginVoice[] | null> {
+  const service = getVoicePlugin(key);
+  if (!service) return [];
+  const id = toast.loading(i18n.t("Voice loading, please wait..."), { id: "fetchTTSVoices" });
+  try {
+    const voices = await service.getTTSVoice(config);
+    if (voices.length > 0) return voices;
+    toast.error(i18n.t("Operation failed"));
+  } catch (error) {
+    console.error("Error fetching TTS voices:", error);
+    toast.error(`${i18n.t("Operation failed")}: ${i18n.t(getPluginRequestError(error))}`);
+  } finally {
+    toast.dismiss(id);
+  }
+  return null;
+}

@@ -1,0 +1,27 @@
+// What the account server has made of a book is kept in the cache folder, so that it is asked for once. A file that
+// cannot be read or written costs only that.
+
+import { cacheDirectory, files } from "@/device/files";
+
+type Kind = "trans" | "ocr";
+
+const folderOf = (kind: Kind) => files.join(cacheDirectory, "temp", kind);
+
+export async function readCache(kind: Kind, key: string): Promise<unknown> {
+  try {
+    const path = files.join(folderOf(kind), `${key}.json`);
+    return (await files.info(path)).exists ? JSON.parse(await files.readText(path)) : undefined;
+  } catch (error) {
+    console.error(`Failed to load ${kind} cache:`, error);
+    return undefined;
+  }
+}
+
+export async function writeCache(kind: Kind, key: string, content: object): Promise<void> {
+  try {
+    await files.makeFolder(folderOf(kind));
+    await files.write(files.join(folderOf(kind), `${key}.json`), JSON.stringify(content));
+  } catch (error) {
+    console.error(`Failed to save ${kind} cache:`, error);
+  }
+}
