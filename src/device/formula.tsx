@@ -9,7 +9,12 @@ export function Formula({ tex, isBlock }: { tex: string; isBlock: boolean }) {
     if (!place.current) return;
     try {
       // The text is foreign: no links and pictures, and no box larger than a few lines.
-      temml.render(tex, place.current, { displayMode: isBlock, throwOnError: true, trust: false, maxSize: [10, 160] });
+      temml.render(tex, place.current, {
+        displayMode: isBlock,
+        throwOnError: true,
+        trust: false,
+        maxSize: [10, 160],
+      });
     } catch {
       place.current.textContent = tex;
     }

@@ -1,12 +1,24 @@
+import { AiToolSheet } from "@/plugins/assistant/AiToolSheet";
+import { assistantButton } from "@/plugins/assistant/assistantButton";
+import { DictionarySheet } from "@/plugins/lookup/DictionarySheet";
+import { TranslationSheet } from "@/plugins/lookup/TranslationSheet";
 import { Reader, type ReaderProps } from "@/reader/Reader";
 import { readAloudButton } from "@/speech/readAloudButton";
 import { AudioOptionSheet } from "@/speech/sheets/AudioOptionSheet";
 import { AudioPlayerSheet } from "@/speech/sheets/AudioPlayerSheet";
 
 // What read-aloud and the plugins bring to an open book.
-const sheets: ReaderProps["sheets"] = { audioOptionSheet: AudioOptionSheet };
+const sheets: ReaderProps["sheets"] = {
+  aiToolSheet: AiToolSheet,
+  audioOptionSheet: AudioOptionSheet,
+  dictionarySheet: DictionarySheet,
+  translationSheet: TranslationSheet,
+};
 const companions: ReaderProps["companions"] = { AudioPlayerSheet };
-const floatingButtons: ReaderProps["floatingButtons"] = { "text-to-speech": readAloudButton };
+const floatingButtons: ReaderProps["floatingButtons"] = {
+  "ai-tool": assistantButton,
+  "text-to-speech": readAloudButton,
+};
 
 export default function ReaderScreen() {
   return <Reader {...{ sheets, companions, floatingButtons }} />;

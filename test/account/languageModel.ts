@@ -1,14 +1,19 @@
 // An OpenAI-compatible service that streams what a test tells it to.
 
 import { once } from "node:events";
-import { createServer } from "node:http";
+import { createServer, type ServerResponse } from "node:http";
 import { json } from "node:stream/consumers";
 import { portOf } from "../../host/localServer";
+
+export const eventOf = (content: string) =>
+  `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`;
 
 export async function startLanguageModel() {
   const model = {
     /** The pieces of the next answers; at null the connection is cut. */
     pieces: [] as (string | null)[],
+    /** Answers in place of `pieces`. It is told the request's body as JSON text. */
+    respond: null as ((response: ServerResponse, asked: string) => unknown) | null,
     asked: [] as { key?: string; body: unknown }[],
     /** For the account server's settings. */
     settings: { url: "", model: "small", key: "model key" },
@@ -17,13 +22,15 @@ export async function startLanguageModel() {
     },
   };
   const server = createServer(async (request, response) => {
-    model.asked.push({ key: request.headers.authorization, body: await json(request) });
+    const body = await json(request);
+    model.asked.push({ key: request.headers.authorization, body });
+    if (model.respond) return void model.respond(response, JSON.stringify(body));
     response.writeHead(request.url === "/v1/chat/completions" ? 200 : 404, {
       "content-type": "text/event-stream",
     });
     for (const content of model.pieces) {
       if (content === null) return void response.socket?.end();
-      response.write(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`);
+      response.write(eventOf(content));
     }
     response.end("data: [DONE]\n\n");
   });

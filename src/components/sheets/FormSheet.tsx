@@ -22,7 +22,16 @@ interface FormSheetProps {
   children: ReactNode;
 }
 
-export function FormSheet({ title, height, isNew, isBusy, aside, onSave, onClose, children }: FormSheetProps) {
+export function FormSheet({
+  title,
+  height,
+  isNew,
+  isBusy,
+  aside,
+  onSave,
+  onClose,
+  children,
+}: FormSheetProps) {
   const t = useT();
   return (
     <AppSheet title={t(title)} height={height} onDismiss={onClose}>

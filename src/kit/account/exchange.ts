@@ -96,7 +96,9 @@ export async function* replyTexts(
       signal: ending.signal,
     });
     const late = setTimeout(end, silence);
-    await Promise.resolve(reply).then(check).finally(() => clearTimeout(late));
+    await Promise.resolve(reply)
+      .then(check)
+      .finally(() => clearTimeout(late));
     const reader = reply.stream?.getReader();
     const decoder = new TextDecoder();
     while (reader) {

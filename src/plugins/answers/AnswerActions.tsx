@@ -26,7 +26,9 @@ export function AnswerWarning() {
     <View style={styles.warning}>
       <Feather name="alert-circle" size={14} color={colors.text} />
       <Text style={styles.words}>
-        {t("AI-generated content is for reference only. Please verify carefully as it does not constitute professional advice.")}
+        {t(
+          "AI-generated content is for reference only. Please verify carefully as it does not constitute professional advice.",
+        )}
       </Text>
     </View>
   );

@@ -18,7 +18,9 @@ export function ReportPicker({ target, onClose }: { target: ReportTarget; onClos
   const send = async (reason: string) => {
     const id = toast.loading(t("Please wait..."), { id: "report-feedback" });
     const user = textAt(useManagerStore.getState().userInfo, "time_created") || "anonymous";
-    await llmReport({ ...target, reason, user_id: user }).catch((error) => console.warn("The report was not sent", error));
+    await llmReport({ ...target, reason, user_id: user }).catch((error) =>
+      console.warn("The report was not sent", error),
+    );
     toast.success(t("Thank you for your feedback"), { id });
   };
   const rows = REPORT_REASONS.map((reason) => ({ value: t(reason), label: t(reason) }));

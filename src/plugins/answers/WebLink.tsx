@@ -8,7 +8,8 @@ export const isWebAddress = (address: string): boolean => /^https?:\/\/\S+$/i.te
 export function WebLink(props: { href: string; style?: StyleProp<TextStyle>; children: ReactNode }) {
   const { href, style, children } = props;
   if (!isWebAddress(href)) return children;
-  const open = () => Linking.openURL(href).catch((error) => console.error("The link could not be opened", error));
+  const open = () =>
+    Linking.openURL(href).catch((error) => console.error("The link could not be opened", error));
   return (
     <Text role="link" onPress={open} style={[{ textDecorationLine: "underline" }, style]}>
       {children}

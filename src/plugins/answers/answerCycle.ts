@@ -9,7 +9,10 @@ import { i18n } from "@/locales/i18n";
 const REFRESH = 150;
 
 /** Brings an answer, and gives the reason when that failed, in the user's language. */
-export type Source = (onPiece: (piece: StreamPiece) => void, signal: AbortSignal) => Promise<string | undefined>;
+export type Source = (
+  onPiece: (piece: StreamPiece) => void,
+  signal: AbortSignal,
+) => Promise<string | undefined>;
 
 export interface Answer {
   text: string;

@@ -38,7 +38,12 @@ export async function chatStream(
   const wanted: Exchange = {
     url: `${endpoint.replace(/\/+$/, "")}/chat/completions`,
     headers: apiKey ? { Authorization: `Bearer ${apiKey}` } : {},
-    data: { model: modelId, messages: latest(messages), stream: true, ...getDisableThinkingParams(providerId) },
+    data: {
+      model: modelId,
+      messages: latest(messages),
+      stream: true,
+      ...getDisableThinkingParams(providerId),
+    },
     ...limits,
   };
   try {
@@ -75,5 +80,7 @@ async function refuse(reply: HttpReply): Promise<void> {
 function reasonOf(error: unknown): string {
   if (error instanceof ServiceRefusal) return `${i18n.t("Fetch failed, error code")}: ${error.message}`;
   const isLate = error instanceof DeviceError && error.code === "timeout";
-  return i18n.t(isLate ? "The server did not answer in time" : "Failed to load, please check your network connection");
+  return i18n.t(
+    isLate ? "The server did not answer in time" : "Failed to load, please check your network connection",
+  );
 }

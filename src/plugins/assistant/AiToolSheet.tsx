@@ -20,7 +20,9 @@ import { QuestionBox } from "./QuestionBox";
 export function AiToolSheet({ session: { book, screen } }: { session: ReadingSession }) {
   const t = useT();
   const cycle = useAnswerCycle();
-  const [assistant] = useState(() => new Assistant(book.key, () => screen.getState().chapterText ?? "", cycle));
+  const [assistant] = useState(
+    () => new Assistant(book.key, () => screen.getState().chapterText ?? "", cycle),
+  );
   const mode = useReaderStore((state) => state.aiToolMode);
   const messages = useStore(assistant.conversations, (all) => all[mode]);
   const [reported, setReported] = useState<ReportTarget | null>(null);

@@ -46,7 +46,13 @@ export function Conversation({ assistant, mode, onReport }: ConversationProps) {
   };
 
   return (
-    <ScrollView ref={area} tabIndex={0} style={styles.area} contentContainerStyle={styles.messages} onContentSizeChange={follow}>
+    <ScrollView
+      ref={area}
+      tabIndex={0}
+      style={styles.area}
+      contentContainerStyle={styles.messages}
+      onContentSizeChange={follow}
+    >
       {messages.length === 0 && !answer.isRunning && (
         <GradientText isBold style={styles.welcome}>
           {t(welcomes[mode])}
@@ -54,7 +60,11 @@ export function Conversation({ assistant, mode, onReport }: ConversationProps) {
       )}
       {hidden > 0 && (
         <Button
-          label={isExpanded ? t("Show fewer messages") : t("Show earlier messages ({{count}} rounds)", { count: Math.ceil(hidden / 2) })}
+          label={
+            isExpanded
+              ? t("Show fewer messages")
+              : t("Show earlier messages ({{count}} rounds)", { count: Math.ceil(hidden / 2) })
+          }
           onPress={() => setExpanded(!isExpanded)}
         />
       )}
@@ -63,7 +73,13 @@ export function Conversation({ assistant, mode, onReport }: ConversationProps) {
         const isKept = place < messages.length;
         const question = all.slice(0, place).findLast((earlier) => earlier.role === "user")?.content ?? "";
         const isGrowing = !isKept && answer.isRunning;
-        return <Message key={String(place)} {...{ role, content, question, isGrowing }} onReport={isKept ? onReport : undefined} />;
+        return (
+          <Message
+            key={String(place)}
+            {...{ role, content, question, isGrowing }}
+            onReport={isKept ? onReport : undefined}
+          />
+        );
       })}
       <AnswerStatus answer={answer} onRetry={() => assistant.retry()} />
       {messages.length > 0 && !answer.isRunning && <AnswerWarning />}
@@ -87,7 +103,9 @@ const Message = memo(function Message({ role, content, question, isGrowing, onRe
   return (
     <View style={isOwn && [styles.bubble, { backgroundColor: colors.background }]}>
       <Markdown text={content} isGrowing={isGrowing} />
-      {!isOwn && onReport && <AnswerActions text={content} onReport={() => onReport({ question, answer: content })} />}
+      {!isOwn && onReport && (
+        <AnswerActions text={content} onReport={() => onReport({ question, answer: content })} />
+      )}
     </View>
   );
 });

@@ -21,7 +21,10 @@ const modes = [
   { id: "chat", title: "Chat Assistant", icon: "bulb-outline" },
 ] as const;
 
-const placeholders = { ask: "Ask anything about this chapter", chat: "Ask anything about reading or learning" };
+const placeholders = {
+  ask: "Ask anything about this chapter",
+  chat: "Ask anything about reading or learning",
+};
 
 export function QuestionBox({ assistant, mode }: { assistant: Assistant; mode: AnswerMode }) {
   const t = useT();

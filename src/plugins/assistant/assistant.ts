@@ -24,7 +24,10 @@ export class Assistant {
     private readonly chapterText: () => string,
     readonly cycle: AnswerCycle,
   ) {
-    this.conversations = createStore(() => ({ ask: this.#loadHistory("ask"), chat: this.#loadHistory("chat") }));
+    this.conversations = createStore(() => ({
+      ask: this.#loadHistory("ask"),
+      chat: this.#loadHistory("chat"),
+    }));
   }
 
   /** False while an answer is under way. */
@@ -54,9 +57,13 @@ export class Assistant {
     this.#asking = mode;
     const history = this.conversations.getState()[mode];
     const text = mode === "ask" ? cleanText(this.chapterText()) : "";
-    const isOwn = isOn("isEnableAIAssistance") && setting("defaultAIAssistance") === "custom-ai-assistance-plugin";
+    const isOwn =
+      isOn("isEnableAIAssistance") && setting("defaultAIAssistance") === "custom-ai-assistance-plugin";
     const source = isOwn
-      ? fromOwnModel("aiAssistance", [{ role: "system", content: fillPrompt("aiAssistance", { text }) }, ...history])
+      ? fromOwnModel("aiAssistance", [
+          { role: "system", content: fillPrompt("aiAssistance", { text }) },
+          ...history,
+        ])
       : fromServer((...stream) => getAnswerStream(text, question, history, mode, ...stream));
     const answer = await this.cycle.run(source);
     // Half an answer stays in sight until the next question, but is neither kept nor sent again.

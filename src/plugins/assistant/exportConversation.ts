@@ -14,14 +14,22 @@ export function exportName(bookName: string, mode: AnswerMode, now: Date): strin
   return `VeldoReader-${mode === "ask" ? "Reading" : "Chat"}-Assistant-${name}-${day}.json`;
 }
 
-export async function handleExportChatHistory(name: string, mode: AnswerMode, messages: readonly ChatMessage[]) {
+export async function handleExportChatHistory(
+  name: string,
+  mode: AnswerMode,
+  messages: readonly ChatMessage[],
+) {
   if (messages.length === 0) return void toast.plain(i18n.t("Nothing to export"));
-  if (!(await isSharingAvailable())) return void toast.error(i18n.t("Sharing is not available on this device"));
+  if (!(await isSharingAvailable()))
+    return void toast.error(i18n.t("Sharing is not available on this device"));
   const now = new Date();
   const bookName = name || "Unknown";
   try {
     const path = files.join(cacheDirectory, exportName(bookName, mode, now));
-    await files.write(path, JSON.stringify({ bookName, mode, exportedAt: now.toISOString(), messages }, null, 2));
+    await files.write(
+      path,
+      JSON.stringify({ bookName, mode, exportedAt: now.toISOString(), messages }, null, 2),
+    );
     await shareFile(path, { title: i18n.t("Export reading records"), mimeType: "application/json" });
   } catch (error) {
     console.error("The conversation could not be exported", error);

@@ -51,7 +51,12 @@ export function DictionarySheet({ session }: { session: ReadingSession }) {
 
   return (
     <>
-      <ReaderSheetFrame name="dictionarySheet" title={t("Dictionary")} isTitleHidden height={window.height * 0.65}>
+      <ReaderSheetFrame
+        name="dictionarySheet"
+        title={t("Dictionary")}
+        isTitleHidden
+        height={window.height * 0.65}
+      >
         <LanguageRow
           source={
             <OptionMenu
@@ -78,7 +83,9 @@ export function DictionarySheet({ session }: { session: ReadingSession }) {
         <Findings entry={entry} cycle={cycle} onRetry={lookUp} onReport={setReported} />
         {entry && <LookupFooter text={entryText(entry)} />}
       </ReaderSheetFrame>
-      {reported !== "" && <ReportPicker target={{ question: word, answer: reported }} onClose={() => setReported("")} />}
+      {reported !== "" && (
+        <ReportPicker target={{ question: word, answer: reported }} onClose={() => setReported("")} />
+      )}
     </>
   );
 }

@@ -66,7 +66,9 @@ function Speaker({ address }: { address: string }) {
     if (isOn("isAutoPronounce")) play(own);
     return () => own.release();
   }, [address]);
-  return <Button kind="icon" icon="volume-2" label={t("Pronunciation")} onPress={() => play(player.current)} />;
+  return (
+    <Button kind="icon" icon="volume-2" label={t("Pronunciation")} onPress={() => play(player.current)} />
+  );
 }
 
 const styles = StyleSheet.create({

@@ -19,5 +19,11 @@ export function LanguageRow({ source, target }: { source: ReactNode; target: Rea
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: "row", alignItems: "center", justifyContent: "center", gap: 12, paddingHorizontal: 12 },
+  row: {
+    flexDirection: "row",
+    alignItems: "center",
+    justifyContent: "center",
+    gap: 12,
+    paddingHorizontal: 12,
+  },
 });

@@ -81,10 +81,17 @@ export function TranslationSheet() {
 function Translation({ cycle, onRetry }: { cycle: AnswerCycle; onRetry: () => void }) {
   const answer = useStore(cycle.shown);
   const area = useRef<ScrollView>(null);
-  const follow = () => answer.isRunning && !isOn("isManualScroll") && area.current?.scrollToEnd({ animated: false });
+  const follow = () =>
+    answer.isRunning && !isOn("isManualScroll") && area.current?.scrollToEnd({ animated: false });
   return (
     <>
-      <ScrollView ref={area} tabIndex={0} style={styles.area} contentContainerStyle={styles.output} onContentSizeChange={follow}>
+      <ScrollView
+        ref={area}
+        tabIndex={0}
+        style={styles.area}
+        contentContainerStyle={styles.output}
+        onContentSizeChange={follow}
+      >
         {answer.text !== "" && (
           <Text selectable style={styles.text}>
             {answer.text.split(/(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)])/).map((part, place) => (

@@ -35,6 +35,8 @@ export async function lookUpWord(
     onEntry({ ...entry, word: entry.word || word });
     void exportWord({ word, sentence, bookName, chapter, definition: entryMarkup(entry) });
   }
-  const explanation = fromServer((...stream) => getDictionaryStream(word, from, to, sentence, !entry, ...stream));
+  const explanation = fromServer((...stream) =>
+    getDictionaryStream(word, from, to, sentence, !entry, ...stream),
+  );
   await cycle.run(explanation, signal);
 }

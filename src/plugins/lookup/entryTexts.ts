@@ -15,12 +15,16 @@ export function entryMarkup(entry: DictionaryEntry): string {
     audio && `<div class="audio-container">${player}</div>`,
     form.length > 0 ? heading(i18n.t("Inflection")) + safe(formsOf(entry)) : "",
     ...meaning.map(({ type, definition, examples }) => {
-      const shown = examples.map(({ sentence, translation }) => `<p>${safe(sentence)}</p><p>${safe(translation)}</p>`);
+      const shown = examples.map(
+        ({ sentence, translation }) => `<p>${safe(sentence)}</p><p>${safe(translation)}</p>`,
+      );
       const sense = `<div style="font-weight: bold">${safe(definition)}</div>`;
       return `${type && `<p>${heading(type)}`}${sense}<div>${shown.join("</div><div>")}</div></p>`;
     }),
     comparison.length > 0 ? heading(i18n.t("Word comparison")) : "",
-    ...comparison.map((near) => `<p class="dict-learn-more">${safe(near.word_to_compare)}: </p>${safe(near.analysis)}`),
+    ...comparison.map(
+      (near) => `<p class="dict-learn-more">${safe(near.word_to_compare)}: </p>${safe(near.analysis)}`,
+    ),
   ].join("");
 }
 

@@ -15,7 +15,11 @@ import { fromOwnModel, fromServer } from "../answers/sources";
 import { getBuiltinPluginDefinition } from "../catalogue";
 import { getBuiltinTranslation } from "../registry";
 import { getPluginRequestError, httpClient } from "../serviceHttp";
-import { getPluginDefaultTargetCode, getPluginLangEntries, resolvePluginLangCode } from "../translators/languageCodes";
+import {
+  getPluginDefaultTargetCode,
+  getPluginLangEntries,
+  resolvePluginLangCode,
+} from "../translators/languageCodes";
 
 export interface LanguagePair {
   source: string;

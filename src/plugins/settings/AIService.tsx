@@ -29,14 +29,29 @@ import { providerOf } from "./modelList";
 import { PromptForm } from "./PromptForm";
 
 const taskTexts = {
-  aiTranslate: { model: "AI translation model", select: "Select AI translation model", prompt: "AI translation prompt" },
-  aiDict: { model: "AI dictionary model", select: "Select AI dictionary model", prompt: "AI dictionary prompt" },
-  aiAssistance: { model: "AI assistance model", select: "Select AI assistance model", prompt: "AI assistance prompt" },
+  aiTranslate: {
+    model: "AI translation model",
+    select: "Select AI translation model",
+    prompt: "AI translation prompt",
+  },
+  aiDict: {
+    model: "AI dictionary model",
+    select: "Select AI dictionary model",
+    prompt: "AI dictionary prompt",
+  },
+  aiAssistance: {
+    model: "AI assistance model",
+    select: "Select AI assistance model",
+    prompt: "AI assistance prompt",
+  },
 };
 
 const listTexts = { title: "Added AI models", none: "No AI models added yet", add: "Add new model" };
 
-const readPage = () => ({ models: listModels(), tasks: aiTasks.map((task) => ({ task, model: modelOfTask(task) })) });
+const readPage = () => ({
+  models: listModels(),
+  tasks: aiTasks.map((task) => ({ task, model: modelOfTask(task) })),
+});
 
 export function AIService() {
   const t = useT();
@@ -64,14 +79,18 @@ export function AIService() {
   const assign = (task: AiTask, current: string) =>
     setPicker({
       title: taskTexts[task].select,
-      items: [{ id: "", label: t("Not set") }, ...models.map(({ key, displayName }) => ({ id: key, label: displayName }))],
+      items: [
+        { id: "", label: t("Not set") },
+        ...models.map(({ key, displayName }) => ({ id: key, label: displayName })),
+      ],
       current,
       snapPoint: Math.min(500, 150 + (models.length + 1) * 55),
       onSelect({ id }) {
         ConfigService.setReaderConfig(`${task}Model`, id);
         reload();
         toast.success(t("Change successful"));
-        const next = "You need to go to Setting->Thirdparty service to set custom AI model for translation/dictionary/assistance";
+        const next =
+          "You need to go to Setting->Thirdparty service to set custom AI model for translation/dictionary/assistance";
         if (id) toast.plain(t(next), { id: "aiModelGuide" });
       },
     });
@@ -117,7 +136,9 @@ export function AIService() {
           }}
         />
       )}
-      {prompted && <PromptForm task={prompted} title={taskTexts[prompted].prompt} onClose={() => setPrompted(null)} />}
+      {prompted && (
+        <PromptForm task={prompted} title={taskTexts[prompted].prompt} onClose={() => setPrompted(null)} />
+      )}
     </SettingsPage>
   );
 }

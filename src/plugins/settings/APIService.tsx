@@ -22,7 +22,13 @@ const kinds = [
     add: "Add translation API",
     select: "Select translation API",
   },
-  { type: "voice", title: "Added TTS APIs", none: "No TTS APIs added yet", add: "Add TTS API", select: "Select TTS API" },
+  {
+    type: "voice",
+    title: "Added TTS APIs",
+    none: "No TTS APIs added yet",
+    add: "Add TTS API",
+    select: "Select TTS API",
+  },
 ];
 
 export function APIService() {
@@ -39,7 +45,11 @@ export function APIService() {
   const add = (type: string, title: string) => {
     const items = getBuiltinPluginCatalog()
       .filter((entry) => entry.type === type && !plugins.some(({ key }) => key === entry.key))
-      .map(({ key, name, feature }) => ({ id: key, label: inOwnLanguage(name), subLabel: inOwnLanguage(feature) }));
+      .map(({ key, name, feature }) => ({
+        id: key,
+        label: inOwnLanguage(name),
+        subLabel: inOwnLanguage(feature),
+      }));
     setPicker({ title, items, onSelect: ({ id }) => open(id) });
   };
   const rowOf = (record: PluginRecord) => ({

@@ -49,7 +49,11 @@ export function AddedList({ texts, rows, question, onAdd }: AddedListProps) {
             {row.detail ? <Text style={styles.faded}>{row.detail}</Text> : null}
           </View>
           <Button label={t("Edit")} aria-label={`${t("Edit")}: ${row.name}`} onPress={row.edit} />
-          <Button label={t("Delete")} aria-label={`${t("Delete")}: ${row.name}`} onPress={() => confirm(row)} />
+          <Button
+            label={t("Delete")}
+            aria-label={`${t("Delete")}: ${row.name}`}
+            onPress={() => confirm(row)}
+          />
         </View>
       ))}
       <Button kind="primary" icon="plus" label={t(texts.add)} style={styles.add} onPress={onAdd} />

@@ -45,7 +45,8 @@ const sections = {
     ),
     mode: "defaultAIAssistance",
     title: "Select default AI assistance",
-    subtitle: "Please make sure you have configured the selected thirdparty AI assistance model in AI service",
+    subtitle:
+      "Please make sure you have configured the selected thirdparty AI assistance model in AI service",
     own: { label: "Custom AI Assistance", value: "custom-ai-assistance-plugin" },
   },
 } as const;

@@ -85,7 +85,10 @@ export function ModelForm({ model, recordKey, onClose }: ModelDraft & { onClose:
         ))}
       </FormSheet>
       {offered.length > 0 && (
-        <SearchablePickerSheet config={{ title: "Select model", items: offered, onSelect }} onClose={() => setOffered([])} />
+        <SearchablePickerSheet
+          config={{ title: "Select model", items: offered, onSelect }}
+          onClose={() => setOffered([])}
+        />
       )}
     </>
   );

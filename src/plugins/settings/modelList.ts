@@ -15,7 +15,9 @@ export const needsKey = ({ providerId, endpoint }: Pick<AiModel, "providerId" | 
   !isLocalAddress(endpoint) && !isLocalAddress(providerOf(providerId)?.defaultEndpoint);
 
 /** By name. None after a failure, which has been shown. */
-export async function handleFetchModels(form: Pick<AiModel, "providerId" | "endpoint" | "apiKey">): Promise<PickerItem[]> {
+export async function handleFetchModels(
+  form: Pick<AiModel, "providerId" | "endpoint" | "apiKey">,
+): Promise<PickerItem[]> {
   const { apiKey, endpoint } = form;
   const provider = providerOf(form.providerId);
   if (!provider?.modelsEndpoint) {

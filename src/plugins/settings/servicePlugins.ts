@@ -6,7 +6,11 @@ import { i18n } from "@/locales/i18n";
 import { savePlugin } from "@/services/records/pluginRecords";
 import { toast } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
-import { type BuiltinPluginDefinition, createBuiltinVoicePluginRecord, getBuiltinPluginDefinition } from "../catalogue";
+import {
+  type BuiltinPluginDefinition,
+  createBuiltinVoicePluginRecord,
+  getBuiltinPluginDefinition,
+} from "../catalogue";
 import { getVoicePlugin } from "../registry";
 import { getPluginRequestError } from "../serviceHttp";
 import { isLocalAddress } from "./isLocalAddress";
@@ -20,13 +24,22 @@ export function pluginName({ key, displayName }: PluginRecord): string {
 }
 
 /** A default in brackets is only a hint. */
-export function startValues({ defaultConfig }: BuiltinPluginDefinition, stored: PluginConfig = {}): Record<string, string> {
+export function startValues(
+  { defaultConfig }: BuiltinPluginDefinition,
+  stored: PluginConfig = {},
+): Record<string, string> {
   const fields = Object.entries(defaultConfig);
-  return Object.fromEntries(fields.map(([name, usual]) => [name, stored[name] ?? (usual.includes("[") ? "" : usual)]));
+  return Object.fromEntries(
+    fields.map(([name, usual]) => [name, stored[name] ?? (usual.includes("[") ? "" : usual)]),
+  );
 }
 
 /** Whether it is stored; either way the user has been told. */
-export async function saveService(definition: BuiltinPluginDefinition, typed: Record<string, string>, isNew: boolean): Promise<boolean> {
+export async function saveService(
+  definition: BuiltinPluginDefinition,
+  typed: Record<string, string>,
+  isNew: boolean,
+): Promise<boolean> {
   const config = Object.fromEntries(Object.entries(typed).map(([name, text]) => [name, text.trim()]));
   const isKeyless = definition.key === "libre-translate-plugin" || isLocalAddress(config.baseUrl);
   if (Object.entries(config).some(([name, text]) => !text && !(name === "apiKey" && isKeyless))) {
@@ -44,7 +57,8 @@ export async function saveService(definition: BuiltinPluginDefinition, typed: Re
   if (isNew && definition.type === "translation") {
     toast.plain(i18n.t("You need to go to Setting->Thirdparty service to set this API for translation."));
   } else if (isNew) {
-    const next = "You need to go to Setting->Reading options->Select TTS voice->Custom voices to set this API for TTS.";
+    const next =
+      "You need to go to Setting->Reading options->Select TTS voice->Custom voices to set this API for TTS.";
     toast.plain(i18n.t(next), { id: "ttsApiGuide", duration: 8_000 });
   }
   return true;

@@ -58,7 +58,8 @@ export const aidMessages: MessageHandlers = {
 };
 
 function handleBatchTranslation(session: ReadingSession): void {
-  if (!isListed("fullTranslationBooks", session) || setting("fullTranslationMode") === "no" || !mayAsk()) return;
+  if (!isListed("fullTranslationBooks", session) || setting("fullTranslationMode") === "no" || !mayAsk())
+    return;
   const delay = session.translation.planCheck();
   const check = () => WebViewUtil.getBatchTransTexts(session.webView);
   if (delay === 0) check();

@@ -76,7 +76,9 @@ export function openAssistant(draft: string): boolean {
     setting("defaultAIAssistance") === "custom-ai-assistance-plugin" && setting("aiAssistanceModel");
   if (hasOwn && !isSetUp) {
     toast.success(
-      i18n.t("Please make sure you have configured the selected thirdparty AI assistance model in AI service"),
+      i18n.t(
+        "Please make sure you have configured the selected thirdparty AI assistance model in AI service",
+      ),
     );
     return false;
   }

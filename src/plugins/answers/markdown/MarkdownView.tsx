@@ -61,7 +61,11 @@ const Block = memo(
       }
       case "formulaBlock":
         return (
-          <ScrollView horizontal style={[styles.box, { backgroundColor: colors.formula }]} contentContainerStyle={styles.formula}>
+          <ScrollView
+            horizontal
+            style={[styles.box, { backgroundColor: colors.formula }]}
+            contentContainerStyle={styles.formula}
+          >
             <Line tokens={[piece]} colors={colors} />
           </ScrollView>
         );
@@ -80,7 +84,12 @@ const Block = memo(
   (before, now) => before.piece.raw === now.piece.raw && before.colors === now.colors,
 );
 
-function Line({ tokens, colors, style, ...text }: TextProps & { tokens: readonly Token[]; colors: MarkdownStyle }) {
+function Line({
+  tokens,
+  colors,
+  style,
+  ...text
+}: TextProps & { tokens: readonly Token[]; colors: MarkdownStyle }) {
   const lineHeight = 24 * useManagerStore((state) => state.systemFontSize);
   return (
     <Text {...text} style={[styles.line, { color: colors.text, lineHeight }, style]}>
@@ -95,7 +104,11 @@ function List({ piece: { items, ordered, start }, colors }: BlockProps<Tokens.Li
     const text = item.task ? (item.checked ? "☑" : "☐") : number;
     return (
       <View key={String(place)} style={styles.item}>
-        <Line tokens={[{ type: "text", raw: text, text }]} colors={colors} style={[styles.marker, { color: colors.marker }]} />
+        <Line
+          tokens={[{ type: "text", raw: text, text }]}
+          colors={colors}
+          style={[styles.marker, { color: colors.marker }]}
+        />
         <View style={styles.itemText}>
           <Block piece={item} colors={colors} />
         </View>
@@ -112,12 +125,20 @@ function Table({ piece: { header, rows }, colors }: BlockProps<Tokens.Table>) {
     <View
       key={String(place)}
       role="row"
-      style={[styles.row, place % 2 === 0 && { backgroundColor: place ? evenRow : head }, { borderColor: colors.rule }]}
+      style={[
+        styles.row,
+        place % 2 === 0 && { backgroundColor: place ? evenRow : head },
+        { borderColor: colors.rule },
+      ]}
     >
       {inOrder(
         cells.map(({ tokens, align }, column) => (
           <View key={String(column)} role={place ? "cell" : "columnheader"} style={styles.cell}>
-            <Line {...{ tokens, colors }} isBold={!place} style={[align && { textAlign: align }, !place && { color: headText }]} />
+            <Line
+              {...{ tokens, colors }}
+              isBold={!place}
+              style={[align && { textAlign: align }, !place && { color: headText }]}
+            />
           </View>
         )),
       )}

@@ -27,9 +27,17 @@ function formulas(level: "block" | "inline", opening: RegExp, whole: RegExp): To
 const reader = new Marked({
   breaks: true,
   extensions: [
-    formulas("block", /\n {0,3}(\$\$|\\\[)/, /^\s*(?:\$\$([^$]+)\$\$|\\\[((?:(?!\\\])[\s\S])+)\\\]) *(?:\n|$)/),
+    formulas(
+      "block",
+      /\n {0,3}(\$\$|\\\[)/,
+      /^\s*(?:\$\$([^$]+)\$\$|\\\[((?:(?!\\\])[\s\S])+)\\\]) *(?:\n|$)/,
+    ),
     // "$5 and $6" are prices.
-    formulas("inline", /\$|\\[([]/, /^(?:\$\$([^$]+)\$\$|\$(?!\s)([^$\n]*[^$\s])\$(?!\d)|\\\((.+?)\\\)|\\\[(.+?)\\\])/),
+    formulas(
+      "inline",
+      /\$|\\[([]/,
+      /^(?:\$\$([^$]+)\$\$|\$(?!\s)([^$\n]*[^$\s])\$(?!\d)|\\\((.+?)\\\)|\\\[(.+?)\\\])/,
+    ),
   ],
 });
 
@@ -45,8 +53,10 @@ const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 
 
 export function settled(text: string): string {
   if (count(text, /^\s*(```|~~~)/gm) % 2) return text.replace(/\n\s*[`~]{0,2}$/, "");
-  if (/(^|\n)\s*(```|~~~)$/.test(text)) return text;
-  const lines = withoutOpenFormula(text).split("\n");
+  const whole = withoutOpenFormula(text);
+  // Code or a formula has just been closed.
+  if (/(```|~~~|\$\$|\\\])\s*$/.test(whole)) return whole;
+  const lines = whole.split("\n");
   const last = lines.pop() ?? "";
   const isRow = (line = "") => line.trimStart().startsWith("|");
   // Marks alone may become a list, a rule or a heading's underline; a row counts when it is whole.

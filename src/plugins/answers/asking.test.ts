@@ -1,0 +1,145 @@
+// Translation, dictionary and assistant without their sheets, against a real account server and a model.
+
+import { once } from "node:events";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { ConfigService } from "@/kit/settings/configService";
+import { DatabaseService } from "@/services/records/databaseService";
+import { useManagerStore } from "@/stores/managerStore";
+import { eventOf, startLanguageModel } from "../../../test/account/languageModel";
+import { signIn } from "../../../test/account/signIn";
+import { startTestServer } from "../../../test/account/testServer";
+import { clearSettings, storeSettings } from "../../../test/settings";
+import { Assistant } from "../assistant/assistant";
+import { lookUpWord } from "../lookup/dictionary";
+import { entryMarkup, entryText } from "../lookup/entryTexts";
+import { chosenEngine } from "../lookup/translation";
+import { deleteModel, listModels, migrateAiModels, readModel, saveModel } from "./aiModels";
+import { AnswerCycle } from "./answerCycle";
+
+const model = await startLanguageModel();
+const server = await startTestServer({ languageModel: model.settings });
+afterAll(() => Promise.all([model.stop(), server.stop()]));
+vi.spyOn(console, "error").mockImplementation(() => {});
+
+const patience = { timeout: 30_000 };
+const cycle = new AnswerCycle();
+const translate = (target: string) =>
+  cycle.run(chosenEngine().translate("Да", { source: "Russian", target }));
+const word = { word: "кот", from: "auto", bookName: "" };
+let isSignedIn = false;
+
+beforeEach(async () => {
+  if (!isSignedIn) await signIn(server);
+  isSignedIn = true;
+  useManagerStore.setState({ isAuthed: true, currentSheet: "" });
+  clearSettings();
+  ConfigService.removeItem("aiAskHistory");
+  Object.assign(model, { respond: null, pieces: ["Yes"], asked: [] });
+});
+
+async function chooseOwnAssistant(): Promise<void> {
+  await saveModel(
+    { providerId: "", endpoint: model.settings.url, modelName: "M", modelId: "m", apiKey: "own key" },
+    "1",
+  );
+  storeSettings({
+    isEnableAIAssistance: "yes",
+    defaultAIAssistance: "custom-ai-assistance-plugin",
+    aiAssistanceModel: "1",
+  });
+}
+
+it("shows only the last of five translations, and hangs up on the others", async () => {
+  const hungUp: Promise<unknown>[] = [];
+  model.respond = (response, asked) => {
+    if (asked.includes("Korean")) return response.end(`${eventOf("네")}data: [DONE]\n\n`);
+    hungUp.push(once(response, "close"));
+    return response.write(eventOf("overtaken"));
+  };
+  const earlier = [];
+  for (const target of ["English", "French", "German", "Italian"]) {
+    earlier.push(translate(target));
+    await expect.poll(() => cycle.shown.getState().text, patience).toBe("overtaken");
+  }
+  await translate("Korean");
+  expect(await Promise.all(earlier)).toEqual([null, null, null, null]);
+  await Promise.all(hungUp);
+  expect(cycle.shown.getState()).toEqual({ text: "네", isRunning: false, failure: "" });
+});
+
+it("sends nothing to the server while AI is switched off", async () => {
+  storeSettings({ isDisableAI: "yes" });
+  await translate("English");
+  await lookUpWord(word, cycle, () => {});
+  new Assistant("7", () => "The chapter", cycle).send("ask", "Why?");
+  await expect.poll(() => cycle.shown.getState().failure, patience).toBe("AI features are switched off");
+  expect(model.asked).toEqual([]);
+  expect(useManagerStore.getState().currentSheet).toBe("allowThirdSheet");
+});
+
+it("explains in full a word that has no entry", async () => {
+  const onEntry = vi.fn();
+  await lookUpWord(word, cycle, onEntry);
+  expect(onEntry).not.toHaveBeenCalled();
+  expect(JSON.stringify(model.asked.at(-1))).toContain("all its meanings");
+  expect(cycle.shown.getState().text).toBe("Yes");
+});
+
+it("writes an entry as text and as safe markup", () => {
+  const meaning = [
+    { type: "n.", definition: "<b>cat", examples: [{ sentence: "Кот спит", translation: "It sleeps" }] },
+  ];
+  const entry = {
+    word: "кот",
+    pronunciation: "",
+    audio: "",
+    form: ["коты", "коты"],
+    meaning,
+    comparison: [],
+  };
+  expect(entryText(entry)).toBe("Word: кот\n\nMeanings:\n[n.] <b>cat\nExamples:\n1. Кот спит\n   It sleeps");
+  expect(entryMarkup(entry)).toMatch(/\[Inflection\]<\/p>коты<p>.*&lt;b&gt;cat/);
+});
+
+it.each(["the server", "the user's model"])("keeps no failed answer of %s, and asks again", async (who) => {
+  if (who !== "the server") await chooseOwnAssistant();
+  const assistant = new Assistant("7", () => "Глава\nпервая", cycle);
+  const kept = () => ConfigService.getObjectConfig("7", "aiAskHistory", []);
+  for (const pieces of [["Half", null], []]) {
+    model.pieces = pieces;
+    expect([assistant.send("ask", "Why?"), assistant.send("ask", "Too early")]).toEqual([true, false]);
+    await expect.poll(() => cycle.shown.getState().failure, patience).not.toBe("");
+  }
+  model.pieces = ["Because"];
+  assistant.retry();
+  const question = { role: "user", content: "Why?" };
+  await expect.poll(kept, patience).toEqual([question, { role: "assistant", content: "Because" }]);
+  const system = { role: "system", content: expect.stringContaining("Глава первая") };
+  expect(model.asked.at(-1)?.body).toMatchObject({ messages: [system, question] });
+});
+
+it("keeps models' keys out of the settings, and deletes a model with its key and its tasks", async () => {
+  await chooseOwnAssistant();
+  const config = { endpoint: "https://old.example", apiKey: "old key" };
+  const row = {
+    key: "2",
+    type: "ai",
+    displayName: "Old",
+    icon: "",
+    version: "",
+    config,
+    scriptSHA256: "",
+    script: "",
+  };
+  await DatabaseService.saveRecord(row, "plugins");
+  await migrateAiModels();
+  const records = listModels();
+  const keys = async () => (await Promise.all(records.map(readModel))).map((read) => read?.apiKey);
+  expect(await keys()).toEqual(["own key", "old key"]);
+  expect(JSON.stringify([records, await DatabaseService.getAllRecords("plugins")])).not.toMatch(
+    /(own|old) key/,
+  );
+  await deleteModel("1");
+  expect(await keys()).toEqual(["", "old key"]);
+  expect(ConfigService.getReaderConfig("aiAssistanceModel")).toBe("");
+});

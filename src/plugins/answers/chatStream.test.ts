@@ -1,0 +1,92 @@
+import type { ServerResponse } from "node:http";
+import { setImmediate as pause } from "node:timers/promises";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { setToastDisplay } from "@/services/toast";
+import { eventOf, startLanguageModel } from "../../../test/account/languageModel";
+import { chatStream } from "./chatStream";
+import { ThinkFilter } from "./thinkFilter";
+
+const model = await startLanguageModel();
+afterAll(model.stop);
+const KEY = "sk-very-secret";
+let shown: string[];
+setToastDisplay({ show: ({ text }) => shown.push(text), hide: () => {} });
+vi.spyOn(console, "error").mockImplementation(() => {});
+beforeEach(() => {
+  shown = [];
+  model.respond = null;
+  model.pieces = ["Fine"];
+});
+
+async function ask({
+  url = model.settings.url,
+  silence = 60_000,
+  messages = [{ role: "user", content: "?" }],
+} = {}) {
+  let text = "";
+  const onText = (piece: { text: string }) => {
+    text += piece.text;
+  };
+  const { failure } = await chatStream(url, "ollama", KEY, "small", messages, onText, { silence });
+  return { text, failure };
+}
+
+it.each([
+  ["a < b <t", "a < b <t"],
+  ["<think>hm </b></think>Yes", "Yes"],
+  ["So <think>never closed </thi", "So "],
+  ["no </think> tag", "no </think> tag"],
+])("shows of %j only %j, wherever it is cut", (answer, wanted) => {
+  for (let size = 1; size <= answer.length; size++) {
+    const filter = new ThinkFilter();
+    const pieces = answer.match(new RegExp(`.{1,${size}}`, "g")) ?? [];
+    expect(pieces.map((piece) => filter.take(piece)).join("") + filter.end()).toBe(wanted);
+  }
+});
+
+it("reads a stream that comes byte by byte and just ends", async () => {
+  model.respond = async (response) => {
+    const events = `${eventOf("<thi")}data: {broken\n\n${eventOf("nk>hm</think>Привет ")}${eventOf("世界 🌍").trim()}`;
+    for (const byte of Buffer.from(events)) await pause(response.write(Buffer.of(byte)));
+    response.end();
+  };
+  expect(await ask()).toEqual({ text: "Привет 世界 🌍" });
+});
+
+it("ends at a finish reason, though the line stays open", async () => {
+  const last = { choices: [{ delta: { content: "End" }, finish_reason: "stop" }] };
+  model.respond = (response) => response.write(`data: ${JSON.stringify(last)}\n\n${eventOf("more")}`);
+  expect(await ask()).toEqual({ text: "End" });
+});
+
+it("sends the instructions with the last five entries", async () => {
+  const talk = [..."1234567"].map((content) => ({ role: "user", content }));
+  const system = { role: "system", content: "The chapter" };
+  await ask({ url: `${model.settings.url}/`, messages: [system, ...talk] });
+  const body = { model: "small", messages: [system, ...talk.slice(2)], stream: true, think: false };
+  expect(model.asked.at(-1)).toEqual({ key: `Bearer ${KEY}`, body });
+});
+
+const refusal = (status: number, message: string) => (response: ServerResponse) =>
+  response.writeHead(status).end(JSON.stringify({ error: { message } }));
+const noNetwork = "Failed to load, please check your network connection";
+
+it.each([
+  ["a wrong key", refusal(401, `Incorrect key ${KEY}`), {}, "401: Incorrect key ***"],
+  ["a used-up quota", refusal(429, "Quota exceeded"), {}, "429: Quota exceeded"],
+  ["no network", null, { url: "http://127.0.0.1:1/v1" }, noNetwork],
+  [
+    "a cut line",
+    (response: ServerResponse) => response.write(eventOf("Ha"), () => response.destroy()),
+    {},
+    noNetwork,
+  ],
+  ["a server that never answers", () => {}, { silence: 300 }, "The server did not answer in time"],
+])("tells of %s, and the next try works", async (_name, respond, options, reason) => {
+  model.respond = respond;
+  const { failure } = await ask(options);
+  expect(failure).toContain(reason);
+  expect(shown).toEqual([failure]);
+  model.respond = null;
+  expect(await ask()).toEqual({ text: "Fine" });
+});

@@ -1,0 +1,64 @@
+import { createServer, type IncomingHttpHeaders } from "node:http";
+import { afterAll, beforeEach, expect, it } from "vitest";
+import { voicesOf } from "@/services/records/pluginRecords";
+import { setToastDisplay } from "@/services/toast";
+import { usePluginStore } from "@/stores/pluginStore";
+import { listen, portOf } from "../../../host/localServer";
+import { getBuiltinPluginDefinition } from "../catalogue";
+import { handleFetchModels, needsKey } from "./modelList";
+import { saveService, startValues } from "./servicePlugins";
+
+let reply: [status: number, body: unknown];
+let headers: IncomingHttpHeaders;
+let shown: string[];
+const server = createServer((request, response) => {
+  headers = request.headers;
+  response.writeHead(reply[0]).end(JSON.stringify(reply[1]));
+});
+await listen(server, 0, "127.0.0.1");
+afterAll(() => void server.close());
+const endpoint = `http://127.0.0.1:${portOf(server)}/v1`;
+setToastDisplay({ show: ({ text }) => shown.push(text), hide: () => {} });
+beforeEach(() => {
+  shown = [];
+});
+
+it.each([
+  ["custom", "http://192.168.1.20:8080/v1", false],
+  ["ollama", "https://my.example/v1", false],
+  ["custom", "https://localhost.example/v1", true],
+  ["openai", "", true],
+])("a model of %s at %j needs a key: %s", (providerId, endpoint, wanted) => {
+  expect(needsKey({ providerId, endpoint })).toBe(wanted);
+});
+
+it.each([
+  [200, { data: [{ id: "b" }, { id: "a", display_name: "Z" }] }, ["a", "b"], "Fetched models: 2"],
+  [200, { models: [] }, [], "No models found"],
+  [200, { other: 1 }, [], "Failed to fetch model list: "],
+  [401, {}, [], "Failed to fetch model list: HTTP 401"],
+])("reads the model list %s %j", async (status, body, labels, told) => {
+  reply = [status, body];
+  const models = await handleFetchModels({ providerId: "anthropic", endpoint, apiKey: "key" });
+  expect(models.map(({ label }) => label)).toEqual(labels);
+  expect(shown[0]).toContain(told);
+  expect([headers["x-api-key"], headers.authorization]).toEqual(["key", undefined]);
+});
+
+function save(key: string, typed: Record<string, string>, isNew = true) {
+  const definition = getBuiltinPluginDefinition(key);
+  return definition && saveService(definition, { ...startValues(definition), ...typed }, isNew);
+}
+
+it("asks for a key only where a service needs one", async () => {
+  expect(await save("deepl-translate-plugin", { keyType: "free", apiKey: " " })).toBe(false);
+  expect(await save("libre-translate-plugin", {})).toBe(true);
+  expect(usePluginStore.getState().plugins.map(({ key }) => key)).toEqual(["libre-translate-plugin"]);
+});
+
+it("gives a service's voices its changed settings", async () => {
+  await save("openai-tts-voice-plugin", { apiKey: "key", model: "old" });
+  await save("openai-tts-voice-plugin", { apiKey: "key", model: " new " }, false);
+  const voices = usePluginStore.getState().ttsPlugins.flatMap(voicesOf);
+  expect([...new Set(voices.map(({ config }) => config.model))]).toEqual(["new"]);
+});
