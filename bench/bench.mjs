@@ -3,6 +3,7 @@
 
 import { prepare } from "../scripts/prepare.mjs";
 import { measureAccountServer } from "./accountServer.mjs";
+import { measureAnswer } from "./answer.mjs";
 import { measureBooks } from "./books.mjs";
 import { measureFirstScreen } from "./firstScreen.mjs";
 import { measureLibrary } from "./library.mjs";
@@ -17,6 +18,7 @@ const parts = [
   ["Read-aloud", measureSpeech],
   ["A library of 10,000 books", measureLibrary],
   ["Sync with 20,000 journal entries, over WebDAV", measureSync],
+  ["An answer of 2,000 words streams into the assistant", measureAnswer],
   ["The account server", measureAccountServer],
 ];
 

@@ -5,7 +5,7 @@ import { expect } from "vitest";
 
 /** Not the page that is loaded ahead, nor the still picture. */
 async function engineOf(page: Page) {
-  const frames = await page.locator("#root iframe[src*='/nodep.html']:not([src$='#still'])").elementHandles();
+  const frames = await page.locator("#root iframe[src*='dep.html']:not([src$='#still'])").elementHandles();
   return frames.at(-1)?.contentFrame();
 }
 
@@ -66,4 +66,14 @@ export async function selectWords(page: Page, words: string): Promise<void> {
       if (at >= 0) return text?.getSelection()?.setBaseAndExtent(node, at, node, at + wanted.length);
     }
   }, words);
+}
+
+/** The chapter's text, and after it the translations that stand in it. */
+export async function shownText(page: Page): Promise<string | undefined> {
+  return (await engineOf(page))?.evaluate(() => {
+    const frames = [...document.querySelectorAll("iframe")];
+    const body = frames.find(({ style }) => style.visibility === "visible")?.contentDocument?.body;
+    const hosts = [...(body?.querySelectorAll<HTMLElement>("[data-pavrik-translation]") ?? [])];
+    return [body?.textContent, ...hosts.map(({ dataset }) => dataset.pavrikTranslation)].join("\n");
+  });
 }
