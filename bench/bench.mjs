@@ -1,5 +1,5 @@
 // `npm run bench`: prints how fast the app is on this computer, where that makes sense as a ratio to the plainest way
-// of doing the same. Each part answers rows of a name and a figure.
+// of doing the same. Each part answers rows of a name and a figure. Words on the command line choose parts by title.
 
 import { prepare } from "../scripts/prepare.mjs";
 import { measureAccountServer } from "./accountServer.mjs";
@@ -23,7 +23,8 @@ const parts = [
 ];
 
 prepare();
-for (const [title, measure] of parts) {
+const wanted = new RegExp(process.argv.slice(2).join("|"), "i");
+for (const [title, measure] of parts.filter(([title]) => wanted.test(title))) {
   console.log(`\n${title}`);
   for (const { name, figure } of await measure()) console.log(`  ${name.padEnd(58)} ${figure}`);
 }

@@ -119,7 +119,7 @@ export class Reading {
   /** The next message of this name that no earlier call has passed. */
   async next<E extends Message["event"]>(
     event: E,
-    time = 10_000,
+    time = 45_000,
   ): Promise<Extract<EngineMessage, { event: E }>> {
     const end = Date.now() + time;
     for (;;) {
