@@ -1,7 +1,8 @@
 // Finds or makes folders by their paths, so that transfers that run side by side do not make one twice.
 
 export class FolderIds {
-  private readonly ids = new Map<string, Promise<string>>();
+  private readonly known = new Map<string, string>();
+  private readonly underWay = new Map<string, Promise<string>>();
 
   constructor(
     private readonly rootId: string,
@@ -14,15 +15,15 @@ export class FolderIds {
     const name = names.at(-1);
     if (name === undefined) return this.rootId;
     const path = names.join("/");
-    const id = this.ids.get(path) ?? this.findOrMake(names.slice(0, -1), name);
-    this.ids.set(path, id);
+    const found = this.known.get(path) ?? this.underWay.get(path);
+    if (found) return found;
+    const id = this.findOrMake(names.slice(0, -1), name);
+    this.underWay.set(path, id);
     try {
+      if (this.remembers) this.known.set(path, await id);
       return await id;
-    } catch (error) {
-      this.ids.delete(path);
-      throw error;
     } finally {
-      if (!this.remembers) this.ids.delete(path);
+      this.underWay.delete(path);
     }
   }
 
@@ -37,6 +38,6 @@ export class FolderIds {
   }
 
   forget(): void {
-    this.ids.clear();
+    this.known.clear();
   }
 }
