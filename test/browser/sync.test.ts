@@ -1,12 +1,15 @@
-// Two apps with their own data folders, an account server, and Apache as their drive.
+// Two apps with their own data folders, an account server, and a drive: Apache, or a stand-in for one that is signed in to.
 
 import type { Page } from "playwright-core";
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
 import { programOf } from "../../scripts/debianPackages.mjs";
+import { startProvider } from "../account/provider";
 import { startTestServer } from "../account/testServer";
 import { startApache } from "../servers/apache";
+import { TOKEN } from "../servers/clouds/cloud";
+import { startGoogleDrive } from "../servers/clouds/googleDrive";
 import { openApp } from "./app";
 import { bindDrive, fillDriveForm } from "./bindDrive";
 import { dropFiles } from "./dropFiles";
@@ -82,3 +85,37 @@ it.skipIf(!programOf("apache"))(
     expect(errors).toEqual([]);
   },
 );
+
+it("binds a drive on its sign-in page, and a book reaches a second device over it", async () => {
+  const [provider, cloud] = await Promise.all([startProvider(), startGoogleDrive()]);
+  const server = await startTestServer({ providers: { google: provider.registration } });
+  provider.server.service.on("beforeResponse", ({ body }) => Object.assign(body, { access_token: TOKEN }));
+  // The hosts run in this process.
+  const { fetch } = globalThis;
+  vi.stubGlobal("fetch", (url: URL | string, init?: RequestInit) => fetch(cloud.reroute(String(url)), init));
+  onTestFinished(async () => {
+    vi.unstubAllGlobals();
+    await Promise.all([server.stop(), provider.stop(), cloud.stop()]);
+  });
+  const startDevice = async () => {
+    const app = await openApp({}, undefined, server.url);
+    onTestFinished(app.close);
+    await signInByEmail(app.page, server);
+    await press(app.page, /^Google Drive/);
+    await said(app.page, "Binding successful");
+    return app;
+  };
+
+  const { page: first } = await startDevice();
+  await said(first, "Empty book list");
+  await dropFiles(first, { "one.epub": book });
+  await said(first, "Synchronization successful");
+
+  server.pass(120);
+  const { page: second, errors } = await startDevice();
+  const cover = second.getByRole("button", { name: title }).last().locator("img");
+  await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300);
+  await press(second, title);
+  await second.getByText(/%\s+\d+\/\d+$/).waitFor();
+  expect(errors).toEqual([]);
+});

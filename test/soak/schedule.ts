@@ -140,6 +140,8 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     for (let round = 0; round < CLEAN_ROUNDS; round++) {
       for (const device of devices) await world.finish(sync(device));
     }
+    // From this drive a book and its cover come only when the book is opened.
+    if (type === "adrive") for (const device of devices) await world.finish(fetchLacking(device));
     // What counts is what is stored.
     for (const device of devices) await device.boot();
     for (const history of histories.values()) await judge(history, devices, verdict);
@@ -147,6 +149,15 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   } finally {
     for (const device of devices) device.kill();
     await drive.stop?.();
+  }
+}
+
+async function fetchLacking(device: Device): Promise<void> {
+  for (const key of (await things.book.read(device)).keys()) {
+    for (const [folder, path] of Object.entries(pathsOf(key))) {
+      const name = path.slice(path.lastIndexOf("/") + 1);
+      if (!device.disk.has(path)) await device.drive.downloadFile(name, name, folder);
+    }
   }
 }
 
