@@ -121,7 +121,7 @@ export const declining: CloudCases = {
     cloud.declines = () => true;
     await expect(drive.listFiles("book")).rejects.toThrow();
     cloud.declines = ({ route, query }) =>
-      /delete|uploadfile|oss\./.test(route) || /filemanager|^create/.test(query.method ?? "");
+      /delete|uploadfile|oss\./.test(route) || /filemanager|create/.test(query.method ?? "");
     expect(await drive.deleteFile("kept.epub", "book")).toBe(false);
     expect(await upload(drive, "book", "kept.epub", bytes())).toBe(false);
     expectSame(await cloud.read("book/kept.epub"), old);
