@@ -9,6 +9,7 @@ import { failureOf, HostFiles, removeTemporaries } from "./files";
 import { LocalServer } from "./localServer";
 import { PageChannel } from "./pageChannel";
 import { Paths } from "./paths";
+import { RemoteServers } from "./remote/remoteServers";
 import { replaceFile } from "./replaceFile";
 import { SecureStore } from "./secureStore";
 import { makeServices, systemFacts } from "./services";
@@ -48,6 +49,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const accountServer = await options.accountServer?.();
   const channel = new PageChannel(store);
   const localServer = new LocalServer();
+  const secure = new SecureStore(join(options.dataFolder, "secure"));
+  const remote = new RemoteServers(paths, secure);
   const open = (files: string[]) => channel.handOverFiles(files.map((file) => paths.addOpenedFile(file)));
   const server: AppServer = new AppServer({
     pageFolder: options.pageFolder,
@@ -58,7 +61,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
       files: new HostFiles(paths),
       paths,
       store,
-      secure: new SecureStore(join(options.dataFolder, "secure")),
+      secure,
+      remote,
       localServer,
       appOrigin: () => server.origin,
     }),
@@ -90,6 +94,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     entrance: entranceOf(server.origin, server.secret),
     open,
     stop: async () => {
+      remote.closeAll();
       await localServer.stop();
       await server.stop();
       rmSync(runningFile, { force: true });

@@ -19,7 +19,13 @@ const file = join(folder, "file");
 const started: ChildProcess[] = [];
 
 beforeAll(() => {
-  const options = ["--bundle", "--platform=node", "--external:libsql", `--outfile=${program}`];
+  const options = [
+    "--bundle",
+    "--platform=node",
+    "--external:libsql",
+    "--external:ssh2",
+    `--outfile=${program}`,
+  ];
   execFileSync("npx", ["esbuild", "host/main.ts", ...options, "--log-level=warning"], { cwd: project });
   writeFileSync(file, "a file");
 });

@@ -76,6 +76,13 @@ export class Paths {
     return "file:///found/";
   }
 
+  /** Lets the app read and write its folder in iCloud, as long as there is one; answers its address. */
+  allowCloud(folder: string | undefined): string | null {
+    if (folder) this.roots.set("cloud", { path: folder, isWritable: true });
+    else this.roots.delete("cloud");
+    return folder ? "file:///cloud/" : null;
+  }
+
   forRead(address: string): string {
     return this.locate(address).path;
   }

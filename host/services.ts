@@ -8,11 +8,14 @@ import type { HttpRequestHead, SystemFacts } from "../src/device/hostProtocol";
 import { type Service, streamReply, withProgress } from "./appServer";
 import { Archives } from "./archives";
 import { cipherServices } from "./ciphers";
+import { cloudFolder } from "./cloudFolder";
 import type { DataStore } from "./dataStore";
 import type { HostFiles } from "./files";
 import type { LocalServer } from "./localServer";
 import { Outside } from "./outside";
 import { HostFailure, type Paths } from "./paths";
+import type { RemoteServers } from "./remote/remoteServers";
+import { remoteServices } from "./remote/remoteServices";
 import { homeFolder, scanForBooks } from "./scan";
 import type { SecureStore } from "./secureStore";
 import { Speech } from "./speech";
@@ -25,6 +28,7 @@ export interface HostParts {
   store: DataStore;
   secure: SecureStore;
   localServer: LocalServer;
+  remote: RemoteServers;
   appOrigin: () => string;
 }
 
@@ -90,6 +94,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "folders/scan": ({ data, gone }) =>
       scanForBooks(paths, new Set(texts(data.extensions)), Number(data.leastSize), gone),
     "folders/pick": ({ data }) => paths.addPickedFolder(text(data.path)),
+    "folders/cloud": () => paths.allowCloud(cloudFolder()),
 
     "speech/voices": () => speech.voices(),
     "speech/synthesize": ({ data, gone }) => {
@@ -125,6 +130,8 @@ export function makeServices(parts: HostParts): Record<string, Service> {
         const { head, body } = await sendFile(data, gone, report);
         return { ...head, text: body ? String(await readAll(body)) : "" };
       }),
+
+    ...remoteServices(parts.remote),
 
     "server/start": ({ data }) =>
       localServer.start({

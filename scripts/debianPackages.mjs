@@ -8,31 +8,56 @@ const needs = {
   espeak: { program: "/usr/bin/espeak-ng", packages: ["espeak-ng"], isService: false },
   tesseract: { program: "/usr/bin/tesseract", packages: ["tesseract-ocr"], isService: false },
   apache: { program: "/usr/sbin/apache2", packages: ["apache2-bin"], isService: false },
+  openssh: { program: "/usr/sbin/sshd", packages: ["openssh-server"], isService: true },
+  vsftpd: { program: "/usr/sbin/vsftpd", packages: ["vsftpd"], isService: true },
+  samba: {
+    program: "/usr/sbin/smbd",
+    also: "/usr/bin/smbclient",
+    packages: ["samba", "smbclient"],
+    isService: true,
+  },
 };
 
 /** @typedef {keyof typeof needs} DebianNeed */
 
 export const isCI = Boolean(process.env.CI);
 
+/** The account with which tests log in to the servers. It has no shell, no home and no files. */
+export const testLogin = { username: "veldo-test", password: "pässword %1;x" };
+
+const isRoot = process.getuid?.() === 0;
+const hasAccount = () => spawnSync("id", [testLogin.username]).status === 0;
+
+/** A server that checks a password of the system has to be started by root. */
+const isUsable = ({ program, also = program, isService }) =>
+  existsSync(program) && existsSync(also) && (!isService || (isRoot && hasAccount()));
+
 /**
- * Undefined when it is not installed.
+ * Undefined when it is not installed, or cannot be used.
  * @param {DebianNeed} need
  */
 export function programOf(need) {
-  return existsSync(needs[need].program) ? needs[need].program : undefined;
+  return isUsable(needs[need]) ? needs[need].program : undefined;
 }
 
 /** Installs what is missing, where that is possible and allowed. Answers the packages that are still missing. */
 export function ensureDebianPackages() {
-  const missing = () => Object.values(needs).filter(({ program }) => !existsSync(program));
+  if (isCI && isRoot && !hasAccount()) makeAccount();
+  const missing = () => Object.values(needs).filter((need) => !isUsable(need));
   installPackages(missing().flatMap(({ packages, isService }) => (isCI || !isService ? packages : [])));
   return missing().flatMap(({ packages }) => packages);
 }
 
+function makeAccount() {
+  const { username, password } = testLogin;
+  const bare = ["--system", "--no-create-home", "--home-dir", "/", "--shell", "/usr/sbin/nologin"];
+  spawnSync("/usr/sbin/useradd", [...bare, username], { stdio: "inherit" });
+  spawnSync("/usr/sbin/chpasswd", { input: `${username}:${password}\n` });
+}
+
 /** @param {string[]} packages */
 export function installPackages(packages) {
-  if (packages.length === 0 || process.getuid?.() !== 0 || spawnSync("apt-get", ["--version"]).status !== 0)
-    return;
+  if (packages.length === 0 || !isRoot || spawnSync("apt-get", ["--version"]).status !== 0) return;
   console.log(`Installing ${packages.join(", ")}...`);
   const options = { stdio: "inherit", env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
   spawnSync("apt-get", ["update", "-qq"], options);

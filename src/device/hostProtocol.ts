@@ -151,3 +151,39 @@ export interface SpeechOrder {
   rate: number;
   pitch: number;
 }
+
+/** A file server, and who logs in there. */
+export interface RemoteLogin {
+  protocol: "sftp" | "ftp" | "smb";
+  host: string;
+  port: number;
+  username: string;
+  password: string;
+}
+
+/** `path` and `to` lead from the server's root, where the first name of SMB is the share; `file` is on the device. */
+export type RemoteOrder =
+  | { verb: "list" | "makeFolder" | "remove"; path: string }
+  | { verb: "upload" | "download"; path: string; file: string }
+  | { verb: "rename"; path: string; to: string };
+
+export interface RemoteEntry {
+  name: string;
+  size: number;
+  type: "file" | "folder";
+  /** As the server words it. */
+  modified: string;
+}
+
+/** "changedKey": the server is not the one that was met at first. "unavailable": this device lacks the protocol. */
+export type RemoteTrouble =
+  | "refused"
+  | "unreachable"
+  | "full"
+  | "missing"
+  | "changedKey"
+  | "unavailable"
+  | "other";
+
+/** What is wrong at the server is an answer, so that nobody takes it for a failure of the device. */
+export type RemoteReply = { entries: RemoteEntry[] } | { trouble: RemoteTrouble; message: string };

@@ -13,8 +13,14 @@ export interface DriveServerKind {
 export const driveServers: Partial<Record<DriveType, DriveServerKind>> = {
   // Servers of the user's own, over HTTP.
   webdav: { start: async () => (await import("./apache")).startApache(), needs: "apache" },
+  s3compatible: { start: async () => (await import("./s3rver")).startS3rver() },
+  docker: { start: async () => (await import("./docker")).startDocker() },
 
   // Reached through the device.
+  sftp: { start: async () => (await import("./fileServers")).startOpenSsh(), needs: "openssh" },
+  ftp: { start: async () => (await import("./fileServers")).startVsftpd(), needs: "vsftpd" },
+  smb: { start: async () => (await import("./fileServers")).startSamba(), needs: "samba" },
+  icloud: { start: async () => (await import("./icloud")).startICloud() },
 
   // Services that the user signs in to.
   dropbox: { start: async () => (await import("./clouds/dropbox")).startDropbox() },

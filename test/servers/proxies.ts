@@ -29,14 +29,20 @@ export function startHttpProxy(port: number): Promise<SmallServer> {
   );
 }
 
+export type TcpProxy = Faulty & { port: number };
+
 /**
  * For other protocols. Whatever the client sends counts as a request: "hang" swallows the rest of the connection,
  * "cutFile" ends it once `FILE_SIZE` bytes have passed under that fault, and every other fault ends it at once.
+ * `reword` may change what the server says.
  */
-export async function startTcpProxy(port: number): Promise<Faulty & { port: number }> {
+export async function startTcpProxy(
+  port: number | (() => number),
+  reword = (chunk: Buffer) => chunk,
+): Promise<TcpProxy> {
   const sockets = new Set<Socket>();
   const server = createServer((client) => {
-    const real = connect(port, "127.0.0.1");
+    const real = connect(typeof port === "number" ? port : port(), "127.0.0.1");
     const end = () => [client, real].map((socket) => socket.destroy());
     let fault = proxy.fault({ method: "CONNECT", path: "" });
     let passed = 0;
@@ -52,12 +58,13 @@ export async function startTcpProxy(port: number): Promise<Faulty & { port: numb
           fault = proxy.fault({ method: "DATA", path: "" });
         }
         passed = fault === "cutFile" ? passed + chunk.length : 0;
-        if (fault === undefined || (fault === "cutFile" && passed < FILE_SIZE)) to.write(chunk);
+        if (fault === undefined || (fault === "cutFile" && passed < FILE_SIZE))
+          to.write(from === real ? reword(chunk) : chunk);
         else if (fault !== "hang") end();
       });
     }
   });
-  const proxy: Faulty & { port: number } = {
+  const proxy: TcpProxy = {
     port: await listen(server),
     fault: () => undefined,
     requests: [],
@@ -67,4 +74,19 @@ export async function startTcpProxy(port: number): Promise<Faulty & { port: numb
     },
   };
   return proxy;
+}
+
+/** FTP sends each file over a connection of its own. These are led through the faults too, one at a time. */
+export async function startFtpProxy(port: number): Promise<TcpProxy> {
+  let offered = 0;
+  const data = await startTcpProxy(() => offered);
+  const control = await startTcpProxy(port, (chunk) => {
+    const [offer, dataPort] = /\(\|\|\|(\d+)\|\)/.exec(String(chunk)) ?? [];
+    if (!offer) return chunk;
+    offered = Number(dataPort);
+    return Buffer.from(String(chunk).replace(offer, `(|||${data.port}|)`));
+  });
+  data.fault = (request) => control.fault(request);
+  const { stop } = control;
+  return Object.assign(control, { stop: async () => void (await Promise.all([stop(), data.stop()])) });
 }

@@ -1,5 +1,6 @@
 // The three ways by which a drive becomes a data source: a form, a sign-in page, a pasted token.
 
+import { forgetHostKeys } from "@/device/remoteFiles";
 import { DriveAuthRequest, type OAuthDrive } from "@/kit/config/oauthConfig";
 import { ConfigService } from "@/kit/settings/configService";
 import { type FormDrive, InputConfig, isFormDrive } from "@/kit/sync/inputConfig";
@@ -68,6 +69,10 @@ export async function enterToken(host: BindingHost): Promise<void> {
 
 function openForm(host: BindingHost, source: FormDrive): void {
   const { label, inputs, height } = InputConfig[source];
+  // Deleting the source and adding it again is how a user accepts a server's new key.
+  if (source === "sftp" && !ConfigService.getAllListConfig("dataSourceList").includes(source)) {
+    forgetHostKeys().catch((error) => console.error("Error forgetting host keys:", error));
+  }
   openInputSheet({
     title: `${t("Add")} ${t(label)}`,
     inputs,

@@ -26,14 +26,14 @@ const kind = (
 export const driveKinds = {
   // Servers of the user's own, over HTTP.
   webdav: kind(5, 1, "nothing", async () => (await import("./clients/webdav")).WebdavUtil),
-  s3compatible: kind(5, 0, "nothing"),
-  docker: kind(3, 1, "deletions"),
+  s3compatible: kind(5, 0, "nothing", async () => (await import("./clients/s3")).S3CompatibleUtil),
+  docker: kind(3, 1, "deletions", async () => (await import("./clients/docker")).DockerUtil),
 
   // Reached through the device.
-  sftp: kind(1, 0, "everything"),
-  ftp: kind(1, 0, "everything"),
-  smb: kind(1, 0, "nothing"),
-  icloud: kind(1, 0, "everything"),
+  sftp: kind(1, 0, "everything", async () => (await import("./clients/fileServer")).SftpUtil),
+  ftp: kind(1, 0, "everything", async () => (await import("./clients/fileServer")).FtpUtil),
+  smb: kind(1, 0, "nothing", async () => (await import("./clients/fileServer")).SmbUtil),
+  icloud: kind(1, 0, "everything", async () => (await import("./clients/icloud")).ICloudUtil),
 
   // Services that the user signs in to. The kinds with "_exp" see the whole drive: their record has `isExp`.
   dropbox: kind(3, 3, "deletions", async () => (await import("./clients/dropbox")).DropboxUtil),

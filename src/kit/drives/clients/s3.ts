@@ -1,0 +1,132 @@
+// One bucket of a service that speaks S3. Folders are the beginnings of its keys.
+
+import { DOMParser, type Element, onErrorStopParsing } from "@xmldom/xmldom";
+import { files } from "@/device/files";
+import { getMimeType } from "../../util/mimeTypes";
+import {
+  baseFolderOf,
+  type DownloadTarget,
+  type DriveClient,
+  DriveError,
+  type DriveFileInfo,
+  type DriveSetup,
+  segmentsOf,
+} from "../driveClient";
+import { type DriveHttp, type DriveReply, type DriveRequest, statusError } from "../driveHttp";
+import { S3Bucket } from "./s3Bucket";
+
+const LINK_SECONDS = 3_600;
+const RANGE_SIZE = 10 * 1024 * 1024;
+/** Services say it with 400 and 403 too. */
+const FULL = /<Code>\w*(QuotaExceeded|StorageFull)|cap exceeded/i;
+
+export class S3CompatibleUtil implements DriveClient {
+  private readonly http: DriveHttp;
+  private readonly bucket: S3Bucket;
+  private readonly dir: string;
+
+  constructor({ record, http }: DriveSetup) {
+    this.http = http;
+    this.bucket = new S3Bucket(record);
+    this.dir = baseFolderOf(record);
+  }
+
+  async listFileInfos(folder: string): Promise<DriveFileInfo[]> {
+    const prefix = this.keyOf(folder).replace(/.$/s, "$&/");
+    const objects: DriveFileInfo[] = [];
+    const folders: DriveFileInfo[] = [];
+    let token = "";
+    do {
+      const query = {
+        "list-type": "2",
+        prefix,
+        delimiter: "/",
+        ...(token && { "continuation-token": token }),
+      };
+      const page = listingOf((await this.send(this.bucket.request("GET", "", { query }))).text());
+      for (const object of all(page, "Contents")) {
+        const name = textOf(object, "Key").slice(prefix.length);
+        const modified = new Date(textOf(object, "LastModified")).toJSON() ?? "";
+        objects.push({ name, size: Number(textOf(object, "Size")) || 0, type: "file", modified });
+      }
+      for (const common of all(page, "CommonPrefixes")) {
+        const name = textOf(common, "Prefix").slice(prefix.length).replace(/\/$/, "");
+        folders.push({ name, size: 0, type: "folder", modified: "" });
+      }
+      token = textOf(page, "NextContinuationToken");
+      if (!token && textOf(page, "IsTruncated") === "true")
+        throw new DriveError("other", "The listing breaks off");
+    } while (token);
+    return [...objects, ...folders].filter(({ name }) => name && !name.includes("/"));
+  }
+
+  async uploadFile(from: string, remotePath: string): Promise<void> {
+    const type = getMimeType(remotePath.slice(remotePath.lastIndexOf(".") + 1));
+    const headers = { "content-type": type || "application/octet-stream" };
+    const request = this.bucket.request("PUT", this.keyOf(remotePath), { headers });
+    const reply = await this.http.upload(from, { ...request, accept: "any" });
+    if (reply.status !== 200) throw refusal(reply);
+  }
+
+  async downloadFile(remotePath: string, target: DownloadTarget): Promise<void> {
+    const key = this.keyOf(remotePath);
+    try {
+      await this.http.download({ url: this.bucket.presign(key, LINK_SECONDS) }, target);
+    } catch (error) {
+      console.error("Error occurred during file download:", error);
+      await this.downloadInRanges(key, target);
+    }
+  }
+
+  async deleteFile(remotePath: string): Promise<void> {
+    await this.send(this.bucket.request("DELETE", this.keyOf(remotePath)));
+  }
+
+  /** For services that take no presigned address, and lines that do not last for a whole book. */
+  private async downloadInRanges(key: string, { path, onProgress }: DownloadTarget): Promise<void> {
+    const head = (await this.send(this.bucket.request("HEAD", key))).headers;
+    const length = Number(head["content-length"]);
+    if (!length) throw new DriveError("other", "File size is 0 or unknown");
+    await files.write(path, "");
+    for (let start = 0; start < length; start += RANGE_SIZE) {
+      const end = Math.min(start + RANGE_SIZE, length);
+      const request = this.bucket.request("GET", key, { headers: { range: `bytes=${start}-${end - 1}` } });
+      const { bytes, headers } = await this.send(request);
+      if (bytes.length === 0) throw new DriveError("other", "No response body");
+      if (headers.etag !== head.etag) throw new DriveError("other", "The file was replaced meanwhile");
+      if (bytes.length !== end - start) {
+        throw new DriveError("other", "Downloaded file size does not match expected size.");
+      }
+      await files.append(path, new Uint8Array(bytes));
+      onProgress(start);
+    }
+  }
+
+  private async send(request: DriveRequest): Promise<DriveReply> {
+    const reply = await this.http.send({ ...request, accept: "any" });
+    if (reply.status > 299) throw refusal(reply);
+    return reply;
+  }
+
+  private keyOf(path: string): string {
+    return segmentsOf(this.dir, path).join("/");
+  }
+}
+
+/** Only the code: the rest of a refusal repeats the key's id and what was signed. */
+function refusal({ status, text }: DriveReply): DriveError {
+  const error = statusError(status, /<Code>(\w+)</.exec(text())?.[1]);
+  return FULL.test(text()) ? new DriveError("full", error.message) : error;
+}
+
+/** Throws for anything but a whole listing. */
+function listingOf(xml: string): Element {
+  const parser = new DOMParser({ onError: onErrorStopParsing });
+  const root = parser.parseFromString(xml.trim(), "text/xml").documentElement;
+  if (root?.localName !== "ListBucketResult") throw new DriveError("other", "The reply is no S3 listing");
+  return root;
+}
+
+const all = (parent: Element, name: string): Element[] => [...parent.getElementsByTagNameNS("*", name)];
+
+const textOf = (parent: Element, name: string): string => all(parent, name)[0]?.textContent ?? "";

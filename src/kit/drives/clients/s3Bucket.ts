@@ -1,0 +1,84 @@
+// Addresses and signatures of the requests to one bucket of a service that speaks S3.
+
+import {
+  authorizationOf,
+  awsSigner,
+  canonicalQuery,
+  compactTime,
+  percentEncode,
+  sha256Hex,
+  signatureOf,
+} from "../../util/signing";
+import { type CloudToken, DriveError, fieldOf } from "../driveClient";
+
+/** In the place of a file's digest, for which the file would have to be read twice. */
+const UNSIGNED = "UNSIGNED-PAYLOAD";
+const IPV4 = /^\d{1,3}(\.\d{1,3}){3}$/;
+
+type Fields = Record<string, string>;
+
+export class S3Bucket {
+  constructor(private readonly record: CloudToken) {}
+
+  /** The empty key is the bucket itself. Only PUT has a body. */
+  request(
+    method: string,
+    key: string,
+    { query = {}, headers = {} }: { query?: Fields; headers?: Fields } = {},
+  ) {
+    const { url, host, path } = this.locate(key);
+    const signer = this.signer();
+    const payloadHash = method === "PUT" ? UNSIGNED : sha256Hex("");
+    const sent = { ...headers, "x-amz-content-sha256": payloadHash, "x-amz-date": signer.time };
+    const signed = { method, path, query, headers: { ...sent, host }, payloadHash };
+    return {
+      method,
+      url: [url, canonicalQuery(query)].filter(Boolean).join("?"),
+      headers: { ...sent, Authorization: authorizationOf(signed, signer) },
+    };
+  }
+
+  /** An address from which the object can be fetched without a header. */
+  presign(key: string, seconds: number): string {
+    const { url, host, path } = this.locate(key);
+    const signer = this.signer();
+    const query = {
+      "X-Amz-Algorithm": signer.algorithm,
+      "X-Amz-Credential": [signer.id, ...signer.scope].join("/"),
+      "X-Amz-Date": signer.time,
+      "X-Amz-Expires": String(seconds),
+      "X-Amz-SignedHeaders": "host",
+    };
+    const signed = { method: "GET", path, query, headers: { host }, payloadHash: UNSIGNED };
+    return `${url}?${canonicalQuery(query)}&X-Amz-Signature=${signatureOf(signed, signer).signature}`;
+  }
+
+  private shouldUsePathStyle({ hostname, port, protocol }: URL): boolean {
+    if (!["", "no"].includes(this.field("forcePathStyle")) || port) return true;
+    // An address has no sub-domains, not every name can be one, and no certificate covers one with dots.
+    const fits = protocol === "https:" ? /^[a-z\d-]+$/ : /^[a-z\d.-]+$/;
+    return IPV4.test(hostname) || hostname.startsWith("[") || !fits.test(this.field("bucketName"));
+  }
+
+  private locate(key: string) {
+    if (!/^https?:\/\/[^/]/i.test(this.field("endpoint"))) {
+      throw new DriveError("unreachable", "The endpoint is no address");
+    }
+    const endpoint = new URL(this.field("endpoint"));
+    const bucket = this.field("bucketName");
+    const isByPath = this.shouldUsePathStyle(endpoint);
+    const host = isByPath ? endpoint.host : `${bucket}.${endpoint.host}`;
+    const names = [...(isByPath ? [bucket] : []), ...key.split("/")].map(percentEncode);
+    const path = [endpoint.pathname.replace(/\/+$/, ""), ...names].join("/");
+    return { url: `${endpoint.protocol}//${host}${path}`, host, path };
+  }
+
+  private signer() {
+    const [id, secret] = [this.field("accessKeyId"), this.field("secretAccessKey")];
+    return awsSigner(id, secret, compactTime(new Date()), this.field("region"), "s3");
+  }
+
+  private field(name: string): string {
+    return fieldOf(this.record, name).trim();
+  }
+}
