@@ -5,6 +5,7 @@ import { prepare } from "../scripts/prepare.mjs";
 import { measureAccountServer } from "./accountServer.mjs";
 import { measureAnswer } from "./answer.mjs";
 import { measureBooks } from "./books.mjs";
+import { measureDrives } from "./drives.mjs";
 import { measureFirstScreen } from "./firstScreen.mjs";
 import { measureLibrary } from "./library.mjs";
 import { measureInPage } from "./measureInPage.mjs";
@@ -19,6 +20,7 @@ const parts = [
   ["A library of 10,000 books", measureLibrary],
   ["Sync with 20,000 journal entries, over WebDAV", measureSync],
   ["An answer of 2,000 words streams into the assistant", measureAnswer],
+  ["200 MB to a drive and back", measureDrives],
   ["The account server", measureAccountServer],
 ];
 

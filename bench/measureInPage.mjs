@@ -13,15 +13,8 @@ import { withPage } from "./withPage.mjs";
  * @param {string} [dataFolder] as for `withPage`
  * @returns {Promise<{ name: string, figure: string }[]>}
  */
-export async function measureInPage(path, dataFolder) {
-  const folder = mkdtempSync(join(tmpdir(), "veldo-bench-page-"));
-  const script = await bundle(path);
-  writeFileSync(
-    join(folder, "index.html"),
-    `<html><head></head><link rel="icon" href="data:," /><script>${script}</script></html>`,
-  );
-  const measure = async (page, address) => {
-    await page.goto(address);
+export function measureInPage(path, dataFolder) {
+  const measure = async (page) => {
     const rows = [];
     const count = await page.evaluate("bench.steps.length");
     for (let step = 0; step < count; step++) {
@@ -30,7 +23,22 @@ export async function measureInPage(path, dataFolder) {
     }
     return rows;
   };
-  return withPage(folder, measure, dataFolder).finally(() => rmSync(folder, { recursive: true }));
+  return withModule(path, measure, dataFolder);
+}
+
+/** Gives `measure` a page in which the module's exports are the global `bench`, and the id of the host's process. */
+export async function withModule(path, measure, dataFolder) {
+  const folder = mkdtempSync(join(tmpdir(), "veldo-bench-page-"));
+  const script = await bundle(path);
+  writeFileSync(
+    join(folder, "index.html"),
+    `<html><head></head><link rel="icon" href="data:," /><script>${script}</script></html>`,
+  );
+  const open = async (page, address, hostPid) => {
+    await page.goto(address);
+    return measure(page, hostPid);
+  };
+  return withPage(folder, open, dataFolder).finally(() => rmSync(folder, { recursive: true }));
 }
 
 /** The module for a browser, with everything that it imports. */

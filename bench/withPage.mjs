@@ -12,7 +12,7 @@ import { findChromium } from "../scripts/findChromium.mjs";
 /**
  * @template Result
  * @param {string} pageFolder
- * @param {(page: import("playwright-core").Page, address: string) => Promise<Result>} measure
+ * @param {(page: import("playwright-core").Page, address: string, hostPid: number) => Promise<Result>} measure
  * @param {string} [dataFolder] stays as it is left; without one, the host has an empty folder
  * @returns {Promise<Result>}
  */
@@ -27,7 +27,7 @@ export async function withPage(pageFolder, measure, dataFolder) {
     const page = await browser.newPage({ viewport: { width: 400, height: 800 } });
     page.on("console", (message) => message.type() === "error" && console.error(message.text()));
     page.on("pageerror", (error) => console.error(error));
-    return await measure(page, line.split(" ").at(-1));
+    return await measure(page, line.split(" ").at(-1), host.pid);
   } finally {
     await browser.close();
     host.kill();

@@ -177,13 +177,7 @@ export interface RemoteEntry {
 
 /** "changedKey": the server is not the one that was met at first. "unavailable": this device lacks the protocol. */
 export type RemoteTrouble =
-  | "refused"
-  | "unreachable"
-  | "full"
-  | "missing"
-  | "changedKey"
-  | "unavailable"
-  | "other";
+  "refused" | "unreachable" | "full" | "missing" | "changedKey" | "unavailable" | "other";
 
 /** What is wrong at the server is an answer, so that nobody takes it for a failure of the device. */
 export type RemoteReply = { entries: RemoteEntry[] } | { trouble: RemoteTrouble; message: string };

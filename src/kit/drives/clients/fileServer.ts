@@ -15,7 +15,7 @@ import {
 } from "../driveClient";
 
 const CHANGED_KEY =
-  "The server's key has changed, so it may be another server. If you know why, delete this data source and add it again.";
+  "The server's key has changed, so it may be another server. If you know why, remove this data source and add it again.";
 const NO_SMB = "SMB needs Samba's program smbclient, which is not installed on this computer.";
 
 const asideName = () => `veldo-upload-${randomUuid()}.part`;
