@@ -31,6 +31,10 @@ export class SmbConnection implements Connection {
   async list(path: string): Promise<RemoteEntry[]> {
     if (path === "/") {
       const shares = await this.run(["--grepable", `--list=${this.service("")}`], "");
+      // The program says nothing of a listing that failed. A whole one has the share that every server has.
+      if (!shares.some((line) => line.startsWith("IPC|"))) {
+        throw new RemoteFailure("other", `The shares were not listed: ${shares.join(" ").trim()}`);
+      }
       const names = shares.flatMap((line) => /^Disk\|([^|]+)\|/.exec(line)?.[1] ?? []);
       return names.map((name) => ({ name, size: 0, type: "folder", modified: "" }));
     }

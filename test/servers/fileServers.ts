@@ -127,7 +127,9 @@ export async function startSamba(): Promise<FileServer> {
     const file = configure(home, configuration);
     const input = `${testLogin.password}\n`.repeat(2);
     execFileSync("smbpasswd", ["-c", file, "-s", "-a", testLogin.username], { input });
-    return [programOf("samba") ?? "smbd", "--foreground", "--no-process-group", `--configfile=${file}`];
+    // The shares are listed in its temporary folder, which the account must be able to enter.
+    const smbd = ["env", `TMPDIR=${home}`, programOf("samba") ?? "smbd"];
+    return [...smbd, "--foreground", "--no-process-group", `--configfile=${file}`];
   });
   const stop = () => {
     // A listing of the shares starts a helper, which outlives the server.
