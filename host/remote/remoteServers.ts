@@ -1,7 +1,6 @@
 // The app's connections to file servers: one for each of its clients, kept while it is used, and never waited for
 // without end.
 
-import { clearTimeout, setTimeout } from "node:timers";
 import type { RemoteEntry, RemoteLogin, RemoteOrder, RemoteReply } from "../../src/device/hostProtocol";
 import { writeAside } from "../files";
 import type { Paths } from "../paths";
@@ -35,7 +34,7 @@ interface Line {
   /** Ends when all that has been ordered so far has. */
   last: Promise<unknown>;
   closed: AbortController;
-  idle?: NodeJS.Timeout;
+  idle?: ReturnType<typeof setTimeout>;
 }
 
 export class RemoteServers {
@@ -60,7 +59,7 @@ export class RemoteServers {
       throw error;
     } finally {
       if (line.last === last && !line.closed.signal.aborted) {
-        line.idle = setTimeout(() => this.close(call.id), IDLE_TIME).unref();
+        line.idle = setTimeout(() => this.close(call.id), IDLE_TIME);
       }
     }
   }
@@ -142,12 +141,17 @@ async function within<Result>(
   const closed = new RemoteFailure("other", "The connection was closed");
   if (ends.some(({ aborted }) => aborted)) throw closed;
   const over = new AbortController();
-  let timer: NodeJS.Timeout | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   try {
     return await new Promise((resolve, reject) => {
-      timer = setTimeout(() => reject(new RemoteFailure("unreachable", lateText)), time);
+      const isAlive = () => {
+        clearTimeout(timer);
+        if (over.signal.aborted) return;
+        timer = setTimeout(() => reject(new RemoteFailure("unreachable", lateText)), time);
+      };
+      isAlive();
       for (const end of ends) end.addEventListener("abort", () => reject(closed), { signal: over.signal });
-      work(() => timer?.refresh()).then(resolve, reject);
+      work(isAlive).then(resolve, reject);
     });
   } finally {
     clearTimeout(timer);
