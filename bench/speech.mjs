@@ -34,7 +34,7 @@ export async function measureSpeech() {
     await page.waitForTimeout(3_000);
     await page.keyboard.press("Enter");
     await press("Text to speech");
-    await page.getByText("Line 3.").waitFor();
+    await page.getByText("Line 3.").first().waitFor();
     await page.waitForTimeout(2_000);
     await press(/^Play$/);
     await page.waitForFunction((count) => window.waits.length > count, HEARD, { timeout: 120_000 });

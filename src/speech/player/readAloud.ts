@@ -2,6 +2,7 @@
 
 import { Dimensions } from "react-native";
 import { createStore } from "zustand";
+import { closeSheetNamed } from "@/components/sheets/sheetRequests";
 import { audioPlayer } from "@/device/audioPlayer";
 import { DeviceError } from "@/device/deviceError";
 import { files } from "@/device/files";
@@ -75,7 +76,10 @@ export class ReadAloud {
     const stops = [
       useReaderStore.subscribe((state, before) => this.#readerChanged(state, before)),
       useManagerStore.subscribe(({ appState, currentSheet }, before) => {
-        if (appState === "active" && before.appState !== "active") this.#book.catchUp();
+        if (appState === "active" && before.appState !== "active") {
+          this.#book.catchUp();
+          this.#refillSheet();
+        }
         if (currentSheet === before.currentSheet) return;
         // The roles may have other voices now.
         if (before.currentSheet === "audioOptionSheet") player.refresh();
@@ -85,6 +89,7 @@ export class ReadAloud {
     return () => {
       for (const listener of listeners) listener.remove();
       for (const stop of stops) stop();
+      closeSheetNamed("audioPlayerSheet");
       player.reset();
       if (this.#wasOpened) files.remove(synthesisFolder).catch(console.warn);
     };
@@ -112,10 +117,18 @@ export class ReadAloud {
     );
     const { isPlaying } = this.view.getState();
     if (isPlaying && !audioStartSentence) return;
-    if (!isPlaying && this.player.chapter !== currentChapterDocIndex) this.player.reset();
     this.#askForPlace();
+    if (!isPlaying && this.player.chapter !== currentChapterDocIndex) this.player.reset();
     // Not while the sheet moves.
     this.session.later(900, () => this.#book.fetchAhead());
+  }
+
+  /** The reading has ended, and has taken its list along: an open sheet shows that of the page. */
+  #refillSheet(): void {
+    const { currentSheet, appState } = useManagerStore.getState();
+    const isIdle = this.player.chapter === undefined && !this.player.isBetweenChapters;
+    const isShown = currentSheet === "audioPlayerSheet" && appState === "active";
+    if (isIdle && isShown && !this.#isPlaceAsked) this.#askForPlace();
   }
 
   #askForPlace(): void {
@@ -162,6 +175,7 @@ export class ReadAloud {
   #show(view: PlayerView): void {
     const before = this.view.getState();
     this.view.setState(view);
+    if (!view.isPlaying) this.#refillSheet();
     if (view.isWaiting !== before.isWaiting) this.#showWaiting(view.isWaiting);
     if (view.isPlaying === before.isPlaying) return;
     useReaderStore.getState().setIsAudioPlaying(view.isPlaying);

@@ -2,7 +2,7 @@
 
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { useTheme } from "expo-router/react-navigation";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
@@ -18,6 +18,9 @@ import { hasRoles } from "../voices/roles";
 import { OptionRow } from "./OptionRow";
 import { RoleRows } from "./RoleRows";
 import { formatSpeed, formatTimerValue, speechSpeedConfig } from "./speechLabels";
+
+const CHIP = 52;
+const GAP = 8;
 
 export function AudioOptionSheet({ session: { book } }: { session: ReadingSession }) {
   const t = useT();
@@ -67,6 +70,11 @@ function backToPlayer(): void {
 function Speed() {
   const { colors } = useTheme();
   const speed = useReaderStore((state) => state.speechSpeed);
+  const row = useRef<ScrollView>(null);
+  const showChosen = () => {
+    const place = speechSpeedConfig.findIndex(({ value }) => Number(value) === speed);
+    row.current?.scrollTo({ x: Math.max(0, place - 3) * (CHIP + GAP), animated: false });
+  };
   const choose = (value: string) => {
     ConfigService.setReaderConfig("speechSpeed", value);
     useReaderStore.getState().setSpeechSpeed(Number(value));
@@ -76,7 +84,7 @@ function Speed() {
       <OptionRow title="Speech speed">
         <Text>{formatSpeed(speed)}</Text>
       </OptionRow>
-      <ScrollView horizontal contentContainerStyle={styles.chips}>
+      <ScrollView ref={row} horizontal onLayout={showChosen} contentContainerStyle={styles.chips}>
         {speechSpeedConfig.map(({ label, value }) => {
           const isChosen = Number(value) === speed;
           return (
@@ -129,8 +137,14 @@ function SleepTimer() {
 
 const styles = StyleSheet.create({
   content: { paddingHorizontal: 20, paddingBottom: 12 },
-  chips: { gap: 8, paddingBottom: 10 },
-  chip: { minWidth: 52, height: 52, borderRadius: 26, alignItems: "center", justifyContent: "center" },
+  chips: { gap: GAP, paddingBottom: 10 },
+  chip: {
+    minWidth: CHIP,
+    height: CHIP,
+    borderRadius: CHIP / 2,
+    alignItems: "center",
+    justifyContent: "center",
+  },
   slider: { flexDirection: "row" },
   hint: { fontSize: 13, opacity: 0.7 },
 });

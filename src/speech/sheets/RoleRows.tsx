@@ -148,4 +148,6 @@ function Picker({ title, options, current, onPick, onClose }: Question & { onClo
   );
 }
 
-const styles = StyleSheet.create({ answer: { flexShrink: 1, paddingHorizontal: 0 } });
+const styles = StyleSheet.create({
+  answer: { flexShrink: 1, justifyContent: "flex-end", paddingHorizontal: 0 },
+});

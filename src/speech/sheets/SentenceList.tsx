@@ -32,20 +32,24 @@ function Sentences({ nodes, readAloud }: { nodes: readonly SpeechNode[]; readAlo
   );
   const list = useRef<FlashListRef<SpeechNode>>(null);
   const [first] = useState(current);
-  const [isLoaded, setLoaded] = useState(false);
-  const shown = useRef(-1);
+  /** The list is neither loading nor on its way to a far row. */
+  const [isSteady, setSteady] = useState(false);
+  const reached = useRef(first);
 
   useEffect(() => {
-    if (!isLoaded || !list.current) return;
+    if (!isSteady || !list.current) return;
     const { startIndex, endIndex } = list.current.computeVisibleIndices();
-    const isNear = shown.current >= 0 && current >= startIndex - 2 && current <= endIndex + 2;
-    shown.current = current;
-    const top = list.current.getLayout(current)?.y ?? 0;
-    const animated = !useManagerStore.getState().isEinkMode;
+    const isNear = current === reached.current || (current >= startIndex - 2 && current <= endIndex + 2);
+    reached.current = current;
+    if (isNear) {
+      const offset = Math.max(0, (list.current.getLayout(current)?.y ?? 0) - ROOM);
+      list.current.scrollToOffset({ offset, animated: !useManagerStore.getState().isEinkMode });
+      return;
+    }
     // The list's own way to a row goes in steps, which only a row that has not been measured is worth.
-    if (isNear) list.current.scrollToOffset({ offset: Math.max(0, top - ROOM), animated });
-    else void list.current.scrollToIndex({ index: current, viewOffset: -ROOM });
-  }, [current, isLoaded]);
+    setSteady(false);
+    void list.current.scrollToIndex({ index: current, viewOffset: -ROOM }).then(() => setSteady(true));
+  }, [current, isSteady]);
 
   return (
     <FlashList
@@ -53,7 +57,8 @@ function Sentences({ nodes, readAloud }: { nodes: readonly SpeechNode[]; readAlo
       data={nodes}
       extraData={current}
       initialScrollIndex={first || undefined}
-      onLoad={() => setLoaded(true)}
+      initialScrollIndexParams={{ viewOffset: -ROOM }}
+      onLoad={() => setSteady(true)}
       renderItem={({ item, index }) => (
         <Touchable
           aria-current={index === current}

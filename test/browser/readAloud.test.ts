@@ -1,0 +1,213 @@
+// A book is read aloud with real clips. The test holds back the end of each, and looks at the page meanwhile.
+
+import type { Page } from "playwright-core";
+import { expect, it, onTestFinished } from "vitest";
+import { makeEpub } from "../../engine/test/makeEpub";
+import { makePng } from "../../engine/test/makePng";
+import { programOf } from "../../scripts/debianPackages.mjs";
+import { startTestServer } from "../account/testServer";
+import { makeBookFolder } from "../bookFolder";
+import { openApp, sheetsGone } from "./app";
+import { firstWord, markedWords, selectWords, turned } from "./readerPage";
+import { signInByEmail } from "./signIn";
+
+declare global {
+  var ear: {
+    /** The player's sound. */
+    sound?: HTMLAudioElement;
+    /** The address of the clip that has been played to its end. */
+    held: string;
+    mediaKeys: Record<string, () => void>;
+  };
+}
+
+function listen(): void {
+  globalThis.ear = { held: "", mediaKeys: {} };
+  navigator.mediaSession.setActionHandler = (action, handler) => {
+    ear.mediaKeys[action] = () => handler?.({ action });
+  };
+  globalThis.Audio = class extends Audio {
+    constructor(sample?: string) {
+      super(sample);
+      if (sample) return;
+      ear.sound = this;
+      this.addEventListener("ended", (event) => {
+        if (!event.isTrusted) return;
+        event.stopImmediatePropagation();
+        ear.held = this.duration > 0.05 ? this.src : "nothing to hear";
+      });
+    }
+  };
+}
+
+const sentences = (word: string, count: number) =>
+  Array.from({ length: count }, (_, at) => `${word}${at} isn't.`);
+const chapter = (name: string, texts: string[], style = "") => ({
+  name: `${name}.xhtml`,
+  title: name,
+  body: texts.map((text) => `<p style="${style}">${text}</p>`).join(""),
+});
+
+async function start(book: Uint8Array, settings: Record<string, string>, server?: string) {
+  const app = await openApp({}, await makeBookFolder(book, { speechSpeed: "3.0", ...settings }), server);
+  onTestFinished(() => app.close());
+  await app.page.addInitScript(listen);
+  await app.page.reload();
+  return app;
+}
+
+const poll = <Value>(read: () => Promise<Value>) =>
+  expect.poll(() => read().catch(() => null), { timeout: 50_000 });
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole("button", { name, exact: true }).last().click();
+const marked = async (page: Page) => (await markedWords(page, ".pavrik-highlight-text"))?.join("");
+const held = async (page: Page) => String(await (await page.waitForFunction(() => ear.held)).jsonValue());
+const release = (page: Page) =>
+  page.evaluate(() => {
+    ear.held = "";
+    ear.sound?.dispatchEvent(new Event("ended"));
+  });
+const mediaKey = (page: Page, action: string) =>
+  page.evaluate((name) => {
+    ear.held = "";
+    ear.mediaKeys[name]?.();
+  }, action);
+const setHidden = (page: Page, hidden: boolean) =>
+  page.evaluate(
+    (value) => {
+      Object.defineProperty(document, "visibilityState", { value, configurable: true });
+      document.dispatchEvent(new Event("visibilitychange"));
+    },
+    hidden ? "hidden" : "visible",
+  );
+
+async function openPlayer(page: Page): Promise<void> {
+  await page.mouse.click(200, 10);
+  await press(page, "Text to speech");
+}
+
+const withEspeak = it.skipIf(!programOf("espeak"));
+
+withEspeak(
+  "reads on over pages and chapters, also hidden, to the end of the book",
+  { timeout: 300_000 },
+  async () => {
+    const [one, two, three] = [sentences("a", 7), sentences("b", 2), sentences("c", 6)];
+    const picture = (name: string) => ({ name, body: '<img src="p.png" alt=""/>' });
+    const tall = "padding-bottom: 160px";
+    const chapters = [
+      chapter("One", one, tall),
+      picture("p.xhtml"),
+      chapter("Two", two),
+      picture("q.xhtml"),
+      chapter("Three", three, tall),
+    ];
+    const { page, errors } = await start(makeEpub({ chapters, files: { "p.png": makePng(60, 80) } }), {});
+    const orders: { text: string; to: string }[] = [];
+    page.on(
+      "request",
+      (request) => request.url().endsWith("/synthesize") && orders.push(request.postDataJSON()),
+    );
+    const heard = async () => {
+      const address = await held(page);
+      return orders.find(({ to }) => address.includes(to.replace("file://", "")))?.text;
+    };
+    const hear = async (texts: string[], isShown = true) => {
+      for (const text of texts) {
+        expect(await heard()).toBe(text);
+        if (isShown) await poll(() => marked(page)).toBe(text);
+        await release(page);
+      }
+    };
+
+    await page.getByRole("button", { name: "A small book" }).last().click();
+    await turned(page);
+    await openPlayer(page);
+    await press(page, "Play");
+    await page.getByText("Please select a voice first").waitFor();
+    await press(page, "eSpeak English (America)");
+    await press(page, "Back");
+    await turned(page);
+    await openPlayer(page);
+    await press(page, "Play");
+    await hear(one.slice(0, 6));
+    expect(await firstWord(page)).not.toBe("a0");
+
+    await heard();
+    await mediaKey(page, "previoustrack");
+    await hear([...one.slice(5), ...two.slice(0, 1)]);
+    await heard();
+    await setHidden(page, true);
+    await hear([...two.slice(1), ...three.slice(0, 4)], false);
+    await heard();
+    await setHidden(page, false);
+    await hear(three.slice(4));
+    await page.getByRole("button", { name: "Play", exact: true }).waitFor();
+    expect(errors).toEqual([]);
+  },
+);
+
+withEspeak(
+  "begins at a chosen sentence with the server's voice, once allowed, and keeps its clips",
+  { timeout: 300_000 },
+  async () => {
+    const server = await startTestServer();
+    onTestFinished(server.stop);
+    const texts = sentences("a", 3_000);
+    const voice = {
+      speechEngine: "official-ai-voice-plugin",
+      speechVoice: "af_bella",
+      speechLanguage: "en-US",
+    };
+    const book = makeEpub({ chapters: [chapter("One", texts)] });
+    const { page, host, errors } = await start(book, { ...voice, isDisableAI: "yes" }, server.url);
+    await signInByEmail(page, server);
+    await page.goto(`${host.origin}/menu-layout`);
+    for (const name of ["Disable: Share", "Add: Speak", "Confirm"]) await press(page, name);
+    const asked: string[] = [];
+    page.on("request", (request) => {
+      const isSpeech = `${request.url()} ${request.headers()["x-veldo-data"]}`.includes("get_tts_audio");
+      if (isSpeech) asked.push(request.postDataJSON().text);
+    });
+    const readFrom = async (words: string) => {
+      await page.goto(`${host.origin}/reader`);
+      await turned(page);
+      await selectWords(page, words);
+      await press(page, "Speak");
+      await page.locator("[aria-current=true]", { hasText: words }).waitFor();
+      await press(page, "Play");
+    };
+
+    await readFrom("a5 isn");
+    await press(page, "Agree");
+    await sheetsGone(page);
+    expect(asked).toEqual([]);
+    await openPlayer(page);
+    await press(page, "Play");
+    const first = await held(page);
+    await poll(async () => [...asked].sort()).toEqual(texts.slice(5, 26).sort());
+
+    // The current sentence stays at its place in the list.
+    const current = page.getByRole("dialog").locator("[aria-current=true]");
+    const top = Math.round((await current.boundingBox())?.y ?? 0);
+    for (let step = 0; step < 30; step++) await mediaKey(page, "nexttrack");
+    await poll(() => current.textContent()).toBe(texts[35]);
+    await poll(async () => Math.abs(((await current.boundingBox())?.y ?? 0) - top)).toBeLessThan(3);
+    await poll(() => marked(page)).toBe(texts[35]);
+
+    await page.keyboard.press("Escape");
+    await sheetsGone(page);
+    await page.mouse.click(200, 10);
+    await press(page, "Exit");
+    await poll(() => page.evaluate(() => ear.sound?.hasAttribute("src"))).toBe(false);
+
+    await page.goto(`${host.origin}/reader`);
+    await turned(page);
+    for (let word = await firstWord(page); word !== "a0"; word = await turned(page, word))
+      await page.keyboard.press("ArrowLeft");
+    await readFrom("a5 isn");
+    expect(await held(page)).toBe(first);
+    expect(asked.filter((text) => text === texts[5])).toHaveLength(1);
+    expect(errors).toEqual([]);
+  },
+);
