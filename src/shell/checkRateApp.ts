@@ -2,7 +2,7 @@
 
 import { hasAction, isAvailableAsync, requestReview } from "expo-store-review";
 import { ConfigService } from "@/kit/settings/configService";
-import { ReadingTimeUtil } from "@/kit/settings/readingTimeUtil";
+import { dayTotals } from "@/kit/settings/readingTimeUtil";
 import { isOn } from "@/kit/settings/setting";
 import { AppConfig } from "@/services/appConfig";
 
@@ -17,7 +17,5 @@ export async function checkRateApp(): Promise<void> {
 }
 
 function secondsRead(): number {
-  const time = new ReadingTimeUtil(ConfigService, { registerUnloadHandler: () => () => {} });
-  const stats = time.getAllDates().flatMap((day) => time.getDayStats(day));
-  return stats.reduce((sum, { seconds }) => sum + seconds, 0);
+  return [...dayTotals(ConfigService).values()].reduce((sum, seconds) => sum + seconds, 0);
 }

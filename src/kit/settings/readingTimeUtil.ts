@@ -83,8 +83,15 @@ export class ReadingTimeUtil {
   }
 }
 
+/** The seconds of all books, for each recorded day. */
+export function dayTotals(configService: ConfigStore): Map<string, number> {
+  const time = new ReadingTimeUtil(configService, { registerUnloadHandler: () => () => {} });
+  const totalOf = (day: string) => time.getDayStats(day).reduce((sum, { seconds }) => sum + seconds, 0);
+  return new Map(time.getAllDates().map((day) => [day, totalOf(day)]));
+}
+
 /** The date here and now, as in 2024-05-01. */
-function dayKey(date: Date): string {
+export function dayKey(date: Date): string {
   const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
   return parts.map((part) => String(part).padStart(2, "0")).join("-");
 }

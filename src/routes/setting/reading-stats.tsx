@@ -1,5 +1,5 @@
-import { BareScreen } from "@/components/base/BareScreen";
+import { ReadingStats } from "@/components/settings/stats/ReadingStats";
 
 export default function ReadingStatsScreen() {
-  return <BareScreen title="Reading Stats" />;
+  return <ReadingStats />;
 }

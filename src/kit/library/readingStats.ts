@@ -1,0 +1,56 @@
+// What the seconds read on each day add up to. Days are those of the calendar here, which may have 23 or 25 hours.
+
+import { dayKey } from "../settings/readingTimeUtil";
+
+export interface ReadingDay {
+  date: Date;
+  seconds: number;
+}
+
+export interface ReadingSummary {
+  totalSeconds: number;
+  /** Over the days on which anything was read. */
+  dailyAverage: number;
+  /** Within the last 365 days. */
+  longestStreak: number;
+  /** Both end with today. */
+  lastWeek: ReadingDay[];
+  last90Days: ReadingDay[];
+}
+
+export function summarizeReading(totals: ReadonlyMap<string, number>, today: Date): ReadingSummary {
+  const year = Array.from({ length: 365 }, (_, at) => {
+    const date = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 364 + at, 12);
+    return { date, seconds: totals.get(dayKey(date)) ?? 0 };
+  });
+  let [streak, longestStreak] = [0, 0];
+  for (const { seconds } of year) {
+    streak = seconds > 0 ? streak + 1 : 0;
+    longestStreak = Math.max(longestStreak, streak);
+  }
+  const read = [...totals.values()].filter((seconds) => seconds > 0);
+  const totalSeconds = read.reduce((sum, seconds) => sum + seconds, 0);
+  return {
+    totalSeconds,
+    dailyAverage: Math.round(totalSeconds / Math.max(read.length, 1)),
+    longestStreak,
+    lastWeek: year.slice(-7),
+    last90Days: year.slice(-90),
+  };
+}
+
+/** Weeks from Sunday to Saturday, with gaps before the first day and behind the last. */
+export function weeksOf(days: ReadingDay[]): (ReadingDay | undefined)[][] {
+  const lead = days[0]?.date.getDay() ?? 0;
+  return Array.from({ length: Math.ceil((lead + days.length) / 7) }, (_, week) =>
+    Array.from({ length: 7 }, (_, weekday) => days[week * 7 + weekday - lead]),
+  );
+}
+
+export function durationText(seconds: number): string {
+  if (seconds < 60) return `${seconds}s`;
+  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor((seconds % 3600) / 60)];
+  return hours > 0 ? `${hours}h ${minutes}m` : `${minutes}m`;
+}
+
+export const dayLabel = (date: Date): string => `${date.getMonth() + 1}/${date.getDate()}`;
