@@ -4,6 +4,7 @@
 import { prepare } from "../scripts/prepare.mjs";
 import { measureAccountServer } from "./accountServer.mjs";
 import { measureAnswer } from "./answer.mjs";
+import { measureBackup } from "./backup.mjs";
 import { measureBooks } from "./books.mjs";
 import { measureDrives } from "./drives.mjs";
 import { measureFirstScreen } from "./firstScreen.mjs";
@@ -21,6 +22,7 @@ const parts = [
   ["Sync with 20,000 journal entries, over WebDAV", measureSync],
   ["An answer of 2,000 words streams into the assistant", measureAnswer],
   ["200 MB to a drive and back", measureDrives],
+  ["A backup of 1 GB", measureBackup],
   ["The account server", measureAccountServer],
 ];
 

@@ -1,11 +1,25 @@
-// Zip archives, read entry by entry: none is ever held in memory.
+// Zip archives, read and written entry by entry: none is ever held in memory.
 
-import { createWriteStream } from "node:fs";
+import { isUtf8 } from "node:buffer";
+import { createReadStream, createWriteStream, type ReadStream } from "node:fs";
+import { stat, statfs } from "node:fs/promises";
+import { PassThrough } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { crc32 } from "node:zlib";
 import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from "yauzl";
-import type { ArchiveEntry } from "../src/device/hostProtocol";
+import { ZipFile as ZipWriter } from "yazl";
+import type { ArchiveEntry, PackedFile, TransferProgress } from "../src/device/hostProtocol";
 import { writeAside } from "./files";
 import { HostFailure, type Paths } from "./paths";
+
+/** Of long work: it tells how many bytes are done, and ends when nobody waits for it any more. */
+interface Watch {
+  report: (progress: TransferProgress) => void;
+  signal: AbortSignal;
+}
+
+const CHUNK = 1 << 20;
+const UTF8_NAME = 0x800;
 
 export class Archives {
   constructor(private readonly paths: Paths) {}
@@ -64,6 +78,82 @@ export class Archives {
     }
   }
 
+  /** Writes an archive of these files, and answers its size. */
+  async pack(
+    packed: readonly PackedFile[],
+    to: string,
+    { report, signal }: Watch,
+  ): Promise<{ size: number }> {
+    const target = this.paths.forChange(to);
+    const sources = await Promise.all(
+      packed.map(async (file) => {
+        const path = this.paths.forRead(file.from);
+        const { size, mtime } = await stat(path);
+        return { ...file, path, size, mtime };
+      }),
+    );
+    const progress = { done: 0, total: sources.reduce((sum, { size }) => sum + size, 0) };
+    await this.needRoom(progress.total);
+    await writeAside(target, async (temporary) => {
+      const archive = new ZipWriter();
+      const output = archive.outputStream.pipe(new PassThrough());
+      const fail = (error: Error) => output.destroy(error);
+      archive.on("error", fail);
+      let reading: ReadStream | undefined;
+      for (const { name, path, size, mtime, compress } of sources) {
+        archive.addReadStreamLazy(name, { size, mtime, compress }, (give) => {
+          reading = createReadStream(path, { highWaterMark: CHUNK }).on("error", fail);
+          give(null, reading);
+          reading.on("data", (chunk) => {
+            progress.done += chunk.length;
+            report(progress);
+          });
+        });
+      }
+      archive.end();
+      const file = createWriteStream(temporary, { highWaterMark: CHUNK });
+      await pipeline(output, file, { signal }).finally(() => reading?.destroy());
+    });
+    return { size: (await stat(target)).size };
+  }
+
+  /** Like `extractAll`, but a file that is damaged, missing or a link fails the whole. Answers the bytes written. */
+  async unpack(address: string, wanted: Map<string, string>, watch: Watch): Promise<{ size: number }> {
+    const sizes = (await this.list(address)).map(({ name, size }) => (wanted.has(name) ? size : 0));
+    // An entry that is larger than it says is cut off by the reader.
+    const progress = { done: 0, total: sizes.reduce((sum, size) => sum + size, 0) };
+    await this.needRoom(progress.total);
+    const missing = new Set(wanted.keys());
+    const archive = await this.open(address);
+    for await (const { name, entry } of entriesOf(archive)) {
+      const to = wanted.get(name);
+      if (!to) continue;
+      if (isLink(entry)) throw new HostFailure("other", `${name} is a link`);
+      async function* checked(chunks: AsyncIterable<Buffer>) {
+        let sum = 0;
+        for await (const chunk of chunks) {
+          sum = crc32(chunk, sum);
+          progress.done += chunk.length;
+          watch.report(progress);
+          yield chunk;
+        }
+        if (sum !== entry.crc32) throw new HostFailure("other", `${name} is damaged`);
+      }
+      await writeAside(this.paths.forChange(to), async (path) => {
+        const content = await archive.openReadStreamPromise(entry);
+        await pipeline(content, checked, createWriteStream(path), { signal: watch.signal });
+      });
+      missing.delete(name);
+    }
+    if (missing.size > 0) throw new HostFailure("missing", "There is no such file in the archive");
+    return { size: progress.done };
+  }
+
+  private async needRoom(bytes: number): Promise<void> {
+    const { bavail, bsize } = await statfs(this.paths.root("cache"));
+    if (bytes > bavail * bsize) throw new HostFailure("full", "The disk is full");
+  }
+
   private open(address: string): Promise<ZipFile> {
     // As bytes: with texts, one odd name would make the whole archive unreadable.
     return openPromise(this.paths.forRead(address), { decodeStrings: false });
@@ -73,6 +163,11 @@ export class Archives {
 async function* entriesOf(archive: ZipFile): AsyncGenerator<{ name: string; entry: Entry }> {
   for await (const entry of archive.eachEntry()) {
     const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
-    yield { name: getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, false), entry };
+    // Many packers write UTF-8 without saying so.
+    const flags = generalPurposeBitFlag | (isUtf8(fileNameRaw) ? UTF8_NAME : 0);
+    yield { name: getFileNameLowLevel(flags, fileNameRaw, extraFields, false), entry };
   }
 }
+
+/** The upper half of the attributes is a Unix file mode. */
+const isLink = (entry: Entry): boolean => ((entry.externalFileAttributes >>> 16) & 0o170000) === 0o120000;

@@ -2,7 +2,7 @@
 // renamed at the end, so that no half file ever stands under a real name.
 
 import { createHash, randomBytes } from "node:crypto";
-import { createReadStream, createWriteStream } from "node:fs";
+import { createReadStream, createWriteStream, mkdirSync, renameSync } from "node:fs";
 import { chmod, copyFile, lstat, mkdir, open, readdir, rename, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
@@ -105,6 +105,15 @@ export class HostFiles {
     const target = this.paths.forChange(to);
     await mkdir(dirname(target), { recursive: true });
     await rename(this.paths.forChange(from), target);
+  }
+
+  /** Without a pause: the next page must not find moves of a page that has gone still under way. */
+  moveAll(moves: readonly { from: string; to: string }[]): void {
+    for (const { from, to } of moves) {
+      const target = this.paths.forChange(to);
+      mkdirSync(dirname(target), { recursive: true });
+      renameSync(this.paths.forChange(from), target);
+    }
   }
 }
 

@@ -76,16 +76,24 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     },
     "files/copy": ({ data }) => files.copy(text(data.from), text(data.to)),
     "files/move": ({ data }) => files.move(text(data.from), text(data.to)),
+    "files/moveAll": ({ data }) =>
+      files.moveAll(records(data.moves).map(({ from, to }) => ({ from: text(from), to: text(to) }))),
     "files/unzip": ({ data }) => archives.unzip(text(data.from), text(data.to)),
 
     "archives/list": ({ data }) => archives.list(text(data.path)),
     "archives/extract": ({ data }) => archives.extract(text(data.path), text(data.name), text(data.to)),
-    "archives/extractAll": ({ data }) => {
-      const wanted: Record<string, unknown>[] = Array.isArray(data.wanted) ? data.wanted : [];
-      return archives.extractAll(
-        text(data.path),
-        new Map(wanted.map(({ name, to }) => [text(name), text(to)])),
-      );
+    "archives/extractAll": ({ data }) => archives.extractAll(text(data.path), targetsOf(data.wanted)),
+    "archives/unpack": ({ data, response, gone: signal }) =>
+      withProgress(response, (report) =>
+        archives.unpack(text(data.path), targetsOf(data.wanted), { report, signal }),
+      ),
+    "archives/pack": ({ data, response, gone: signal }) => {
+      const packed = records(data.packed).map(({ name, from, compress }) => ({
+        name: text(name),
+        from: text(from),
+        compress: compress === true,
+      }));
+      return withProgress(response, (report) => archives.pack(packed, text(data.to), { report, signal }));
     },
 
     ...cipherServices(paths),
@@ -189,6 +197,10 @@ async function readAll(stream: NodeJS.ReadableStream): Promise<Buffer> {
   for await (const chunk of stream) chunks.push(Buffer.from(chunk));
   return Buffer.concat(chunks);
 }
+
+const records = (value: unknown): Record<string, unknown>[] => (Array.isArray(value) ? value : []);
+
+const targetsOf = (wanted: unknown) => new Map(records(wanted).map(({ name, to }) => [text(name), text(to)]));
 
 const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(text) : []);
 

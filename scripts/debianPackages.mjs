@@ -7,6 +7,8 @@ import { existsSync } from "node:fs";
 const needs = {
   espeak: { program: "/usr/bin/espeak-ng", packages: ["espeak-ng"], isService: false },
   tesseract: { program: "/usr/bin/tesseract", packages: ["tesseract-ocr"], isService: false },
+  zip: { program: "/usr/bin/zip", packages: ["zip"], isService: false },
+  unzip: { program: "/usr/bin/unzip", packages: ["unzip"], isService: false },
   apache: { program: "/usr/sbin/apache2", packages: ["apache2-bin"], isService: false },
   openssh: { program: "/usr/sbin/sshd", packages: ["openssh-server"], isService: true },
   vsftpd: { program: "/usr/sbin/vsftpd", packages: ["vsftpd"], isService: true },

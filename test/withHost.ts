@@ -8,8 +8,8 @@ import { endTestHost, enterHost, startTestHost } from "./testHost";
 // The build puts the configuration record there.
 process.env.APP_MANIFEST = JSON.stringify(appConfig);
 
-const host = await startTestHost();
-await enterHost(host);
+export const deviceHost = await startTestHost();
+await enterHost(deviceHost);
 startHostChannel();
 
-afterAll(() => endTestHost(host));
+afterAll(() => endTestHost(deviceHost));

@@ -1,9 +1,12 @@
-// Zip archives on the device, without unpacking them.
+// Zip archives on the device.
 
-import { callHost } from "./host";
-import type { ArchiveEntry } from "./hostProtocol";
+import { callHost, callHostRaw } from "./host";
+import { followProgress } from "./hostProgress";
+import type { ArchiveEntry, PackedFile, TransferProgress } from "./hostProtocol";
 
-export type { ArchiveEntry };
+export type { ArchiveEntry, PackedFile };
+
+type OnProgress = (progress: TransferProgress) => void;
 
 export const archives = {
   /** The files in it, in their stored order. */
@@ -16,4 +19,14 @@ export const archives = {
   /** The same for several at once. Answers the names of those that could be had. */
   extractAll: (path: string, wanted: { name: string; to: string }[]): Promise<string[]> =>
     callHost("archives/extractAll", { path, wanted }),
+
+  /** The same, but it rejects unless there is room for all and each is a plain file with the right checksum. */
+  async unpack(path: string, wanted: { name: string; to: string }[], onProgress: OnProgress): Promise<void> {
+    await followProgress(await callHostRaw("archives/unpack", { path, wanted }), onProgress);
+  },
+
+  /** Writes an archive, whole or not at all. */
+  async pack(packed: readonly PackedFile[], to: string, onProgress: OnProgress): Promise<void> {
+    await followProgress(await callHostRaw("archives/pack", { packed, to }), onProgress);
+  },
 };

@@ -13,6 +13,9 @@ export const cacheDirectory = "file:///cache/";
 /** Read-only: what the app was shipped with. */
 export const assetDirectory = "file:///assets/";
 
+/** The host does nothing else meanwhile. */
+const MOVES_AT_ONCE = 500;
+
 export interface DownloadOptions {
   headers?: Record<string, string>;
   method?: string;
@@ -61,6 +64,11 @@ export const files = {
   removeAll: (paths: readonly string[]): Promise<void> => callHost("files/removeAll", { paths }),
   copy: (from: string, to: string): Promise<void> => callHost("files/copy", { from, to }),
   move: (from: string, to: string): Promise<void> => callHost("files/move", { from, to }, { isOnce: true }),
+  /** The same for many, in their order, up to the first that fails. */
+  async moveAll(moves: readonly { from: string; to: string }[]): Promise<void> {
+    for (let at = 0; at < moves.length; at += MOVES_AT_ONCE)
+      await callHost("files/moveAll", { moves: moves.slice(at, at + MOVES_AT_ONCE) }, { isOnce: true });
+  },
   unzip: (from: string, to: string): Promise<void> => callHost("files/unzip", { from, to }),
 
   /** Fetches an address into a file. A status outside 200 to 299 leaves no file. */

@@ -21,6 +21,11 @@ export async function pickPicture(): Promise<GivenFile | undefined> {
   return picture;
 }
 
+export async function pickArchive(): Promise<GivenFile | undefined> {
+  const [archive] = await pick({ accept: "application/zip,.zip" });
+  return archive;
+}
+
 function pick(wishes: { multiple?: boolean; accept?: string }): Promise<GivenFile[]> {
   const input = Object.assign(document.createElement("input"), { type: "file" }, wishes);
   return new Promise((resolve) => {

@@ -97,6 +97,14 @@ export interface ArchiveEntry {
   size: number;
 }
 
+/** A file on its way into an archive. */
+export interface PackedFile {
+  /** With its folders inside the archive. */
+  name: string;
+  from: string;
+  compress: boolean;
+}
+
 export type FailureCode = "missing" | "exists" | "denied" | "full" | "unreachable" | "timeout" | "other";
 
 export interface Failure {

@@ -2,7 +2,7 @@
 // entry by entry, and its text is built only when somebody asks for it. Reads come from memory.
 
 import { host } from "./host";
-import { sendChange } from "./hostChannel";
+import { saveChange, sendChange } from "./hostChannel";
 
 export type { StoredEntry } from "./hostProtocol";
 
@@ -29,6 +29,11 @@ export const keyValue = {
     delete objects[name];
     delete texts[name];
     sendChange({ kind: "remove", name });
+  },
+
+  /** Answers when all that was set before is on the disk; rejects when it cannot be written. */
+  async saved(): Promise<void> {
+    await saveChange({ kind: "nothing" });
   },
 
   names(): string[] {

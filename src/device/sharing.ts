@@ -7,13 +7,16 @@ export interface ShareOptions {
   /** Of the system's dialog, where there is one. */
   title: string;
   mimeType?: string;
+  /** The file stays where it is, so it can be handed over from there, however large it is. */
+  isKept?: boolean;
 }
 
 export const isSharingAvailable = async (): Promise<boolean> => true;
 
 /** Under the name that it has. The file may be removed as soon as this has ended. */
-export async function shareFile(path: string, _options: ShareOptions): Promise<void> {
-  await download(path);
+export async function shareFile(path: string, { isKept }: ShareOptions): Promise<void> {
+  if (isKept) startDownload(files.pageAddress(path), path);
+  else await download(path);
 }
 
 /** False when the user does not allow it. */
@@ -25,12 +28,17 @@ export async function saveToPhotos(path: string): Promise<boolean> {
 async function download(path: string): Promise<void> {
   const reply = await fetch(files.pageAddress(path));
   if (!reply.ok) throw new Error(`The file cannot be read: ${reply.status}`);
+  const copy = URL.createObjectURL(await reply.blob());
+  startDownload(copy, path);
+  // The browser may first ask where to keep it.
+  setTimeout(() => URL.revokeObjectURL(copy), 600_000);
+}
+
+function startDownload(address: string, path: string): void {
   const link = document.createElement("a");
-  link.href = URL.createObjectURL(await reply.blob());
+  link.href = address;
   link.download = decodeURIComponent(path.slice(path.lastIndexOf("/") + 1));
   link.click();
-  // The browser may first ask where to keep it.
-  setTimeout(() => URL.revokeObjectURL(link.href), 600_000);
 }
 
 /** False where the system has no share sheet for texts. Leaving the sheet without a choice is no failure. */

@@ -13,11 +13,13 @@ import { ReducedMotionConfig, ReduceMotion } from "react-native-reanimated";
 import { AppDarkTheme, AppLightTheme } from "@/components/base/themes";
 import { audioPlayer } from "@/device/audioPlayer";
 import { LanguageFrame } from "@/device/languageFrame";
+import { libraryAccess } from "@/device/libraryAccess";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { useLanguage } from "@/locales/useLanguage";
 import { startCrashReport } from "@/services/app/crashReport";
 import { installErrorLog } from "@/services/app/errorLog";
+import { undoUnfinishedRestore } from "@/services/backup/replaceLibrary";
 import { registerFont } from "@/services/display/customFont";
 import { holdOrientation } from "@/services/display/orientation";
 import { PlaybackService } from "@/speech/playbackService";
@@ -44,7 +46,7 @@ function Root() {
   useEffect(() => {
     loadSettings();
     void holdOrientation(ConfigService.getReaderConfig("lockOrientation"));
-    void prepareLooks().then(() => setReady(true));
+    void Promise.all([prepareLooks(), prepareLibrary()]).then(() => setReady(true));
     return followDarkMode();
   }, []);
 
@@ -63,6 +65,17 @@ function Root() {
 }
 
 export const RootLayout = isReportingCrashes ? withCrashReport(Root) : Root;
+
+/** No screen sees the library of a restore that was cut short. */
+async function prepareLibrary(): Promise<void> {
+  // It may be running in the window that has the library.
+  if (libraryAccess() === "taken" || libraryAccess() === "locked") return;
+  try {
+    if (await undoUnfinishedRestore()) loadSettings();
+  } catch (error) {
+    console.error("An unfinished restore could not be undone", error);
+  }
+}
 
 /** Nothing in here keeps the app from starting: what fails is logged, and the usual texts and fonts serve. */
 async function prepareLooks(): Promise<void> {

@@ -7,8 +7,15 @@ import { Text } from "../base/Text";
 import { Slider, type SliderProps } from "./Slider";
 import { normalise, shownValue } from "./sliderValue";
 
-/** `least` and `most` are where the buttons stop, if that is before the slider's ends. */
-export function StepSlider({ least, most, ...slider }: SliderProps & { least?: number; most?: number }) {
+interface StepSliderProps extends SliderProps {
+  /** Where the buttons stop, if that is before the slider's ends. */
+  least?: number;
+  most?: number;
+  /** Its owner shows it. */
+  isValueHidden?: boolean;
+}
+
+export function StepSlider({ least, most, isValueHidden, ...slider }: StepSliderProps) {
   const { label, value, step, minValue, maxValue, unit = "", onCommit } = slider;
   const t = useT();
   const stepBy = (steps: number) => {
@@ -20,7 +27,7 @@ export function StepSlider({ least, most, ...slider }: SliderProps & { least?: n
       <Button kind="icon" icon="minus" label={`${label}: ${t("Decrease")}`} onPress={() => stepBy(-1)} />
       <Slider {...slider} />
       <Button kind="icon" icon="plus" label={`${label}: ${t("Increase")}`} onPress={() => stepBy(1)} />
-      <Text style={styles.value}>{shownValue(value, step) + unit}</Text>
+      {!isValueHidden && <Text style={styles.value}>{shownValue(value, step) + unit}</Text>}
     </View>
   );
 }

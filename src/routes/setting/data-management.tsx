@@ -1,5 +1,3 @@
-import { BareScreen } from "@/components/base/BareScreen";
+import { DataManagement } from "@/components/settings/data/DataManagement";
 
-export default function DataManagementScreen() {
-  return <BareScreen title="Data management" />;
-}
+export default DataManagement;

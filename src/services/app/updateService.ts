@@ -37,12 +37,14 @@ export const UpdateService = {
   },
 
   /** Starts the app's script again. */
-  async reloadApp(): Promise<void> {
+  async reloadApp(): Promise<boolean> {
     try {
       const { reloadAsync } = await import("expo-updates");
       await reloadAsync();
+      return true;
     } catch (error) {
       console.error("Failed to reload app:", error);
+      return false;
     }
   },
 };

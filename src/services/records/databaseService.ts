@@ -44,11 +44,16 @@ export const DatabaseService = {
     return opening;
   },
 
-  /** The image of an empty table. */
-  async createSerializedDatabase(table: TableName): Promise<Uint8Array<ArrayBuffer>> {
+  /** The image of a table that has never held anything but these records. */
+  async createSerializedDatabase<Name extends TableName>(
+    table: Name,
+    records: readonly TableRecords[Name][] = [],
+  ): Promise<Uint8Array<ArrayBuffer>> {
     const database = await Database.open(table);
     try {
       database.run(sqlStatement.createTableStatement[table]);
+      for (const record of records)
+        database.run(sqlStatement.saveStatement[table], named(jsonToSqlite[table](record)));
       return database.toImage().bytes;
     } finally {
       database.close();
@@ -183,18 +188,40 @@ async function openTable(table: TableName): Promise<Database> {
   const image = exists ? await files.readBytes(path) : await DatabaseService.createSerializedDatabase(table);
   const database = await Database.open(table, image);
   try {
-    // A file without any table holds nothing of anybody.
-    const isEmpty = database.all("SELECT name FROM sqlite_master LIMIT 1").length === 0;
-    if (isEmpty) database.run(sqlStatement.createTableStatement[table]);
-    migrateDatabase(database, table);
-    // Fails for a database that is not of this app, which must not be written over.
-    database.all(`EXPLAIN ${sqlStatement.saveStatement[table]}`);
+    prepareTable(database, table);
     if (await database.catchUp()) dumpLater(table, DUMP_DELAY);
     return database;
   } catch (error) {
     database.close();
     throw error;
   }
+}
+
+function prepareTable(database: Database, table: TableName): void {
+  // A file without any table holds nothing of anybody.
+  const isEmpty = database.all("SELECT name FROM sqlite_master LIMIT 1").length === 0;
+  if (isEmpty) database.run(sqlStatement.createTableStatement[table]);
+  migrateDatabase(database, table);
+  // Fails for a database that is not of this app, which must not be written over.
+  database.all(`EXPLAIN ${sqlStatement.saveStatement[table]}`);
+}
+
+/** Rejects when the table could not be opened from these bytes. */
+export async function checkImage(table: TableName, image: Uint8Array): Promise<void> {
+  const database = await Database.open(table, image);
+  try {
+    prepareTable(database, table);
+  } finally {
+    database.close();
+  }
+}
+
+/** Closes the tables for work on their image files. Whoever asks for one of them meanwhile waits. */
+export function whileClosed(tables: readonly TableName[], work: () => Promise<void>): Promise<void> {
+  const [table, ...others] = tables;
+  if (!table) return work();
+  void DatabaseService.closeConnection(table);
+  return inTurn(table, () => whileClosed(others, work));
 }
 
 function migrateDatabase(database: Database, table: TableName): void {

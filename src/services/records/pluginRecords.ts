@@ -28,6 +28,15 @@ export async function readPlugins(): Promise<PluginRecord[]> {
   );
 }
 
+/** The table for other people's eyes. Made anew: its own image keeps the bytes of earlier rows in its free pages. */
+export async function imageWithoutSecrets(): Promise<Uint8Array<ArrayBuffer>> {
+  const records = (await DatabaseService.getAllRecords("plugins")).map((record) => {
+    const { plain, secrets } = split(record);
+    return secrets.size > 0 ? plain : record;
+  });
+  return DatabaseService.createSerializedDatabase("plugins", records);
+}
+
 /** Whether it is stored. */
 export async function savePlugin(record: PluginRecord, isNew: boolean): Promise<boolean> {
   const { plain, secrets } = split(record);

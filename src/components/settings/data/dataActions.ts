@@ -1,0 +1,70 @@
+// What the rows of the data management page do.
+
+import { cacheDirectory } from "@/device/files";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { getDirectorySize } from "@/services/app/appSizes";
+import { UpdateService } from "@/services/app/updateService";
+import { runTask } from "@/services/backup/backupTask";
+import { clearAllData, clearCache, clearTTSCache } from "@/services/backup/clearData";
+import { restoreFromLocal } from "@/services/backup/restoreFromLocal";
+import { startWebsiteServer } from "@/services/localServer/websiteServer";
+import { toast } from "@/services/toast";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { usePluginStore } from "@/stores/pluginStore";
+import { redrawLibrary } from "@/stores/refreshLibrary";
+import { openConfirmSheet } from "../../sheets/sheetRequests";
+import { refreshLibrary } from "../../sync/syncRunner";
+import { GIGABYTE } from "./sizes";
+
+export async function restoreLibrary(): Promise<void> {
+  if (await restoreFromLocal()) await showLibrary();
+}
+
+export const clearTemporaryCache = (): Promise<boolean> =>
+  clear("clear-cache", "Clearing cache...", () => withRestart(clearCache));
+
+export const clearSpeechCache = (): Promise<boolean> =>
+  clear("clear-tts-cache", "Clearing cache...", clearTTSCache);
+
+export async function clearEverything(): Promise<void> {
+  if (!(await openConfirmSheet(i18n.t("Clear all data"), "confirmClearData"))) return;
+  await clear("clear-data", "Clearing data...", () => withRestart(clearAllData));
+}
+
+/** In gigabytes. A cache that is larger already is cleared at once. */
+export async function storeThreshold(threshold: number): Promise<void> {
+  ConfigService.setReaderConfig("autoCleanCacheSize", threshold.toFixed(1));
+  toast.success(i18n.t("Modification successful"), { id: "threshold" });
+  if ((await getDirectorySize(cacheDirectory)) > threshold * GIGABYTE) await clearTemporaryCache();
+}
+
+function clear(id: string, text: string, work: () => Promise<void>): Promise<boolean> {
+  return runTask({ id, name: id, text: i18n.t(text) }, async () => {
+    await work();
+    toast.success(i18n.t("Clear successfully"), { id });
+  });
+}
+
+/** After a failure the app goes on instead, so that the message can be read. */
+async function withRestart(work: () => Promise<void>): Promise<void> {
+  const store = useManagerStore.getState();
+  let isRestarting = false;
+  try {
+    await store.serverInstance?.stop();
+    await work();
+    isRestarting = await UpdateService.reloadApp();
+  } finally {
+    if (!isRestarting) await Promise.all([startWebsiteServer(store), showLibrary()]);
+  }
+}
+
+async function showLibrary(): Promise<void> {
+  await refreshLibrary();
+  const store = useManagerStore.getState();
+  store.fetchTxtParserList();
+  store.fetchDefaultSyncOption();
+  await Promise.all([useBookmarkStore.getState().fetchBookmarks(), usePluginStore.getState().fetchPlugins()]);
+  redrawLibrary();
+}

@@ -1,0 +1,81 @@
+// Packs the library into a zip archive and hands it to the user. No secret gets into it.
+
+import { archives, type PackedFile } from "@/device/archives";
+import { cacheDirectory, documentDirectory, files } from "@/device/files";
+import { isSharingAvailable, shareFile } from "@/device/sharing";
+import { databaseList } from "@/kit/records/databaseList";
+import { i18n } from "@/locales/i18n";
+import { entriesOf } from "../library/libraryFolders";
+import { afterWrites, DatabaseService } from "../records/databaseService";
+import { imageWithoutSecrets } from "../records/pluginRecords";
+import { configPath, dumpConfig } from "../sync/configDocument";
+import { toast } from "../toast";
+import { backedUpFolders, runTask, withPercent } from "./backupTask";
+
+const id = "backup";
+const stagingFolder = files.join(cacheDirectory, "backup");
+
+const now = new Date();
+/** One for all backups of a run, so that each takes the place of the one before in the cache. */
+const archivePath = files.join(
+  cacheDirectory,
+  `VeldoReader-Backup-${now.getFullYear()}-${now.getMonth() + 1}-${now.getDate()}-${now.getTime()}.zip`,
+);
+
+export function backupToLocal(): Promise<boolean> {
+  return runTask({ id, name: "backupToLocal", text: withPercent("Backup...", 0) }, async () => {
+    if (!(await isSharingAvailable())) throw new Error("Sharing is not available on this device");
+    await writeBackup(archivePath, (percent) => toast.loading(withPercent("Backup...", percent), { id }));
+    const options = { title: i18n.t("Save backup file"), mimeType: "application/zip", isKept: true };
+    await shareFile(archivePath, options);
+    toast.success(i18n.t("Backup successfully"), { id });
+  });
+}
+
+export async function writeBackup(to: string, report: (percent: number) => void): Promise<void> {
+  await files.removeAll([stagingFolder, to]);
+  try {
+    await afterWrites(async () => {
+      await dumpConfig("config");
+      await dumpConfig("sync");
+      for (const table of databaseList) await DatabaseService.dumpDatabase(table, true);
+    });
+    report(5);
+    const packed = [...(await stageConfig()), ...(await libraryFiles())];
+    report(10);
+    await archives.pack(packed, to, ({ done, total }) => report(10 + (89 * done) / total));
+    report(100);
+  } finally {
+    await files.remove(stagingFolder);
+  }
+}
+
+/** Copies, since the app goes on writing the images while the archive is packed. */
+async function stageConfig(): Promise<PackedFile[]> {
+  const listed = await files.list(files.join(documentDirectory, "config"));
+  const images = listed.filter(({ name, isFolder }) => !isFolder && name.endsWith(".db"));
+  // Any image of the plugins may hold keys.
+  const harmless = images.map(({ name }) => name).filter((name) => !name.includes("plugins"));
+  const copied = ["config.json", "sync.json", ...harmless];
+  const staged = (name: string) => files.join(stagingFolder, name);
+  for (const name of copied) await files.copy(configPath(name), staged(name));
+  await files.write(staged("plugins.db"), await imageWithoutSecrets());
+  return [...copied, "plugins.db"].map((name) => ({
+    name: `config/${name}`,
+    from: staged(name),
+    compress: true,
+  }));
+}
+
+/** Read from where they lie, and stored as they are: most books and all pictures are compressed already. */
+async function libraryFiles(): Promise<PackedFile[]> {
+  const packed: PackedFile[] = [];
+  for (const folder of backedUpFolders) {
+    const path = files.join(documentDirectory, folder);
+    for (const { name, isFolder } of await entriesOf(path)) {
+      if (!isFolder)
+        packed.push({ name: `${folder}/${name}`, from: files.join(path, name), compress: false });
+    }
+  }
+  return packed;
+}

@@ -1,0 +1,56 @@
+// Unpacks an archive, and parses and opens all that a restore would use of it. Nothing of the library changes here.
+
+import { archives } from "@/device/archives";
+import { DeviceError } from "@/device/deviceError";
+import { files } from "@/device/files";
+import { databaseList } from "@/kit/records/databaseList";
+import { checkImage } from "../records/databaseService";
+import { backedUpFolders } from "./backupTask";
+import type { Replacement } from "./replaceLibrary";
+import { settingsOfBackup } from "./settingsOfBackup";
+
+const CONFIG = "config/config.json";
+const JOURNAL = "config/sync.json";
+const images = databaseList.map((table) => ({ table, path: `config/${table}.db` }));
+
+/** Rejects with one message, whatever is wrong with the archive. */
+export async function readBackup(archive: string, folder: string, report: (percent: number) => void) {
+  try {
+    return await unpackAndCheck(archive, folder, report);
+  } catch (error) {
+    const isDeviceTrouble = error instanceof DeviceError && ["full", "unreachable"].includes(error.code);
+    throw isDeviceTrouble ? error : new Error("Invalid backup file", { cause: error });
+  }
+}
+
+async function unpackAndCheck(archive: string, folder: string, report: (percent: number) => void) {
+  const names = (await archives.list(archive)).map(({ name }) => name);
+  const root = rootOf(names);
+  const paths = new Set(names.filter((name) => name.startsWith(root)).map((name) => name.slice(root.length)));
+  const tables = images.filter(({ path }) => paths.has(path));
+  const moved = [...tables.map(({ path }) => path), ...[...paths].filter(isLibraryFile)];
+  const documents = [CONFIG, JOURNAL].filter((path) => paths.has(path));
+
+  const unpacked = (path: string) => files.join(folder, ...path.split("/"));
+  const wanted = [...documents, ...moved].map((path) => ({ name: root + path, to: unpacked(path) }));
+  await archives.unpack(archive, wanted, ({ done, total }) => report((100 * done) / total));
+
+  for (const { table, path } of tables) await checkImage(table, await files.readBytes(unpacked(path)));
+  const journal = paths.has(JOURNAL) ? await files.readText(unpacked(JOURNAL)) : undefined;
+  const { items, secrets } = settingsOfBackup(await files.readText(unpacked(CONFIG)), journal);
+  const replacement: Replacement = { folder, paths: moved, items };
+  return { replacement, secrets };
+}
+
+/** A backup may have been packed anew inside one folder. */
+function rootOf(names: readonly string[]): string {
+  if (names.includes(CONFIG)) return "";
+  const inner = names.find((name) => name.slice(name.indexOf("/") + 1) === CONFIG);
+  if (!inner) throw new Error(`The archive has no ${CONFIG}`);
+  return inner.slice(0, -CONFIG.length);
+}
+
+function isLibraryFile(path: string): boolean {
+  const [folder, ...below] = path.split("/");
+  return below.length === 1 && backedUpFolders.some((known) => known === folder);
+}

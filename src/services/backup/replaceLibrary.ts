@@ -1,0 +1,115 @@
+// Puts files and settings in the place of the library's own, all or nothing. The old files are moved aside and the old
+// settings noted; while a mark stands in the settings, a failure or the next start brings them back.
+
+import * as v from "valibot";
+import { documentDirectory, files } from "@/device/files";
+import { keyValue } from "@/device/keyValue";
+import { databaseList } from "@/kit/records/databaseList";
+import { ConfigService } from "@/kit/settings/configService";
+import { entriesOf } from "../library/libraryFolders";
+import { afterWrites, DatabaseService, whileClosed } from "../records/databaseService";
+
+export interface Replacement {
+  /** Where the new files lie. They are moved away from there. */
+  folder: string;
+  /** A folder, a slash and a name: the same below `folder` and in the library. */
+  paths: readonly string[];
+  /** The texts of settings items, by name. */
+  items: ReadonlyMap<string, string>;
+}
+
+/** The settings item that is the mark. */
+export const UNFINISHED = "unfinishedRestore";
+
+/** Not in the cache, which may be emptied at a start. */
+const asideFolder = files.join(documentDirectory, "replaced");
+const notePath = files.join(asideFolder, "before.json");
+
+const Note = v.object({
+  /** Null: there was no such item. */
+  items: v.array(v.tuple([v.string(), v.nullable(v.string())])),
+  replaced: v.array(v.string()),
+  added: v.array(v.string()),
+});
+type Note = v.InferOutput<typeof Note>;
+
+export async function replaceLibrary({ folder, paths, items }: Replacement): Promise<void> {
+  await undoUnfinishedRestore();
+  await files.remove(asideFolder);
+  await afterWrites(writeImages);
+  const present = await presentIn(documentDirectory, paths);
+  const note: Note = {
+    items: [...items.keys()].map((name) => [name, ConfigService.getItem(name) || null]),
+    replaced: paths.filter((path) => present.has(path)),
+    added: paths.filter((path) => !present.has(path)),
+  };
+  await whileClosed(databaseList, async () => {
+    await files.write(notePath, JSON.stringify(note));
+    try {
+      ConfigService.setItem(UNFINISHED, "yes");
+      await keyValue.saved();
+      await move(note.replaced, documentDirectory, asideFolder);
+      await move(paths, folder, documentDirectory);
+      await setItems(items);
+    } catch (error) {
+      await putBack(note);
+      throw error;
+    }
+    await finish();
+  });
+}
+
+/** For the start of the app, before anything reads the library. Answers whether there was one. */
+export async function undoUnfinishedRestore(): Promise<boolean> {
+  if (!ConfigService.getItem(UNFINISHED)) return false;
+  const note = v.parse(Note, JSON.parse(await files.readText(notePath)));
+  await whileClosed(databaseList, () => putBack(note));
+  return true;
+}
+
+/** May be cut short and done again. */
+async function putBack({ items, replaced, added }: Note): Promise<void> {
+  await files.removeAll(added.map((path) => below(documentDirectory, path)));
+  const aside = await presentIn(asideFolder, replaced);
+  await move([...aside], asideFolder, documentDirectory);
+  await setItems(items);
+  await finish();
+}
+
+async function finish(): Promise<void> {
+  ConfigService.removeItem(UNFINISHED);
+  // What lies aside is needed until the mark is gone from the disk. Left behind, it goes with the next restore.
+  await keyValue
+    .saved()
+    .then(() => files.remove(asideFolder))
+    .catch((error) => console.error("The replaced files stay", error));
+}
+
+/** The old images are to hold everything. One that cannot be opened may be the very reason for the restore. */
+async function writeImages(): Promise<void> {
+  for (const table of databaseList) {
+    if (await DatabaseService.getConnection(table)) await DatabaseService.dumpDatabase(table, true);
+  }
+}
+
+function setItems(items: Iterable<readonly [string, string | null]>): Promise<void> {
+  for (const [name, text] of items) {
+    if (text === null) ConfigService.removeItem(name);
+    else ConfigService.setItem(name, text);
+  }
+  return keyValue.saved();
+}
+
+const below = (folder: string, path: string) => files.join(folder, ...path.split("/"));
+
+const move = (paths: readonly string[], from: string, to: string) =>
+  files.moveAll(paths.map((path) => ({ from: below(from, path), to: below(to, path) })));
+
+/** Those of the paths that are there. */
+async function presentIn(root: string, paths: readonly string[]): Promise<Set<string>> {
+  const listed = new Set<string>();
+  for (const folder of new Set(paths.map((path) => path.slice(0, path.indexOf("/"))))) {
+    for (const { name } of await entriesOf(below(root, folder))) listed.add(`${folder}/${name}`);
+  }
+  return new Set(paths.filter((path) => listed.has(path)));
+}

@@ -1,0 +1,40 @@
+// Puts a backup that the user picks in the place of the library. What the backup does not hold stays.
+
+import { cacheDirectory, files } from "@/device/files";
+import { type GivenFile, pickArchive } from "@/device/givenFiles";
+import { i18n } from "@/locales/i18n";
+import { keepSecrets } from "../sync/configDocument";
+import { toast } from "../toast";
+import { runTask, withPercent } from "./backupTask";
+import { readBackup } from "./readBackup";
+import { replaceLibrary } from "./replaceLibrary";
+
+const id = "restore";
+const workFolder = files.join(cacheDirectory, "restore");
+
+/** True when the library has changed: its screens have to follow. */
+export async function restoreFromLocal(): Promise<boolean> {
+  const picked = await pickArchive();
+  return picked ? restoreFrom(picked) : false;
+}
+
+export function restoreFrom(picked: Pick<GivenFile, "copyInto">): Promise<boolean> {
+  const report = (percent: number) => toast.loading(withPercent("Restoring...", percent), { id });
+  return runTask({ id, name: "restoreFromLocal", text: withPercent("Restoring...", 0) }, async () => {
+    await files.remove(workFolder);
+    try {
+      const archive = await picked.copyInto(files.join(workFolder, "picked"));
+      const { replacement, secrets } = await readBackup(archive, files.join(workFolder, "unpacked"), report);
+      report(100);
+      await replaceLibrary(replacement);
+      // Only now, since the secure store has no way back.
+      for (const { group, key, record } of secrets) await keepSecrets(group, key, record).catch(log);
+    } finally {
+      await files.remove(workFolder).catch(log);
+    }
+    toast.success(i18n.t("Restore successfully"), { id });
+  });
+}
+
+/** For what fails beside the restore itself. */
+const log = (error: unknown) => console.error("restoreFromLocal error:", error);

@@ -1,0 +1,38 @@
+// Two small libraries that differ in everything, and all that a restore may change, as one value.
+
+import { documentDirectory, files } from "@/device/files";
+import { Book, Note } from "@/kit/records/records";
+import { configList } from "@/kit/settings/configList";
+import { ConfigService } from "@/kit/settings/configService";
+import { entriesOf } from "@/services/library/libraryFolders";
+import { DatabaseService } from "@/services/records/databaseService";
+
+export type Vintage = "saved" | "present";
+
+export async function fillLibrary(vintage: Vintage): Promise<void> {
+  await DatabaseService.saveRecord(
+    new Book(vintage, vintage, "", "", "", "", "TXT", "", 1, 0, "", ""),
+    "books",
+  );
+  await DatabaseService.saveRecord(new Note(vintage, "", 1, vintage, "{}", "{}", "", "0", "", []), "notes");
+  ConfigService.setListConfig(vintage, "recentBooks");
+  ConfigService.setListConfig(vintage, vintage === "saved" ? "deletedBooks" : "favoriteBooks");
+  ConfigService.setObjectConfig(vintage, { percentage: "0.5" }, "recordLocation");
+  for (const path of ["book/shared.txt", `book/${vintage} 書 #1 كتاب%.txt`, `cover/${vintage}.png`])
+    await files.write(files.join(documentDirectory, ...path.split("/")), `${vintage} text`);
+}
+
+export async function libraryState() {
+  const contents: Record<string, string> = {};
+  for (const folder of ["book", "cover"]) {
+    for (const { name } of await entriesOf(files.join(documentDirectory, folder)))
+      contents[`${folder}/${name}`] = await files.readText(files.join(documentDirectory, folder, name));
+  }
+  const items = [...configList, "syncRecord"].map((name) => [name, ConfigService.getItem(name) || ""]);
+  return {
+    books: await DatabaseService.getAllRecords("books"),
+    notes: await DatabaseService.getAllRecords("notes"),
+    items: Object.fromEntries(items),
+    files: contents,
+  };
+}
