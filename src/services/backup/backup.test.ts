@@ -71,7 +71,14 @@ it.skipIf(!programOf("unzip"))("writes what unzip reads", async () => {
 
 it("lets no key into a backup, and none outlive the clearing of its record", async () => {
   await only("saved");
-  const plugin = { type: "translation", displayName: "", icon: "", version: "" } as const;
+  const plugin = {
+    type: "translation",
+    displayName: "",
+    icon: "",
+    version: "",
+    script: "",
+    scriptSHA256: "",
+  } as const;
   const config = { apiKey: "SECRET".repeat(2_000), url: "here" };
   await DatabaseService.saveRecord({ ...plugin, key: "moved", config }, "plugins");
   await readPlugins();
