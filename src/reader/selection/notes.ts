@@ -34,7 +34,6 @@ export async function addNote(book: Book, style: HighlightValue, notes = ""): Pr
     [],
   );
   if (!(await written(DatabaseService.saveRecord(note, "notes")))) return false;
-  void exportNote(note);
   closeSelection();
   WebViewUtil.createOneNote(webView(), note);
   void exportNote(note);
