@@ -7,7 +7,7 @@ import { formatDateToDay } from "@/kit/util/formatting";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 
-export function exportName(bookName: string, mode: AnswerMode, now: Date): string {
+function exportName(bookName: string, mode: AnswerMode, now: Date): string {
   const day = formatDateToDay(`${now.getFullYear()}-${now.getMonth() + 1}-${now.getDate()}`);
   // File systems take 255 bytes, and a letter may need four.
   const name = [...bookName.replace(/[\\/:*?"<>|]/g, "_")].slice(0, 50).join("");
