@@ -43,19 +43,22 @@ export async function measureAnswer() {
 }
 
 async function measure(page, address, endpoint) {
-  page.setDefaultTimeout(180_000);
+  page.setDefaultTimeout(60_000);
   const press = (name) => page.getByRole("button", { name }).last().click();
   const { makeEpub, numberedText } = await loadTypeScript("engine/test/makeEpub.ts");
   const { dropFiles } = await loadTypeScript("test/browser/dropFiles.ts");
   await page.goto(address);
   await page.getByText("Empty book list").waitFor();
-  await dropFiles(page, { "a.epub": makeEpub({ chapters: [{ name: "1.xhtml", body: numberedText(20) }] }) });
+  await dropFiles(page, {
+    "a.epub": makeEpub({ title: "A small book", chapters: [{ name: "1.xhtml", body: numberedText(20) }] }),
+  });
   await page.getByText("Total 1 book").waitFor();
   await page.goto(new URL("/setting/ai-service", address).href);
   await press("Edit: Mine");
   await page.getByLabel("Endpoint").fill(endpoint);
   await press("Save");
-  await page.getByText("Update successful").waitFor();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.waitForFunction(() => !history.state?.backLevel);
 
   await page.goto(address);
   await press("A small book");
@@ -67,10 +70,19 @@ async function measure(page, address, endpoint) {
   const resting = await page.evaluate(timeFrames, 5_000);
   await press("Summarize this chapter");
   await page.getByRole("heading", { name: "The lamp" }).first().waitFor();
+  const tools = await page.context().newCDPSession(page);
+  await tools.send("Performance.enable", { timeDomain: "threadTicks" });
   const streaming = await page.evaluate(timeFrames, 180_000);
+  const { metrics } = await tools.send("Performance.getMetrics");
+  const work = metrics.find(({ name }) => name === "TaskDuration").value * 1_000;
+  const time = streaming.reduce((sum, gap) => sum + gap);
   return [
     { name: "frames dropped meanwhile", figure: dropped(streaming) },
     { name: "frames dropped while the same sheet rests", figure: dropped(resting) },
+    {
+      name: "processor time of the page meanwhile, as a share",
+      figure: `${Math.round((100 * work) / time)} %`,
+    },
   ];
 }
 

@@ -4,7 +4,7 @@ import { expect, it } from "vitest";
 import { storeSettings } from "../../../test/settings";
 import { fillPrompt } from "./aiModels";
 import { cleanText } from "./cleanText";
-import { readMarkdown, settled } from "./markdown/readMarkdown";
+import { markdownReader, settled } from "./markdown/readMarkdown";
 
 it.each([
   [" Все\r\nсчастливые\u0007  семьи\t", "Все счастливые семьи"],
@@ -32,6 +32,7 @@ it.each([
 it("never changes the kind of a block that was shown", () => {
   const answer =
     "## Sum\nIt is $a_1$.\n- one\n- **two**\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n$$\n\\frac12\n$$\n\n```js\nf()\n```\n\n\\[x\\]\n\n> End";
+  const readMarkdown = markdownReader();
   const kinds = readMarkdown(answer).map(({ type }) => type);
   expect(kinds.join(" ")).toBe("heading paragraph list table formulaBlock code formulaBlock blockquote");
   let shown = 0;

@@ -2,14 +2,14 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import type { Token, Tokens } from "marked";
-import { memo, useMemo } from "react";
+import { memo, useMemo, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { Text, type TextProps } from "@/components/base/Text";
 import { isDarkColor } from "@/reader/readerColors";
 import { useManagerStore } from "@/stores/managerStore";
 import { getMarkdownStyle, type MarkdownStyle } from "./getMarkdownStyle";
 import type { MarkdownProps } from "./Markdown";
-import { type Piece, piecesOf, readMarkdown } from "./readMarkdown";
+import { markdownReader, type Piece, piecesOf } from "./readMarkdown";
 import { inOrder, monospace, Spans } from "./Spans";
 
 const headingSizes = [22, 20, 18, 17, 16, 16];
@@ -18,7 +18,8 @@ export function MarkdownView({ text, isGrowing }: MarkdownProps) {
   const { card, text: ink } = useTheme().colors;
   // The page may be dark in a light app, and the other way round.
   const colors = useMemo(() => getMarkdownStyle(isDarkColor(String(card)), String(ink)), [card, ink]);
-  const pieces = useMemo(() => readMarkdown(text, isGrowing), [text, isGrowing]);
+  const [read] = useState(markdownReader);
+  const pieces = useMemo(() => read(text, isGrowing), [read, text, isGrowing]);
   return pieces.length > 0 && <Blocks tokens={pieces} colors={colors} />;
 }
 

@@ -45,8 +45,21 @@ const reader = new Marked({
 export const piecesOf = (tokens: readonly Token[] = []): Piece[] =>
   tokens.filter((token): token is Piece => token.type !== "space" && token.type !== "def");
 
-export function readMarkdown(text: string, isGrowing = false): Piece[] {
-  return piecesOf(reader.lexer(isGrowing ? settled(text) : text));
+/** For one answer. While that grows, only its last blocks are read again. */
+export function markdownReader(): (text: string, isGrowing?: boolean) => Piece[] {
+  let done = { source: "", pieces: [] as Piece[] };
+  return (text, isGrowing) => {
+    if (!isGrowing) return piecesOf(reader.lexer(text));
+    if (!text.startsWith(done.source)) done = { source: "", pieces: [] };
+    const tokens = reader.lexer(settled(text.slice(done.source.length)));
+    const all = [...done.pieces, ...piecesOf(tokens)];
+    // The last block may still turn out to belong to the one before it.
+    const open = tokens.filter(({ type }) => type !== "space").at(-2);
+    const finished = tokens.slice(0, open ? tokens.indexOf(open) : 0);
+    const source = done.source + finished.map(({ raw }) => raw).join("");
+    if (text.startsWith(source)) done = { source, pieces: [...done.pieces, ...piecesOf(finished)] };
+    return all;
+  };
 }
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
