@@ -2,11 +2,12 @@
 
 import { spawn } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
-import { homedir, platform } from "node:os";
+import { platform } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { type AccountServer, DEFAULT_PORT as SERVER_PORT, startServer } from "../server/server";
 import { DataFolderInUse } from "./dataStore";
+import { defaultDataFolder } from "./defaultDataFolder";
 import { entranceOf, writeDoor } from "./entrance";
 import { failureOf } from "./files";
 import { type Host, startHost } from "./host";
@@ -123,14 +124,6 @@ function explain(error: unknown, port: number, dataFolder: string): string {
   const isFile = code === "EEXIST" || code === "ENOTDIR";
   const reason = isFile ? "There is a file in its place" : failureOf(error).message;
   return `The data folder ${dataFolder} cannot be used: ${reason}`;
-}
-
-function defaultDataFolder(): string {
-  const home = homedir();
-  if (platform() === "darwin") return join(home, "Library", "Application Support", "Veldo Reader");
-  if (platform() === "win32")
-    return join(process.env.APPDATA ?? join(home, "AppData", "Roaming"), "Veldo Reader");
-  return join(process.env.XDG_DATA_HOME || join(home, ".local", "share"), "veldo-reader");
 }
 
 function invite(entrance: string, dataFolder: string, isOpening: boolean): void {

@@ -18,6 +18,12 @@ const steps = [
     command: ["npm", "run", "--silent", "build:engine"],
   },
   {
+    name: "font-table",
+    inputs: ["scripts/build-font-table.mjs", "package-lock.json"],
+    output: "assets/lib/font-families.json",
+    command: ["node", "scripts/build-font-table.mjs"],
+  },
+  {
     name: "host",
     inputs: ["host", "server", "app.config.ts", "src/device/hostProtocol.ts", "package-lock.json"],
     output: "build/host.js",
@@ -47,8 +53,7 @@ const steps = [
   },
 ];
 
-/** `only` names the one build that is needed. */
-export function prepare(only) {
+export function installPackages() {
   // npm writes this file when an installation is complete.
   const installed = timeOf("node_modules/.package-lock.json");
   if (installed < timeOf("package-lock.json")) {
@@ -56,6 +61,11 @@ export function prepare(only) {
     // The builds need the tools too, whatever this computer's settings leave out.
     run(["npm", "ci", "--include=dev", "--no-audit", "--no-fund"]);
   }
+}
+
+/** `only` names the one build that is needed. */
+export function prepare(only) {
+  installPackages();
   for (const step of steps.filter(({ name }) => !only || name === only)) {
     const stampFile = join(stamps, step.name);
     const before = fingerprint(step.inputs, step.settings);

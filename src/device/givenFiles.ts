@@ -16,6 +16,10 @@ export interface GivenFile {
 /** Lets the person choose files; none when the dialog is left without a choice. */
 export const pickFiles = (): Promise<GivenFile[]> => pick({ multiple: true });
 
+export const pickPictures = (): Promise<GivenFile[]> => pick({ multiple: true, accept: "image/*" });
+
+export const pickFile = async (): Promise<GivenFile | undefined> => (await pick({}))[0];
+
 export async function pickPicture(): Promise<GivenFile | undefined> {
   const [picture] = await pick({ accept: "image/*" });
   return picture;

@@ -1,6 +1,6 @@
 // The colours of what stands over an open book: those of its pages, else the theme's.
 
-import { textColorsOn } from "@/kit/util/colors";
+import { readColor, textColorsOn } from "@/kit/util/colors";
 
 // Stored colours are compared with these as texts.
 export const white = "rgba(255,255,255,1)";
@@ -28,11 +28,3 @@ export function hexOf(color: string): string {
 }
 
 export const isDarkColor = (color: string) => textColorsOn(hexOf(color)).textColor === "#FFFFFF";
-
-function readColor(color: string): { channels?: number[]; alpha: string } {
-  const hex = /^#([0-9a-f]{6})$/i.exec(color)?.[1];
-  if (hex) return { channels: (hex.match(/../g) ?? []).map((part) => Number.parseInt(part, 16)), alpha: "1" };
-  const [red, green, blue, alpha = "1"] = /^rgba?\(([^)]*)\)$/i.exec(color)?.[1]?.split(",") ?? [];
-  const channels = [red, green, blue].map(Number);
-  return channels.every((channel) => channel >= 0) ? { channels, alpha: alpha.trim() } : { alpha };
-}

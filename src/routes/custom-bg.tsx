@@ -1,5 +1,6 @@
-import { BareScreen } from "@/components/base/BareScreen";
+import { CustomBGScreen } from "@/components/customise/backgrounds/CustomBGScreen";
+import { choosePageLook } from "@/reader/panels/theme/pageColors";
 
-export default function CustomBGScreen() {
-  return <BareScreen title="Custom reading background" />;
+export default function CustomBackground() {
+  return <CustomBGScreen onChoose={choosePageLook} />;
 }

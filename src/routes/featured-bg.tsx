@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function FeaturedBGScreen() {
-  return <BareScreen title="Featured backgrounds" />;
-}
+export { FeaturedBGScreen as default } from "@/components/customise/backgrounds/FeaturedBGScreen";

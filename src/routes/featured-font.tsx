@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function FeaturedFontScreen() {
-  return <BareScreen title="Featured fonts" />;
-}
+export { FeaturedFontScreen as default } from "@/components/customise/fonts/FeaturedFontScreen";

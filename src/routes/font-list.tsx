@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function FontListScreen() {
-  return <BareScreen title="Font management" />;
-}
+export { FontList as default } from "@/components/customise/fonts/FontList";

@@ -1,5 +1,6 @@
-import { BareScreen } from "@/components/base/BareScreen";
+import { ColorPickerScreen } from "@/components/customise/colors/ColorPickerScreen";
+import { choosePageLook } from "@/reader/panels/theme/pageColors";
 
-export default function PickColorScreen() {
-  return <BareScreen title="Pick color" />;
+export default function PickColor() {
+  return <ColorPickerScreen onChoose={choosePageLook} />;
 }

@@ -1,5 +1,1 @@
-import { BareScreen } from "@/components/base/BareScreen";
-
-export default function SelectFontScreen() {
-  return <BareScreen title="Add font" />;
-}
+export { SelectFontScreen as default } from "@/components/customise/fonts/SelectFontScreen";

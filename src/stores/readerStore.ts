@@ -22,6 +22,14 @@ export interface AudioChapter {
   rawAudioText: string[][];
 }
 
+/** A picture of the user's; `name` is that of its file in the folder `background/`. */
+export interface CustomBackground {
+  id: string;
+  name: string;
+  textColor: string;
+  backgroundColor: string;
+}
+
 const list = (name: string) => ConfigService.getAllListConfig(name);
 
 /** Fields that mirror a setting, and how each is read. */
@@ -101,7 +109,7 @@ const settable = {
 const others = {
   currentSelectedNote: null as Note | null,
   /** The user's pictures by name. */
-  customBackgrounds: null as StoredObject | null,
+  customBackgrounds: null as StoredObject<CustomBackground> | null,
   backgroundList: [] as readonly string[],
   /** What the brightness slider shows, in per cent. */
   systemBrightness: 20,
@@ -152,7 +160,7 @@ const actions = {
 
   fetchBackgroundList: () => set("backgroundList", list("backgroundList")),
   fetchCustomBackgrounds: () =>
-    set("customBackgrounds", ConfigService.getAllObjectConfig("customBackgrounds")),
+    set("customBackgrounds", ConfigService.getAllObjectConfig<CustomBackground>("customBackgrounds")),
   fetchDefaultTranslator: () => set("defaultTranslator", ConfigService.getReaderConfig("defaultTranslator")),
   fetchDefaultDictionary: () => set("defaultDictionary", ConfigService.getReaderConfig("defaultDictionary")),
   // Spelled like this by its callers.

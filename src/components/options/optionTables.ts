@@ -8,7 +8,7 @@ import {
   type SettingKey,
   type SwitchKey,
 } from "@/kit/settings/readerSettings";
-import { backgroundPictures } from "../customise/backgroundPictures";
+import { backgroundPictures } from "../customise/backgrounds/backgroundPictures";
 
 export interface OptionRow {
   label: string;

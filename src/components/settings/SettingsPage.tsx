@@ -1,28 +1,14 @@
 // The frame of every settings page: a title with a way back, and a column of rows that scrolls.
 
-import { StatusBar } from "expo-status-bar";
-import type { ReactNode } from "react";
 import { ScrollView, StyleSheet } from "react-native";
-import { useT } from "@/locales/i18n";
-import { useManagerStore } from "@/stores/managerStore";
-import { ScreenHeader } from "../base/ScreenHeader";
-import { View } from "../base/View";
+import { PageFrame, type PageFrameProps, pageColumn } from "./PageFrame";
 
-export function SettingsPage({ title, children }: { title: string; children: ReactNode }) {
-  const t = useT();
-  const isDark = useManagerStore((state) => state.isDarkMode);
+export function SettingsPage({ children, ...frame }: PageFrameProps) {
   return (
-    <View style={styles.screen}>
-      {/* The page may lie over a reader, which hides it. */}
-      <StatusBar hidden={false} style={isDark ? "light" : "dark"} />
-      <ScreenHeader title={t(title)} />
+    <PageFrame {...frame}>
       <ScrollView contentContainerStyle={styles.column}>{children}</ScrollView>
-    </View>
+    </PageFrame>
   );
 }
 
-const styles = StyleSheet.create({
-  screen: { flex: 1 },
-  // On a wide screen a row's control stays within sight of its title.
-  column: { width: "100%", maxWidth: 720, alignSelf: "center", paddingHorizontal: 20, paddingBottom: 40 },
-});
+const styles = StyleSheet.create({ column: { ...pageColumn, paddingHorizontal: 20, paddingBottom: 40 } });

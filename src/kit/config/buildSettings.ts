@@ -27,6 +27,10 @@ export const buildSettings = {
   sampleUrl: process.env.EXPO_PUBLIC_SAMPLE_URL || hostOf("storage"),
   sampleCNUrl: process.env.EXPO_PUBLIC_SAMPLE_CN_URL || hostOf("storage-cn"),
 
+  /** Where the featured fonts and backgrounds lie, below `/fonts` and `/backgrounds`. */
+  storageUrl: process.env.EXPO_PUBLIC_STORAGE_URL || hostOf("storage"),
+  storageCNUrl: process.env.EXPO_PUBLIC_STORAGE_CN_URL || hostOf("storage-cn"),
+
   /** Where crash reports go; empty: nowhere. */
   crashReportUrl: process.env.EXPO_PUBLIC_CRASH_REPORT_URL || "",
 

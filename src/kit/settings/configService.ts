@@ -47,7 +47,7 @@ export const ConfigService = {
     return value === undefined || value === null ? undefined : String(value);
   },
 
-  setReaderConfig(key: SettingKey, value: string | undefined, journal = true): void {
+  setReaderConfig(key: SettingKey, value: string | object | undefined, journal = true): void {
     if (hasOwnStyle(key)) {
       const style = ConfigService.getObjectConfig<StoredObject>(currentBookKey, "seperateStyleConfig", {});
       ConfigService.setObjectConfig(

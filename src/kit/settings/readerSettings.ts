@@ -93,6 +93,8 @@ export const readerSettings = {
   margin: number(0),
   paraSpacing: number(0),
   subFontFamily: text(),
+  /** The server's last reply about a font family; it is only kept. */
+  fontInfo: text(),
   textAlign: text(),
   textColor: text(),
   textOrientation: choice("default", "horizontal", "vertical"),

@@ -32,3 +32,21 @@ export function textColorsOn(background: string): { textColor: string; accessibl
     accessibleTextColor: white > black ? "#FFFFFF" : "#000000",
   };
 }
+
+/** Also reads rgb() and rgba(), as the settings hold them. No channels: it is no such colour. */
+export function readColor(color: string): { channels?: number[]; alpha: string } {
+  const hex = /^#([0-9a-f]{6})$/i.exec(color)?.[1];
+  if (hex) return { channels: (hex.match(/../g) ?? []).map((part) => Number.parseInt(part, 16)), alpha: "1" };
+  const [red, green, blue, alpha = "1"] = /^rgba?\(([^)]*)\)$/i.exec(color)?.[1]?.split(",") ?? [];
+  const channels = [red, green, blue].map(Number);
+  return channels.every((channel) => channel >= 0) ? { channels, alpha: alpha.trim() } : { alpha };
+}
+
+/** What is seen of a colour, in any form that `readColor` knows, over an opaque one. */
+export function blendWithBackground(color: string, background: string): string {
+  const below = channels(background);
+  const { channels: above = below, alpha } = readColor(color);
+  const share = Number(alpha);
+  const mixed = below.map((channel, at) => Math.round((above[at] ?? 0) * share + channel * (1 - share)));
+  return `#${mixed.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`.toUpperCase();
+}

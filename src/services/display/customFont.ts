@@ -1,7 +1,7 @@
 // Fonts that the user added: a record in the settings, a file in the folder `font/`.
 
-import { loadAsync } from "expo-font";
 import { documentDirectory, files } from "@/device/files";
+import { loadFont } from "@/device/loadFont";
 import { ConfigService } from "@/kit/settings/configService";
 
 export interface CustomFont {
@@ -21,6 +21,6 @@ export async function registerFont(id: string): Promise<boolean> {
   if (!font) return false;
   const path = fontPath(font);
   if (!(await files.info(path)).exists) return false;
-  await loadAsync({ [id]: { uri: files.pageAddress(path) } });
+  await loadFont(id, files.pageAddress(path));
   return true;
 }

@@ -3,11 +3,13 @@
 import { cacheDirectory, files } from "@/device/files";
 import { createKey } from "@/kit/records/recordKey";
 
-const folder = files.join(cacheDirectory, "temp");
+export const temporaryFolder = files.join(cacheDirectory, "temp");
 
-export const temporaryCopy = (extension: string): string => files.join(folder, `${createKey()}.${extension}`);
+export const temporaryCopy = (extension: string): string =>
+  files.join(temporaryFolder, `${createKey()}.${extension}`);
 
 /** Of these files, those that are such copies. What stays goes when the cache is trimmed. */
 export async function removeCopies(paths: readonly string[]): Promise<void> {
-  for (const path of paths) if (path.startsWith(`${folder}/`)) await files.remove(path).catch(() => {});
+  for (const path of paths)
+    if (path.startsWith(`${temporaryFolder}/`)) await files.remove(path).catch(() => {});
 }

@@ -1,5 +1,6 @@
 // Choosing the colours of a book's pages.
 
+import type { PageLook } from "@/components/customise/pageLook";
 import type { PresetTheme } from "@/kit/config/presetThemeList";
 import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import { ConfigService } from "@/kit/settings/configService";
@@ -28,18 +29,24 @@ export function withContrast({ textColor, backgroundColor }: Colors, mode: Color
 /** The empty colour unsets it. */
 export function chooseColor(mode: ColorMode, color: string): void {
   const isNewPaper = mode === "backgroundColor" && color !== "";
-  if (isNewPaper) dropPicture();
+  if (isNewPaper) setPicture("");
   showColors(withContrast(useReaderStore.getState(), mode, color), isNewPaper);
 }
 
 export function chooseTheme(theme: PresetTheme): void {
   const before = useReaderStore.getState().backgroundColor;
-  dropPicture();
+  setPicture("");
   showColors(theme, [before, theme.backgroundColor].includes(night));
 }
 
-function dropPicture(): void {
-  ConfigService.setReaderConfig("backgroundImage", "");
+/** For the screens that lie over the reader. Without a `backgroundImage` the picture stays as it is. */
+export function choosePageLook({ backgroundImage, ...colors }: PageLook): void {
+  if (backgroundImage !== undefined) setPicture(backgroundImage);
+  showColors(colors, false);
+}
+
+function setPicture(name: string): void {
+  ConfigService.setReaderConfig("backgroundImage", name);
   useReaderStore.getState().fetchBackgroundImage();
 }
 

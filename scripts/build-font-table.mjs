@@ -1,0 +1,29 @@
+// Writes the table of web font families that the screen "Add font" reads when it opens. The package that knows them is
+// 12 MB; the table is about 150 KB.
+
+import { mkdirSync, writeFileSync } from "node:fs";
+import { createRequire } from "node:module";
+
+const leading = [
+  "Roboto",
+  "Open Sans",
+  "Noto Sans JP",
+  "Montserrat",
+  "Poppins",
+  "Lato",
+  "Inter",
+  "Material Icons",
+  "Roboto Condensed",
+  "Roboto Mono",
+  "Oswald",
+  "Noto Sans",
+];
+const rank = ({ family }) => (leading.includes(family) ? leading.indexOf(family) : leading.length);
+
+const table = createRequire(import.meta.url)("google-fonts-complete/api-response.json")
+  .map(({ family, subsets, category }) => ({ family, subsets: [...subsets].sort(), category }))
+  .sort((a, b) => rank(a) - rank(b));
+
+const folder = new URL("../assets/lib/", import.meta.url);
+mkdirSync(folder, { recursive: true });
+writeFileSync(new URL("font-families.json", folder), JSON.stringify(table));

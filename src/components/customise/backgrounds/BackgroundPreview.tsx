@@ -1,0 +1,65 @@
+// One featured background over the whole screen, with the button that downloads it. It is no modal view, which
+// would hide the toasts.
+
+import { useEffect, useEffectEvent } from "react";
+import { Image, StyleSheet, View } from "react-native";
+import Animated, { SlideInDown } from "react-native-reanimated";
+import { listenToBackButton } from "@/device/backButton";
+import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
+import { useT } from "@/locales/i18n";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { Button } from "../../base/Button";
+
+interface BackgroundPreviewProps {
+  id: string;
+  address: string;
+  isDownloading: boolean;
+  onDownload: () => void;
+  onClose: () => void;
+}
+
+export function BackgroundPreview({
+  id,
+  address,
+  isDownloading,
+  onDownload,
+  onClose,
+}: BackgroundPreviewProps) {
+  const t = useT();
+  const frame = useDialogFocus();
+  const isEinkMode = useManagerStore((state) => state.isEinkMode);
+  const isDownloaded = useReaderStore((state) => state.backgroundList.includes(id));
+  const close = useEffectEvent(onClose);
+  useEffect(() => listenToBackButton(() => close()), []);
+  const round = { kind: "icon", color: "#ffffff", style: styles.button } as const;
+  return (
+    <Animated.View entering={isEinkMode ? undefined : SlideInDown} style={StyleSheet.absoluteFill}>
+      <DialogFrame frame={frame} title={t("Background image")}>
+        <Image
+          source={{ uri: address }}
+          resizeMode="contain"
+          fadeDuration={0}
+          style={styles.picture}
+          alt=""
+        />
+        <View style={styles.buttons}>
+          <Button
+            {...round}
+            icon={isDownloaded ? "check" : "download"}
+            label={t(isDownloaded ? "Background already downloaded" : "Download")}
+            isBusy={isDownloading}
+            onPress={onDownload}
+          />
+          <Button {...round} icon="x" label={t("Back")} onPress={onClose} />
+        </View>
+      </DialogFrame>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  picture: { flex: 1, backgroundColor: "#000000" },
+  buttons: { position: "absolute", top: 40, end: 20, flexDirection: "row", gap: 12 },
+  button: { backgroundColor: "rgba(70,70,70,0.8)" },
+});

@@ -1,0 +1,109 @@
+// Chooses the picture behind the pages: the user's own come first, then the built-in ones.
+
+import Feather from "@expo/vector-icons/Feather";
+import { useEffect } from "react";
+import { Image, StyleSheet, View } from "react-native";
+import { secondaryPress } from "@/device/secondaryPress";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { type CustomBackground, useReaderStore } from "@/stores/readerStore";
+import { Button } from "../../base/Button";
+import { Text } from "../../base/Text";
+import { Touchable } from "../../base/Touchable";
+import { BackgroundImageConfig } from "../../options/optionTables";
+import { SettingsPage } from "../../settings/SettingsPage";
+import type { ChooseLook } from "../pageLook";
+import { askForSource } from "../storageHost";
+import {
+  deleteBackground,
+  fetchBackgrounds,
+  importBackgrounds,
+  isOwnPicture,
+  pictureOf,
+} from "./backgrounds";
+
+/** The same in every language. */
+const sample = "Delicate serifs accentuate the sophisticated typography\n细腻的衬线赋予文字典雅的风格";
+
+export function CustomBGScreen({ onChoose }: { onChoose: ChooseLook }) {
+  const t = useT();
+  const own = useReaderStore((state) => state.customBackgrounds);
+  useEffect(fetchBackgrounds, []);
+  const all = [
+    ...Object.values(own ?? {}).flatMap((background) => background ?? []),
+    ...BackgroundImageConfig,
+  ];
+  return (
+    <SettingsPage
+      title="Custom reading background"
+      action={<Button label={t("Import")} onPress={() => askForSource("backgrounds", importBackgrounds)} />}
+    >
+      {all.map((background, at) => (
+        <Tile key={background.id} number={at + 1} {...{ background, onChoose }} />
+      ))}
+    </SettingsPage>
+  );
+}
+
+interface TileProps {
+  background: CustomBackground;
+  number: number;
+  onChoose: ChooseLook;
+}
+
+function Tile({ background, number, onChoose }: TileProps) {
+  const t = useT();
+  const { name, textColor: color, backgroundColor } = background;
+  const isChosen = useReaderStore((state) => state.backgroundImage === name);
+  const origin = isOwnPicture(name) ? t("From import") : "";
+  const choose = () => {
+    onChoose({ backgroundImage: name, textColor: color, backgroundColor });
+    toast.success(t("Setup successful"), { duration: 1_000 });
+  };
+  const remove = () => deleteBackground(background, onChoose);
+  return (
+    <Touchable
+      aria-label={`${t("Background image")} ${number}${origin && `, ${origin}`}`}
+      aria-current={isChosen}
+      onPress={choose}
+      onLongPress={remove}
+      {...secondaryPress(remove)}
+      style={[styles.tile, { backgroundColor }]}
+    >
+      <Image source={pictureOf(name)} resizeMode="cover" style={styles.picture} alt="" />
+      <Text isBold style={[styles.sample, { color }]}>
+        {sample}
+      </Text>
+      <Text style={[styles.origin, { color }]}>{origin}</Text>
+      <View style={[styles.mark, { borderColor: color }, isChosen && { backgroundColor: color }]}>
+        {isChosen && <Feather name="check" size={15} color={backgroundColor} />}
+      </View>
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  tile: {
+    minHeight: 140,
+    justifyContent: "center",
+    marginBottom: 14,
+    overflow: "hidden",
+    borderRadius: 12,
+    borderWidth: 1,
+    borderColor: "rgba(128,128,128,0.25)",
+  },
+  picture: { position: "absolute", width: "100%", height: "100%" },
+  sample: { margin: 36, fontSize: 15, textAlign: "center" },
+  origin: { position: "absolute", top: 12, start: 14, fontSize: 12 },
+  mark: {
+    position: "absolute",
+    top: 10,
+    end: 10,
+    width: 22,
+    height: 22,
+    alignItems: "center",
+    justifyContent: "center",
+    borderRadius: 11,
+    borderWidth: 1.5,
+  },
+});

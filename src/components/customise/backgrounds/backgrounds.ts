@@ -1,0 +1,90 @@
+// The pictures that can lie behind a page: the user's own are imported or downloaded into the folder `background/`.
+
+import type { ImageSourcePropType } from "react-native";
+import { documentDirectory, files } from "@/device/files";
+import { pickPictures } from "@/device/givenFiles";
+import type { FeaturedBackground } from "@/kit/config/featuredBackgrounds";
+import { createKey } from "@/kit/records/recordKey";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { analyzeImageColors } from "@/services/display/imageColors";
+import { getFileExtension } from "@/services/import/importDetection";
+import { removeCopies, temporaryFolder } from "@/services/import/temporaryCopies";
+import { toast } from "@/services/toast";
+import { type CustomBackground, useReaderStore } from "@/stores/readerStore";
+import { BackgroundImageConfig } from "../../options/optionTables";
+import { openConfirmSheet } from "../../sheets/sheetRequests";
+import type { ChooseLook } from "../pageLook";
+import { downloadFeatured, downloadToast } from "../storageHost";
+
+const pathOf = (name: string) => files.join(documentDirectory, "background", name);
+
+/** The names of the built-in pictures are short, those of the user's own are long. */
+export const isOwnPicture = (name: string): boolean => name.length > 10;
+
+export function pictureOf(name: string): ImageSourcePropType | undefined {
+  if (isOwnPicture(name)) return { uri: files.pageAddress(pathOf(name)) };
+  return BackgroundImageConfig.find((picture) => picture.name === name)?.uri;
+}
+
+export function fetchBackgrounds(): void {
+  useReaderStore.getState().fetchBackgroundList();
+  useReaderStore.getState().fetchCustomBackgrounds();
+}
+
+async function storeBackground(id: string, name: string): Promise<void> {
+  const { textColor, backgroundColor } = await analyzeImageColors(pathOf(name));
+  ConfigService.setObjectConfig(id, { id, name, textColor, backgroundColor }, "customBackgrounds");
+  ConfigService.setListConfig(id, "backgroundList");
+  fetchBackgrounds();
+}
+
+export async function importBackgrounds(): Promise<void> {
+  const copies: string[] = [];
+  try {
+    for (const file of await pickPictures()) {
+      const copy = await file.copyInto(temporaryFolder);
+      copies.push(copy);
+      const id = createKey();
+      // What follows the address's last dot is no extension when the name has none.
+      const extension = /^\w+$/.exec(await getFileExtension(file.name, copy, file.mimeType))?.[0] ?? "img";
+      await files.copy(copy, pathOf(`${id}.${extension}`));
+      await storeBackground(id, `${id}.${extension}`);
+    }
+    if (copies.length > 0) toast.success(i18n.t("Imported successfully"));
+  } catch (error) {
+    console.error("A background could not be imported", error);
+    toast.error(i18n.t("Import failed"));
+  }
+  await removeCopies(copies);
+}
+
+export async function downloadBackground({ id, picture }: FeaturedBackground): Promise<void> {
+  if (useReaderStore.getState().backgroundList.includes(id)) {
+    toast.plain(i18n.t("Background already downloaded"), downloadToast);
+    return;
+  }
+  try {
+    await downloadFeatured(picture, pathOf(`${id}.png`));
+    await storeBackground(id, `${id}.png`);
+    toast.success(i18n.t("Download successful"), downloadToast);
+  } catch (error) {
+    console.warn("A background could not be downloaded", error);
+    toast.error(i18n.t("Download failed"), downloadToast);
+  }
+}
+
+export async function deleteBackground({ id, name }: CustomBackground, choose: ChooseLook): Promise<void> {
+  if (!(await openConfirmSheet(i18n.t("Confirm deletion"), "confirmRemoveBackground"))) return;
+  if (!isOwnPicture(name)) {
+    toast.error(i18n.t("Built-in background cannot be deleted"));
+    return;
+  }
+  ConfigService.deleteObjectConfig(id, "customBackgrounds");
+  ConfigService.deleteListConfig(id, "backgroundList");
+  if (useReaderStore.getState().backgroundImage === name)
+    choose({ backgroundImage: "", textColor: "", backgroundColor: "" });
+  files.remove(pathOf(name)).catch(console.error);
+  fetchBackgrounds();
+  toast.success(i18n.t("Deletion successful"));
+}

@@ -1,0 +1,97 @@
+// Any colour for the text and the page. The whole screen shows the two; only "Confirm" stores them.
+
+import { ThemeProvider, useLocalSearchParams } from "expo-router";
+import { useTheme } from "expo-router/react-navigation";
+import { useEffect, useState } from "react";
+import { StyleSheet, type TextStyle } from "react-native";
+import { fontFamily } from "@/device/fontFamily";
+import { useT } from "@/locales/i18n";
+import { registerFont } from "@/services/display/customFont";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { Button } from "../../base/Button";
+import { useGoBack } from "../../base/ScreenHeader";
+import { Text } from "../../base/Text";
+import { useAnswer } from "../../base/useAnswer";
+import { SettingsPage } from "../../settings/SettingsPage";
+import type { ChooseLook } from "../pageLook";
+import { ColorControl } from "./ColorControl";
+import { type ColorTarget, colorRows, fetchOwnColors, flattened, keepColor } from "./ownColors";
+import { SwatchRow } from "./SwatchRow";
+
+const sample =
+  "Mocha Dick was the nickname given to a rogue albino male sperm whale that lived in the southeastern Pacific Ocean in the early 19th century.";
+const targets = ["backgroundColor", "textColor"] as const;
+
+export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
+  const t = useT();
+  const theme = useTheme();
+  const goBack = useGoBack();
+  const font = usePreviewFont();
+  const { operation } = useLocalSearchParams();
+  const skin = useManagerStore((state) => (state.isDarkMode ? "night" : "light"));
+  const [target, setTarget] = useState<ColorTarget>(
+    operation === "textColor" ? "textColor" : "backgroundColor",
+  );
+  const [stored] = useState(useReaderStore.getState);
+  const [picked, setPicked] = useState<Partial<Record<ColorTarget, string>>>({});
+  useEffect(fetchOwnColors, []);
+
+  const chosen = (which: ColorTarget) => picked[which] ?? stored[which];
+  // An unset colour is that of the app's skin.
+  const shown = (which: ColorTarget) =>
+    chosen(which) || (colorRows[which].builtIn.find(({ key }) => key === skin)?.color ?? "");
+  const look = {
+    textColor: flattened(shown("textColor")),
+    backgroundColor: flattened(shown("backgroundColor")),
+  };
+
+  const pick = (which: ColorTarget, color: string) => {
+    setTarget(which);
+    setPicked((before) => ({ ...before, [which]: color }));
+  };
+  const confirm = () => {
+    if (!chosen(target)) {
+      toast.error(t("Please select a color"));
+      return;
+    }
+    for (const which of targets) keepColor(which, look[which]);
+    // A picture would hide the new colour of the page.
+    const isNewPaper = target === "backgroundColor" || !!picked.backgroundColor;
+    onChoose(isNewPaper ? { ...look, backgroundImage: "" } : look);
+    goBack();
+  };
+
+  const colors = { ...theme.colors, text: look.textColor, background: look.backgroundColor };
+  return (
+    <ThemeProvider value={{ ...theme, colors }}>
+      <SettingsPage title="Pick color" action={<Button label={t("Confirm")} onPress={confirm} />}>
+        <ColorControl color={shown(target)} font={font} onChange={(color) => pick(target, color)} />
+        <Text style={[styles.sample, font]}>{t(sample)}</Text>
+        {targets.map((which) => (
+          <SwatchRow
+            key={which}
+            target={which}
+            current={chosen(which)}
+            onChoose={(color) => pick(which, color)}
+          />
+        ))}
+      </SettingsPage>
+    </ThemeProvider>
+  );
+}
+
+/** The reader's font, once it is loaded. */
+function usePreviewFont(): TextStyle {
+  const name = useReaderStore((state) => state.fontFamily);
+  const customFonts = useManagerStore((state) => state.customFonts);
+  useEffect(() => void useManagerStore.getState().fetchCustomFonts(), []);
+  const loaded = useAnswer(
+    async () => ((await registerFont(name).catch(() => false)) ? name : ""),
+    [name, customFonts],
+  );
+  return loaded ? { fontFamily: fontFamily(loaded) } : {};
+}
+
+const styles = StyleSheet.create({ sample: { marginVertical: 28, fontSize: 18, textAlign: "center" } });

@@ -1,0 +1,43 @@
+// The colours that the user has mixed for the text and for the page, and keeps as swatches.
+
+import { ConfigService } from "@/kit/settings/configService";
+import { blendWithBackground } from "@/kit/util/colors";
+import { i18n } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { useReaderStore } from "@/stores/readerStore";
+import { BackgroundColorConfig, FontColorConfig } from "../../options/optionTables";
+import { openConfirmSheet } from "../../sheets/sheetRequests";
+
+export const colorRows = {
+  backgroundColor: {
+    title: "Background color",
+    builtIn: BackgroundColorConfig,
+    question: "confirmRemoveBackgroundColor",
+  },
+  textColor: { title: "Text color", builtIn: FontColorConfig, question: "confirmRemoveTextColor" },
+};
+
+export type ColorTarget = keyof typeof colorRows;
+
+/** As a colour is stored: opaque, "#" and six capital digits. */
+export const flattened = (color: string): string => blendWithBackground(color, "#ffffff");
+
+export function fetchOwnColors(): void {
+  useReaderStore.getState().fetchBackgroundColorList();
+  useReaderStore.getState().fetchTextColorList();
+}
+
+/** One that has a swatch already keeps its place. */
+export function keepColor(target: ColorTarget, hex: string): void {
+  const isBuiltIn = colorRows[target].builtIn.some(({ hexColor }) => hexColor === hex);
+  if (isBuiltIn || ConfigService.getAllListConfig(`${target}List`).includes(hex)) return;
+  ConfigService.setListConfig(hex, `${target}List`);
+  fetchOwnColors();
+}
+
+export async function removeColor(target: ColorTarget, color: string): Promise<void> {
+  if (!(await openConfirmSheet(i18n.t("Confirm deletion"), colorRows[target].question))) return;
+  ConfigService.deleteListConfig(color, `${target}List`);
+  fetchOwnColors();
+  toast.success(i18n.t("Deletion successful"));
+}

@@ -1,0 +1,42 @@
+// The fonts that the user has imported or downloaded, the newest first.
+
+import { useEffect } from "react";
+import { useT } from "@/locales/i18n";
+import { useManagerStore } from "@/stores/managerStore";
+import { Button } from "../../base/Button";
+import { EmptyGeneralPage } from "../../base/EmptyGeneralPage";
+import { EntryCard } from "../../settings/EntryCard";
+import { SettingsPage } from "../../settings/SettingsPage";
+import { openConfirmSheet } from "../../sheets/sheetRequests";
+import { askForSource } from "../storageHost";
+import { doDeleteFont, fetchFonts, handleAddLocalFont } from "./ownFonts";
+
+export function FontList() {
+  const t = useT();
+  const keys = useManagerStore((state) => state.fontList);
+  const records = useManagerStore((state) => state.customFonts);
+  useEffect(fetchFonts, []);
+  const fonts = keys.flatMap((key) => records[key] ?? []);
+
+  const remove = async (key: string) => {
+    if (await openConfirmSheet(t("Confirm deletion"), "confirmDeleteFont")) await doDeleteFont(key);
+  };
+  return (
+    <SettingsPage
+      title="Font management"
+      action={
+        <Button label={t("Import")} onPress={() => askForSource("fonts", () => handleAddLocalFont())} />
+      }
+    >
+      {fonts.length === 0 && <EmptyGeneralPage title="No fonts installed yet" />}
+      {fonts.map(({ label, value, type }) => (
+        <EntryCard
+          key={value}
+          name={label || value}
+          detail={type.toUpperCase()}
+          onDelete={() => remove(value)}
+        />
+      ))}
+    </SettingsPage>
+  );
+}

@@ -1,0 +1,69 @@
+// Downloads one featured font at a time. It goes on when its screen is left, and shows again when that is opened.
+
+import { create } from "zustand";
+import type { FeaturedFontEntry } from "@/kit/config/fonts/featuredFonts";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { fontPath } from "@/services/display/customFont";
+import { openReader } from "@/services/library/openReader";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { selectSystemFont } from "../../settings/appearance";
+import { downloadFeatured, downloadToast } from "../storageHost";
+import { storeFont } from "./ownFonts";
+
+interface Download {
+  id: string;
+  /** 0 to 1; it stays 0 when the host names no size. */
+  progress: number;
+  task: AbortController | null;
+}
+
+const idle: Download = { id: "", progress: 0, task: null };
+
+export const useFontDownload = create<Download>()(() => idle);
+
+export const labelOf = ({ fontName, style }: FeaturedFontEntry): string =>
+  [fontName, ...style.split(" ")].map((word) => i18n.t(word)).join(" ");
+
+/** What a press on a row does. `targetPath` names the screen whose font the download is to become. */
+export async function downloadOrCancel(entry: FeaturedFontEntry, targetPath?: string): Promise<void> {
+  const { id, url } = entry;
+  const running = useFontDownload.getState().task;
+  if (running) {
+    running.abort();
+    toast.plain(i18n.t("Download cancelled"), downloadToast);
+    return;
+  }
+  if (useManagerStore.getState().fontList.includes(id)) {
+    toast.plain(i18n.t("Font already downloaded"), downloadToast);
+    return;
+  }
+  const task = new AbortController();
+  useFontDownload.setState({ id, task });
+  try {
+    const font = { label: labelOf(entry), value: id, type: "ttf" };
+    await downloadFeatured(`/fonts${url}`, fontPath(font), {
+      signal: task.signal,
+      onProgress: ({ done, total }) => useFontDownload.setState({ progress: total && done / total }),
+    });
+    storeFont(font);
+    if (targetPath === "/reader") selectReaderFont(id);
+    if (targetPath === "/setting/appearance") await selectSystemFont(id);
+    toast.success(i18n.t("Download successful"), downloadToast);
+  } catch (error) {
+    if (task.signal.aborted) return;
+    console.warn("A font could not be downloaded", error);
+    toast.error(i18n.t("Download failed"), downloadToast);
+  } finally {
+    useFontDownload.setState(idle);
+  }
+}
+
+function selectReaderFont(id: string): void {
+  ConfigService.setReaderConfig("fontFamily", id);
+  openReader()?.engine?.render();
+  useReaderStore.getState().fetchFontFamily();
+  toast.success(i18n.t("Modification successful"));
+}

@@ -1,0 +1,71 @@
+// Adds fonts to those that the app and the reader offer, and takes them away.
+
+import { files } from "@/device/files";
+import { type GivenFile, pickFile } from "@/device/givenFiles";
+import { ConfigService } from "@/kit/settings/configService";
+import { i18n } from "@/locales/i18n";
+import { type CustomFont, fontPath } from "@/services/display/customFont";
+import { removeCopies, temporaryFolder } from "@/services/import/temporaryCopies";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+
+export function fetchFonts(): void {
+  useManagerStore.getState().fetchCustomFonts();
+  useManagerStore.getState().fetchFontList();
+}
+
+/** Its file is in its place already. */
+export function storeFont(font: CustomFont): void {
+  ConfigService.setObjectConfig(font.value, font, "customFonts");
+  ConfigService.setListConfig(font.value, "fontList");
+  fetchFonts();
+}
+
+const recordOf = (key: string) => ConfigService.getAllObjectConfig<CustomFont>("customFonts")[key];
+
+export async function handleAddLocalFont(
+  pick: () => Promise<GivenFile | undefined> = pickFile,
+): Promise<void> {
+  try {
+    const file = await pick();
+    if (!file) return;
+    const [, base, type] = /^(.+)\.(ttf|otf|woff)$/i.exec(file.name) ?? [];
+    if (!base || !type) {
+      toast.error(i18n.t("Only ttf, otf, woff files are supported"));
+      return;
+    }
+    const key = base.replace(/[ .\\-]/g, "_");
+    const font = { label: key, value: key, type };
+    const before = recordOf(key);
+    const copy = await file.copyInto(temporaryFolder);
+    await files.copy(copy, fontPath(font)).finally(() => removeCopies([copy]));
+    storeFont(font);
+    // Where capitals make no other name, that would be the new file.
+    if (before && before.type.toLowerCase() !== type.toLowerCase()) await files.remove(fontPath(before));
+    toast.success(i18n.t("Font added successfully"));
+  } catch (error) {
+    console.error("A font could not be added", error);
+    toast.error(i18n.t("Failed to add font"));
+  }
+}
+
+export async function doDeleteFont(key: string): Promise<void> {
+  try {
+    const font = recordOf(key);
+    if (font) await files.remove(fontPath(font));
+    ConfigService.deleteListConfig(key, "fontList");
+    ConfigService.deleteObjectConfig(key, "customFonts");
+    for (const name of ["systemFont", "fontFamily", "subFontFamily"] as const) {
+      if (ConfigService.getReaderConfig(name) === key) ConfigService.setReaderConfig(name, "");
+    }
+    useManagerStore.getState().fetchSystemFont();
+    useReaderStore.getState().fetchFontFamily();
+    useReaderStore.getState().fetchSubFontFamily();
+    fetchFonts();
+    toast.success(i18n.t("Removal successful"));
+  } catch (error) {
+    console.error("A font could not be removed", error);
+    toast.error(i18n.t("Failed to remove font"));
+  }
+}

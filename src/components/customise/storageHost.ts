@@ -1,0 +1,41 @@
+// Where featured fonts and backgrounds come from, and the question whether one is to come from there or from the device.
+
+import { type DownloadOptions, files } from "@/device/files";
+import { buildSettings } from "@/kit/config/buildSettings";
+import { i18n } from "@/locales/i18n";
+import { getServerRegion } from "@/services/account/serverRegion";
+import { navigation } from "@/services/navigation";
+import { useManagerStore } from "@/stores/managerStore";
+import { openListSheet } from "../sheets/sheetRequests";
+
+/** One download's message takes the place of the one before. */
+export const downloadToast = { id: "download" };
+
+export const storageHost = (isAuthed: boolean): string =>
+  isAuthed && getServerRegion() === "china" ? buildSettings.storageCNUrl : buildSettings.storageUrl;
+
+/** `path` lies below the host's address. Throws when the file has not come; none is left then. */
+export async function downloadFeatured(path: string, to: string, options?: DownloadOptions): Promise<void> {
+  // Uncompressed, so that the announced size is that of the file.
+  const headers = { "Cache-Control": "no-transform", "Accept-Encoding": "identity" };
+  const url = storageHost(useManagerStore.getState().isAuthed) + path;
+  const { status } = await files.download(url, to, { ...options, headers });
+  if (status >= 300) throw new Error(`The storage host answered ${status} for ${path}`);
+}
+
+const sources = {
+  fonts: { title: "Select font source", target: "selectFontSource", route: "/featured-font" },
+  backgrounds: { title: "Select background source", target: "selectBackgroundSource", route: "/featured-bg" },
+};
+
+export async function askForSource(kind: keyof typeof sources, importLocal: () => void): Promise<void> {
+  const { title, target, route } = sources[kind];
+  const list = [
+    { label: `Add local ${kind}`, value: "local" },
+    { label: `Download featured ${kind}`, value: "featured" },
+  ];
+  const answer = await openListSheet({ title: i18n.t(title), list, target, height: 300 });
+  if (answer?.value === "featured") navigation.push(route);
+  // A phone shows its picker only when the sheet has gone.
+  if (answer?.value === "local") setTimeout(importLocal, 500);
+}
