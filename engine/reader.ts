@@ -422,13 +422,14 @@ export class Reader {
 
   /** Lays a piece out in a frame, with all that the features draw. */
   protected async fill(view: PageView, content: PieceContent, geometry: Geometry): Promise<void> {
+    // A frame may be older than the fonts.
+    this.fonts.addTo(view.document);
     view.fill(content, geometry, this.#settingFor(content.text), this.#sheetFor(content.text));
     for (const feature of this.features) feature.dress?.(view, content.piece);
     await view.settle();
   }
 
   protected attach(view: PageView): void {
-    this.fonts.addTo(view.document);
     addMarkSheet(view);
     for (const feature of this.features) feature.attach?.(view);
   }

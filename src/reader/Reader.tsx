@@ -1,7 +1,7 @@
 // The reader screen: a book in the reader engine's page, with a line above and below it, and the controls that a tap
 // brings up.
 
-import { useLocalSearchParams } from "expo-router";
+import { useIsFocused, useLocalSearchParams } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { type ComponentType, useState } from "react";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
@@ -147,7 +147,12 @@ function usePageAddress(session: ReadingSession, serverUrl: string): string {
   session.themeColor = String(useTheme().colors.background);
   session.isWide = useHeld(window.width > window.height, 300);
 
-  return pageAddress(serverUrl, { margin: mobileMargin, width, mode: session.reading.mode }, book);
+  // Under another screen a page has no size to lay the book out in: it is loaded when the reader is back.
+  const wanted = pageAddress(serverUrl, { margin: mobileMargin, width, mode: session.reading.mode }, book);
+  const [address, setAddress] = useState(wanted);
+  const isFocused = useIsFocused();
+  if (isFocused && address !== wanted) setAddress(wanted);
+  return address;
 }
 
 const styles = StyleSheet.create({

@@ -77,3 +77,13 @@ export async function shownText(page: Page): Promise<string | undefined> {
     return [body?.textContent, ...hosts.map(({ dataset }) => dataset.pavrikTranslation)].join("\n");
   });
 }
+
+/** The families whose files the page on show has loaded. */
+export async function loadedFonts(page: Page): Promise<string[] | undefined> {
+  return (await engineOf(page))?.evaluate(() => {
+    const frames = [...document.querySelectorAll("iframe")];
+    const text = frames.find(({ style }) => style.visibility === "visible")?.contentDocument;
+    const loaded = [...(text?.fonts ?? [])].filter(({ status }) => status === "loaded");
+    return [...new Set(loaded.map(({ family }) => family))];
+  });
+}

@@ -60,6 +60,7 @@ export function BackgroundPreview({
 
 const styles = StyleSheet.create({
   picture: { flex: 1, backgroundColor: "#000000" },
-  buttons: { position: "absolute", top: 40, end: 20, flexDirection: "row", gap: 12 },
+  // Above the place of the toasts.
+  buttons: { position: "absolute", top: 6, end: 20, flexDirection: "row", gap: 12 },
   button: { backgroundColor: "rgba(70,70,70,0.8)" },
 });

@@ -1,0 +1,93 @@
+// A font and a background from the server, and a colour of one's own, all the way to the page of a book.
+
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { expect, it, onTestFinished } from "vitest";
+import { makeEpub, numberedText } from "../../engine/test/makeEpub";
+import { makePng } from "../../engine/test/makePng";
+import { startTestServer } from "../account/testServer";
+import { makeBookFolder } from "../bookFolder";
+import { openApp, sheetsGone } from "./app";
+import { firstWord, loadedFonts, styleOf, turned } from "./readerPage";
+
+const book = makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body: numberedText(8, "a") }] });
+const font = join(
+  import.meta.dirname,
+  "../../node_modules/pdfjs-dist/standard_fonts/LiberationSans-Italic.ttf",
+);
+
+const poll = <Value>(read: () => Promise<Value>) =>
+  expect.poll(() => read().catch(() => null), { timeout: 50_000 });
+
+it("reads with a downloaded font and background, then with a mixed colour", {
+  timeout: 300_000,
+}, async () => {
+  const server = await startTestServer();
+  const offered = {
+    "fonts/Lora/Lora-VF.ttf": readFileSync(font),
+    "backgrounds/mobile/official-background-2.png": makePng(90, 160),
+  };
+  for (const [name, content] of Object.entries(offered)) {
+    const path = join(server.folder, "files", name);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, content);
+  }
+  const { page, errors, close } = await openApp({}, await makeBookFolder(book), server.url);
+  onTestFinished(async () => {
+    await close();
+    await server.stop();
+    rmSync(server.folder, { recursive: true, force: true });
+  });
+  const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).last().click();
+  const told = (text: string) => page.getByText(text, { exact: true }).last().waitFor();
+  const choose = async (menu: string, ...names: (string | RegExp)[]) => {
+    await poll(() => firstWord(page)).toBe(word);
+    // A reader that has just come back may still be opening its book, and takes no tap then.
+    await poll(async () => {
+      const entry = page.getByRole("button", { name: menu, exact: true }).last();
+      if (!(await entry.isVisible())) await page.mouse.click(200, 10);
+      await entry.waitFor({ timeout: 5_000 });
+      return true;
+    }).toBe(true);
+    for (const name of [menu, ...names]) await press(name);
+  };
+  await press("A small book");
+  const word = await turned(page);
+
+  await choose("Settings", /^Default font family/, "Download featured fonts", "Lora", "Lora Italic");
+  await told("Download failed");
+  await press("Lora Regular");
+  await told("Download successful");
+  await press("Exit");
+  await choose("Settings", /^Default font family/, "Lora Regular");
+  await poll(() => loadedFonts(page)).toEqual(["Lora-VF"]);
+  await expect.poll(() => page.getByRole("dialog").count(), { timeout: 50_000 }).toBe(1);
+  await page.keyboard.press("Escape");
+  await sheetsGone(page);
+
+  await choose(
+    "Theme",
+    "Background image",
+    "Import",
+    "Download featured backgrounds",
+    "Background image 2",
+    "Download",
+  );
+  await press("Background already downloaded");
+  await press("Back");
+  await sheetsGone(page);
+  await press("Exit");
+  await press("Background image 1, From import");
+  await press("Back");
+  const picture = page.locator("img[src*='background/official-background-2.png']").last();
+  await poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(90);
+
+  await choose("Theme", "Background color", "Custom");
+  await page.getByRole("textbox", { name: "HEX" }).fill("#ffeedd");
+  await press("Text color: #594429");
+  await press("Confirm");
+  await poll(() => styleOf(page, "p", ["color"])).toEqual(["rgb(89, 68, 41)"]);
+  await picture.waitFor({ state: "detached" });
+  await choose("Theme", "Background color", "#FFEEDD");
+  expect(errors).toEqual([]);
+});
