@@ -83,7 +83,9 @@ it("lets no key into a backup, and none outlive the clearing of its record", asy
   await DatabaseService.saveRecord({ ...plugin, key: "moved", config }, "plugins");
   await readPlugins();
   await DatabaseService.saveRecord({ ...plugin, key: "fresh", config: { token: "SECRET" } }, "plugins");
-  ConfigService.setObjectConfig("model", { apiKey: "SECRET", name: "mine" }, "aiModelConfig");
+  ConfigService.setObjectConfig("model", { config: { apiKey: "SECRET" } }, "aiModelConfig");
+  ConfigService.setObjectConfig("older", { config: '{"apiKey":"SECRET"}' }, "aiModelConfig");
+  ConfigService.setObjectConfig("catalog", { password: "SECRET" }, "opdsCatalogs");
   await TokenService.setToken("aiModelConfig.model.apiKey", "SECRET");
   await TokenService.setToken("access_token", "signed in");
 

@@ -2,10 +2,10 @@
 
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
-import { isSecretGroup, type SecretGroup, splitSecrets } from "@/kit/settings/secretFields";
+import { isSecretGroup, type SecretGroup } from "@/kit/settings/secretFields";
 import { ConfigDocument, type ItemName, isSoundItem, parseOrNothing } from "@/kit/sync/configDocument";
 import { isPlainObject } from "@/kit/sync/journal";
-import { JOURNAL } from "../sync/configDocument";
+import { JOURNAL, splitRecord } from "../sync/configDocument";
 import { UNFINISHED } from "./replaceLibrary";
 
 const neverTaken = ["readerConfig", JOURNAL, UNFINISHED];
@@ -50,7 +50,7 @@ function takeItem(item: ItemName, text: string, document: ConfigDocument, into: 
     const record = document.valueAt(address);
     if (!isSecretGroup(item) || !isPlainObject(record)) return [key, record];
     into.secrets.push({ group: item, key, record });
-    return [key, splitSecrets(item, record).plain];
+    return [key, splitRecord(item, record).plain];
   });
   into.items.set(item, JSON.stringify(Object.fromEntries(entries)));
 }

@@ -59,10 +59,22 @@ export function clearConfig(name: DocumentName): void {
   for (const item of name === "sync" ? [JOURNAL] : configList) ConfigService.removeItem(item);
 }
 
+/** An AI model has its fields one level down, in "config": an object, or its JSON text. */
+export function splitRecord(group: SecretGroup, record: Record<string, unknown>) {
+  const outer = splitSecrets(group, record);
+  const config = typeof record.config === "string" ? parseOrNothing(record.config) : record.config;
+  const inner = isPlainObject(config) ? splitSecrets(group, config) : null;
+  if (!inner?.secrets.size) return outer;
+  return {
+    plain: { ...outer.plain, config: inner.plain },
+    secrets: new Map([...outer.secrets, ...inner.secrets]),
+  };
+}
+
 /** Other apps send their secrets along. They go to the secure store; the rest of the record is answered. */
 export async function keepSecrets(group: SecretGroup, key: string, record: unknown): Promise<unknown> {
   if (!isPlainObject(record)) return record;
-  const { plain, secrets } = splitSecrets(group, record);
+  const { plain, secrets } = splitRecord(group, record);
   // An empty field is no order to forget this device's own.
   await storeSecrets(TokenService, group, key, new Map([...secrets].filter(([, value]) => value)));
   return plain;
@@ -94,6 +106,6 @@ export async function generateSyncRecord(): Promise<void> {
 function plainHalves(group: SecretGroup): object {
   const records = Object.entries(ConfigService.getAllObjectConfig(group));
   return Object.fromEntries(
-    records.map(([key, record]) => [key, isPlainObject(record) ? splitSecrets(group, record).plain : record]),
+    records.map(([key, record]) => [key, isPlainObject(record) ? splitRecord(group, record).plain : record]),
   );
 }
