@@ -47,6 +47,8 @@ let queue: readonly MediaItem[] = [];
 let active = -1;
 let state: PlaybackState = "idle";
 let sound: HTMLAudioElement | null = null;
+/** A second sound, which loads the next item while the first plays. They then change places. */
+let ahead: { sound: HTMLAudioElement; item: MediaItem | null } | null = null;
 let startService: (() => Promise<void>) | null = null;
 
 export const audioPlayer = {
@@ -77,6 +79,7 @@ export const audioPlayer = {
   addMediaItem(item: MediaItem): void {
     queue = [...queue, item];
     if (active < 0) activate(0, "playlistChanged");
+    else if (audioPlayer.isPlaying()) loadAhead();
   },
 
   async play(): Promise<void> {
@@ -104,9 +107,10 @@ export const audioPlayer = {
   clear(): void {
     queue = [];
     active = -1;
-    if (sound) {
-      sound.pause();
-      sound.removeAttribute("src");
+    if (ahead) ahead.item = null;
+    for (const each of [sound, ahead?.sound]) {
+      each?.pause();
+      each?.removeAttribute("src");
     }
     setState("idle");
   },
@@ -142,18 +146,36 @@ function setState(next: PlaybackState): void {
 
 function player(): HTMLAudioElement {
   if (sound) return sound;
-  sound = new Audio();
-  sound.addEventListener("canplay", () => setState("ready"));
-  sound.addEventListener("waiting", () => setState("buffering"));
-  sound.addEventListener("playing", () => setState("ready"));
-  sound.addEventListener("error", () => sound?.hasAttribute("src") && setState("error"));
-  sound.addEventListener("ended", () => {
+  sound = makeSound();
+  listenToSystem();
+  return sound;
+}
+
+function makeSound(): HTMLAudioElement {
+  const made = new Audio();
+  made.preload = "auto";
+  const on = (name: string, action: () => void) =>
+    made.addEventListener(name, () => made === sound && action());
+  on("canplay", () => setState("ready"));
+  on("waiting", () => setState("buffering"));
+  on("playing", () => {
+    setState("ready");
+    loadAhead();
+  });
+  on("error", () => made.hasAttribute("src") && setState("error"));
+  on("ended", () => {
     if (active + 1 >= queue.length) return setState("ended");
     // Started before anybody hears of it, who may want to pause.
     activate(active + 1, "auto", true);
   });
-  listenToSystem();
-  return sound;
+  return made;
+}
+
+function loadAhead(): void {
+  const item = queue[active + 1];
+  if (!item || item === ahead?.item) return;
+  ahead = { sound: ahead?.sound ?? makeSound(), item };
+  ahead.sound.src = addressOf(item.url);
 }
 
 function listenToSystem(): void {
@@ -177,7 +199,11 @@ function activate(
   const item = queue[position];
   if (!item) return;
   active = position;
-  player().src = addressOf(item.url);
+  const before = player();
+  if (ahead?.item === item && !ahead.sound.error) {
+    before.pause();
+    [sound, ahead] = [ahead.sound, { sound: before, item: null }];
+  } else before.src = addressOf(item.url);
   if (plays) void start();
   setState("buffering");
   showToSystem(item);

@@ -13,7 +13,7 @@ import { signInByEmail } from "./signIn";
 
 declare global {
   var ear: {
-    /** The player's sound. */
+    /** The sound that has ended last. */
     sound?: HTMLAudioElement;
     /** The address of the clip that has been played to its end. */
     held: string;
@@ -30,10 +30,10 @@ function listen(): void {
     constructor(sample?: string) {
       super(sample);
       if (sample) return;
-      ear.sound = this;
       this.addEventListener("ended", (event) => {
         if (!event.isTrusted) return;
         event.stopImmediatePropagation();
+        ear.sound = this;
         ear.held = this.duration > 0.05 ? this.src : "nothing to hear";
       });
     }
