@@ -143,6 +143,19 @@ withEspeak(
     await setHidden(page, false);
     await hear(three.slice(4));
     await page.getByRole("button", { name: "Play", exact: true }).waitFor();
+
+    // A tap on a sentence, and the sleep timer.
+    await press(page, "Speech options");
+    await page.getByRole("slider", { name: "Set timer" }).press("ArrowRight");
+    await page.keyboard.press("Escape");
+    await press(page, "c2 isn't.");
+    await press(page, "Play");
+    expect(await heard()).toBe(three[2]);
+    await page.evaluate(() => {
+      const { now } = Date;
+      Date.now = () => now() + 301_000;
+    });
+    await page.getByRole("button", { name: "Play", exact: true }).waitFor();
     expect(errors).toEqual([]);
   },
 );

@@ -1,7 +1,7 @@
 // The chapter's sentences, with the one that is read kept near the top.
 
 import { FlashList, type FlashListRef } from "@shopify/flash-list";
-import { useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
 import { Text } from "@/components/base/Text";
@@ -51,24 +51,31 @@ function Sentences({ nodes, readAloud }: { nodes: readonly SpeechNode[]; readAlo
     void list.current.scrollToIndex({ index: current, viewOffset: -ROOM }).then(() => setSteady(true));
   }, [current, isSteady]);
 
+  // Each row follows the player itself: two of them are drawn anew for a sentence, not all.
+  const renderItem = useCallback(
+    ({ item, index }: { item: SpeechNode; index: number }) => (
+      <Sentence text={item.text} index={index} readAloud={readAloud} />
+    ),
+    [readAloud],
+  );
   return (
     <FlashList
       ref={list}
       data={nodes}
-      extraData={current}
       initialScrollIndex={first || undefined}
       initialScrollIndexParams={{ viewOffset: -ROOM }}
       onLoad={() => setSteady(true)}
-      renderItem={({ item, index }) => (
-        <Touchable
-          aria-current={index === current}
-          onPress={() => readAloud.player.select(index)}
-          style={styles.row}
-        >
-          <Text style={[styles.sentence, index !== current && styles.other]}>{item.text}</Text>
-        </Touchable>
-      )}
+      renderItem={renderItem}
     />
+  );
+}
+
+function Sentence({ text, index, readAloud }: { text: string; index: number; readAloud: ReadAloud }) {
+  const isCurrent = useStore(readAloud.view, (view) => view.index === index);
+  return (
+    <Touchable aria-current={isCurrent} onPress={() => readAloud.player.select(index)} style={styles.row}>
+      <Text style={[styles.sentence, !isCurrent && styles.other]}>{text}</Text>
+    </Touchable>
   );
 }
 
