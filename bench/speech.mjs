@@ -31,7 +31,10 @@ export async function measureSpeech() {
     await press(/^eSpeak English \(America/);
     await page.goto(address);
     await press("Lines, ");
-    await page.waitForTimeout(3_000);
+    await page.waitForURL(/reader/);
+    await page.waitForTimeout(1_000);
+    await page.getByText("Book loading").waitFor({ state: "detached" });
+    await page.waitForTimeout(2_000);
     await page.keyboard.press("Enter");
     await press("Text to speech");
     await page.getByText("Line 3.").first().waitFor();
