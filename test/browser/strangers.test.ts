@@ -105,7 +105,9 @@ function expectUntouched(): void {
   for (const [name, content] of Object.entries(files)) {
     expect(readFileSync(pathOf(name)).equals(Buffer.from(content)), name).toBe(true);
   }
-  expect(readdirSync(pathOf("website/webroot/dav")).sort()).toEqual(["book.gif", "book.txt", "page.html"]);
+  // The app itself puts the engine's script there, ahead of the first book.
+  const staged = readdirSync(pathOf("website/webroot/dav")).filter((name) => name !== "lib");
+  expect(staged.sort()).toEqual(["book.gif", "book.txt", "page.html"]);
 }
 
 it.each(["localhost", "127.0.0.1"])("a page of another port of %s reaches nothing", async (name) => {
