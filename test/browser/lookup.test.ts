@@ -55,7 +55,10 @@ async function start(folder: string) {
     await app.close();
     await server.stop();
   });
-  const go = (path: string) => app.page.goto(app.host.origin + path);
+  const go = async (path: string) => {
+    await sheetsGone(app.page);
+    await app.page.goto(app.host.origin + path);
+  };
   return { ...app, server, go };
 }
 
