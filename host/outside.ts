@@ -66,7 +66,8 @@ export class Outside {
           done += size;
           report({ done, total });
         }),
-        createWriteStream(temporary),
+        // With little room, the network would wait for the disk after every piece.
+        createWriteStream(temporary, { highWaterMark: 4 << 20 }),
       );
       if (total > 0 && done !== total) throw new HostFailure("unreachable", "The connection ended early");
     });
