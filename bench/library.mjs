@@ -35,7 +35,7 @@ async function addFiles(documents) {
 }
 
 async function measure(page, address) {
-  const start = await withPage("dist", (...empty) => compareStarts([page, address], empty));
+  const start = await withPage("dist", (bare, at) => compareStarts([page, address], [bare, at]));
   const { dropped, all } = await scroll(page);
   const share = ((100 * dropped) / all).toFixed(1);
   const frames = { name: "frames dropped while scrolling", figure: `${dropped} of ${all} (${share} %)` };
