@@ -1,8 +1,8 @@
 // A large library: 10,000 books with their positions, 50,000 notes, 20,000 entries in the sync journal.
 
-import { Database, type Parameters } from "@/device/database";
-import { documentDirectory, files } from "@/device/files";
-import { startHostChannel } from "@/device/hostChannel";
+import { startHostChannel } from "@/device/host/hostChannel";
+import { Database, type Parameters } from "@/device/storage/database";
+import { documentDirectory, files } from "@/device/storage/files";
 import type { TableName } from "@/kit/records/databaseList";
 import { Book, BookLocation, Note } from "@/kit/records/records";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";

@@ -1,6 +1,6 @@
 // Sets up an assistant with a model of the user's own, which needs no account, and puts it into the selection menu.
 
-import { startHostChannel } from "@/device/hostChannel";
+import { startHostChannel } from "@/device/host/hostChannel";
 import { ConfigService } from "@/kit/settings/configService";
 
 startHostChannel();

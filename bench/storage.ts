@@ -1,7 +1,7 @@
 // What the app's modules take for their work with a large library.
 
 import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
 import { getSortedBookKeys } from "@/stores/bookStore";

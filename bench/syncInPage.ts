@@ -1,6 +1,6 @@
 // What a sync takes with 20,000 journal entries: 1,000 books with their positions, and 18,000 notes.
 
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";

@@ -6,7 +6,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { WebSocketServer } from "ws";
-import type { Boot, StoreChange } from "../src/device/hostProtocol";
+import type { Boot, StoreChange } from "../src/device/host/hostProtocol";
 import { isSecret, newSecret, packBoot, sealed, startScript } from "./entrance";
 import { failureOf } from "./files";
 import { listen, portOf } from "./localServer";

@@ -10,7 +10,7 @@ afterEach(() => endTestHost(host));
 it("takes one file out of an archive, also when another has a name that leads out of it", async () => {
   host = await startTestHost();
   await enterHost(host);
-  const { archives } = await import("../src/device/archives");
+  const { archives } = await import("../src/device/storage/archives");
   const content = {
     "a/ü.png": new Uint8Array([1, 2, 3]),
     "../../evil.txt": new Uint8Array(10),

@@ -8,7 +8,7 @@ import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
 import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from "yauzl";
 import { ZipFile as ZipWriter } from "yazl";
-import type { ArchiveEntry, PackedFile, TransferProgress } from "../src/device/hostProtocol";
+import type { ArchiveEntry, PackedFile, TransferProgress } from "../src/device/host/hostProtocol";
 import { writeAside } from "./files";
 import { HostFailure, type Paths } from "./paths";
 

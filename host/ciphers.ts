@@ -1,4 +1,4 @@
-// The host's side of `src/device/ciphers.ts`. Bytes travel as lists of numbers.
+// The host's side of `src/device/storage/ciphers.ts`. Bytes travel as lists of numbers.
 
 import { createCipheriv, pbkdf2 } from "node:crypto";
 import { createWriteStream } from "node:fs";

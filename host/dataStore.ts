@@ -5,7 +5,7 @@
 import { chmodSync, existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
-import type { Boot, SqlValue, StoreChange } from "../src/device/hostProtocol";
+import type { Boot, SqlValue, StoreChange } from "../src/device/host/hostProtocol";
 import { HostFailure } from "./paths";
 
 export interface LoggedStatement {

@@ -4,7 +4,7 @@
 import { createCipheriv, createHash, randomBytes, timingSafeEqual } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Boot } from "../src/device/hostProtocol";
+import type { Boot } from "../src/device/host/hostProtocol";
 import { replaceFile } from "./replaceFile";
 
 export const newSecret = (): string => randomBytes(24).toString("base64url");

@@ -7,7 +7,7 @@ import { chmod, copyFile, lstat, mkdir, open, readdir, rename, rm, stat } from "
 import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import type { FileInfo, FolderEntry } from "../src/device/hostProtocol";
+import type { FileInfo, FolderEntry } from "../src/device/host/hostProtocol";
 import { HostFailure, type Paths } from "./paths";
 
 const TEMPORARY = /^\.[0-9a-f]{24}\.part$/;

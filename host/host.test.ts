@@ -31,7 +31,7 @@ afterEach(async () => {
 it("has what it confirmed after it was killed", async () => {
   const host = await start();
   await enterHost(host);
-  const { startHostChannel, saveChange } = await import("../src/device/hostChannel");
+  const { startHostChannel, saveChange } = await import("../src/device/host/hostChannel");
   startHostChannel();
   await saveChange({ kind: "text", name: "lang", text: "de" });
   for (let key = 0; key < 50; key++) {
@@ -48,13 +48,13 @@ it("has what it confirmed after it was killed", async () => {
   await enterHost(next);
   expect(globalThis.veldoHost.boot.texts).toEqual({ lang: "de" });
   expect(globalThis.veldoHost.boot.objects.syncRecord?.split("\n")).toHaveLength(50);
-  const { callHost } = await import("../src/device/host");
+  const { callHost } = await import("../src/device/host/host");
   expect(await callHost("store/statements", { table: "notes" })).toMatchObject([{ values: ["1"] }]);
 });
 
 it("takes entries for an item that was empty, and what comes after them", async () => {
   const host = await start();
-  const { saveChange } = await startApp(host, () => import("../src/device/hostChannel"));
+  const { saveChange } = await startApp(host, () => import("../src/device/host/hostChannel"));
   await saveChange({ kind: "text", name: "shelfList", text: "" });
   await saveChange({ kind: "entry", name: "shelfList", key: "a", json: "[]" });
   await enterHost(host, true);
@@ -63,7 +63,7 @@ it("takes entries for an item that was empty, and what comes after them", async 
 
 it("gives a text with a NUL back whole", async () => {
   const host = await start();
-  const { saveChange } = await startApp(host, () => import("../src/device/hostChannel"));
+  const { saveChange } = await startApp(host, () => import("../src/device/host/hostChannel"));
   await saveChange({ kind: "text", name: "a", text: "before\0after" });
   await saveChange({ kind: "entry", name: "b", key: "k\0ey", json: "1" });
   await enterHost(host, true);
@@ -87,7 +87,7 @@ it("tells a stranger no secret, and shows one no staged file", async () => {
   for (const path of ["/", "/sealed-key"]) {
     expect(await (await fetch(host.origin + path)).text()).not.toContain(host.secret);
   }
-  const { LocalServer } = await import("../src/device/localServer");
+  const { LocalServer } = await import("../src/device/network/localServer");
   const served = join(host.dataFolder, "documents");
   writeFileSync(join(served, "book.txt"), "staged");
   symlinkSync(join(host.dataFolder, "ticket"), join(served, "link.txt"));
@@ -103,7 +103,7 @@ it("tells a stranger no secret, and shows one no staged file", async () => {
 it("follows redirects, without the login to another server and never to itself", async () => {
   const host = await start();
   await enterHost(host);
-  const { request } = await import("../src/device/http");
+  const { request } = await import("../src/device/network/http");
   const server = createServer(({ url = "", method, headers }, response) => {
     const to = new URL(url, "http://any").searchParams.get("to");
     if (to) response.writeHead(302, { location: to });
@@ -127,7 +127,7 @@ it("follows redirects, without the login to another server and never to itself",
 it("asks again when the browser drops a request, unless twice is not once", async () => {
   await enterHost(await start());
   vi.resetModules();
-  const { files } = await import("../src/device/files");
+  const { files } = await import("../src/device/storage/files");
   const dropped = new TypeError("Failed to fetch");
   const sent = vi.spyOn(globalThis, "fetch").mockRejectedValueOnce(dropped);
   await files.write("file:///documents/a", "a");
@@ -183,7 +183,7 @@ it("survives whatever a stranger sends", async () => {
 it("keeps every address below its folder", async () => {
   const host = await start();
   await enterHost(host);
-  const { files } = await import("../src/device/files");
+  const { files } = await import("../src/device/storage/files");
   writeFileSync(join(host.dataFolder, "private"), "secret");
   symlinkSync(host.dataFolder, join(host.dataFolder, "documents", "link"));
   const refused = [
@@ -205,7 +205,7 @@ it("keeps every address below its folder", async () => {
 it("tells a missing file from one that it cannot reach, and leaves no half file", async () => {
   const host = await start();
   await enterHost(host);
-  const { files } = await import("../src/device/files");
+  const { files } = await import("../src/device/storage/files");
   const path = files.join("file:///documents/", "Ein Buch #1.txt");
   await files.write(path, "Größe");
   expect(await files.readText(path)).toBe("Größe");

@@ -4,7 +4,7 @@ import { lookup } from "node:dns/promises";
 import { createWriteStream } from "node:fs";
 import { Readable, Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import type { HttpReplyHead, HttpRequestHead, TransferProgress } from "../src/device/hostProtocol";
+import type { HttpReplyHead, HttpRequestHead, TransferProgress } from "../src/device/host/hostProtocol";
 import { writeAside } from "./files";
 import { HostFailure } from "./paths";
 

@@ -3,7 +3,7 @@
 
 import { randomBytes } from "node:crypto";
 import type { WebSocket } from "ws";
-import type { HostMessage, PageMessage, StoreChange } from "../src/device/hostProtocol";
+import type { HostMessage, PageMessage, StoreChange } from "../src/device/host/hostProtocol";
 import type { DataStore } from "./dataStore";
 import { failureOf } from "./files";
 

@@ -4,7 +4,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import { lstatSync, mkdirSync, readFileSync, realpathSync } from "node:fs";
 import { basename, dirname, join, resolve, sep } from "node:path";
-import type { Failure } from "../src/device/hostProtocol";
+import type { Failure } from "../src/device/host/hostProtocol";
 import { replaceFile } from "./replaceFile";
 
 export class HostFailure extends Error {

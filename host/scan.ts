@@ -3,7 +3,7 @@
 import { readdir, realpath, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join, relative, sep } from "node:path";
-import type { ScannedBook } from "../src/device/hostProtocol";
+import type { ScannedBook } from "../src/device/host/hostProtocol";
 import type { Paths } from "./paths";
 
 /** Where the scan and the folder picker begin. */

@@ -4,7 +4,7 @@ import { once } from "node:events";
 import { readdir } from "node:fs/promises";
 import { hostname, platform, release } from "node:os";
 import { dirname, join } from "node:path";
-import type { HttpRequestHead, SystemFacts } from "../src/device/hostProtocol";
+import type { HttpRequestHead, SystemFacts } from "../src/device/host/hostProtocol";
 import { type Service, streamReply, withProgress } from "./appServer";
 import { Archives } from "./archives";
 import { cipherServices } from "./ciphers";

@@ -2,7 +2,7 @@
 
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
-import type { DeviceVoice, SpeechOrder } from "../src/device/hostProtocol";
+import type { DeviceVoice, SpeechOrder } from "../src/device/host/hostProtocol";
 import { writeAside } from "./files";
 import { HostFailure } from "./paths";
 

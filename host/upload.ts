@@ -6,7 +6,7 @@ import { stat } from "node:fs/promises";
 import { request as http, type IncomingMessage } from "node:http";
 import { request as https } from "node:https";
 import { pipeline } from "node:stream/promises";
-import type { HttpRequestHead, TransferProgress, UploadShape } from "../src/device/hostProtocol";
+import type { HttpRequestHead, TransferProgress, UploadShape } from "../src/device/host/hostProtocol";
 import type { OutsideReply } from "./outside";
 import { HostFailure } from "./paths";
 

@@ -45,7 +45,7 @@ function whyNot(file, path) {
   if (/^(host|server|test)\//.test(path) || path.startsWith("node:")) return "the app does not run in Node";
   if (path.startsWith("engine/"))
     return path !== "engine/protocol" && "the app knows only the engine's protocol";
-  if (path.startsWith("src/device/host") && !file.startsWith("src/device/"))
+  if (path.startsWith("src/device/host/") && !file.startsWith("src/device/"))
     return "only the device layer knows the host";
   const [own, other] = [file, path].map((name) => layers.indexOf(name.split("/")[1]));
   return (

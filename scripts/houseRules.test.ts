@@ -5,7 +5,7 @@ it.each([
   ["src/kit/util/a.ts", 'import { s } from "@/stores/managerStore";', 1],
   ["src/kit/util/a.ts", 'const s = await import("../../services/toast");', 1],
   ["src/stores/a.ts", 'import type { A } from "@/kit/util/a";', 0],
-  ["src/shell/A.tsx", 'import { host } from "@/device/host";', 1],
+  ["src/shell/A.tsx", 'import { host } from "@/device/host/host";', 1],
   ["src/device/a.ts", 'import { host } from "./host";', 0],
   ["src/kit/text/a.ts", 'import { b } from "../util/b";', 1],
   ["engine/a.ts", 'import { b } from "../src/kit/util/b";', 1],

@@ -1,6 +1,6 @@
 // Two small libraries that differ in everything, and all that a restore may change, as one value.
 
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { Book, Note } from "@/kit/records/records";
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";

@@ -6,7 +6,7 @@ import { enterHost, type TestHost } from "./testHost";
 export async function startApp<Modules>(host: TestHost, load: () => Promise<Modules>): Promise<Modules> {
   await enterHost(host);
   vi.resetModules();
-  const { startHostChannel } = await import("../src/device/hostChannel");
+  const { startHostChannel } = await import("../src/device/host/hostChannel");
   startHostChannel();
   return load();
 }

@@ -1,7 +1,7 @@
 // A drive in memory, in the place of the one that the library would sync with.
 
 import { vi } from "vitest";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { type DriveClient, DriveError } from "@/kit/drives/driveClient";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";

@@ -2,7 +2,7 @@
 
 import { afterAll } from "vitest";
 import appConfig from "../app.config";
-import { startHostChannel } from "../src/device/hostChannel";
+import { startHostChannel } from "../src/device/host/hostChannel";
 import { endTestHost, enterHost, startTestHost } from "./testHost";
 
 // The build puts the configuration record there.

@@ -1,6 +1,6 @@
 // What each protocol of a file server has to offer.
 
-import type { RemoteEntry, RemoteLogin, RemoteTrouble } from "../../src/device/hostProtocol";
+import type { RemoteEntry, RemoteLogin, RemoteTrouble } from "../../src/device/host/hostProtocol";
 
 /** Takes the bytes so far; each call is also a sign of life. */
 export type Progress = (bytes: number) => void;

@@ -4,7 +4,7 @@ import { createReadStream, createWriteStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import { posix } from "node:path";
 import { Client, FTPError } from "basic-ftp";
-import type { RemoteEntry, RemoteLogin, RemoteTrouble } from "../../src/device/hostProtocol";
+import type { RemoteEntry, RemoteLogin, RemoteTrouble } from "../../src/device/host/hostProtocol";
 import { type Connection, isLocalError, type Progress, RemoteFailure } from "./connection";
 
 const troubles: Record<number, RemoteTrouble> = {

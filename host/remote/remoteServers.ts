@@ -1,7 +1,7 @@
 // The app's connections to file servers: one for each of its clients, kept while it is used, and never waited for
 // without end.
 
-import type { RemoteEntry, RemoteLogin, RemoteOrder, RemoteReply } from "../../src/device/hostProtocol";
+import type { RemoteEntry, RemoteLogin, RemoteOrder, RemoteReply } from "../../src/device/host/hostProtocol";
 import { writeAside } from "../files";
 import type { Paths } from "../paths";
 import type { SecureStore } from "../secureStore";

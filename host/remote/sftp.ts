@@ -3,7 +3,7 @@
 import { stat } from "node:fs/promises";
 import { posix } from "node:path";
 import { Client, type FileEntryWithStats, type SFTPWrapper, type Stats } from "ssh2";
-import type { RemoteEntry, RemoteLogin } from "../../src/device/hostProtocol";
+import type { RemoteEntry, RemoteLogin } from "../../src/device/host/hostProtocol";
 import { type Connection, isLocalError, type KeyCheck, type Progress, RemoteFailure } from "./connection";
 
 const NO_SUCH_FILE = 2;

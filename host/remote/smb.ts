@@ -4,7 +4,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { open } from "node:fs/promises";
-import type { RemoteEntry, RemoteLogin, RemoteTrouble } from "../../src/device/hostProtocol";
+import type { RemoteEntry, RemoteLogin, RemoteTrouble } from "../../src/device/host/hostProtocol";
 import { type Connection, type Progress, RemoteFailure } from "./connection";
 
 /** The program would take the rest of a longer line for the next command. */

@@ -1,4 +1,4 @@
-import type { Failure } from "./hostProtocol";
+import type { Failure } from "./host/hostProtocol";
 
 /** Why the device could not do something. `code` tells "it is not there" from "I could not look". */
 export class DeviceError extends Error {

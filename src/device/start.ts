@@ -1,7 +1,7 @@
 // Makes the device ready, by being imported before anything else of the app.
 
-import { hearHistory } from "./backButton";
-import { startHostChannel } from "./hostChannel";
+import { startHostChannel } from "./host/hostChannel";
+import { hearHistory } from "./screen/backButton";
 
 startHostChannel();
 hearHistory();

@@ -1,6 +1,6 @@
 // The files of spoken sentences. A clip is whole or not there.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import type { PluginConfig } from "@/kit/records/records";
 import { getTTSAudioKey } from "@/kit/util/getTTSAudioKey";
 import { TTS_CACHE_DIR } from "@/services/app/appSizes";

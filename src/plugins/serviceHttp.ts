@@ -1,6 +1,6 @@
 // How the adapters talk to their services. A failure tells what the service said, never the address, the headers or a key.
 
-import { request } from "@/device/http";
+import { request } from "@/device/network/http";
 import type { PluginConfig } from "@/kit/records/records";
 import { splitSecrets } from "@/kit/settings/secretFields";
 import { dig, textAt } from "@/kit/util/dig";

@@ -5,7 +5,7 @@ import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
 import { Text } from "@/components/base/Text";
-import { type Battery, watchBattery } from "@/device/battery";
+import { type Battery, watchBattery } from "@/device/system/battery";
 import { isOn } from "@/kit/settings/setting";
 import { useReaderStore } from "@/stores/readerStore";
 import { BatteryIcon } from "./BatteryIcon";

@@ -1,7 +1,7 @@
 // Passes a text on: to the clipboard, or to whomever the user shares it with.
 
 import { setStringAsync } from "expo-clipboard";
-import { shareText } from "@/device/sharing";
+import { shareText } from "@/device/exchange/sharing";
 import { i18n } from "@/locales/i18n";
 import { toast } from "./toast";
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { secureStore } from "@/device/secureStore";
+import { secureStore } from "@/device/storage/secureStore";
 import { TokenService } from "./tokenService";
 
 test("a token is what was stored last, also while an earlier read is under way", async () => {

@@ -2,7 +2,7 @@
 // them while the app runs, so what was read once is kept.
 
 import { bytesToHex, randomBytes } from "@noble/hashes/utils.js";
-import { secureStore } from "@/device/secureStore";
+import { secureStore } from "@/device/storage/secureStore";
 
 const DEVICE_ID = "device_uuid";
 

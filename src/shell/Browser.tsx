@@ -7,7 +7,7 @@ import { StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
 import { View } from "@/components/base/View";
-import { WebView } from "@/device/webView";
+import { WebView } from "@/device/pages/webView";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";

@@ -6,8 +6,8 @@ import { StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { View as ThemedView } from "@/components/base/View";
-import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
-import { libraryAccess, onLibraryAccess, takeOver } from "@/device/libraryAccess";
+import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
+import { libraryAccess, onLibraryAccess, takeOver } from "@/device/storage/libraryAccess";
 import { useT } from "@/locales/i18n";
 
 /** A connection that comes back sooner was not worth a word. */

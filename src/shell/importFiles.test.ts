@@ -1,8 +1,8 @@
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, expect, it } from "vitest";
-import { documentDirectory, files } from "@/device/files";
-import { pickFolder } from "@/device/folders";
+import { documentDirectory, files } from "@/device/storage/files";
+import { pickFolder } from "@/device/storage/folders";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { temporaryFolder } from "../../test/testHost";

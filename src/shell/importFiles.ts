@@ -1,6 +1,12 @@
 // Files that come from outside (opened with the app, or sent to it by a link) go to the add-book sheet.
 
-import { assetDirectory, cacheDirectory, documentDirectory, type FileInfo, files } from "@/device/files";
+import {
+  assetDirectory,
+  cacheDirectory,
+  documentDirectory,
+  type FileInfo,
+  files,
+} from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import { i18n } from "@/locales/i18n";
 import { importProblem } from "@/services/import/bookImport";

@@ -2,7 +2,7 @@
 // local server follow on their own.
 
 import { Appearance } from "react-native";
-import { systemFacts } from "@/device/system";
+import { systemFacts } from "@/device/system/system";
 import { ConfigService } from "@/kit/settings/configService";
 import { AppConfig } from "@/services/appConfig";
 import { FolderUtil } from "@/services/library/folderUtil";

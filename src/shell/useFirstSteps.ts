@@ -2,8 +2,8 @@
 
 import { router } from "expo-router";
 import { useEffect } from "react";
-import { onStorageTrouble } from "@/device/libraryAccess";
-import { onOpenedFiles } from "@/device/openedFiles";
+import { onOpenedFiles } from "@/device/exchange/openedFiles";
+import { onStorageTrouble } from "@/device/storage/libraryAccess";
 import { i18n } from "@/locales/i18n";
 import { setNavigator } from "@/services/navigation";
 import { toast } from "@/services/toast";

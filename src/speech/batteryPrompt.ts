@@ -4,7 +4,7 @@ import { Alert } from "react-native";
 import {
   isIgnoringBatteryOptimizations,
   requestIgnoreBatteryOptimizations,
-} from "@/device/batteryOptimization";
+} from "@/device/system/batteryOptimization";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";

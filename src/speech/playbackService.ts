@@ -1,7 +1,7 @@
 // Lets the commands of the lock screen, the notification, headsets and cars act on the audio player, also while no screen
 // of the app is in front. "Next" and "previous" are the read-aloud player's: the sentence may not be in the queue yet.
 
-import { audioPlayer } from "@/device/audioPlayer";
+import { audioPlayer } from "@/device/sound/audioPlayer";
 
 export async function PlaybackService(): Promise<void> {
   audioPlayer.addEventListener("RemotePlay", () => {

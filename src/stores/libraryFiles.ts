@@ -1,8 +1,8 @@
 // Which covers and book files are on the device. Lists ask for every row that they draw, so the answer is at hand.
 
 import { create } from "zustand";
-import { cacheDirectory, type FolderEntry, files } from "@/device/files";
-import { makeThumbnail } from "@/device/thumbnails";
+import { makeThumbnail } from "@/device/pictures/thumbnails";
+import { cacheDirectory, type FolderEntry, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { turns } from "@/kit/util/inTurn";
 import { bookFileName, bookFolder, coverFolder } from "@/services/library/libraryFolders";

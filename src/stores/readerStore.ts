@@ -5,9 +5,9 @@ import type { BookLocation, ChapterItem, LocationLike, SearchHit, SelectionPosit
 import { getLocales } from "expo-localization";
 import type { RefObject } from "react";
 import { create } from "zustand";
-import { getScreenBrightness } from "@/device/screenBrightness";
-import { getMediaVolume } from "@/device/volume";
-import type { WebViewHandle } from "@/device/webView";
+import type { WebViewHandle } from "@/device/pages/webView";
+import { getScreenBrightness } from "@/device/screen/screenBrightness";
+import { getMediaVolume } from "@/device/sound/volume";
 import type { Bookmark, Note } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";

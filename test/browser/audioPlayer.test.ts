@@ -5,7 +5,7 @@ import { build } from "esbuild";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { type OpenedApp, openApp } from "./app";
 
-type Player = typeof import("../../src/device/audioPlayer");
+type Player = typeof import("../../src/device/sound/audioPlayer");
 declare global {
   var player: Player;
 }
@@ -15,7 +15,7 @@ let app: OpenedApp;
 beforeAll(async () => {
   app = await openApp();
   const { outputFiles } = await build({
-    entryPoints: [join(import.meta.dirname, "../../src/device/audioPlayer.ts")],
+    entryPoints: [join(import.meta.dirname, "../../src/device/sound/audioPlayer.ts")],
     bundle: true,
     write: false,
     format: "iife",

@@ -2,7 +2,7 @@
 
 import { inspect } from "node:util";
 import { expect, onTestFinished, vi } from "vitest";
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import type { DriveType } from "@/kit/drives/driveKinds";
 import { Cloud } from "../servers/clouds/cloud";
 import { bytes, type DriveCase, describeDriveContract, expectSame, readLocal, upload } from "./contract";

@@ -2,7 +2,7 @@
 
 import { randomBytes } from "node:crypto";
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { type DriveType, driveKinds } from "@/kit/drives/driveKinds";
 import { type DriveOptions, SyncUtil } from "@/kit/drives/syncUtil";
 import { programOf } from "../../scripts/debianPackages.mjs";

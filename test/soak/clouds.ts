@@ -1,6 +1,6 @@
 // The drive and the account server of a simulation, which misbehave as often as they are told to.
 
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { type DriveClient, DriveError } from "@/kit/drives/driveClient";
 import { DriveHttp } from "@/kit/drives/driveHttp";
 import { type DriveType, driveKinds } from "@/kit/drives/driveKinds";

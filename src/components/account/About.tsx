@@ -2,8 +2,8 @@
 
 import { setStringAsync } from "expo-clipboard";
 import { Image, Linking, StyleSheet, View } from "react-native";
-import { documentDirectory, files } from "@/device/files";
-import { shareFile } from "@/device/sharing";
+import { shareFile } from "@/device/exchange/sharing";
+import { documentDirectory, files } from "@/device/storage/files";
 import { setting } from "@/kit/settings/setting";
 import { compareVersions } from "@/kit/util/formatting";
 import { i18n, useT } from "@/locales/i18n";

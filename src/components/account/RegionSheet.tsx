@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from "react";
 import { DeviceError } from "@/device/deviceError";
-import { request } from "@/device/http";
+import { request } from "@/device/network/http";
 import { CloudConfig, type ServerRegion } from "@/kit/config/cloudConfig";
 import { useT } from "@/locales/i18n";
 import { ListRow } from "../base/ListRow";

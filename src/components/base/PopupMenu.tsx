@@ -10,8 +10,8 @@ import {
   useWindowDimensions,
   View,
 } from "react-native";
-import { listenToBackButton } from "@/device/backButton";
-import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
+import { listenToBackButton } from "@/device/screen/backButton";
+import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { useManagerStore } from "@/stores/managerStore";
 import type { IconName } from "./Button";
 import { ListRow } from "./ListRow";

@@ -11,7 +11,7 @@ import {
   type ListFrameHandle,
   RowFrame,
   showsScrollBar,
-} from "@/device/listFrame";
+} from "@/device/screen/listFrame";
 
 type Row = readonly string[];
 type Parts = "ListHeaderComponent" | "ListFooterComponent" | "refreshControl" | "contentContainerStyle";

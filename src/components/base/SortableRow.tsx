@@ -6,7 +6,7 @@ import { type ReactNode, type RefObject, useMemo } from "react";
 import { StyleSheet, View } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import Animated from "react-native-reanimated";
-import { keys } from "@/device/keys";
+import { keys } from "@/device/screen/keys";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "./Text";

@@ -7,9 +7,9 @@ import {
   StyleSheet,
   type TextStyle,
 } from "react-native";
-import { fontFamily } from "@/device/fontFamily";
-import { textRoom } from "@/device/textRoom";
-import { textStart } from "@/device/textStart";
+import { fontFamily } from "@/device/screen/fontFamily";
+import { textRoom } from "@/device/screen/textRoom";
+import { textStart } from "@/device/screen/textStart";
 import { useManagerStore } from "@/stores/managerStore";
 
 export interface TextProps extends PlainTextProps {

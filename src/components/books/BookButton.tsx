@@ -2,7 +2,7 @@
 
 import type { ReactNode } from "react";
 import type { StyleProp, ViewStyle } from "react-native";
-import { secondaryPress } from "@/device/secondaryPress";
+import { secondaryPress } from "@/device/screen/secondaryPress";
 import type { Book } from "@/kit/records/records";
 import { Touchable } from "../base/Touchable";
 import { openBook, showBookDetails } from "./openBook";

@@ -4,7 +4,7 @@ import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
-import { Picture } from "@/device/picture";
+import { Picture } from "@/device/pictures/picture";
 import type { Book } from "@/kit/records/records";
 import { shrinkCover, useCover, useIsLocal } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";

@@ -2,7 +2,7 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
-import { Picture } from "@/device/picture";
+import { Picture } from "@/device/pictures/picture";
 import { BookUtil } from "@/services/library/bookUtil";
 import { useCover } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";

@@ -3,7 +3,7 @@
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
-import { secondaryPress } from "@/device/secondaryPress";
+import { secondaryPress } from "@/device/screen/secondaryPress";
 import { type BookCollection, CollectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";

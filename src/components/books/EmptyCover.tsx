@@ -2,8 +2,8 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, Text, View } from "react-native";
-import { Picture } from "@/device/picture";
-import { textRoom } from "@/device/textRoom";
+import { Picture } from "@/device/pictures/picture";
+import { textRoom } from "@/device/screen/textRoom";
 import { useT } from "@/locales/i18n";
 import { coverColors } from "../base/themes";
 import { coverArt } from "./coverArt";

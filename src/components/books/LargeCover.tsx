@@ -2,7 +2,7 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
-import { Picture } from "@/device/picture";
+import { Picture } from "@/device/pictures/picture";
 import type { Book } from "@/kit/records/records";
 import { useCover } from "@/stores/libraryFiles";
 import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";

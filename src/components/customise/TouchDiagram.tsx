@@ -2,7 +2,7 @@
 
 import type { ColorValue } from "react-native";
 import Svg, { Path, Text } from "react-native-svg";
-import { fontFamily } from "@/device/fontFamily";
+import { fontFamily } from "@/device/screen/fontFamily";
 import type { TouchControl } from "./touchControlConfig";
 
 const cell = { width: 90, height: 140 };

@@ -1,6 +1,6 @@
 // Where featured fonts and backgrounds come from, and the question whether one is to come from there or from the device.
 
-import { type DownloadOptions, files } from "@/device/files";
+import { type DownloadOptions, files } from "@/device/storage/files";
 import { buildSettings } from "@/kit/config/buildSettings";
 import { i18n } from "@/locales/i18n";
 import { getServerRegion } from "@/services/account/serverRegion";

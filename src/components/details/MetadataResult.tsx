@@ -2,7 +2,7 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
-import { Picture } from "@/device/picture";
+import { Picture } from "@/device/pictures/picture";
 import type { BookMetadataItem } from "@/kit/account/readerReplies";
 import { formatDateToDay } from "@/kit/util/formatting";
 import { useT } from "@/locales/i18n";

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";

@@ -1,8 +1,8 @@
 // What the edit sheet writes. A cover that is picked or deleted is stored at once; all else waits for "Confirm".
 
-import { cacheDirectory, files } from "@/device/files";
-import { pickPicture } from "@/device/givenFiles";
-import { saveToPhotos, shareFile } from "@/device/sharing";
+import { pickPicture } from "@/device/exchange/givenFiles";
+import { saveToPhotos, shareFile } from "@/device/exchange/sharing";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import type { Book } from "@/kit/records/records";
 import { getMimeType } from "@/kit/util/mimeTypes";

@@ -1,7 +1,7 @@
 // What the buttons of a book's sheet do with its file. The sheet stays open.
 
-import { cacheDirectory, files } from "@/device/files";
-import { isSharingAvailable, shareFile } from "@/device/sharing";
+import { isSharingAvailable, shareFile } from "@/device/exchange/sharing";
+import { cacheDirectory, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { i18n } from "@/locales/i18n";

@@ -5,7 +5,7 @@ import { usePathname } from "expo-router";
 import { useEffect, useRef, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
-import { WebView, type WebViewHandle } from "@/device/webView";
+import { WebView, type WebViewHandle } from "@/device/pages/webView";
 import { useT } from "@/locales/i18n";
 import { fetchScript } from "@/services/localServer/fetchScript";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";

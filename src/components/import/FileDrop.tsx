@@ -3,7 +3,7 @@
 import Feather from "@expo/vector-icons/Feather";
 import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { listenToDrops } from "@/device/givenFiles";
+import { listenToDrops } from "@/device/exchange/givenFiles";
 import { useT } from "@/locales/i18n";
 import { Text } from "../base/Text";
 import { useAccent } from "../base/themes";

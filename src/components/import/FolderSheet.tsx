@@ -3,7 +3,7 @@
 import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useEffect, useState } from "react";
 import { FlatList, StyleSheet, View } from "react-native";
-import { browseFolders, type FolderChoice, pickFolder } from "@/device/folders";
+import { browseFolders, type FolderChoice, pickFolder } from "@/device/storage/folders";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import { files } from "@/device/files";
-import type { GivenFile } from "@/device/givenFiles";
+import type { GivenFile } from "@/device/exchange/givenFiles";
+import { files } from "@/device/storage/files";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { importGivenFiles } from "./importSources";

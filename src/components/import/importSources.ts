@@ -1,7 +1,7 @@
 // Where books come from: every way ends with a list of files that the add-book sheet gets.
 
-import { cacheDirectory, files } from "@/device/files";
-import { type GivenFile, pickFiles } from "@/device/givenFiles";
+import { type GivenFile, pickFiles } from "@/device/exchange/givenFiles";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import { i18n } from "@/locales/i18n";
 import { importProblem } from "@/services/import/bookImport";

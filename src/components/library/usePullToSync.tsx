@@ -1,7 +1,7 @@
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactElement } from "react";
 import type { RefreshControlProps } from "react-native";
-import { RefreshControl } from "@/device/refreshControl";
+import { RefreshControl } from "@/device/screen/refreshControl";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 

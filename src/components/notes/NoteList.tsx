@@ -3,7 +3,7 @@
 import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useMemo } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
-import { secondaryPress } from "@/device/secondaryPress";
+import { secondaryPress } from "@/device/screen/secondaryPress";
 import type { Note } from "@/kit/records/records";
 import type { NoteRow } from "@/services/records/configUtil";
 import { peekRecords } from "@/services/records/databaseService";

@@ -4,7 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { useRef, useState } from "react";
 import { type ColorValue, StyleSheet, View } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
-import { keys } from "@/device/keys";
+import { keys } from "@/device/screen/keys";
 import { useLanguage } from "@/locales/useLanguage";
 import { Text } from "../base/Text";
 import { useAccent } from "../base/themes";

@@ -5,7 +5,7 @@ import { useFocusEffect, useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
-import { RefreshControl } from "@/device/refreshControl";
+import { RefreshControl } from "@/device/screen/refreshControl";
 import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { useManagerStore } from "@/stores/managerStore";

@@ -1,7 +1,7 @@
 // What the entries of the settings tab open.
 
 import { Linking } from "react-native";
-import { deviceModel, systemFacts } from "@/device/system";
+import { deviceModel, systemFacts } from "@/device/system/system";
 import { buildSettings } from "@/kit/config/buildSettings";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";

@@ -12,7 +12,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { Keyboard, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
+import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../base/Text";
 import { useKeyboardHeight } from "./useKeyboardHeight";

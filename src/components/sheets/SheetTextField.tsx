@@ -3,7 +3,7 @@
 import { useTheme } from "expo-router/react-navigation";
 import type { Ref } from "react";
 import { StyleSheet, TextInput, type TextInputProps, type TextStyle } from "react-native";
-import { fontFamily } from "@/device/fontFamily";
+import { fontFamily } from "@/device/screen/fontFamily";
 import { useLanguage } from "@/locales/useLanguage";
 import { useManagerStore } from "@/stores/managerStore";
 

@@ -2,7 +2,7 @@
 
 import type { BottomSheetModal } from "@gorhom/bottom-sheet";
 import { type RefObject, useCallback, useEffect, useRef } from "react";
-import { listenToBackButton } from "@/device/backButton";
+import { listenToBackButton } from "@/device/screen/backButton";
 
 interface SheetBackHandler {
   handleSheetPositionChange: (index: number) => void;

@@ -8,7 +8,7 @@ import { openAddBookSheet } from "@/components/import/importSources";
 import {
   hasManageExternalStoragePermission,
   requestManageExternalStoragePermission,
-} from "@/device/permissions";
+} from "@/device/system/permissions";
 import {
   addAutoImportFolder,
   loadAutoImportFolders,

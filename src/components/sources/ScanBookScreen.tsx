@@ -10,11 +10,11 @@ import { Text } from "@/components/base/Text";
 import { Tick } from "@/components/base/Tick";
 import { importFoundFiles } from "@/components/import/importSources";
 import { openListSheet } from "@/components/sheets/sheetRequests";
-import { type ScannedBook, scanStorage } from "@/device/folders";
+import { type ScannedBook, scanStorage } from "@/device/storage/folders";
 import {
   hasManageExternalStoragePermission,
   requestManageExternalStoragePermission,
-} from "@/device/permissions";
+} from "@/device/system/permissions";
 import { supportedFormats } from "@/kit/library/supportedFormats";
 import { i18n, useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";

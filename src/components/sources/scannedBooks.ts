@@ -1,6 +1,6 @@
 // The order and the wording of what a scan of the device has found.
 
-import type { ScannedBook } from "@/device/folders";
+import type { ScannedBook } from "@/device/storage/folders";
 
 type Compare = (a: ScannedBook, b: ScannedBook) => number;
 

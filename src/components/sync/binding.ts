@@ -1,6 +1,6 @@
 // The three ways by which a drive becomes a data source: a form, a sign-in page, a pasted token.
 
-import { forgetHostKeys } from "@/device/remoteFiles";
+import { forgetHostKeys } from "@/device/network/remoteFiles";
 import { DriveAuthRequest, type OAuthDrive } from "@/kit/config/oauthConfig";
 import { ConfigService } from "@/kit/settings/configService";
 import { type FormDrive, InputConfig, isFormDrive } from "@/kit/sync/inputConfig";

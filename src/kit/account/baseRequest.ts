@@ -3,7 +3,7 @@
 // client can go on with one that has been replaced.
 
 import * as v from "valibot";
-import type { FileForm } from "@/device/http";
+import type { FileForm } from "@/device/network/http";
 import { CloudConfig, type ServerRegion } from "../config/cloudConfig";
 import { exchange, exchangeStream, replyOfFailure, type StreamEnd, type StreamPiece } from "./exchange";
 import { type ServerReply, type Shape, withShape } from "./serverReply";

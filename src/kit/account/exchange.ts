@@ -4,7 +4,7 @@
 import { createParser } from "eventsource-parser";
 import * as v from "valibot";
 import { DeviceError } from "@/device/deviceError";
-import { type FileForm, type HttpReply, request, uploadForm } from "@/device/http";
+import { type FileForm, type HttpReply, request, uploadForm } from "@/device/network/http";
 import { envelope, networkFailure, otherFailure, type ServerReply } from "./serverReply";
 
 /** Milliseconds; a language model on a small computer needs a good part of them. */

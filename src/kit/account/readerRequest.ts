@@ -2,7 +2,7 @@
 // facts about books, mail to a Kindle. Speech, recognition and streams do not wait in the queue.
 
 import * as v from "valibot";
-import type { FormFile } from "@/device/http";
+import type { FormFile } from "@/device/network/http";
 import { BaseRequest } from "./baseRequest";
 import type { StreamPiece } from "./exchange";
 import { readerReplies as replies } from "./readerReplies";

@@ -5,7 +5,7 @@
 // What a build does not name is asked of the one server that the app was started with. The last defaults end in
 // `.example`, which never resolves. A provider without a client id here has the one that the account server knows.
 
-import { givenServer } from "@/device/givenServer";
+import { givenServer } from "@/device/network/givenServer";
 
 const server = givenServer() || process.env.EXPO_PUBLIC_SERVER_URL;
 const hostOf = (name: string): string => server || `https://${name}.veldo-reader.example`;

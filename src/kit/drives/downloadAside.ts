@@ -1,6 +1,6 @@
 // The one way by which a drive's file gets a name on this device: aside, check, rename.
 
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "../records/recordKey";
 import { DriveError } from "./driveClient";
 

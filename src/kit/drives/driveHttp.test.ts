@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { formOf, startSmallServer } from "../../../test/servers/frame";
 import { DriveHttp } from "./driveHttp";
 

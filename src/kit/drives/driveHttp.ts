@@ -1,8 +1,14 @@
 // HTTP for the drives' clients: a reply outside 200 to 299 is an error that says what went wrong, and no request waits
 // for ever. Errors never quote an address or a header, where tokens stand.
 
-import { files } from "@/device/files";
-import { type HttpReply, type HttpRequest, request, type UploadRequest, uploadFile } from "@/device/http";
+import {
+  type HttpReply,
+  type HttpRequest,
+  request,
+  type UploadRequest,
+  uploadFile,
+} from "@/device/network/http";
+import { files } from "@/device/storage/files";
 import { type DownloadTarget, DriveError, type DriveTrouble } from "./driveClient";
 
 /** Milliseconds of silence after which a server counts as gone. */

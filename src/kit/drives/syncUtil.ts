@@ -2,7 +2,7 @@
 // folders and a name, on the drive and on the device alike. Transfers and deletions answer whether they happened; a
 // listing rejects with a `DriveError` when it could not look, so that nobody takes a failure for an empty drive.
 
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { driveFolders } from "../sync/driveFolders";
 import { downloadAside } from "./downloadAside";
 import {

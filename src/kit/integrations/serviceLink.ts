@@ -1,6 +1,6 @@
 // Talks JSON with an outside service, and writes its failures to the log without the user's key.
 
-import { request } from "@/device/http";
+import { request } from "@/device/network/http";
 import { splitSecrets } from "../settings/secretFields";
 import type { ServiceRecord } from "./serviceRecords";
 

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from "vitest";
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { startSmallServer } from "../../../test/servers/frame";
 import { opdsLogin, startOpdsServer } from "../../../test/servers/opds";
 import { getDownloadLinks, getLinkFormat } from "./downloadLinks";

@@ -1,7 +1,7 @@
 // What is fetched from a catalogue: its pages, pictures and books.
 
-import { files, type TransferProgress } from "@/device/files";
-import { request } from "@/device/http";
+import { request } from "@/device/network/http";
+import { files, type TransferProgress } from "@/device/storage/files";
 import { arrayBufferToBase64 } from "../util/base64";
 import { type CatalogAuth, withCatalogAuth } from "./catalogAuth";
 import { type OPDSFeed, parseOPDSFeed, searchTemplateIn } from "./feed";

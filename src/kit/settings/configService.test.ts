@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { keyValue } from "@/device/keyValue";
+import { keyValue } from "@/device/storage/keyValue";
 import { ConfigService } from "./configService";
 
 const operationAt = (address: string) => ConfigService.getAllSyncRecord()[address]?.operation;

@@ -1,7 +1,7 @@
 // The one store for the user's settings and the small state of the app, and the sync journal: what changed, how and
 // when, so that the sync can carry it to the user's other devices.
 
-import type { StoredEntry } from "@/device/keyValue";
+import type { StoredEntry } from "@/device/storage/keyValue";
 import { StyleKeys } from "../config/styleKeys";
 import { KeyValueStore } from "./keyValueStore";
 import type { SettingKey } from "./readerSettings";

@@ -1,7 +1,7 @@
 // Items of the settings store: a name and a text. JSON objects and lists are kept parsed until they change, so that a
 // screen may read them for every row. What is handed out whole is shared and frozen; copy it to change it.
 
-import { keyValue } from "@/device/keyValue";
+import { keyValue } from "@/device/storage/keyValue";
 
 interface ParsedObject {
   values: Record<string, unknown>;

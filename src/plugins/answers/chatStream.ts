@@ -2,7 +2,7 @@
 
 import { createParser } from "eventsource-parser";
 import { DeviceError } from "@/device/deviceError";
-import type { HttpReply } from "@/device/http";
+import type { HttpReply } from "@/device/network/http";
 import { type Exchange, replyTexts, type StreamPiece } from "@/kit/account/exchange";
 import type { ChatMessage } from "@/kit/account/readerRequest";
 import { getDisableThinkingParams } from "@/kit/config/disableThinkingParams";

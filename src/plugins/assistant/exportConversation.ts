@@ -1,7 +1,7 @@
 // Hands a conversation to the user as a JSON file.
 
-import { cacheDirectory, files } from "@/device/files";
-import { isSharingAvailable, shareFile } from "@/device/sharing";
+import { isSharingAvailable, shareFile } from "@/device/exchange/sharing";
+import { cacheDirectory, files } from "@/device/storage/files";
 import type { AnswerMode, ChatMessage } from "@/kit/account/readerRequest";
 import { formatDateToDay } from "@/kit/util/formatting";
 import { i18n } from "@/locales/i18n";

@@ -6,7 +6,7 @@ import { Text as Span, StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { useAccent } from "@/components/base/themes";
-import { type ClipPlayer, createClipPlayer } from "@/device/clipPlayer";
+import { type ClipPlayer, createClipPlayer } from "@/device/sound/clipPlayer";
 import type { DictionaryEntry } from "@/kit/account/readerReplies";
 import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";

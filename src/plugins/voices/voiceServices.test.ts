@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from "vitest";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { DatabaseService } from "@/services/records/databaseService";
 import { savePlugin, voicesOf, withSecrets } from "@/services/records/pluginRecords";
 import { usePluginStore } from "@/stores/pluginStore";

@@ -1,7 +1,7 @@
 // What the account server has made of a book is kept in the cache folder, so that it is asked for once. A file that
 // cannot be read or written costs only that.
 
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 
 type Kind = "trans" | "ocr";
 

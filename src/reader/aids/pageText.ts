@@ -1,7 +1,7 @@
 // The text of a scanned page, as the account server reads it from a picture.
 
-import { files } from "@/device/files";
-import { pdfPages } from "@/device/pdfPages";
+import { pdfPages } from "@/device/pages/pdfPages";
+import { files } from "@/device/storage/files";
 import { getPdfPassword } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { isRateLimitedResult } from "@/kit/text/textAnalysis";

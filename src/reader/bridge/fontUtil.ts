@@ -1,6 +1,6 @@
 // Brings the user's fonts to where the reader engine can load them.
 
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { servedFolder } from "@/services/localServer/websiteServer";
 
 export const FontUtil = {

@@ -6,8 +6,8 @@ import { useState } from "react";
 import { ActivityIndicator, StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
 import { Text } from "@/components/base/Text";
-import { files } from "@/device/files";
-import { WholePicture } from "@/device/picture";
+import { WholePicture } from "@/device/pictures/picture";
+import { files } from "@/device/storage/files";
 import { useT } from "@/locales/i18n";
 import type { ComicFile } from "./comicFile";
 

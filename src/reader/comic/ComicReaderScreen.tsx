@@ -8,7 +8,7 @@ import { useStore } from "zustand";
 import { Button } from "@/components/base/Button";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
 import { Text } from "@/components/base/Text";
-import { saveToPhotos, shareFile } from "@/device/sharing";
+import { saveToPhotos, shareFile } from "@/device/exchange/sharing";
 import type { Book } from "@/kit/records/records";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { i18n, useT } from "@/locales/i18n";

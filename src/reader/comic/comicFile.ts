@@ -3,8 +3,8 @@
 
 import { type ChapterItem, engineErrorTexts } from "@engine/protocol";
 import { createStore } from "zustand";
-import { archives } from "@/device/archives";
-import { cacheDirectory, files } from "@/device/files";
+import { archives } from "@/device/storage/archives";
+import { cacheDirectory, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { comicPagesOf } from "@/kit/text/comicPages";
 import { turns } from "@/kit/util/inTurn";

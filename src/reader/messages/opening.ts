@@ -3,7 +3,7 @@
 // same road at "script-loaded" or "style-loaded".
 
 import { engineErrorTexts, type LocationLike } from "@engine/protocol";
-import { pdfPages } from "@/device/pdfPages";
+import { pdfPages } from "@/device/pages/pdfPages";
 import { getPdfPassword } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";

@@ -1,6 +1,6 @@
 import type { BookLocation } from "@engine/protocol";
 import { beforeEach, expect, it, vi } from "vitest";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { Book, Bookmark, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";

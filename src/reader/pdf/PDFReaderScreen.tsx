@@ -4,7 +4,7 @@ import type { ChapterItem, OutlineEntry, PdfViewSettings } from "@engine/protoco
 import { useEffect, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
-import { PdfView, type PdfViewHandle } from "@/device/pdfView";
+import { PdfView, type PdfViewHandle } from "@/device/pages/pdfView";
 import { getPdfPassword } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { isOn, setting } from "@/kit/settings/setting";

@@ -1,7 +1,7 @@
 // What the items of the selection menu do with the selected text, but for the highlight, which the menu asks about.
 
 import { Linking } from "react-native";
-import { startTextActivity } from "@/device/textActivity";
+import { startTextActivity } from "@/device/exchange/textActivity";
 import { DictPluginList, type OutsideApp, TransPluginList } from "@/kit/integrations/outsideApps";
 import type { SelectedMenuItem } from "@/kit/settings/selectedMenu";
 import { isOn, setting } from "@/kit/settings/setting";

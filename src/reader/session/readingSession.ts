@@ -4,7 +4,7 @@
 import { type BookLocation, type EngineMessage, engineErrorTexts, type Progress } from "@engine/protocol";
 import { createRef, type RefObject } from "react";
 import { createStore } from "zustand";
-import type { WebViewHandle } from "@/device/webView";
+import type { WebViewHandle } from "@/device/pages/webView";
 import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { useManagerStore } from "@/stores/managerStore";

@@ -1,7 +1,7 @@
 // Puts a book's file where the reader engine can load it. The copy stays for the run: opening the book again is quick.
 
-import { files } from "@/device/files";
-import { lendFile } from "@/device/localServer";
+import { lendFile } from "@/device/network/localServer";
+import { files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { bookPath } from "@/services/library/libraryFolders";
 import { servedFolder } from "@/services/localServer/websiteServer";

@@ -4,7 +4,7 @@ import { usePathname } from "expo-router";
 import { useEffect } from "react";
 import { useWindowDimensions } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { preloadPage } from "@/device/pageFrame";
+import { preloadPage } from "@/device/pages/pageFrame";
 import { fetchScript } from "@/services/localServer/fetchScript";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";

@@ -3,7 +3,7 @@
 import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
 import { useNavigation } from "expo-router";
 import { useEffect, useEffectEvent, useMemo } from "react";
-import { showNavigationBar } from "@/device/navigationBar";
+import { showNavigationBar } from "@/device/screen/navigationBar";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";

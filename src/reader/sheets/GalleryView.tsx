@@ -8,9 +8,9 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-na
 import { scheduleOnRN } from "react-native-worklets";
 import { useStore } from "zustand";
 import { Button, type IconName } from "@/components/base/Button";
-import { listenToBackButton } from "@/device/backButton";
-import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
-import { keys } from "@/device/keys";
+import { listenToBackButton } from "@/device/screen/backButton";
+import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
+import { keys } from "@/device/screen/keys";
 import { useT } from "@/locales/i18n";
 import type { Gallery } from "./gallery";
 

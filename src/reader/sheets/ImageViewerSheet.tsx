@@ -6,7 +6,7 @@ import { Image, StyleSheet } from "react-native";
 import { useStore } from "zustand";
 import { Button } from "@/components/base/Button";
 import { Touchable } from "@/components/base/Touchable";
-import { saveToPhotos, shareFile } from "@/device/sharing";
+import { saveToPhotos, shareFile } from "@/device/exchange/sharing";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { i18n, useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";

@@ -11,7 +11,7 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
-import { StillPicture, type StillPictureHandle } from "@/device/stillPicture";
+import { StillPicture, type StillPictureHandle } from "@/device/pages/stillPicture";
 import { useReaderStore } from "@/stores/readerStore";
 import { PageLines } from "../PageLines";
 import { ReaderPicture } from "../ReaderPicture";

@@ -2,8 +2,8 @@
 
 import { useFocusEffect } from "expo-router";
 import { useCallback, useRef } from "react";
-import { volumeKeys } from "@/device/volume";
-import { listenToWindowKeys } from "@/device/windowKeys";
+import { listenToWindowKeys } from "@/device/screen/windowKeys";
+import { volumeKeys } from "@/device/sound/volume";
 import { isOn } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";

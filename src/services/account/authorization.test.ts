@@ -1,5 +1,5 @@
 import { afterAll, expect, it, vi } from "vitest";
-import { authBrowser } from "@/device/authBrowser";
+import { authBrowser } from "@/device/network/authBrowser";
 import { chooseServer } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
 import { openDrivePage, takeAuthRequest } from "./authorization";

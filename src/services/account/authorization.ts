@@ -3,7 +3,7 @@
 
 import { bytesToHex, randomBytes } from "@noble/hashes/utils.js";
 import * as v from "valibot";
-import { authBrowser } from "@/device/authBrowser";
+import { authBrowser } from "@/device/network/authBrowser";
 import {
   createDriveAuthRequest,
   createLoginAuthRequest,

@@ -2,7 +2,7 @@
 // refuses.
 
 import { getLocales } from "expo-localization";
-import { request } from "@/device/http";
+import { request } from "@/device/network/http";
 import { buildSettings } from "@/kit/config/buildSettings";
 import { AppConfig } from "../appConfig";
 import { TokenService } from "../tokenService";

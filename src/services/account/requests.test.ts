@@ -3,7 +3,7 @@
 import { createServer, type IncomingHttpHeaders, type ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { listen, portOf } from "../../../host/localServer";
 import { chooseServer } from "../../../test/account/signIn";

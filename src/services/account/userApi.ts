@@ -1,7 +1,7 @@
 // The session's client for the user's account, and the sign-in that starts a session.
 
 import { getLocales } from "expo-localization";
-import { deviceModel, deviceType, systemFacts } from "@/device/system";
+import { deviceModel, deviceType, systemFacts } from "@/device/system/system";
 import { type LoginProof, type UserConfig, UserRequest } from "@/kit/account/userRequest";
 import { getLoginCallbackUrl } from "@/kit/config/authRequests";
 import { LoginAuthRequest, type LoginProvider } from "@/kit/config/oauthConfig";

@@ -1,7 +1,7 @@
 // The app's clients against the real server, with bodies of real size.
 
 import { afterAll, expect, it } from "vitest";
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { signIn } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
 import { getTransStream, sendToKindle } from "./readerApi";

@@ -1,6 +1,6 @@
 // How much room the app's files take, in bytes. What cannot be read counts as nothing.
 
-import { cacheDirectory, documentDirectory, files } from "@/device/files";
+import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { APP_CACHE_DIR_WHITELIST, APP_DOCUMENT_DIR_WHITELIST } from "@/kit/config/appFolders";
 
 /** Speech that was made once and can be played again. */

@@ -3,9 +3,9 @@
 // them sends none.
 
 import { DeviceError } from "@/device/deviceError";
-import { request } from "@/device/http";
-import { systemFacts } from "@/device/system";
-import { onUncaughtError } from "@/device/uncaughtErrors";
+import { request } from "@/device/network/http";
+import { systemFacts } from "@/device/system/system";
+import { onUncaughtError } from "@/device/system/uncaughtErrors";
 import { buildSettings } from "@/kit/config/buildSettings";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";

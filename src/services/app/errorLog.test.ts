@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { errorsWritten, installErrorLog } from "./errorLog";
 
 const log = files.join(documentDirectory, "error.txt");

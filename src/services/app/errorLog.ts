@@ -1,7 +1,7 @@
 // Every error that the app writes also goes into a file, which its user can share. The file tells what went wrong, never
 // with which password, token or key.
 
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { turns } from "@/kit/util/inTurn";
 import { maskMember, maskSecrets } from "@/kit/util/maskSecrets";
 

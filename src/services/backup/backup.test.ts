@@ -1,8 +1,8 @@
 import { execFileSync } from "node:child_process";
 import { strToU8, unzipSync, type Zippable, zipSync } from "fflate";
 import { afterEach, beforeAll, describe, expect, it, vi } from "vitest";
-import { Database } from "@/device/database";
-import { documentDirectory, files } from "@/device/files";
+import { Database } from "@/device/storage/database";
+import { documentDirectory, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
 import { ConfigService } from "@/kit/settings/configService";
 import { DataStore } from "../../../host/dataStore";
@@ -206,7 +206,7 @@ it("leaves the library before it or after it, wherever a restore is killed", asy
     const next = await startTestHost(folder);
     vi.resetModules();
     await enterHost(next);
-    (await import("@/device/hostChannel")).startHostChannel();
+    (await import("@/device/host/hostChannel")).startHostChannel();
     const isUndone = await (await import("./replaceLibrary")).undoUnfinishedRestore();
     const state = await (await import("../../../test/libraryState")).libraryState();
     expect([before, after]).toContainEqual(state);

@@ -1,8 +1,8 @@
 // Packs the library into a zip archive and hands it to the user. No secret gets into it.
 
-import { archives, type PackedFile } from "@/device/archives";
-import { cacheDirectory, documentDirectory, files } from "@/device/files";
-import { isSharingAvailable, shareFile } from "@/device/sharing";
+import { isSharingAvailable, shareFile } from "@/device/exchange/sharing";
+import { archives, type PackedFile } from "@/device/storage/archives";
+import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
 import { i18n } from "@/locales/i18n";
 import { entriesOf } from "../library/libraryFolders";

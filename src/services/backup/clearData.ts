@@ -1,7 +1,7 @@
 // Empties the caches, or all that the app holds of the library. Each rejects when something has stayed.
 
-import { cacheDirectory, documentDirectory, files } from "@/device/files";
-import { keyValue } from "@/device/keyValue";
+import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
+import { keyValue } from "@/device/storage/keyValue";
 import { databaseList } from "@/kit/records/databaseList";
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";

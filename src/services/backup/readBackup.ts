@@ -1,8 +1,8 @@
 // Unpacks an archive, and parses and opens all that a restore would use of it. Nothing of the library changes here.
 
-import { archives } from "@/device/archives";
 import { DeviceError } from "@/device/deviceError";
-import { files } from "@/device/files";
+import { archives } from "@/device/storage/archives";
+import { files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
 import { checkImage } from "../records/databaseService";
 import { backedUpFolders } from "./backupTask";

@@ -2,8 +2,8 @@
 // settings noted; while a mark stands in the settings, a failure or the next start brings them back.
 
 import * as v from "valibot";
-import { documentDirectory, files } from "@/device/files";
-import { keyValue } from "@/device/keyValue";
+import { documentDirectory, files } from "@/device/storage/files";
+import { keyValue } from "@/device/storage/keyValue";
 import { databaseList } from "@/kit/records/databaseList";
 import { ConfigService } from "@/kit/settings/configService";
 import { entriesOf } from "../library/libraryFolders";

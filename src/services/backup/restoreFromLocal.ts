@@ -1,7 +1,7 @@
 // Puts a backup that the user picks in the place of the library. What the backup does not hold stays.
 
-import { cacheDirectory, files } from "@/device/files";
-import { type GivenFile, pickArchive } from "@/device/givenFiles";
+import { type GivenFile, pickArchive } from "@/device/exchange/givenFiles";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { i18n } from "@/locales/i18n";
 import { keepSecrets } from "../sync/configDocument";
 import { toast } from "../toast";

@@ -1,7 +1,7 @@
 // Fonts that the user added: a record in the settings, a file in the folder `font/`.
 
-import { documentDirectory, files } from "@/device/files";
-import { loadFont } from "@/device/loadFont";
+import { loadFont } from "@/device/screen/loadFont";
+import { documentDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 
 export interface CustomFont {

@@ -1,4 +1,4 @@
-import { hideNavigationBar } from "@/device/navigationBar";
+import { hideNavigationBar } from "@/device/screen/navigationBar";
 import { isOn } from "@/kit/settings/setting";
 
 /** For the reader's screens when they come to the front: the whole display belongs to the page, unless the user objects. */

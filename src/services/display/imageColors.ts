@@ -1,4 +1,4 @@
-import { colorsOfImage } from "@/device/imageColors";
+import { colorsOfImage } from "@/device/pictures/imageColors";
 import { textColorsOn } from "@/kit/util/colors";
 
 export interface PictureColors {

@@ -4,7 +4,7 @@ import { clearSettings, storeSettings } from "../../../test/settings";
 import { applyReaderBrightness, restoreOriginalBrightness } from "./readerBrightness";
 
 const screen = vi.hoisted(() => ({ brightness: 0.7 }));
-vi.mock("@/device/screenBrightness", () => ({
+vi.mock("@/device/screen/screenBrightness", () => ({
   getScreenBrightness: async () => screen.brightness,
   setScreenBrightness: async (value: number) => {
     screen.brightness = value;

@@ -1,7 +1,7 @@
 // While a book is open the screen has the brightness that the reader chose; afterwards it gets its own one back. The
 // setting `originalSystemBrightness` holds that, in per cent, from the first change until the screen is restored.
 
-import { getScreenBrightness, setScreenBrightness } from "@/device/screenBrightness";
+import { getScreenBrightness, setScreenBrightness } from "@/device/screen/screenBrightness";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 import { turns } from "@/kit/util/inTurn";

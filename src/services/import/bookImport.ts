@@ -1,10 +1,10 @@
 // Makes a book of the library out of a file. The record comes last: without it there is no book, and with it the book
 // is whole.
 
-import { archives } from "@/device/archives";
 import { DeviceError } from "@/device/deviceError";
-import { cacheDirectory, files } from "@/device/files";
-import { pdfPages } from "@/device/pdfPages";
+import { pdfPages } from "@/device/pages/pdfPages";
+import { archives } from "@/device/storage/archives";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { supportedFormats } from "@/kit/library/supportedFormats";
 import { createKey } from "@/kit/records/recordKey";
 import { Book } from "@/kit/records/records";

@@ -1,6 +1,6 @@
 // Finds new books in folders of this device that the user has picked.
 
-import { documentDirectory, type FolderEntry, files } from "@/device/files";
+import { documentDirectory, type FolderEntry, files } from "@/device/storage/files";
 import type { AddBookConfig } from "@/kit/library/addBookConfig";
 import { loadAutoImportFolders } from "@/kit/library/autoImportFolders";
 import { supportedFormats } from "@/kit/library/supportedFormats";

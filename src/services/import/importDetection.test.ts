@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { getFileExtension, getParserRegex } from "./importDetection";
 

@@ -1,6 +1,6 @@
 // What kind of book a file is, and where the chapters of a plain text begin.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { type ContentParser, ContentRegxConfig } from "@/kit/config/contentRegxConfig";
 import { supportedFormats } from "@/kit/library/supportedFormats";
 import { ConfigService } from "@/kit/settings/configService";

@@ -1,6 +1,6 @@
 // Files that are on this device only to be imported.
 
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 
 export const temporaryFolder = files.join(cacheDirectory, "temp");

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from "vitest";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { startTransfer, uploadedBooks } from "./wifiTransfer";
 
 async function start() {

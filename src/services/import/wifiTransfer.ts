@@ -1,8 +1,8 @@
 // Books that another device uploads. The upload page stores each as `KEY.extension`, and then a manifest that names it.
 
 import { randomBytes } from "@noble/hashes/utils.js";
-import { files } from "@/device/files";
-import { startTransferServer } from "@/device/transferServer";
+import { startTransferServer } from "@/device/network/transferServer";
+import { files } from "@/device/storage/files";
 import { supportedFormats } from "@/kit/library/supportedFormats";
 import { listAt, textAt } from "@/kit/util/dig";
 import { i18n } from "@/locales/i18n";

@@ -1,7 +1,7 @@
 // Each service at a small server that records what it gets. Every host's requests come here, the host's name first.
 
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import type { HttpRequest } from "@/device/http";
+import type { HttpRequest } from "@/device/network/http";
 import { generateDocSlug } from "@/kit/integrations/notes/yuqueSync";
 import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
@@ -10,8 +10,8 @@ import { clearSettings, storeSettings } from "../../../test/settings";
 import { DatabaseService } from "../records/databaseService";
 import { exportNote, exportWord, serviceRecords } from "./outsideServices";
 
-vi.mock("@/device/http", async (original) => {
-  const http = await original<typeof import("@/device/http")>();
+vi.mock("@/device/network/http", async (original) => {
+  const http = await original<typeof import("@/device/network/http")>();
   const request = (wanted: HttpRequest) =>
     http.request({ ...wanted, url: wanted.url.replace(/^https?:\//, server.url) });
   return { ...http, request };

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { startKOReaderServer } from "../../../test/servers/koreader";

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { beforeEach, expect, test, vi } from "vitest";
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
 import { Book, Bookmark, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";

@@ -1,7 +1,7 @@
 // Book files, on the device and in the drive, and look-ups in the table of books. In both places a book's file is
 // `book/KEY.format`; `book/cache-KEY.zip` is a converted copy that other apps of the same library may have left there.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
 import { SqlStatement } from "@/kit/records/sqlStatement";

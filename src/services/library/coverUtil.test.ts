@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
 import { CoverUtil, deleteBrokenCover } from "./coverUtil";

@@ -1,6 +1,6 @@
 // Covers: one picture a book, `cover/KEY.type` on the device and in the drive.
 
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { SyncService } from "../sync/syncService";

@@ -1,6 +1,6 @@
 // The app's folders, the web root that the local server serves, and the files of the record tables.
 
-import { assetDirectory, cacheDirectory, documentDirectory, files } from "@/device/files";
+import { assetDirectory, cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
 import { DatabaseService, imagePath } from "../records/databaseService";
 

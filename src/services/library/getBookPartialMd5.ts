@@ -1,6 +1,6 @@
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { bookPath } from "./libraryFolders";
 

@@ -1,7 +1,7 @@
 // The folders of book and cover files. A file belongs to a book by its name: the book's key, a dot and the file type.
 
 import { DeviceError } from "@/device/deviceError";
-import { documentDirectory, type FolderEntry, files } from "@/device/files";
+import { documentDirectory, type FolderEntry, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 

@@ -1,7 +1,7 @@
 // Work on any number of books at once. It goes in portions, between which the screen is drawn, and reads each list and
 // folder once a portion at most.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { DatabaseService } from "../records/databaseService";
 import { SyncService } from "../sync/syncService";
 import { forgetBooks } from "./bookUtil";

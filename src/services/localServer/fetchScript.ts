@@ -1,7 +1,7 @@
 // Brings the reader engine's script into a page of the local server.
 
-import { assetDirectory, files } from "@/device/files";
-import type { WebViewHandle } from "@/device/webView";
+import type { WebViewHandle } from "@/device/pages/webView";
+import { assetDirectory, files } from "@/device/storage/files";
 import { escapeString } from "@/kit/text/textConversion";
 import { AppConfig } from "../appConfig";
 import { servedFolder } from "./websiteServer";

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { getAppCacheSize } from "../app/appSizes";
 import { fetchScript } from "./fetchScript";

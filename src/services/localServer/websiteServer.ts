@@ -1,8 +1,8 @@
 // The local HTTP server that the web views load the reader engine's pages, books and fonts from, and the folder that it
 // serves. The folder's part `dav/` holds what was put there for this run; it is emptied at every start.
 
-import { cacheDirectory, documentDirectory, files } from "@/device/files";
-import { LocalServer } from "@/device/localServer";
+import { LocalServer } from "@/device/network/localServer";
+import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { readerSettings } from "@/kit/settings/readerSettings";
 import { setting } from "@/kit/settings/setting";
 import { FolderUtil } from "../library/folderUtil";

@@ -17,7 +17,7 @@ const load = async () => ({
   ...(await import("./databaseService")),
   ...(await import("../toast")),
   ...(await import("@/kit/settings/configService")),
-  ...(await import("@/device/files")),
+  ...(await import("@/device/storage/files")),
 });
 type App = Awaited<ReturnType<typeof load>>;
 

@@ -2,8 +2,8 @@
 // Writes answer whether they happened, and only what happened is journaled. Reads answer nothing when a table cannot be
 // opened: who deletes or uploads by what it reads asks `getConnection` first.
 
-import { Database, type Parameters, type Row, type SqlValue } from "@/device/database";
-import { documentDirectory, files } from "@/device/files";
+import { Database, type Parameters, type Row, type SqlValue } from "@/device/storage/database";
+import { documentDirectory, files } from "@/device/storage/files";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecord, type SyncRecordKey } from "@/kit/settings/configService";

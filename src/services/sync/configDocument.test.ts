@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "../records/databaseService";

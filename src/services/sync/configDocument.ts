@@ -1,7 +1,7 @@
 // This device's settings and journal as the two documents that travel, to the cloud and into backups. No secret
 // stands in them.
 
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";

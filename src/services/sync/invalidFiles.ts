@@ -1,6 +1,6 @@
 // Books and covers on the drive that belong to no book of any device.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { bookKeyOf } from "@/kit/sync/fileTasks";
 import { isLiving, journalOf, recordPrefix } from "@/kit/sync/journal";

@@ -1,7 +1,7 @@
 // The two places where devices meet: the folder "config" of the user's drive, or the account server.
 
-import { Database } from "@/device/database";
-import { files } from "@/device/files";
+import { Database } from "@/device/storage/database";
+import { files } from "@/device/storage/files";
 import { DriveError, type DriveFileInfo } from "@/kit/drives/driveClient";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import type { TableName } from "@/kit/records/databaseList";

@@ -1,6 +1,6 @@
 // Brings covers and book files to the side that lacks them.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { isOn } from "@/kit/settings/setting";
 import {

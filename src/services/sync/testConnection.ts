@@ -1,6 +1,6 @@
 // Proves a credential by writing a small file to its drive and deleting it again.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { type CloudToken, DriveError, fieldOf } from "@/kit/drives/driveClient";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { i18n } from "@/locales/i18n";

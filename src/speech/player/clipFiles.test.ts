@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import { json } from "node:stream/consumers";
 import { afterAll, expect, it, vi } from "vitest";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { dig, textAt } from "@/kit/util/dig";
 import { createBuiltinVoicePluginRecord, getBuiltinPluginDefinition } from "@/plugins/catalogue";
 import { getVoicePlugin } from "@/plugins/registry";

@@ -1,8 +1,8 @@
 // Makes the sound of a sentence with the engine that its node names. What a server or a service has made is kept, and
 // never asked for twice.
 
-import { files } from "@/device/files";
-import { type SpeechOrder, speech } from "@/device/speech";
+import { type SpeechOrder, speech } from "@/device/sound/speech";
+import { files } from "@/device/storage/files";
 import { isOn } from "@/kit/settings/setting";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { getFormatFromAudioPath } from "@/kit/util/getFormatFromAudioPath";

@@ -3,11 +3,11 @@
 import { Dimensions } from "react-native";
 import { createStore } from "zustand";
 import { closeSheetNamed } from "@/components/sheets/sheetRequests";
-import { audioPlayer } from "@/device/audioPlayer";
 import { DeviceError } from "@/device/deviceError";
-import { files } from "@/device/files";
-import { ensureNotificationPermission } from "@/device/permissions";
-import { speech, synthesisFolder } from "@/device/speech";
+import { audioPlayer } from "@/device/sound/audioPlayer";
+import { speech, synthesisFolder } from "@/device/sound/speech";
+import { files } from "@/device/storage/files";
+import { ensureNotificationPermission } from "@/device/system/permissions";
 import { i18n } from "@/locales/i18n";
 import type { ReadingSession } from "@/reader/session/readingSession";
 import { CoverUtil } from "@/services/library/coverUtil";

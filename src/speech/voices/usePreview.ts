@@ -1,8 +1,8 @@
 // Lets one voice at a time say a sample. A sample ends with the screen, and one that is overtaken never sounds.
 
 import { useEffect, useState } from "react";
-import { playSample } from "@/device/audioPlayer";
-import { speech } from "@/device/speech";
+import { playSample } from "@/device/sound/audioPlayer";
+import { speech } from "@/device/sound/speech";
 import { buildSettings } from "@/kit/config/buildSettings";
 import { SpeechList } from "@/kit/config/voices/speechList";
 import { i18n } from "@/locales/i18n";

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import { files } from "@/device/files";
-import { speech } from "@/device/speech";
+import { speech } from "@/device/sound/speech";
+import { files } from "@/device/storage/files";
 import { programOf } from "../../../scripts/debianPackages.mjs";
 import { deviceVoices, serverVoices, sortLanguageList } from "./voiceLists";
 

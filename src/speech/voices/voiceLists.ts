@@ -1,7 +1,7 @@
 // The voices of the device, of the account server and of the user's services, in one shape.
 
 import { getLocales } from "expo-localization";
-import { speech } from "@/device/speech";
+import { speech } from "@/device/sound/speech";
 import { AzureTTSVoiceList, OfficialVoiceList, type ServerVoice } from "@/kit/config/voices/serverVoices";
 import type { PluginConfig, PluginRecord } from "@/kit/records/records";
 import { i18n } from "@/locales/i18n";

@@ -4,8 +4,8 @@
 import { useEffect, useEffectEvent } from "react";
 import { Image, StyleSheet, View } from "react-native";
 import Animated, { SlideInDown } from "react-native-reanimated";
-import { listenToBackButton } from "@/device/backButton";
-import { DialogFrame, useDialogFocus } from "@/device/dialogFrame";
+import { listenToBackButton } from "@/device/screen/backButton";
+import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";

@@ -3,7 +3,7 @@
 import Feather from "@expo/vector-icons/Feather";
 import { useEffect } from "react";
 import { Image, StyleSheet, View } from "react-native";
-import { secondaryPress } from "@/device/secondaryPress";
+import { secondaryPress } from "@/device/screen/secondaryPress";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { type CustomBackground, useReaderStore } from "@/stores/readerStore";

@@ -1,8 +1,8 @@
 // The pictures that can lie behind a page: the user's own are imported or downloaded into the folder `background/`.
 
 import type { ImageSourcePropType } from "react-native";
-import { documentDirectory, files } from "@/device/files";
-import { pickPictures } from "@/device/givenFiles";
+import { pickPictures } from "@/device/exchange/givenFiles";
+import { documentDirectory, files } from "@/device/storage/files";
 import type { FeaturedBackground } from "@/kit/config/featuredBackgrounds";
 import { createKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";

@@ -4,7 +4,7 @@ import { ThemeProvider, useLocalSearchParams } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
 import { StyleSheet, type TextStyle } from "react-native";
-import { fontFamily } from "@/device/fontFamily";
+import { fontFamily } from "@/device/screen/fontFamily";
 import { useT } from "@/locales/i18n";
 import { registerFont } from "@/services/display/customFont";
 import { toast } from "@/services/toast";

@@ -2,7 +2,7 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import { ScrollView, StyleSheet, View } from "react-native";
-import { secondaryPress } from "@/device/secondaryPress";
+import { secondaryPress } from "@/device/screen/secondaryPress";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { Touchable } from "../../base/Touchable";

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";

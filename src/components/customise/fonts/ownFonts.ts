@@ -1,7 +1,7 @@
 // Adds fonts to those that the app and the reader offer, and takes them away.
 
-import { files } from "@/device/files";
-import { type GivenFile, pickFile } from "@/device/givenFiles";
+import { type GivenFile, pickFile } from "@/device/exchange/givenFiles";
+import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { type CustomFont, fontPath } from "@/services/display/customFont";

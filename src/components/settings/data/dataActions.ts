@@ -1,6 +1,6 @@
 // What the rows of the data management page do.
 
-import { cacheDirectory } from "@/device/files";
+import { cacheDirectory } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { getDirectorySize } from "@/services/app/appSizes";

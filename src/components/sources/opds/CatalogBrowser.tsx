@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { Button } from "@/components/base/Button";
 import { ListRow } from "@/components/base/ListRow";
 import { SearchField } from "@/components/base/SearchField";
-import { outOfReach } from "@/device/outOfReach";
+import { outOfReach } from "@/device/screen/outOfReach";
 import { leadsToFeed, type OPDSEntry } from "@/kit/opds/feed";
 import { useT } from "@/locales/i18n";
 import { SourceNotice } from "../SourceNotice";

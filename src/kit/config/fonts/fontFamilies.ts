@@ -1,6 +1,6 @@
 // The catalogue of web font families, and how it is narrowed. Its rows are made by `scripts/build-font-table.mjs`.
 
-import { assetDirectory, files } from "@/device/files";
+import { assetDirectory, files } from "@/device/storage/files";
 import languagesOfSubsets from "./languagesOfSubsets.json";
 
 export interface FontFamily {

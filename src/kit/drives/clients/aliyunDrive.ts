@@ -3,7 +3,7 @@
 
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { arrayBufferToBase64 } from "../../util/base64";
 import { dig, listAt, textAt } from "../../util/dig";
 import {

@@ -1,7 +1,7 @@
 // Baidu's netdisk. An upload names the digests of its blocks, and sends those that the service asks for. Failures come
 // with status 200 and an `errno`.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { dig, listAt, textAt } from "../../util/dig";
 import {
   baseFolderOf,

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { forgetHostKeys } from "@/device/remoteFiles";
+import { forgetHostKeys } from "@/device/network/remoteFiles";
 import { programOf } from "../../../../scripts/debianPackages.mjs";
 import { type ContractOptions, describeDriveContract, writeLocal } from "../../../../test/drives/contract";
 import { startOpenSsh } from "../../../../test/servers/fileServers";

@@ -1,6 +1,6 @@
 // SFTP, FTP and SMB. The device speaks the protocols; what a drive makes of them is the same for all three.
 
-import { RemoteFiles, type RemoteLogin, type RemoteOrder } from "@/device/remoteFiles";
+import { RemoteFiles, type RemoteLogin, type RemoteOrder } from "@/device/network/remoteFiles";
 import { randomUuid } from "../../util/signing";
 import {
   baseFolderOf,

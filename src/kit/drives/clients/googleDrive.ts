@@ -1,6 +1,6 @@
 // Google Drive, which knows files by ids and lets a folder hold one name twice: the first that it names counts.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { dig, listAt, textAt } from "../../util/dig";
 import {
   DEFAULT_BASE_FOLDER,

@@ -1,8 +1,8 @@
 // The folder "Documents" of the app's iCloud container. The system carries its files to the cloud and back.
 
-import { cloudContainer } from "@/device/cloudContainer";
 import { DeviceError } from "@/device/deviceError";
-import { files } from "@/device/files";
+import { cloudContainer } from "@/device/network/cloudContainer";
+import { files } from "@/device/storage/files";
 import {
   type DownloadTarget,
   type DriveClient,

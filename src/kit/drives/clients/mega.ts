@@ -1,8 +1,8 @@
 // MEGA, which sees neither names nor contents: both are encrypted on the device. It lists no single folder, so the
 // account's whole tree is fetched once a run and kept in step with this client's own changes.
 
-import { ciphers } from "@/device/ciphers";
-import { cacheDirectory, files } from "@/device/files";
+import { ciphers } from "@/device/storage/ciphers";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "../../records/recordKey";
 import { dig, listAt, textAt } from "../../util/dig";
 import { turns } from "../../util/inTurn";

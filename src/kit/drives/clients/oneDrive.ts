@@ -1,6 +1,6 @@
 // OneDrive, through Microsoft Graph: the app's own folder, or with `isExp` a folder of the whole drive.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { dig, listAt, textAt } from "../../util/dig";
 import {
   baseFolderOf,

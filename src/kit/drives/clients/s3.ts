@@ -1,7 +1,7 @@
 // One bucket of a service that speaks S3. Folders are the beginnings of its keys.
 
 import { DOMParser, type Element, onErrorStopParsing } from "@xmldom/xmldom";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { getMimeType } from "../../util/mimeTypes";
 import {
   baseFolderOf,

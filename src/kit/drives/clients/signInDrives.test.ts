@@ -1,5 +1,5 @@
 import { expect } from "vitest";
-import { cacheDirectory, files } from "@/device/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import {
   browsing,
   declining,

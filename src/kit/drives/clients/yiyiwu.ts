@@ -4,7 +4,7 @@
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha1 } from "@noble/hashes/legacy.js";
 import { utf8ToBytes } from "@noble/hashes/utils.js";
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { arrayBufferToBase64, Base64 } from "../../util/base64";
 import { dig, listAt, textAt } from "../../util/dig";
 import {

@@ -1,6 +1,6 @@
 // MEGA's channel for commands, and the sign-in, which turns a password into a session and the account's master key.
 
-import { ciphers } from "@/device/ciphers";
+import { ciphers } from "@/device/storage/ciphers";
 import { dig, textAt } from "../../util/dig";
 import { DriveError, type DriveSetup, type DriveTrouble, fieldOf } from "../driveClient";
 import { statusError } from "../driveHttp";

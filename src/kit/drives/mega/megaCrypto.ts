@@ -2,8 +2,8 @@
 
 import { cbc, ecb } from "@noble/ciphers/aes.js";
 import { concatBytes, equalBytes, hexToBytes } from "@noble/ciphers/utils.js";
-import { ciphers, type FileCipher } from "@/device/ciphers";
-import { files } from "@/device/files";
+import { ciphers, type FileCipher } from "@/device/storage/ciphers";
+import { files } from "@/device/storage/files";
 import { DriveError } from "../driveClient";
 import {
   base64UrlDecode,

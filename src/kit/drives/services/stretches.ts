@@ -1,6 +1,6 @@
 // Files that travel in stretches.
 
-import { files } from "@/device/files";
+import { files } from "@/device/storage/files";
 import { type DownloadTarget, DriveError } from "../driveClient";
 import type { DriveHttp } from "../driveHttp";
 

@@ -10,7 +10,7 @@ import { type Piece, piecesOf } from "./readMarkdown";
 
 export const monospace = Platform.select({ ios: "Menlo", default: "monospace" });
 
-const Formula = lazy(() => import("@/device/formula").then((loaded) => ({ default: loaded.Formula })));
+const Formula = lazy(() => import("@/device/pages/formula").then((loaded) => ({ default: loaded.Formula })));
 
 /** The pieces of a text have no name but their place. */
 export const inOrder = (children: readonly ReactNode[]) => createElement(Fragment, null, ...children);

@@ -1,7 +1,7 @@
 // The rows of the style panel whose choices are too many for a drop-down: each opens a sheet.
 
 import { codeHighlightLangList } from "@/components/options/optionTables";
-import { documentDirectory, files } from "@/device/files";
+import { documentDirectory, files } from "@/device/storage/files";
 import { ContentRegxConfig } from "@/kit/config/contentRegxConfig";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";

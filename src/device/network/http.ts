@@ -1,9 +1,9 @@
 // Requests to servers outside, without a browser's limits: any method, header and host. A reply with any status is a
 // reply; a `DeviceError` ("unreachable", "timeout") means that there was none.
 
-import { callHostRaw } from "./host";
-import { followProgress } from "./hostProgress";
-import type { HttpReplyHead, HttpRequestHead, TransferProgress, UploadShape } from "./hostProtocol";
+import { callHostRaw } from "../host/host";
+import { followProgress } from "../host/hostProgress";
+import type { HttpReplyHead, HttpRequestHead, TransferProgress, UploadShape } from "../host/hostProtocol";
 
 export interface HttpRequest {
   url: string;

@@ -1,7 +1,7 @@
 // Folders of this device that a person picks. The app may read them, now and after a restart, and never writes there.
 
-import { callHost } from "./host";
-import type { ScannedBook } from "./hostProtocol";
+import { callHost } from "../host/host";
+import type { ScannedBook } from "../host/hostProtocol";
 
 export type { ScannedBook };
 

@@ -1,11 +1,11 @@
 // The device's own voices. On a computer the browser's voices speak directly, and those of espeak-ng, where the host
 // finds it, speak to a file.
 
+import { DeviceError } from "../deviceError";
+import { callHost } from "../host/host";
+import type { DeviceVoice, SpeechOrder } from "../host/hostProtocol";
+import { cacheDirectory, files } from "../storage/files";
 import { playSample } from "./audioPlayer";
-import { DeviceError } from "./deviceError";
-import { cacheDirectory, files } from "./files";
-import { callHost } from "./host";
-import type { DeviceVoice, SpeechOrder } from "./hostProtocol";
 
 export type { DeviceVoice, SpeechOrder };
 

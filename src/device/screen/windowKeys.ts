@@ -1,6 +1,6 @@
 // Keys that belong to the whole screen, wherever the focus is, as long as nobody nearer to it has taken them.
 
-import type { WebViewKey } from "./webView";
+import type { WebViewKey } from "../pages/webView";
 
 /** `act` answers whether the key was meant for it. Returns the way to stop listening. */
 export function listenToWindowKeys(act: (key: string, shift: boolean) => boolean): () => void {

@@ -1,6 +1,6 @@
 // The server through which other devices of the network bring files.
 
-import { callHostRaw } from "./host";
+import { callHostRaw } from "../host/host";
 
 export interface TransferServerOptions {
   /** Address of the folder with the upload page. Files arrive in its folder `dav`, and cannot be read back. */

@@ -1,7 +1,7 @@
 // Files that a person hands to the app: chosen in the system's dialog, or dropped on the window. The app reads a file
 // by taking a copy of it.
 
-import { files } from "./files";
+import { files } from "../storage/files";
 
 export interface GivenFile {
   name: string;

@@ -2,8 +2,8 @@
 // local server that nobody sees, never in the app's own, and only as far as it is needed.
 
 import type { PdfViewCommand, PdfViewMessage } from "@engine/protocol";
-import { cacheDirectory, files } from "./files";
-import { type Lent, lendFile } from "./localServer";
+import { type Lent, lendFile } from "../network/localServer";
+import { cacheDirectory, files } from "../storage/files";
 
 const PATIENCE = 60_000;
 

@@ -1,8 +1,8 @@
 // The way to the device host: where it is, and how to ask it for a service.
 
-import { DeviceError } from "./deviceError";
+import { DeviceError } from "../deviceError";
+import { libraryAccess } from "../storage/libraryAccess";
 import type { Boot } from "./hostProtocol";
-import { libraryAccess } from "./libraryAccess";
 
 export interface HostAccess {
   address: string;

@@ -1,8 +1,8 @@
 // File servers that speak SFTP, FTP or SMB.
 
-import { callHost, callHostRaw } from "./host";
-import { followProgress } from "./hostProgress";
-import type { RemoteLogin, RemoteOrder, RemoteReply } from "./hostProtocol";
+import { callHost, callHostRaw } from "../host/host";
+import { followProgress } from "../host/hostProgress";
+import type { RemoteLogin, RemoteOrder, RemoteReply } from "../host/hostProtocol";
 
 export type { RemoteLogin, RemoteOrder, RemoteReply };
 

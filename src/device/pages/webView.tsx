@@ -2,8 +2,8 @@
 // what the page itself says counts; a frame that wandered to another address is not heard.
 
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef } from "react";
-import { tellOfFilesOverFrame } from "./givenFiles";
-import { request } from "./http";
+import { tellOfFilesOverFrame } from "../exchange/givenFiles";
+import { request } from "../network/http";
 import { type PageFrame, showPage } from "./pageFrame";
 
 export interface WebViewHandle {

@@ -1,7 +1,7 @@
 // Plays a queue of sounds, one after the other, and takes the commands of the device's media keys and of the panel in
 // which the system shows what is playing.
 
-import { files } from "./files";
+import { files } from "../storage/files";
 
 export interface MediaItem {
   mediaId: string;

@@ -1,7 +1,7 @@
 // Hands a file of the app to its user. A phone has a share sheet and a photo library; on a computer both end in the
 // browser's downloads.
 
-import { files } from "./files";
+import { files } from "../storage/files";
 
 export interface ShareOptions {
   /** Of the system's dialog, where there is one. */

@@ -1,10 +1,10 @@
 // The synchronous key-value store. Every item is a text; an item that holds a JSON object can also be read and changed
 // entry by entry, and its text is built only when somebody asks for it. Reads come from memory.
 
-import { host } from "./host";
-import { saveChange, sendChange } from "./hostChannel";
+import { host } from "../host/host";
+import { saveChange, sendChange } from "../host/hostChannel";
 
-export type { StoredEntry } from "./hostProtocol";
+export type { StoredEntry } from "../host/hostProtocol";
 
 type Entries = Record<string, string>;
 

@@ -1,6 +1,6 @@
 // A long service of the host tells its progress line by line, and its result last.
 
-import { DeviceError } from "./deviceError";
+import { DeviceError } from "../deviceError";
 import type { Failure, TransferProgress } from "./hostProtocol";
 
 export async function followProgress<Result>(

@@ -1,6 +1,6 @@
 // The local HTTP server that the app's web views load from. It serves one folder, to this device only.
 
-import { callHost } from "./host";
+import { callHost } from "../host/host";
 
 export interface LocalServerOptions {
   /** Address of the folder that it serves. */

@@ -1,10 +1,10 @@
 // Sends every change of the app's data to the host, at once and in order, and knows which ones are on the disk.
 // After a lost connection or a failed write everything that is not confirmed goes again, in the same order.
 
+import { tellOpenedFiles } from "../exchange/openedFiles";
+import { libraryAccess, setLibraryAccess, tellStorageTrouble } from "../storage/libraryAccess";
 import { type HostAccess, host } from "./host";
 import type { HostMessage, PageMessage, StoreChange } from "./hostProtocol";
-import { libraryAccess, setLibraryAccess, tellStorageTrouble } from "./libraryAccess";
-import { tellOpenedFiles } from "./openedFiles";
 
 const RETRY_TIME = 1_000;
 

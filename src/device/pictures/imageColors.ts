@@ -1,6 +1,6 @@
 // The colours of a picture, as hex texts.
 
-import { files } from "./files";
+import { files } from "../storage/files";
 
 export interface ImageColors {
   average: string;

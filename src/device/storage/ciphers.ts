@@ -1,6 +1,6 @@
 // Cryptography that would hold the screen if a script did it: key stretching, and AES-128 over whole files.
 
-import { callHost } from "./host";
+import { callHost } from "../host/host";
 
 export interface FileCipher {
   direction: "encrypt" | "decrypt";

@@ -1,6 +1,6 @@
 // Facts about the device.
 
-import { host } from "./host";
+import { host } from "../host/host";
 
 export function systemFacts(): { os: string; osVersion: string; deviceName: string } {
   return host().boot.system;

@@ -1,6 +1,6 @@
 // Secure storage for tokens and passwords.
 
-import { callHost } from "./host";
+import { callHost } from "../host/host";
 
 export const secureStore = {
   get: (name: string): Promise<string | null> => callHost("secure/get", { name }),

@@ -1,6 +1,6 @@
 // Small copies of pictures, for lists that show many of them.
 
-import { files } from "./files";
+import { files } from "../storage/files";
 
 /** Writes a copy of this height. `address` is one that the page can load. */
 export async function makeThumbnail(address: string, to: string, height: number): Promise<void> {

@@ -1,8 +1,8 @@
 // Zip archives on the device.
 
-import { callHost, callHostRaw } from "./host";
-import { followProgress } from "./hostProgress";
-import type { ArchiveEntry, PackedFile, TransferProgress } from "./hostProtocol";
+import { callHost, callHostRaw } from "../host/host";
+import { followProgress } from "../host/hostProgress";
+import type { ArchiveEntry, PackedFile, TransferProgress } from "../host/hostProtocol";
 
 export type { ArchiveEntry, PackedFile };
 

@@ -7,10 +7,10 @@ import {
   type PdfViewSettings,
 } from "@engine/protocol";
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
-import { type Lent, lendFile } from "./localServer";
+import { type Lent, lendFile } from "../network/localServer";
+import { passKeyOn } from "../screen/windowKeys";
 import { commandScript, viewerPage } from "./pdfPages";
 import { WebView, type WebViewHandle } from "./webView";
-import { passKeyOn } from "./windowKeys";
 
 export interface PdfViewHandle {
   /** Pages count from 1. */

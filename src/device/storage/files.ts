@@ -1,10 +1,16 @@
 // The app's files. An address begins with one of the folders below and has percent-encoded segments (`join` makes
 // them). A write is complete or has not happened; a failure is a `DeviceError` whose code tells what went wrong.
 
-import { DeviceError } from "./deviceError";
-import { callHost, callHostRaw, host } from "./host";
-import { followProgress } from "./hostProgress";
-import type { FileInfo, FolderEntry, HttpReplyHead, HttpRequestHead, TransferProgress } from "./hostProtocol";
+import { DeviceError } from "../deviceError";
+import { callHost, callHostRaw, host } from "../host/host";
+import { followProgress } from "../host/hostProgress";
+import type {
+  FileInfo,
+  FolderEntry,
+  HttpReplyHead,
+  HttpRequestHead,
+  TransferProgress,
+} from "../host/hostProtocol";
 
 export type { FileInfo, FolderEntry, TransferProgress };
 

@@ -3,9 +3,9 @@
 
 import type { Database as SqlDatabase, SqlJsStatic } from "sql.js";
 import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
-import { callHost } from "./host";
-import { saveChange } from "./hostChannel";
-import type { SqlValue, StoredEntry } from "./hostProtocol";
+import { callHost } from "../host/host";
+import { saveChange } from "../host/hostChannel";
+import type { SqlValue, StoredEntry } from "../host/hostProtocol";
 
 export type { SqlValue };
 export type Row = Record<string, SqlValue | Uint8Array>;
