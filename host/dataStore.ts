@@ -1,32 +1,13 @@
-// What the host keeps for the app in `app.db`: the settings store's items, and the statements that changed a
-// record table since its image was last written. A write is on the disk when the call returns, so a host that is
-// killed loses nothing that it has confirmed.
+// What the host keeps for the app, in `app.db`. A write is on the disk when the call returns, so a host that is killed
+// loses nothing that it has confirmed.
 
 import { chmodSync, existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
-import type { Boot, SqlValue, StoreChange } from "../src/device/host/hostProtocol";
+import { ChangeStore } from "../src/device/storage/changeStore";
 import { HostFailure } from "./paths";
 
-export interface LoggedStatement {
-  number: number;
-  sql: string;
-  values: SqlValue[];
-}
-
 export class DataFolderInUse extends Error {}
-
-const SCHEMA = `
-  CREATE TABLE IF NOT EXISTS texts (name TEXT PRIMARY KEY, text TEXT NOT NULL) WITHOUT ROWID;
-  CREATE TABLE IF NOT EXISTS entries (id INTEGER PRIMARY KEY, name TEXT NOT NULL, key TEXT NOT NULL,
-    json TEXT NOT NULL, UNIQUE (name, key));
-  CREATE TABLE IF NOT EXISTS statements (number INTEGER PRIMARY KEY AUTOINCREMENT, tableName TEXT NOT NULL,
-    sql TEXT NOT NULL, valuesJson TEXT NOT NULL);
-  CREATE INDEX IF NOT EXISTS statementsByTable ON statements (tableName, number);`;
-
-/** The driver ends a text at its first NUL; as bytes it comes whole. */
-const whole = (...columns: string[]) => columns.map((name) => `CAST(${name} AS BLOB)`).join(", ");
-const textOf = (bytes: unknown) => (bytes instanceof Uint8Array ? Buffer.from(bytes).toString() : "");
 
 /** Before SQLite opens it, which gives the files beside it the same rights. */
 function keepPrivate(path: string): void {
@@ -34,26 +15,41 @@ function keepPrivate(path: string): void {
   for (const file of [path, `${path}-wal`]) if (existsSync(file)) chmodSync(file, 0o600);
 }
 
-export class DataStore {
-  private readonly db: Database.Database;
-  private readonly prepared = new Map<string, Database.Statement>();
+export class DataStore extends ChangeStore {
+  private constructor(private readonly db: Database.Database) {
+    const prepared = new Map<string, Database.Statement>();
+    const statement = (sql: string) => {
+      const made = prepared.get(sql) ?? db.prepare(sql);
+      prepared.set(sql, made);
+      return made;
+    };
+    super({
+      exec: (sql) => db.exec(sql),
+      run: (sql, values) => statement(sql).run(...values),
+      rows: (sql, values) =>
+        statement(sql)
+          .raw()
+          .all(...values) as unknown[][],
+      isInTransaction: () => db.inTransaction,
+    });
+  }
 
   /** Opens the store and holds it: a second host on the same folder gets `DataFolderInUse`. */
-  constructor(folder: string) {
+  static open(folder: string): DataStore {
     const path = join(folder, "app.db");
     keepPrivate(path);
-    this.db = new Database(path);
+    const db = new Database(path);
     try {
       // The lock lives as long as this process, however it ends.
-      this.db.exec("PRAGMA locking_mode = EXCLUSIVE");
-      this.db.exec("PRAGMA journal_mode = WAL");
-      this.db.exec("PRAGMA synchronous = NORMAL");
-      this.db.exec("BEGIN EXCLUSIVE; COMMIT;");
-      this.db.exec(SCHEMA);
-      const [[found] = []] = this.rows("PRAGMA quick_check(1)");
-      if (found !== "ok") throw new Error(`malformed: ${found}`);
+      db.exec("PRAGMA locking_mode = EXCLUSIVE");
+      db.exec("PRAGMA journal_mode = WAL");
+      db.exec("BEGIN EXCLUSIVE; COMMIT;");
+      const store = new DataStore(db);
+      const [found] = db.prepare("PRAGMA quick_check(1)").raw().all() as unknown[][];
+      if (found?.[0] !== "ok") throw new Error(`malformed: ${found?.[0]}`);
+      return store;
     } catch (error) {
-      this.db.close();
+      db.close();
       const message = String(error);
       if (/locked|busy/i.test(message)) throw new DataFolderInUse(folder);
       if (!/malformed|not a database/.test(message)) throw error;
@@ -64,116 +60,5 @@ export class DataStore {
 
   close(): void {
     this.db.close();
-  }
-
-  readAll(): Pick<Boot, "texts" | "objects"> {
-    const texts: Boot["texts"] = Object.create(null);
-    for (const [name, text] of this.rows(`SELECT ${whole("name", "text")} FROM texts`))
-      texts[textOf(name)] = textOf(text);
-    const objects: Boot["objects"] = Object.create(null);
-    // Put together by SQLite: tens of thousands of rows, one by one, would take longer than all the rest of a start.
-    const members = `SELECT group_concat(json_quote(key) || char(9) || json, char(10))
-      FROM (SELECT key, json FROM entries NOT INDEXED WHERE name = ? ORDER BY id)`;
-    for (const [bytes] of this.rows(`SELECT ${whole("name")} FROM entries GROUP BY name`)) {
-      const name = textOf(bytes);
-      objects[name] = String(this.rows(members, name)[0]?.[0]);
-    }
-    return { texts, objects };
-  }
-
-  /** Applies one change. A statement's number in its table's log is returned. */
-  apply(change: StoreChange): number | undefined {
-    switch (change.kind) {
-      case "text":
-        this.inOne(() => {
-          this.run("DELETE FROM entries WHERE name = ?", change.name);
-          this.run("INSERT OR REPLACE INTO texts (name, text) VALUES (?, ?)", change.name, change.text);
-        });
-        return;
-      case "remove":
-        this.inOne(() => {
-          this.run("DELETE FROM entries WHERE name = ?", change.name);
-          this.run("DELETE FROM texts WHERE name = ?", change.name);
-        });
-        return;
-      case "entry":
-        this.inOne(() => this.applyEntry(change.name, change.key, change.json));
-        return;
-      case "statement": {
-        const values = JSON.stringify(change.values);
-        const sql = "INSERT INTO statements (tableName, sql, valuesJson) VALUES (?, ?, ?)";
-        let number = 0;
-        this.inOne(() => {
-          number = Number(this.run(sql, change.table, change.sql, values).lastInsertRowid);
-          for (const { name, key, json } of change.entries ?? []) this.applyEntry(name, key, json);
-        });
-        return number;
-      }
-      case "imaged": {
-        const upTo = change.upTo ?? Number.MAX_SAFE_INTEGER;
-        this.run("DELETE FROM statements WHERE tableName = ? AND number <= ?", change.table, upTo);
-        return;
-      }
-      case "nothing":
-        return;
-    }
-  }
-
-  statements(table: string): LoggedStatement[] {
-    const sql = "SELECT number, sql, valuesJson FROM statements WHERE tableName = ? ORDER BY number";
-    return this.rows(sql, table).map(([number, text, values]) => ({
-      number: Number(number),
-      sql: String(text),
-      values: JSON.parse(String(values)),
-    }));
-  }
-
-  private applyEntry(name: string, key: string, json: string | null): void {
-    const stored = this.rows("SELECT text FROM texts WHERE name = ?", name)[0];
-    // An item that came as one text is taken apart when its first entry changes.
-    if (stored) {
-      for (const [oldKey, value] of Object.entries(JSON.parse(String(stored[0]) || "{}") ?? {})) {
-        this.setEntry(name, oldKey, JSON.stringify(value));
-      }
-      this.run("DELETE FROM texts WHERE name = ?", name);
-    }
-    if (json === null) this.run("DELETE FROM entries WHERE name = ? AND key = ?", name, key);
-    else this.setEntry(name, key, json);
-  }
-
-  private setEntry(name: string, key: string, json: string): void {
-    const sql =
-      "INSERT INTO entries (name, key, json) VALUES (?, ?, ?) ON CONFLICT (name, key) DO UPDATE SET json = excluded.json";
-    this.run(sql, name, key, json);
-  }
-
-  private inOne(write: () => void): void {
-    this.db.exec("BEGIN IMMEDIATE");
-    try {
-      write();
-      this.db.exec("COMMIT");
-    } catch (error) {
-      // A full disk may have ended the transaction already.
-      if (this.db.inTransaction) this.db.exec("ROLLBACK");
-      throw error;
-    }
-  }
-
-  private statement(sql: string): Database.Statement {
-    const known = this.prepared.get(sql);
-    if (known) return known;
-    const made = this.db.prepare(sql);
-    this.prepared.set(sql, made);
-    return made;
-  }
-
-  private run(sql: string, ...values: SqlValue[]): Database.RunResult {
-    return this.statement(sql).run(...values);
-  }
-
-  private rows(sql: string, ...values: SqlValue[]): unknown[][] {
-    return this.statement(sql)
-      .raw()
-      .all(...values) as unknown[][];
   }
 }

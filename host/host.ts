@@ -41,7 +41,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   mkdirSync(options.dataFolder, { recursive: true, mode: 0o700 });
   // SQLite would only say that something went wrong.
   accessSync(options.dataFolder, constants.W_OK);
-  const store = new DataStore(options.dataFolder);
+  const store = DataStore.open(options.dataFolder);
   const paths = new Paths(options.dataFolder, options.assetFolder);
   // The folder itself may be one that others can look into.
   for (const name of ["documents", "cache"]) chmodSync(join(options.dataFolder, name), 0o700);

@@ -25,7 +25,14 @@ const steps = [
   },
   {
     name: "host",
-    inputs: ["host", "server", "app.config.ts", "src/device/host/hostProtocol.ts", "package-lock.json"],
+    inputs: [
+      "host",
+      "server",
+      "app.config.ts",
+      "src/device/host/hostProtocol.ts",
+      "src/device/storage/changeStore.ts",
+      "package-lock.json",
+    ],
     output: "build/host.js",
     command: ["npm", "run", "--silent", "build:host"],
   },

@@ -24,7 +24,7 @@ export async function makeBookFolder(
     };
   });
   const recent = books.slice(0, 1).map(({ key }) => key);
-  const store = new DataStore(folder);
+  const store = DataStore.open(folder);
   store.apply({ kind: "text", name: "recentBooks", text: JSON.stringify(recent) });
   store.apply({ kind: "text", name: "readerConfig", text: JSON.stringify(settings) });
   store.close();

@@ -1,32 +1,23 @@
 // SQLite databases in memory, loaded from an image and written back as one. Between two images every changing
-// statement lies with the host, and counts as done only when it does: an app that ends without warning finds it there.
+// statement lies in the device's store, and counts as done only when it does: an app that ends without warning finds it there.
 
-import type { Database as SqlDatabase, SqlJsStatic } from "sql.js";
-import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
-import { callHost } from "../host/host";
-import { saveChange } from "../host/hostChannel";
 import type { SqlValue, StoredEntry } from "../host/hostProtocol";
+import { saveChange, storedStatements } from "./changes";
+import { type MemoryDatabase, openInMemory, type Parameters, type Row } from "./sqlite";
 
-export type { SqlValue };
-export type Row = Record<string, SqlValue | Uint8Array>;
-/** Values by parameter name, with the sign that the statement writes before it, or in order. */
-export type Parameters = Record<string, SqlValue> | SqlValue[];
-
-let library: Promise<SqlJsStatic> | null = null;
+export type { Parameters, Row, SqlValue };
 
 export class Database {
   private lastStatement = 0;
 
   private constructor(
     private readonly name: string,
-    private readonly db: SqlDatabase,
+    private readonly db: MemoryDatabase,
   ) {}
 
   /** Opens an image (none: an empty database). Rejects when its bytes are not a sound database. */
   static async open(name: string, image?: Uint8Array): Promise<Database> {
-    library ??= initSqlJs();
-    const sql = await library;
-    const database = new Database(name, new sql.Database(image && withoutWal(image)));
+    const database = new Database(name, await openInMemory(image && withoutWal(image)));
     try {
       // Reads every page: a damaged one must not be found when a later image has replaced the file.
       const [found] = database.all("PRAGMA quick_check(1)");
@@ -45,10 +36,7 @@ export class Database {
 
   /** Repeats what was confirmed after the image was written. False when the image lacked nothing. */
   async catchUp(): Promise<boolean> {
-    const missing: { number: number; sql: string; values: SqlValue[] }[] = await callHost(
-      "store/statements",
-      { table: this.name },
-    );
+    const missing = await storedStatements(this.name);
     for (const { number, sql, values } of missing) {
       this.lastStatement = number;
       try {
@@ -60,14 +48,14 @@ export class Database {
     return missing.length > 0;
   }
 
-  /** Runs a statement that is not kept by the host: schema changes and the like. */
+  /** Runs a statement that is not kept: schema changes and the like. */
   run(sql: string, values?: Parameters): void {
     this.db.run(sql, values);
   }
 
   /**
-   * Runs a changing statement once the host has it, together with entries of the settings store. Rejects, and changes
-   * nothing, when SQLite refuses it or the host cannot keep it.
+   * Runs a changing statement once the device has it, together with entries of the settings store. Rejects, and changes
+   * nothing, when SQLite refuses it or the device cannot keep it.
    */
   async runSafely(sql: string, values: Parameters = [], entries: StoredEntry[] = []): Promise<void> {
     const [plainSql, list] = inOrder(sql, values);
@@ -84,28 +72,15 @@ export class Database {
   }
 
   all(sql: string, values?: Parameters): Row[] {
-    const statement = this.db.prepare(sql);
-    try {
-      statement.bind(values);
-      const names = statement.getColumnNames();
-      const rows: Row[] = [];
-      while (statement.step()) {
-        const row: Row = {};
-        for (const [at, value] of statement.get().entries()) row[names[at] ?? ""] = value;
-        rows.push(row);
-      }
-      return rows;
-    } finally {
-      statement.free();
-    }
+    return this.db.all(sql, values);
   }
 
   /** The whole database as the bytes of a file, and the mark to call `imageWritten` with. */
   toImage(): { bytes: Uint8Array<ArrayBuffer>; upTo: number } {
-    return { bytes: new Uint8Array(this.db.export()), upTo: this.lastStatement };
+    return { bytes: this.db.toImage(), upTo: this.lastStatement };
   }
 
-  /** The image with this mark stands under its name: the host need not keep its statements any more. */
+  /** The image with this mark stands under its name: the device need not keep its statements any more. */
   async imageWritten(upTo: number): Promise<void> {
     await saveChange({ kind: "imaged", table: this.name, upTo });
   }
@@ -114,7 +89,7 @@ export class Database {
     this.db.close();
   }
 
-  /** What SQLite refuses must not reach the host: it would be refused again at each start. */
+  /** What SQLite refuses must not be kept: it would be refused again at each start. */
   private tryOut(sql: string, values: SqlValue[]): void {
     this.db.run("SAVEPOINT trial");
     try {

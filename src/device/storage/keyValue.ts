@@ -1,16 +1,16 @@
 // The synchronous key-value store. Every item is a text; an item that holds a JSON object can also be read and changed
 // entry by entry, and its text is built only when somebody asks for it. Reads come from memory.
 
-import { host } from "../host/host";
-import { saveChange, sendChange } from "../host/hostChannel";
+import { saveChange, sendChange, storedItems } from "./changes";
 
 export type { StoredEntry } from "../host/hostProtocol";
 
 type Entries = Record<string, string>;
 
-const texts: Record<string, string> = Object.assign(Object.create(null), host().boot.texts);
-/** Still as the host gave them, until somebody asks: the first screen needs neither the journal nor most of the others. */
-const objects: Record<string, Entries | string> = Object.assign(Object.create(null), host().boot.objects);
+const stored = storedItems();
+const texts: Record<string, string> = Object.assign(Object.create(null), stored.texts);
+/** Still as the device gave them, until somebody asks: the first screen needs neither the journal nor most of the others. */
+const objects: Record<string, Entries | string> = Object.assign(Object.create(null), stored.objects);
 
 export const keyValue = {
   getText(name: string): string | undefined {

@@ -1,0 +1,47 @@
+// SQLite databases in memory.
+
+import type { SqlJsStatic } from "sql.js";
+import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
+import type { SqlValue } from "../host/hostProtocol";
+
+export type Row = Record<string, SqlValue | Uint8Array>;
+/** Values by parameter name, with the sign that the statement writes before it, or in order. */
+export type Parameters = Record<string, SqlValue> | SqlValue[];
+
+export interface MemoryDatabase {
+  run(sql: string, values?: Parameters): void;
+  all(sql: string, values?: Parameters): Row[];
+  /** As the bytes of a file. */
+  toImage(): Uint8Array<ArrayBuffer>;
+  close(): void;
+}
+
+let library: Promise<SqlJsStatic> | null = null;
+
+/** Opens a file's bytes; without any, an empty database. */
+export async function openInMemory(image?: Uint8Array): Promise<MemoryDatabase> {
+  library ??= initSqlJs();
+  const sql = await library;
+  const db = new sql.Database(image);
+  return {
+    run: (text, values) => void db.run(text, values),
+    all(text, values) {
+      const statement = db.prepare(text);
+      try {
+        statement.bind(values);
+        const names = statement.getColumnNames();
+        const rows: Row[] = [];
+        while (statement.step()) {
+          const row: Row = {};
+          for (const [at, value] of statement.get().entries()) row[names[at] ?? ""] = value;
+          rows.push(row);
+        }
+        return rows;
+      } finally {
+        statement.free();
+      }
+    },
+    toImage: () => new Uint8Array(db.export()),
+    close: () => db.close(),
+  };
+}
