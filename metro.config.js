@@ -2,7 +2,8 @@ const { getConfig } = require("expo/config");
 const { getDefaultConfig } = require("expo/metro-config");
 
 const config = getDefaultConfig(__dirname);
-config.resolver.assetExts.push("wasm");
+// The engine's files are among the assets.
+config.resolver.assetExts.push("wasm", "txt", "zip");
 
 // Libraries that also run in Node name its modules; on a phone they never get to use them.
 config.resolver.resolveRequest = (context, name, platform) =>

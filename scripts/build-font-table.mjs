@@ -26,4 +26,4 @@ const table = createRequire(import.meta.url)("google-fonts-complete/api-response
 
 const folder = new URL("../assets/lib/", import.meta.url);
 mkdirSync(folder, { recursive: true });
-writeFileSync(new URL("font-families.json", folder), JSON.stringify(table));
+writeFileSync(new URL("font-families.txt", folder), JSON.stringify(table));

@@ -20,7 +20,7 @@ const steps = [
   {
     name: "font-table",
     inputs: ["scripts/build-font-table.mjs", "package-lock.json"],
-    output: "assets/lib/font-families.json",
+    output: "assets/lib/font-families.txt",
     command: ["node", "scripts/build-font-table.mjs"],
   },
   {

@@ -4,6 +4,7 @@
 import { callHostRaw } from "../host/host";
 import { followProgress } from "../host/hostProgress";
 import type { HttpReplyHead, HttpRequestHead, TransferProgress, UploadShape } from "../host/hostProtocol";
+import { multipart } from "./multipart";
 
 export interface HttpRequest {
   url: string;
@@ -64,23 +65,6 @@ function startUpload(service: string, from: string, wanted: UploadRequest): Prom
   const headers = { ...wanted.headers, ...(type && { "content-type": type }) };
   const shape: UploadShape = { ...range, ...around };
   return callHostRaw(service, { url, method, headers, from, ...shape }, { signal, isOnce: true });
-}
-
-function multipart({
-  field,
-  filename,
-  type = "application/octet-stream",
-  fields = {},
-}: NonNullable<FileBody["form"]>) {
-  const boundary = `veldo${crypto.randomUUID()}`;
-  const quoted = (text: string) => `"${text.replace(/["\r\n]/g, encodeURIComponent)}"`;
-  const head = (name: string) => `--${boundary}\r\nContent-Disposition: form-data; name=${quoted(name)}`;
-  const texts = Object.entries(fields).map(([name, value]) => `${head(name)}\r\n\r\n${value}\r\n`);
-  return {
-    type: `multipart/form-data; boundary=${boundary}`,
-    before: `${texts.join("")}${head(field)}; filename=${quoted(filename)}\r\nContent-Type: ${type}\r\n\r\n`,
-    after: `\r\n--${boundary}--\r\n`,
-  };
 }
 
 export interface FormFile {

@@ -1,7 +1,6 @@
 // The app's files. An address begins with one of the folders below and has percent-encoded segments (`join` makes
 // them). A write is complete or has not happened; a failure is a `DeviceError` whose code tells what went wrong.
 
-import { DeviceError } from "../deviceError";
 import { callHost, callHostRaw, host } from "../host/host";
 import { followProgress } from "../host/hostProgress";
 import type {
@@ -11,6 +10,7 @@ import type {
   HttpRequestHead,
   TransferProgress,
 } from "../host/hostProtocol";
+import { joinAddress } from "./joinAddress";
 
 export type { FileInfo, FolderEntry, TransferProgress };
 
@@ -30,13 +30,7 @@ export interface DownloadOptions {
 }
 
 export const files = {
-  /** The address of something below a folder; names may hold any character. */
-  join(folder: string, ...names: string[]): string {
-    const isPlain = (name: string) => name !== "" && name !== "." && name !== ".." && !/[/\\\0]/.test(name);
-    const wrong = names.find((name) => !isPlain(name));
-    if (wrong !== undefined) throw new DeviceError({ code: "denied", message: `Not a file name: ${wrong}` });
-    return folder.replace(/\/$/, "") + names.map((name) => `/${encodeURIComponent(name)}`).join("");
-  },
+  join: joinAddress,
 
   info: (path: string, options: { md5?: boolean; total?: boolean } = {}): Promise<FileInfo> =>
     callHost("files/info", { path, ...options }),

@@ -7,7 +7,7 @@ export function systemFacts(): { os: string; osVersion: string; deviceName: stri
 }
 
 /** Make and model. A computer has none to tell; its own name is its owner's business. */
-export const deviceModel = { brand: "PC", name: "PC" } as const;
+export const deviceModel: { brand: string; name: string } = { brand: "PC", name: "PC" };
 
 /** The account server knows phones and tablets; a computer counts among the large ones. */
 export const deviceType: "Phone" | "Tablet" | "Unknown" = "Tablet";

@@ -10,7 +10,7 @@ export interface FontFamily {
 }
 
 export const loadFontFamilyCatalogue = async (): Promise<FontFamily[]> =>
-  JSON.parse(await files.readText(files.join(assetDirectory, "lib", "font-families.json")));
+  JSON.parse(await files.readText(files.join(assetDirectory, "lib", "font-families.txt")));
 
 /** A language stands for the subset that writes it. */
 export const FontLanguageSubsets = Object.entries(languagesOfSubsets).flatMap(([value, labels]) =>

@@ -1,0 +1,139 @@
+// Requests to servers outside, from a phone. What `http.ts` promises holds here too.
+
+import { fetch } from "expo/fetch";
+import { File, UploadType } from "expo-file-system";
+import { DeviceError } from "../deviceError";
+import type { HttpReplyHead, TransferProgress } from "../host/hostProtocol";
+import { cacheDirectory, ownAddress, readableAddress } from "../storage/addresses.native";
+import { piecesOf } from "../storage/fileBytes.native";
+import { writeWhole } from "../storage/wholeFiles.native";
+import type { FileForm, HttpReply, HttpRequest, UploadRequest } from "./http";
+import { multipart } from "./multipart";
+
+export async function request(wanted: HttpRequest): Promise<HttpReply> {
+  const { url, method = "GET", headers, body, timeout = 0, followRedirects = true, signal } = wanted;
+  if (!/^https?:\/\//i.test(url)) throw new DeviceError({ code: "denied", message: "Only http and https" });
+  const stop = new AbortController();
+  const end = () => stop.abort();
+  if (signal?.aborted) end();
+  signal?.addEventListener("abort", end);
+  let isLate = false;
+  const tooLate = () => {
+    isLate = true;
+    end();
+  };
+  const timer = timeout > 0 ? setTimeout(tooLate, timeout) : undefined;
+  try {
+    const reply = await fetch(url, {
+      method,
+      headers,
+      body: body || undefined,
+      redirect: followRedirects ? "follow" : "manual",
+      credentials: "omit",
+      signal: stop.signal,
+    });
+    return {
+      status: reply.status,
+      statusText: reply.statusText,
+      headers: headersOf(reply.headers),
+      url: reply.url || url,
+      text: () => reply.text(),
+      json: () => reply.json(),
+      bytes: () => reply.bytes(),
+      // Asking for it begins the reading, which the others then could not do.
+      get stream() {
+        return reply.body;
+      },
+    };
+  } catch (error) {
+    if (signal?.aborted) throw abortError(error);
+    if (isLate)
+      throw new DeviceError({ code: "timeout", message: "The server did not answer in time" }, error);
+    throw unreachable(error);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** Sends a file as the body of a request, without holding it in memory. */
+export async function uploadFile(from: string, wanted: UploadRequest): Promise<HttpReply> {
+  const { body, ...head } = await upload(from, wanted);
+  return {
+    ...head,
+    text: async () => body,
+    json: async () => JSON.parse(body),
+    bytes: async () => new TextEncoder().encode(body),
+    stream: null,
+  };
+}
+
+/** Posts a file as a part of a form and tells how far it is, for a reply that is a short text. */
+export async function uploadForm(
+  { file, fields, onProgress }: FileForm,
+  wanted: Pick<HttpRequest, "url" | "headers" | "signal">,
+): Promise<HttpReplyHead & { text: string }> {
+  const form = { field: "file", filename: file.name, type: file.type, fields };
+  const { body, ...head } = await upload(file.path, { ...wanted, method: "POST", form }, onProgress);
+  return { ...head, text: body };
+}
+
+let uploads = 0;
+
+async function upload(
+  from: string,
+  { url, method = "PUT", headers, signal, range, form }: UploadRequest,
+  onProgress?: (progress: TransferProgress) => void,
+): Promise<HttpReplyHead & { body: string }> {
+  const source = await readableAddress(from);
+  const { type, ...around } = form ? multipart(form) : { type: "", before: "", after: "" };
+  uploads += 1;
+  // The system sends whole files: a stretch of one, or a form around it, is laid into a file of its own first.
+  const composed = range || form ? `${cacheDirectory}temp/upload-${Date.now()}-${uploads}` : null;
+  if (composed) {
+    await writeWhole(composed, async (part) => {
+      part.write(around.before);
+      for await (const piece of piecesOf(source, range?.offset, range?.length))
+        part.write(piece, { append: true });
+      part.write(around.after, { append: true });
+    });
+  }
+  const sent = new File(composed ? ownAddress(composed) : source);
+  try {
+    const {
+      status,
+      headers: received,
+      body,
+    } = await sent.upload(url, {
+      httpMethod: method as "POST" | "PUT" | "PATCH",
+      uploadType: UploadType.BINARY_CONTENT,
+      headers: { ...headers, ...(type && { "content-type": type }) },
+      onProgress: ({ bytesSent, totalBytes }) => onProgress?.({ done: bytesSent, total: totalBytes }),
+      signal,
+    });
+    return { status, statusText: "", headers: lowerCased(received), url, body };
+  } catch (error) {
+    throw signal?.aborted ? abortError(error) : unreachable(error);
+  } finally {
+    if (composed && sent.exists) sent.delete();
+  }
+}
+
+function headersOf(headers: Headers): Record<string, string> {
+  const all: Record<string, string> = {};
+  headers.forEach((value, name) => {
+    all[name.toLowerCase()] = value;
+  });
+  return all;
+}
+
+const lowerCased = (headers: Record<string, string>): Record<string, string> =>
+  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
+
+function abortError(cause: unknown): Error {
+  return Object.assign(new Error("The request was given up", { cause }), { name: "AbortError" });
+}
+
+function unreachable(cause: unknown): DeviceError {
+  const message = cause instanceof Error ? cause.message : String(cause);
+  return new DeviceError({ code: "unreachable", message }, cause);
+}

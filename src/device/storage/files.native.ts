@@ -1,0 +1,192 @@
+// The app's files on a phone. What `files.ts` promises holds here too.
+
+import { Directory, File, Paths } from "expo-file-system";
+import { unzip } from "react-native-zip-archive";
+import { DeviceError } from "../deviceError";
+import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
+import { request } from "../network/http";
+import { isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
+import { digestOf, piecesOf } from "./fileBytes.native";
+import type { DownloadOptions } from "./files";
+import { joinAddress } from "./joinAddress";
+import { putInPlace, writeWhole } from "./wholeFiles.native";
+
+export { assetDirectory, cacheDirectory, documentDirectory } from "./addresses.native";
+
+export const files = {
+  join: joinAddress,
+
+  info: (path: string, { md5, total }: { md5?: boolean; total?: boolean } = {}) =>
+    orFailure(async (): Promise<FileInfo> => {
+      const address = await readableAddress(path);
+      const found = infoOf(address);
+      if (!found.exists) return found;
+      if (found.isFolder) return { ...found, size: total ? (new Directory(address).size ?? 0) : 0 };
+      return md5 ? { ...found, md5: await digestOf(address, "md5") } : found;
+    }),
+
+  digest: (path: string, algorithm: "md5" | "sha1", offset = 0, length?: number) =>
+    orFailure(async () => digestOf(await existing(path), algorithm, offset, length)),
+
+  list: (path: string) =>
+    orFailure(async (): Promise<FolderEntry[]> => {
+      const entries = new Directory(await existing(path)).list().map((entry) => {
+        const { isFolder, size, modified } = infoOf(entry.uri);
+        return { name: entry.name, isFolder, size, modified };
+      });
+      return entries.sort((a, b) => (a.name < b.name ? -1 : 1));
+    }),
+
+  readBytes: (path: string, offset = 0, length?: number) =>
+    orFailure(async (): Promise<Uint8Array> => {
+      const address = await existing(path);
+      if (offset === 0 && length === undefined) return new File(address).bytes();
+      const pieces: Uint8Array[] = [];
+      for await (const piece of piecesOf(address, offset, length)) pieces.push(piece);
+      return joined(pieces);
+    }),
+
+  readText: (path: string) => orFailure(async () => new File(await existing(path)).text()),
+
+  write: (path: string, content: string | Uint8Array<ArrayBuffer> | Blob) =>
+    orFailure(async () => {
+      const plain = content instanceof Blob ? new Uint8Array(await content.arrayBuffer()) : content;
+      await writeWhole(path, (part) => part.write(plain));
+    }),
+
+  append: (path: string, content: string | Uint8Array<ArrayBuffer>) =>
+    orFailure(async () => {
+      const file = new File(ownAddress(path));
+      if (!file.exists) file.create({ intermediates: true });
+      file.write(content, { append: true });
+    }),
+
+  makeFolder: (path: string) =>
+    orFailure(async () => new Directory(ownAddress(path)).create({ intermediates: true, idempotent: true })),
+
+  remove: (path: string) => orFailure(async () => removeNow(path)),
+
+  removeAll: (paths: readonly string[]) =>
+    orFailure(async () => {
+      for (const path of paths) removeNow(path);
+    }),
+
+  copy: (from: string, to: string) =>
+    orFailure(async () => {
+      const source = new File(await existing(from));
+      await writeWhole(to, (part) => source.copy(part));
+    }),
+
+  move: (from: string, to: string) => orFailure(async () => moveNow(from, to)),
+
+  moveAll: (moves: readonly { from: string; to: string }[]) =>
+    orFailure(async () => {
+      for (const { from, to } of moves) moveNow(from, to);
+    }),
+
+  unzip: (from: string, to: string) =>
+    orFailure(async () => {
+      await unzip(plainPath(await existing(from)), plainPath(ownAddress(to)));
+    }),
+
+  download: (
+    url: string,
+    to: string,
+    { headers, method, onProgress, signal }: DownloadOptions = {},
+  ): Promise<HttpReplyHead> =>
+    orFailure(async () => {
+      const { stream, text, json, bytes, ...head } = await request({ url, headers, method, signal });
+      if (head.status < 200 || head.status > 299) {
+        await stream?.cancel();
+        return head;
+      }
+      const total = Number(head.headers["content-length"]) || 0;
+      await writeWhole(to, async (part) => {
+        part.create();
+        const handle = part.open();
+        try {
+          const reader = stream?.getReader();
+          for (let done = 0; reader; ) {
+            const { value } = await reader.read();
+            if (!value) break;
+            handle.writeBytes(value);
+            done += value.length;
+            onProgress?.({ done, total });
+          }
+        } finally {
+          handle.close();
+        }
+        // An encoded body has another length than the file.
+        const isWhole = !total || head.headers["content-encoding"] || part.size === total;
+        if (!isWhole) throw new DeviceError({ code: "unreachable", message: "The connection ended early" });
+      });
+      return head;
+    }),
+
+  /** An address that a picture, a sound or a font can be loaded from. */
+  pageAddress: (path: string): string => (isOwn(path) ? ownAddress(path) : path),
+};
+
+function infoOf(address: string): FileInfo {
+  // Another app's file has no place in a folder.
+  const { exists, isDirectory } = address.startsWith("content://")
+    ? { exists: new File(address).exists, isDirectory: false }
+    : Paths.info(address);
+  if (!exists) return { exists: false, isFolder: false, size: 0, modified: 0 };
+  const isFolder = isDirectory === true;
+  const { size = 0, modificationTime = 0 } = isFolder
+    ? { ...new Directory(address).info(), size: 0 }
+    : new File(address).info();
+  return { exists: true, isFolder, size: size ?? 0, modified: Math.round(modificationTime ?? 0) };
+}
+
+async function existing(path: string): Promise<string> {
+  const address = await readableAddress(path);
+  if (!infoOf(address).exists) throw new DeviceError({ code: "missing", message: "There is no such file" });
+  return address;
+}
+
+const entryAt = (address: string) => (infoOf(address).isFolder ? new Directory(address) : new File(address));
+
+function removeNow(path: string): void {
+  const entry = entryAt(ownAddress(path));
+  if (entry.exists) entry.delete();
+}
+
+function moveNow(from: string, to: string): void {
+  const source = entryAt(ownAddress(from));
+  if (!source.exists) throw new DeviceError({ code: "missing", message: "There is no such file" });
+  if (source instanceof File) {
+    putInPlace(source, to);
+    return;
+  }
+  const target = new Directory(ownAddress(to));
+  target.parentDirectory.create({ intermediates: true, idempotent: true });
+  source.moveSync(target);
+}
+
+function joined(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    all.set(piece, at);
+    at += piece.length;
+  }
+  return all;
+}
+
+/** What the system says becomes a `DeviceError`. */
+async function orFailure<Result>(act: () => Promise<Result>): Promise<Result> {
+  try {
+    return await act();
+  } catch (error) {
+    if (error instanceof DeviceError || (error instanceof Error && error.name === "AbortError")) throw error;
+    const message = error instanceof Error ? error.message : String(error);
+    const code = /ENOSPC|no space|disk is full|out of space/i.test(message)
+      ? "full"
+      : /permission|EACCES|EPERM/i.test(message)
+        ? "denied"
+        : "other";
+    throw new DeviceError({ code, message }, error);
+  }
+}
