@@ -51,7 +51,7 @@ test("books come in the order asked for, and each once, however often it is aske
   expect([await again.answer, again.progress, toasts]).toEqual([true, [], []]);
 });
 
-test("a book that cannot come is answered with no, and the next one follows", async () => {
+test("a book that cannot come is answered with no and a reason, and the next one follows", async () => {
   const withoutSource = request("1");
   expect([await withoutSource.answer, withoutSource.progress]).toEqual([false, []]);
   const drive = connectTestDrive({ "book/2.epub": "text", "book/3.epub": "text" });
@@ -69,6 +69,7 @@ test("a book that cannot come is answered with no, and the next one follows", as
   expect(toasts.map(({ id, text }) => [id, text])).toEqual([
     ["offline-book", "Please add data source in the setting"],
     ["offline-book", "Book not exist in the cloud (WebDAV)\nPlease check the book folder in the data source"],
+    ["offline-book", "Download failed"],
   ]);
 });
 

@@ -61,6 +61,7 @@ export async function processDownloadQueue(): Promise<void> {
   isRunning = true;
   const isDownloaded = await download(request).catch((error) => {
     console.error(error);
+    handleOfflneResult(false);
     return false;
   });
   isRunning = false;
@@ -68,6 +69,7 @@ export async function processDownloadQueue(): Promise<void> {
   void processDownloadQueue();
 }
 
+/** False when the user has been told why there is nothing to download. */
 async function download(request: DownloadRequest): Promise<boolean> {
   const { book, defaultSyncOption, fetchCover, onDownloadProgress } = request;
   if (!hasDataSource()) {
@@ -84,9 +86,10 @@ async function download(request: DownloadRequest): Promise<boolean> {
     const isDownloaded = await BookUtil.offlineBook(book.key, book.format).finally(() =>
       clearInterval(progress),
     );
+    if (!isDownloaded) throw new Error("The book's file did not arrive");
     // The sync leaves this drive's covers out.
-    if (isDownloaded && defaultSyncOption === "adrive") await downloadCovers(book.key, fetchCover);
-    return isDownloaded;
+    if (defaultSyncOption === "adrive") await downloadCovers(book.key, fetchCover);
+    return true;
   } finally {
     onDownloadProgress(null);
   }
