@@ -1,10 +1,10 @@
 // Sizes, dates and versions as texts.
 
-const gigabyte = 1_073_741_824;
+export const GIGABYTE = 1_073_741_824;
 const megabyte = 1_048_576;
 
 export function formatFileSize(bytes: number): string {
-  return bytes >= gigabyte ? `${(bytes / gigabyte).toFixed(1)}GB` : `${Math.round(bytes / megabyte)}MB`;
+  return bytes >= GIGABYTE ? `${(bytes / GIGABYTE).toFixed(1)}GB` : `${Math.round(bytes / megabyte)}MB`;
 }
 
 export function formatBookSize(bytes: number): string {

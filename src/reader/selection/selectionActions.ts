@@ -2,7 +2,12 @@
 
 import { Linking } from "react-native";
 import { startTextActivity } from "@/device/exchange/textActivity";
-import { DictPluginList, type OutsideApp, TransPluginList } from "@/kit/integrations/outsideApps";
+import {
+  DictPluginList,
+  type OutsideApp,
+  outsideAppLink,
+  TransPluginList,
+} from "@/kit/integrations/outsideApps";
 import type { SelectedMenuItem } from "@/kit/settings/selectedMenu";
 import { isOn, setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
@@ -119,10 +124,10 @@ async function handOver(app: OutsideApp, text: string): Promise<void> {
   if (!isStarted) toast.error(`${i18n.t("App not installed")}: ${i18n.t(app.label)}`);
 }
 
-async function openAddress({ appUrl = "", value }: OutsideApp, text: string): Promise<boolean> {
-  const address = appUrl + encodeURIComponent(text);
+async function openAddress(app: OutsideApp, text: string): Promise<boolean> {
+  const address = outsideAppLink(app, text);
   // The system does not tell of this one that it is there.
-  if (value !== "meriamwebster" && !(await Linking.canOpenURL(address))) return false;
+  if (app.value !== "meriamwebster" && !(await Linking.canOpenURL(address))) return false;
   await Linking.openURL(address);
   return true;
 }

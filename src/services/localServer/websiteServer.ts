@@ -5,6 +5,7 @@ import { LocalServer } from "@/device/network/localServer";
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { readerSettings } from "@/kit/settings/readerSettings";
 import { setting } from "@/kit/settings/setting";
+import { GIGABYTE } from "@/kit/util/formatting";
 import { FolderUtil } from "../library/folderUtil";
 
 export const webRoot = files.join(documentDirectory, "website", "webroot");
@@ -13,7 +14,6 @@ export const servedFolder = files.join(webRoot, "dav");
 /** What other devices have uploaded. */
 export const uploadFolder = files.join(webRoot, "upload", "dav");
 
-const GIGABYTE = 1_073_741_824;
 const PORT = 3456;
 
 /** Where the server's address is kept for everybody; the app's store has these. */

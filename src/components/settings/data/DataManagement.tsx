@@ -3,6 +3,7 @@
 import { useFocusEffect } from "expo-router";
 import { useCallback, useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { formatFileSize } from "@/kit/util/formatting";
 import { useT } from "@/locales/i18n";
 import { getAppAllDataSize, getAppCacheSize, getTTSCacheSize } from "@/services/app/appSizes";
 import { backupToLocal } from "@/services/backup/backupToLocal";
@@ -12,6 +13,7 @@ import { AppSheet } from "../../sheets/AppSheet";
 import type { LinkRow } from "../rows";
 import { SettingsPage } from "../SettingsPage";
 import { SettingsRows } from "../SettingsRows";
+import { storedThreshold, thresholdRange } from "./cacheThreshold";
 import {
   clearEverything,
   clearSpeechCache,
@@ -19,7 +21,6 @@ import {
   restoreLibrary,
   storeThreshold,
 } from "./dataActions";
-import { sizeText, storedThreshold, thresholdRange } from "./sizes";
 
 const clearings = [
   { title: "Clear temporary cache", measure: getAppCacheSize, clear: clearTemporaryCache },
@@ -45,7 +46,7 @@ export function DataManagement() {
     { title: "Restore library", onPress: () => restoreLibrary().then(measureAll) },
     ...clearings.map(({ title, clear }) => ({
       title,
-      value: sizeText(sizes[title]),
+      value: sizes[title] === undefined ? "" : formatFileSize(sizes[title]),
       onPress: () => clear().then(measureAll),
     })),
     {

@@ -2,6 +2,7 @@
 
 import { cacheDirectory } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
+import { GIGABYTE } from "@/kit/util/formatting";
 import { i18n } from "@/locales/i18n";
 import { getDirectorySize } from "@/services/app/appSizes";
 import { UpdateService } from "@/services/app/updateService";
@@ -16,7 +17,6 @@ import { usePluginStore } from "@/stores/pluginStore";
 import { redrawLibrary } from "@/stores/refreshLibrary";
 import { openConfirmSheet } from "../../sheets/sheetRequests";
 import { refreshLibrary } from "../../sync/syncRunner";
-import { GIGABYTE } from "./sizes";
 
 export async function restoreLibrary(): Promise<void> {
   if (await restoreFromLocal()) await showLibrary();
