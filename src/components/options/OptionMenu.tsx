@@ -31,6 +31,8 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
   const { anchor, place, open, close } = usePopup();
   const [shown, setShown] = useState({ label: defaultValue, defaultValue });
   if (shown.defaultValue !== defaultValue) setShown({ label: defaultValue, defaultValue });
+  const isOwnName = valueList.some((choice) => choice?.isOwnName && choice.label === shown.label);
+  const shownLabel = isOwnName ? shown.label : t(shown.label);
 
   const choose = ({ label, value }: Choice) => {
     handleSelect(mode, value);
@@ -42,7 +44,7 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
     .filter((choice) => !!choice)
     .map((choice) => ({
       key: choice.value,
-      label: t(choice.label),
+      label: choice.isOwnName ? choice.label : t(choice.label),
       isCurrent: choice.label === shown.label,
       onPress: () => choose(choice),
     }));
@@ -62,13 +64,13 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
     <>
       <Touchable
         ref={anchor}
-        aria-label={`${t(title)}: ${t(shown.label)}`}
+        aria-label={`${t(title)}: ${shownLabel}`}
         aria-expanded={place !== null}
         onPress={open}
         style={styles.anchor}
       >
         <Text numberOfLines={1} style={[styles.label, { color: colors.text, maxWidth: window.width * 0.45 }]}>
-          {t(shown.label)}
+          {shownLabel}
         </Text>
         <Feather name="chevron-down" size={18} color={colors.text} />
       </Touchable>

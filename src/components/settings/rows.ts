@@ -6,6 +6,8 @@ import { readerSettings, type SettingKey, type SwitchKey } from "@/kit/settings/
 export interface Choice {
   label: string;
   value: string;
+  /** The label is a name that the user gave, and no text key. */
+  isOwnName?: boolean;
 }
 
 export interface MenuRow {

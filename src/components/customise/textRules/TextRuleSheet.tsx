@@ -40,7 +40,7 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
     onSaved();
   };
   const chooseScope = async () => {
-    const books = [...bookNames].map(([value, name]) => ({ value, label: name || value }));
+    const books = [...bookNames].map(([value, name]) => ({ value, label: name || value, isOwnName: true }));
     const list = [{ value: "", label: "All books" }, ...books];
     const answer = await openListSheet({
       title: t("Scope"),

@@ -7,7 +7,6 @@ import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
-import { plainChoices } from "../rows";
 import { SettingRow } from "../SettingsRows";
 
 export function KindleDevices() {
@@ -30,7 +29,10 @@ export function KindleDevices() {
   const menu = (title: string, first: string) => ({
     title,
     defaultValue: first,
-    valueList: [{ label: first, value: "" }, ...plainChoices(...names)],
+    valueList: [
+      { label: first, value: "" },
+      ...names.map((name) => ({ label: name, value: name, isOwnName: true })),
+    ],
   });
 
   return (
