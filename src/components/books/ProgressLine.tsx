@@ -21,7 +21,7 @@ export function ProgressLine({ progress, color }: ProgressLineProps) {
         <Text numberOfLines={1} style={[styles.label, { color }]}>
           {t("Reading progress")}
         </Text>
-        <Text style={{ color }}>{`: ${percent}%`}</Text>
+        <Text style={[styles.number, { color }]}>{`: ${percent}%`}</Text>
       </View>
       <View style={[styles.track, { backgroundColor: colors.background }]}>
         <View style={[styles.bar, { backgroundColor: color, width: `${progress * 100}%` }]} />
@@ -34,6 +34,7 @@ const styles = StyleSheet.create({
   words: { flexDirection: "row", opacity: 0.5 },
   // Where the line is too short, the words give way and the number stays.
   label: { flexShrink: 1 },
+  number: { flexShrink: 0 },
   track: { height: 3, borderRadius: 1.5, overflow: "hidden" },
   bar: { height: 3 },
 });

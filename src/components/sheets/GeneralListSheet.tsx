@@ -47,8 +47,12 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
     setSearching(!isSearching);
   };
 
+  const textOf = ({ label, isOwnName }: SheetEntry) => (isOwnName ? label : t(label));
   const wanted = isSearching ? searchText.toLowerCase() : "";
-  const found = request.list.filter((entry) => entry.label.toLowerCase().includes(wanted));
+  // In the user's language, or in English.
+  const found = request.list.filter((entry) =>
+    [textOf(entry), entry.label].some((text) => text.toLowerCase().includes(wanted)),
+  );
 
   return (
     <AppSheet
@@ -80,7 +84,7 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
         keyExtractor={(entry: SheetEntry, index: number) => `${entry.value}-${index}`}
         renderItem={({ item }: { item: SheetEntry }) => (
           <ListRow
-            label={item.isOwnName ? item.label : t(item.label)}
+            label={textOf(item)}
             isChosen={item.value === request.defaultValue}
             onPress={() => choose(item)}
           />
