@@ -50,7 +50,7 @@ class BrowserSocket extends WebSocket {
 }
 
 /** The folder as a killed host would leave it: a copy, since the running one still holds the original. */
-export function copyOfData(host: TestHost): string {
+export function copyOfData(host: Pick<TestHost, "dataFolder">): string {
   const folder = temporaryFolder();
   cpSync(host.dataFolder, folder, { recursive: true });
   return folder;

@@ -7,7 +7,7 @@ import { useEffect, useRef } from "react";
 import { StyleSheet, useWindowDimensions } from "react-native";
 import * as icons from "@/components/base/TabIcons";
 import { Text } from "@/components/base/Text";
-import { type Tab, TabConfig } from "@/components/base/tabConfig";
+import { landingPath, type Tab, TabConfig } from "@/components/base/tabConfig";
 import { HeaderButton } from "@/components/library/HeaderButton";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
@@ -112,11 +112,11 @@ function useLandingTab(order: readonly string[]): void {
     // Who opened the app at another address wants to be there.
     const stays = isFirst.current && isElsewhere.current;
     isFirst.current = false;
-    const first = order[0];
-    if (stays || !first || first === "Home") return;
+    const landing = landingPath(order);
+    if (stays || landing === "/") return;
     const timer = setTimeout(() => {
       if (router.canDismiss()) router.dismissAll();
-      router.replace(`/${first.toLowerCase()}`);
+      router.replace(landing);
     }, 100);
     return () => clearTimeout(timer);
   }, [order, router]);

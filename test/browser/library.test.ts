@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
+import { DataStore } from "../../host/dataStore";
 import { makeBookFolder } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
@@ -95,12 +96,18 @@ it("takes the files that it was started with", async () => {
   await page.getByText("Total 1 books").waitFor();
 });
 
-it("goes on with the last book when people wish so", async () => {
+it.each([
+  { tabs: [], start: "/" },
+  { tabs: ["Shelf", "Home", "Note", "Setting"], start: "/shelf" },
+])("goes on with the last book when people wish so, and then to $start", async ({ tabs, start }) => {
   const folder = await makeBookFolder(novel("A quiet evening"), { isOpenLastBook: "yes" });
-  app = await openApp({}, folder);
+  const store = DataStore.open(folder);
+  store.apply({ kind: "text", name: "sortedTabList", text: JSON.stringify(tabs) });
+  store.close();
+  app = await openApp({}, copyOfData({ dataFolder: folder }));
   await app.page.waitForURL("**/reader");
   await app.page.goBack();
-  await app.page.getByText("Total 1 books").waitFor();
+  await app.page.waitForURL(`**${start}`);
 });
 
 it("does not take a book that was just brought for the last one", async () => {

@@ -8,3 +8,7 @@ export const TabConfig = [
 ] as const;
 
 export type Tab = (typeof TabConfig)[number];
+
+/** Where the app starts: the first tab of the user's order, which is empty until there is one. */
+export const landingPath = ([first = "Home"]: readonly string[]): string =>
+  first === "Home" ? "/" : `/${first.toLowerCase()}`;

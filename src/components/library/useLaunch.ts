@@ -14,6 +14,7 @@ import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { isImporting } from "@/stores/waitingImports";
+import { landingPath } from "../base/tabConfig";
 import { showInReader } from "../books/openBook";
 import { openAddBookSheet } from "../import/importSources";
 
@@ -23,14 +24,16 @@ export function useLaunch(): void {
   const hasBooks = useBookStore((state) => state.bookCount > 0);
   const wasRefreshing = useRef(false);
   const isPending = useRef(true);
-  const isAtHome = usePathname() === "/";
+  const landing = useManagerStore((state) => landingPath(state.sortedTabList));
+  // The app leads from the one to the other itself.
+  const isAtStart = ["/", landing].includes(usePathname());
   const hasImport = useManagerStore((state) => state.addBookConfigs !== null);
   const isGivenUp = useRef(false);
 
   // Who has gone somewhere else or brought books has other plans, also when that is over.
   useEffect(() => {
-    if (!isAtHome || hasImport) isGivenUp.current = true;
-  }, [isAtHome, hasImport]);
+    if (!isAtStart || hasImport) isGivenUp.current = true;
+  }, [isAtStart, hasImport]);
 
   useEffect(() => {
     if (isPending.current && !(syncsByItself() && refreshing)) void importFromWatchedFolders();
