@@ -41,8 +41,23 @@ export function savedLocation(bookKey: string): LocationLike | null {
   return ConfigService.getObjectConfig<LocationLike | null>(bookKey, "recordLocation", null);
 }
 
-function saveLocation(bookKey: string, location: BookLocation | undefined): void {
-  if (location) ConfigService.setObjectConfig(bookKey, location, "recordLocation");
+/**
+ * A book that opens where it was left keeps the time at which the reader came there. They may have read on with another
+ * device, whose place is the newer one then.
+ */
+export function saveLocation(bookKey: string, location: BookLocation | undefined): void {
+  if (!location) return;
+  const before = savedLocation(bookKey);
+  const hasStayed = before !== null && isSamePlace(before, location);
+  const place = hasStayed ? { ...location, timestamp: before.timestamp } : location;
+  ConfigService.setObjectConfig(bookKey, place, "recordLocation", !hasStayed);
+}
+
+/** Another device's path may have been laid over a place whose other fields are older. */
+function isSamePlace(before: LocationLike, location: BookLocation): boolean {
+  if (before.xpath) return before.xpath === location.xpath;
+  const fields = ["chapterDocIndex", "count", "cfi"] as const;
+  return fields.every((field) => String(before[field] ?? "") === location[field]);
 }
 
 export function updatePosition(bookKey: string, location: BookLocation | undefined): void {

@@ -102,6 +102,24 @@ it("saves every place that it hears of", async () => {
   expect(saved()).toMatchObject({ count: "300" });
 });
 
+it.each([
+  ["of running text", { xpath: "/body/DocFragment[3]/body/p[7]/text().0" }],
+  ["of a page", { xpath: undefined }],
+])("does not date a place %s anew when the book only opens there", async (_, fields) => {
+  const entry = () => ConfigService.getAllSyncRecord()["config.objectConfig.recordLocation.7"];
+  ConfigService.setAllSyncRecord({});
+  const left = { ...place(fields), timestamp: 1_000 };
+  ConfigService.setObjectConfig("7", left, "recordLocation", false);
+  await say("content-loaded", { bookLocation: { ...left, timestamp: 2_000 } });
+  await say("page-changed", { bookLocation: { ...left, timestamp: 2_001 } });
+  expect([saved(), entry()]).toEqual([left, undefined]);
+  const next = {
+    ...place({ count: "200", xpath: fields.xpath && "/body/DocFragment[3]/body/p[8]/text().0" }),
+  };
+  await say("page-changed", { bookLocation: { ...next, timestamp: 3_000 } });
+  expect([saved(), entry()]).toEqual([{ ...next, timestamp: 3_000 }, expect.anything()]);
+});
+
 it("keeps the way back from a jump until the reader moves on", async () => {
   const isBackShown = () => useReaderStore.getState().isShowReturnButton;
   await say("link-clicked", { redirectChapter: true, bookLocation: place() });

@@ -1,10 +1,9 @@
 // The place in the two readers that show a file's pages without the engine: large PDF files, and comics.
 
 import type { ChapterItem } from "@engine/protocol";
-import { ConfigService } from "@/kit/settings/configService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { readLocation, savedLocation } from "../messages/position";
+import { readLocation, savedLocation, saveLocation } from "../messages/position";
 import type { ChapterRow } from "../panels/contents/chapters";
 
 export const pageChapter = (
@@ -42,7 +41,7 @@ export function recordPage(
     cfi: "",
     page: "",
   };
-  ConfigService.setObjectConfig(bookKey, location, "recordLocation");
+  saveLocation(bookKey, location);
   useReaderStore.setState({
     currentChapterDocIndex: index,
     currentChapter: location.chapterTitle,
