@@ -90,14 +90,28 @@ it("takes another port when somebody has the usual one", async () => {
   other.close();
 });
 
-it("starts an account server for the app, unless it is given one", async () => {
+it("starts an account server for the app, unless it was given one", async () => {
   const serverOf = async (name: string, ...options: string[]) => {
-    const { line } = await start("--port", "0", "--data", join(folder, name), ...options);
+    const { line, child } = await start("--port", "0", "--data", join(folder, name), ...options);
     const { origin, hash } = new URL(line.split(" ").at(-1) ?? "");
     const headers = { "x-veldo-key": hash.slice("#key=".length) };
-    return unpackBoot(await (await fetch(`${origin}/api/boot`, { method: "POST", headers })).text())
-      .accountServer;
+    const boot = await (await fetch(`${origin}/api/boot`, { method: "POST", headers })).text();
+    return { address: unpackBoot(boot).accountServer, child };
   };
-  expect((await fetch(`${await serverOf("own")}/en/privacy`)).status).toBe(200);
-  expect(await serverOf("given", "--server", "http://home:3451/")).toBe("http://home:3451");
+  const own = await serverOf("own");
+  expect((await fetch(`${own.address}/en/privacy`)).status).toBe(200);
+
+  // A server that was named once is kept, so that nobody is signed out by a shorter command.
+  const starts = [
+    { options: ["--server", "http://home:3451/"], expected: /^http:\/\/home:3451$/ },
+    { options: [], expected: /^http:\/\/home:3451$/ },
+    { options: ["--server", "own"], expected: /^http:\/\/127\.0\.0\.1:/ },
+    { options: [], expected: /^http:\/\/127\.0\.0\.1:/ },
+  ];
+  for (const { options, expected } of starts) {
+    const { address, child } = await serverOf("given", ...options);
+    expect(address, options.join(" ")).toMatch(expected);
+    child.kill();
+    await once(child, "exit");
+  }
 });

@@ -1,7 +1,7 @@
 // `npm start` ends up here: reads the command line, starts the host and opens the browser.
 
 import { spawn } from "node:child_process";
-import { readFileSync, statSync } from "node:fs";
+import { existsSync, readFileSync, statSync } from "node:fs";
 import { platform } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
@@ -11,6 +11,7 @@ import { defaultDataFolder } from "./defaultDataFolder";
 import { entranceOf, writeDoor } from "./entrance";
 import { failureOf } from "./files";
 import { type Host, startHost } from "./host";
+import { replaceFile } from "./replaceFile";
 
 const DEFAULT_PORT = 3450;
 
@@ -18,6 +19,9 @@ const DEFAULT_PORT = 3450;
 const usualMask = process.umask(0o077);
 
 const USAGE = "Known are --port N, --data DIR, --server URL, --no-open, and the names of book files.";
+
+/** In place of a server's address: the one that the app starts itself. */
+const OWN_SERVER = "own";
 
 async function main(): Promise<void> {
   const { values, positionals } = readCommandLine();
@@ -31,12 +35,14 @@ async function main(): Promise<void> {
   if (missing) return stop(`There is no file ${missing}.`);
 
   const givenServer = values.server?.replace(/\/+$/, "");
-  if (givenServer !== undefined && !(/^https?:\/\//.test(givenServer) && URL.canParse(givenServer))) {
+  const isServer = givenServer === undefined || givenServer === OWN_SERVER || isWebAddress(givenServer);
+  if (!isServer) {
     return stop(`"${values.server}" is not a server's address, such as http://192.168.1.5:${SERVER_PORT}.`);
   }
   let ownServer: AccountServer | undefined;
   const accountServer = async () => {
-    if (givenServer) return givenServer;
+    const chosen = chooseServer(dataFolder, givenServer);
+    if (chosen !== OWN_SERVER) return chosen;
     ownServer = await startOwnServer(join(dataFolder, "server"), port === 0 ? 0 : SERVER_PORT);
     return ownServer && `http://127.0.0.1:${ownServer.port}`;
   };
@@ -69,6 +75,16 @@ async function main(): Promise<void> {
       Promise.allSettled([host.stop(), ownServer?.stop()]).finally(() => process.exit(0));
     });
   }
+}
+
+const isWebAddress = (text: string): boolean => /^https?:\/\//.test(text) && URL.canParse(text);
+
+/** A server that was named once holds for later starts: with another one the user would be signed out. */
+function chooseServer(dataFolder: string, given: string | undefined): string {
+  const path = join(dataFolder, "account-server.txt");
+  if (given) replaceFile(path, given);
+  const known = given ?? (existsSync(path) ? readFileSync(path, "utf8") : "");
+  return isWebAddress(known) ? known : OWN_SERVER;
 }
 
 /** Books can be read without it. Its usual port is the one that sign-in providers are told to return to. */
