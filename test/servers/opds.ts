@@ -4,7 +4,7 @@ import { createHash } from "node:crypto";
 import { makePng } from "../../engine/test/makePng";
 import { type SmallReply, type SmallRequest, startSmallServer } from "./frame";
 
-export const opdsLogin = { username: 'ann "a"', password: "pä:ss" };
+export const opdsLogin = { username: 'ann "a"', password: "pä:ss " };
 
 const md5 = (...parts: unknown[]) => createHash("md5").update(parts.join(":")).digest("hex");
 const link = (rel: string, href: string, type = "application/atom+xml") =>

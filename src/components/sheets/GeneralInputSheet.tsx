@@ -61,7 +61,7 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
             key={input.key}
             input={input}
             hasExamples={!!request.isShowTest}
-            onChange={(text) => setValues((current) => ({ ...current, [input.key]: text.trim() }))}
+            onChange={(text) => setValues((current) => ({ ...current, [input.key]: entered(input, text) }))}
             onSubmit={() => run(request.handleConfirm)}
           />
         ))}
@@ -85,6 +85,9 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
     </AppSheet>
   );
 }
+
+/** A blank at the end of a password belongs to it. */
+const entered = ({ key }: InputEntry, text: string): string => (key === "password" ? text : text.trim());
 
 function defaultValues(inputs: readonly InputEntry[]): InputValues {
   const given = inputs.flatMap(({ key, defaultValue }) =>
