@@ -34,7 +34,11 @@ export function AllowThirdSheet() {
     <AppSheet title={t("Data Transmission Disclosure")} height={480} onDismiss={close}>
       <BottomSheetScrollView contentContainerStyle={styles.content}>
         <Illustration icon="upload-cloud" />
-        <Text style={styles.text}>{t("Data transmission warning")}</Text>
+        <Text style={styles.text}>
+          {t(
+            "For AI translation, the dictionary, answers, AI voices and text recognition, the app sends the text or page in question to your account server. The server may pass it on to an outside service that its operator has chosen. The Privacy Policy says more. By tapping Agree, you consent to this.",
+          )}
+        </Text>
       </BottomSheetScrollView>
       <SheetButtons aside={<Button label={t("Privacy Policy")} onPress={readPolicy} />}>
         <Button label={t("Cancel")} onPress={cancel} />
