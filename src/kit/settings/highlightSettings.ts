@@ -21,6 +21,8 @@ export function getSearchHighlightString(): string {
   return setting("searchHighlight");
 }
 
+const isTextVertical = () => setting("textOrientation") === "vertical";
+
 export const getNoteHighlightValue = () => getHighlightValue(getNoteHighlightString());
 export const getTtsHighlightValue = () => getHighlightValue(getTtsHighlightString());
 export const getSearchHighlightValue = () => getHighlightValue(getSearchHighlightString());
@@ -37,10 +39,10 @@ export function saveSearchHighlightValue(value: HighlightValue): void {
   ConfigService.setReaderConfig("searchHighlight", formatHighlightValue(value));
 }
 
-export function buildTtsHighlightStyle(isBoxStyle: boolean, isVertical: boolean): string {
+export function buildTtsHighlightStyle(isBoxStyle = false, isVertical = isTextVertical()): string {
   return buildHighlightStyleForType(getTtsHighlightString(), isBoxStyle, isVertical);
 }
 
-export function buildSearchHighlightStyle(isBoxStyle: boolean, isVertical: boolean): string {
+export function buildSearchHighlightStyle(isBoxStyle = false, isVertical = isTextVertical()): string {
   return buildHighlightStyleForType(getSearchHighlightString(), isBoxStyle, isVertical);
 }

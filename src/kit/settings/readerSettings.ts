@@ -142,9 +142,9 @@ export const readerSettings = {
   isQuickHighlight: off,
   noteHighlight: text("background-#FEF3CD"),
   quickHighlightStyle: text("background-#f3a6a68c"),
-  searchHighlight: text("background-#F3C9C9"),
+  searchHighlight: text("background-#f3a6a68c"),
   selectAction: text(),
-  ttsHighlight: text("background-#F3C9C9"),
+  ttsHighlight: text("background-#f3a6a68c"),
 
   // PDF and comics
   disablePDFAnnotation: off,

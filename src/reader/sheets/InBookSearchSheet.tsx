@@ -9,6 +9,7 @@ import { CircleAnimation } from "@/components/base/CircleAnimation";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { useAccent } from "@/components/base/themes";
+import { buildSearchHighlightStyle } from "@/kit/settings/highlightSettings";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
@@ -40,7 +41,7 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
     beginJump(origin);
     WebViewUtil.goToPosition(webView, placeOfHit(hit));
     // The engine does one after the other.
-    WebViewUtil.highlightSearchNode(webView, term, "background: #f3a6a68c");
+    WebViewUtil.highlightSearchNode(webView, term, buildSearchHighlightStyle());
   };
 
   return (

@@ -4,14 +4,13 @@
 
 import { checkReachPageEnd } from "@/kit/settings/checkReachPageEnd";
 import { ConfigService } from "@/kit/settings/configService";
+import { buildTtsHighlightStyle } from "@/kit/settings/highlightSettings";
 import { type TtsLocation, WebViewUtil } from "@/reader/bridge/webViewUtil";
 import type { ReadingSession } from "@/reader/session/readingSession";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import type { SpeechNode } from "./clipList";
 import type { Chapter } from "./player";
-
-const HIGHLIGHT = "background: #f3a6a68c";
 
 const isInFront = () => useManagerStore.getState().appState === "active";
 
@@ -61,7 +60,7 @@ export class BookFollower {
     const endsPage = (_: unknown, step: number) =>
       checkReachPageEnd(after + step, nodes, visibleNodeList, book);
     if (!isPaginated && nodes.slice(after, index).some(endsPage)) WebViewUtil.nextPage(webView);
-    WebViewUtil.highlightAudioNode(webView, text, HIGHLIGHT);
+    WebViewUtil.highlightAudioNode(webView, text, buildTtsHighlightStyle());
   }
 
   /** The app is in front again: the book goes to where the reading has come meanwhile. */
@@ -79,7 +78,7 @@ export class BookFollower {
       WebViewUtil.goToChapterDocIndex(webView, chapter);
     }
     WebViewUtil.scrollToText(webView, text);
-    WebViewUtil.highlightAudioNode(webView, text, HIGHLIGHT);
+    WebViewUtil.highlightAudioNode(webView, text, buildTtsHighlightStyle());
     WebViewUtil.visibleText(webView);
   }
 }
