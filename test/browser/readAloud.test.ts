@@ -15,6 +15,7 @@ declare global {
   var ear: {
     /** The sound that has ended last. */
     sound?: HTMLAudioElement;
+    sounds: HTMLAudioElement[];
     /** The address of the clip that has been played to its end. */
     held: string;
     mediaKeys: Record<string, () => void>;
@@ -22,7 +23,7 @@ declare global {
 }
 
 function listen(): void {
-  globalThis.ear = { held: "", mediaKeys: {} };
+  globalThis.ear = { held: "", mediaKeys: {}, sounds: [] };
   navigator.mediaSession.setActionHandler = (action, handler) => {
     ear.mediaKeys[action] = () => handler?.({ action });
   };
@@ -30,6 +31,7 @@ function listen(): void {
     constructor(sample?: string) {
       super(sample);
       if (sample) return;
+      ear.sounds.push(this);
       this.addEventListener("ended", (event) => {
         if (!event.isTrusted) return;
         event.stopImmediatePropagation();
@@ -66,6 +68,13 @@ const release = (page: Page) =>
   page.evaluate(() => {
     ear.held = "";
     ear.sound?.dispatchEvent(new Event("ended"));
+  });
+/** The next sound has hardly begun when another app takes the device's output. */
+const releaseAndSilence = (page: Page) =>
+  page.evaluate(() => {
+    ear.held = "";
+    ear.sound?.dispatchEvent(new Event("ended"));
+    for (const sound of ear.sounds) sound.pause();
   });
 const mediaKey = (page: Page, action: string) =>
   page.evaluate((name) => {
@@ -139,9 +148,10 @@ withEspeak(
     await heard();
     await setHidden(page, true);
     await hear([...two.slice(1), ...three.slice(0, 4)], false);
-    await heard();
+    expect(await heard()).toBe(three[4]);
+    await releaseAndSilence(page);
     await setHidden(page, false);
-    await hear(three.slice(4));
+    await hear(three.slice(5));
     await page.getByRole("button", { name: "Play", exact: true }).waitFor();
 
     // A tap on a sentence, and the sleep timer.

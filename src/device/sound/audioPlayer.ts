@@ -68,7 +68,8 @@ export const audioPlayer = {
   getQueue: (): readonly MediaItem[] => queue,
   getActiveMediaItemIndex: (): number | undefined => (active < 0 ? undefined : active),
   getPlaybackState: (): PlaybackState => state,
-  isPlaying: (): boolean => sound !== null && !sound.paused,
+  /** Also in the moment between two items, when the first has ended. */
+  isPlaying: (): boolean => sound !== null && (!sound.paused || (sound.ended && state !== "ended")),
 
   /** Where the system asks what a sound is for, it hears that this one goes on in the background. */
   async prepareOutput(): Promise<void> {

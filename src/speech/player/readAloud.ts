@@ -27,6 +27,8 @@ import { makeSpeechNodes } from "./speechNodes";
 
 type ReaderState = ReturnType<typeof useReaderStore.getState>;
 
+/** So long after the app has come back, the system has given the sound back to it, too. */
+const RETURN_TIME = 3_000;
 /** A kept clip is there sooner than this: no toast flashes for it. */
 const NOTICEABLE_WAIT = 300;
 
@@ -78,6 +80,7 @@ export class ReadAloud {
       useManagerStore.subscribe(({ appState, currentSheet }, before) => {
         if (appState === "active" && before.appState !== "active") {
           this.#book.catchUp();
+          this.session.later(RETURN_TIME, () => this.#wake());
           this.#refillSheet();
         }
         if (currentSheet === before.currentSheet) return;
@@ -100,6 +103,19 @@ export class ReadAloud {
     if (this.view.getState().isPlaying) this.player.pause();
     else if (this.#hasVoice()) this.player.play();
     else askForVoice();
+  }
+
+  /** A call or another app may have silenced the sound, which nobody tells. */
+  #wake(): void {
+    if (this.view.getState().isPlaying && !audioPlayer.isPlaying()) this.#playQueue();
+  }
+
+  #playQueue(): void {
+    void ensureIOSPlaybackAudioSession();
+    audioPlayer.play().catch((error) => {
+      console.error("Error playing sound:", error);
+      this.player.pause();
+    });
   }
 
   #hasVoice(): boolean {
@@ -181,7 +197,6 @@ export class ReadAloud {
     useReaderStore.getState().setIsAudioPlaying(view.isPlaying);
     if (!view.isPlaying) return;
     void ensureNotificationPermission();
-    void ensureIOSPlaybackAudioSession();
     askForBatteryExemption();
   }
 
@@ -216,11 +231,7 @@ export class ReadAloud {
             extras: { description: speechText },
           }),
         skipTo: audioPlayer.skipToIndex,
-        play: () =>
-          audioPlayer.play().catch((error) => {
-            console.error("Error playing sound:", error);
-            this.player.pause();
-          }),
+        play: () => this.#playQueue(),
         pause: audioPlayer.pause,
         clear: audioPlayer.clear,
       },
