@@ -37,6 +37,7 @@ export async function answerSyncRequest(): Promise<void> {
   const isDropped = !isAuthed || (autoRefreshing && !currentSource());
   isRunning = true;
   try {
+    if (!isAuthed && !autoRefreshing) toast.plain(t("Please sign in to use this feature"), { id });
     if (isDropped) return;
     if (currentSource()) await syncTask();
     else if (!isOn("isEnableKoReaderSync")) toast.error(t("Please add data source in the setting"));
