@@ -66,7 +66,7 @@ export function voicesOf(record: PluginRecord): PluginVoice[] {
   return listAt(record.voiceList).map((voice) => ({
     name: textAt(voice, "name"),
     gender: textAt(voice, "gender"),
-    locale: textAt(voice, "locale"),
+    locale: textAt(voice, "language") || textAt(voice, "locale"),
     displayName: textAt(voice, "displayName"),
     plugin: textAt(voice, "plugin") || record.key,
     config: configOf(dig(voice, "config")),
