@@ -1,36 +1,46 @@
 // A field whose list follows every letter. Its button only puts a phone's keyboard away.
 
 import { useTheme } from "expo-router/react-navigation";
-import { Keyboard, StyleSheet, type TextInputProps, View } from "react-native";
+import type { ComponentProps } from "react";
+import { Keyboard, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { SheetTextField } from "../sheets/SheetTextField";
 import { Button } from "./Button";
 
-export type SearchFieldProps = Pick<
-  TextInputProps,
-  "placeholder" | "onChangeText" | "autoFocus" | "value"
-> & {
+export interface SearchFieldProps extends ComponentProps<typeof SheetTextField> {
   /** For a search that waits until it is asked for. */
   onSearch?: () => void;
-};
+  /** While there is one, the button empties the field. */
+  onClear?: () => void;
+}
 
-export function SearchField({ onSearch, ...props }: SearchFieldProps) {
+export function SearchField({ onSearch, onClear, ...field }: SearchFieldProps) {
   const t = useT();
   const { colors } = useTheme();
   const search = () => {
     Keyboard.dismiss();
     onSearch?.();
   };
+  const clear = () => {
+    Keyboard.dismiss();
+    onClear?.();
+  };
   return (
     <View style={styles.row}>
       <SheetTextField
-        {...props}
         role="searchbox"
         onSubmitEditing={onSearch && search}
         returnKeyType="search"
+        {...field}
         style={[styles.field, { backgroundColor: colors.card, borderColor: colors.notification }]}
       />
-      <Button kind="icon" icon="search" label={t("Search")} onPress={search} style={styles.button} />
+      <Button
+        kind="icon"
+        icon={onClear ? "x" : "search"}
+        label={t(onClear ? "Cancel" : "Search")}
+        onPress={onClear ? clear : search}
+        style={styles.button}
+      />
     </View>
   );
 }

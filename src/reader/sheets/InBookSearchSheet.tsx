@@ -4,8 +4,9 @@ import type { SearchHit } from "@engine/protocol";
 import { FlashList } from "@shopify/flash-list";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef, useState } from "react";
-import { Keyboard, StyleSheet, type TextInput } from "react-native";
+import { StyleSheet, type TextInput } from "react-native";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
+import { SearchField } from "@/components/base/SearchField";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { useAccent } from "@/components/base/themes";
@@ -14,7 +15,7 @@ import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { readLocation, savedLocation } from "../messages/position";
-import { SearchField } from "../panels/SearchField";
+import { faded } from "../readerColors";
 import { beginJump } from "../session/jump";
 import type { ReadingSession } from "../session/readingSession";
 import { ReaderSheetFrame } from "./ReaderSheetFrame";
@@ -22,6 +23,7 @@ import { nearestHit, placeOfHit, splitAtTerm } from "./searchHits";
 
 export function InBookSearchSheet({ session }: { session: ReadingSession }) {
   const t = useT();
+  const { colors } = useTheme();
   const { book, webView } = session;
   const hits = useReaderStore((state) => state.searchResult);
   const field = useRef<TextInput>(null);
@@ -54,14 +56,12 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
       <SearchField
         ref={field}
         placeholder={t("Search in book")}
+        placeholderTextColor={faded(String(colors.text), 0.5)}
         onChangeText={(typed) => {
           text.current = typed;
         }}
         onSubmitEditing={() => text.current && search()}
-        onButton={() => {
-          Keyboard.dismiss();
-          search();
-        }}
+        onSearch={search}
       />
       {!!term && !hits && <CircleAnimation title={t("Searching, please wait...")} />}
       {!!term && hits?.length === 0 && (

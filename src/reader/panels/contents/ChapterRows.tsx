@@ -4,16 +4,17 @@ import type { ChapterItem } from "@engine/protocol";
 import { FlashList } from "@shopify/flash-list";
 import { useTheme } from "expo-router/react-navigation";
 import { useMemo, useState } from "react";
-import { Keyboard, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Chevron } from "@/components/base/Chevron";
+import { SearchField } from "@/components/base/SearchField";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { useAccent } from "@/components/base/themes";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
+import { faded } from "../../readerColors";
 import { jumpToChapter } from "../../session/jump";
-import { SearchField } from "../SearchField";
 import { findCurrent } from "./chapters";
 
 type Row = ChapterItem & { level?: number };
@@ -33,16 +34,16 @@ interface ChapterRowsProps {
 
 export function ChapterRows({ rows, size, marked, rowsAbove, depth = 0, onOpen }: ChapterRowsProps) {
   const t = useT();
+  const { colors } = useTheme();
   const [text, setText] = useState("");
-  const [isClearing, setClearing] = useState(false);
+  const [isSifted, setSifted] = useState(false);
   const found = useMemo(() => {
     const wanted = text.toLowerCase();
     return wanted ? rows.filter(({ label }) => label.toLowerCase().includes(wanted)) : rows;
   }, [rows, text]);
-  const pressButton = () => {
-    Keyboard.dismiss();
-    if (isClearing) setText("");
-    setClearing(!isClearing);
+  const clear = () => {
+    setText("");
+    setSifted(false);
   };
   const first = marked && !text ? rows.indexOf(marked) - rowsAbove : 0;
 
@@ -51,10 +52,11 @@ export function ChapterRows({ rows, size, marked, rowsAbove, depth = 0, onOpen }
       {size > 20 && (
         <SearchField
           placeholder={t("Search from table of contents")}
+          placeholderTextColor={faded(String(colors.text), 0.5)}
           value={text}
           onChangeText={setText}
-          isClearing={isClearing}
-          onButton={pressButton}
+          onSearch={() => setSifted(true)}
+          onClear={isSifted ? clear : undefined}
         />
       )}
       <FlashList
