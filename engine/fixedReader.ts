@@ -217,8 +217,8 @@ export class FixedReader extends Reader {
     return this.#pagesAt(view.text.index).includes(last) && this.neighbour(last, 1) === null;
   }
 
-  override progress(view: PageView): Progress {
-    if (!isFixedPage(this.book, view.text.index)) return super.progress(view);
+  protected override pageInChapter(view: PageView): Progress {
+    if (!isFixedPage(this.book, view.text.index)) return super.pageInChapter(view);
     if (this.book.layout === "reflowable") return { currentPage: 1, totalPage: 1 };
     return { currentPage: view.text.index + 1, totalPage: this.strip.count };
   }

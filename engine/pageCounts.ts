@@ -1,7 +1,6 @@
-// How many pages a chapter and the book have in the present layout. What was laid out is counted; the rest is estimated
-// from the length of its text.
+// How many pages a chapter has in the present layout. What was laid out is counted; the rest is estimated from the length
+// of its text.
 
-import type { Locations } from "./locations";
 import type { Progress } from "./protocol";
 import type { Span } from "./text/blocks";
 import type { PageView } from "./view/pageView";
@@ -13,13 +12,10 @@ export class PageCounts {
   readonly #ofPieces = new Map<number, number>();
   /** How many pages the reader was told there are before an offset: numbers go on from there, whatever was estimated. */
   readonly #told = new Map<number, number>();
-  /** Pages of the chapters that were seen. */
-  readonly #ofSections = new Map<number, number>();
 
   /** The layout has changed. */
   clear(): void {
     this.#ofPieces.clear();
-    this.#ofSections.clear();
     this.#told.clear();
   }
 
@@ -59,26 +55,5 @@ export class PageCounts {
     const after = sum(pieces.filter(({ end }) => end > piece.end));
     const inside = pageCount > 1 ? Math.round((page * (own - 1)) / (pageCount - 1)) : 0;
     return { currentPage: before + inside + 1, totalPage: before + own + after };
-  }
-
-  countChapter(section: number, pages: number): void {
-    this.#ofSections.set(section, pages);
-  }
-
-  /** Page of the whole book on which each of its documents starts. */
-  chapterStarts(locations: Locations, documents: number): number[] {
-    const sizeOf = (section: number) => locations.sizeBefore(section + 1) - locations.sizeBefore(section);
-    let known = 0;
-    let size = 0;
-    for (const [section, pages] of this.#ofSections) {
-      known += pages;
-      size += sizeOf(section);
-    }
-    let page = 1;
-    return Array.from({ length: documents }, (_, section) => {
-      const start = page;
-      page += this.#ofSections.get(section) ?? Math.max(1, Math.round((sizeOf(section) * known) / size));
-      return start;
-    });
   }
 }

@@ -4,6 +4,7 @@
 // it stands. One move posts at most one "content-loaded" and then exactly one "page-changed".
 
 import { type Book, isFixedPage } from "./book/book";
+import { BookPages } from "./bookPages";
 import type { Feature } from "./feature";
 import { BookError, post, postError } from "./host";
 import { cfiStep, Locations, offsetIn, type Place } from "./locations";
@@ -73,6 +74,7 @@ export class Reader {
   readonly #toldFaults = new Set<string>();
   readonly #pieces = new WeakMap<SectionText, Span[]>();
   readonly #pageCounts = new PageCounts();
+  readonly #bookPages: BookPages;
   readonly #onResize = () => this.run(() => this.#resize());
 
   constructor(
@@ -83,6 +85,7 @@ export class Reader {
     this.geometry = measureWindow(options.readerMode, options.pageGap);
     this.resources = new Resources(book);
     this.locations = new Locations(book);
+    this.#bookPages = new BookPages(book.sections.map(({ size }) => Math.max(1, size)));
     this.stage = new Stage(this.geometry, before);
     window.addEventListener("resize", this.#onResize);
   }
@@ -531,9 +534,7 @@ export class Reader {
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
       if (this.options.isShowTotalPage === "yes") {
-        this.#pageCounts.countChapter(view.text.index, progress.totalPage);
-        const pages = this.#pageCounts.chapterStarts(this.locations, this.book.sections.length);
-        post({ event: "chapter-pages", pages });
+        post({ event: "chapter-pages", pages: this.#bookPages.chapterStarts().slice(0, -1) });
       }
     }
     post({ event: "page-changed", bookLocation, progress, pageRange: view.shownRange() });
@@ -549,8 +550,14 @@ export class Reader {
       : location;
   }
 
-  /** Pages of the chapter. */
+  /** The page on show among those of its chapter; among those of the book where the reader wants these. */
   progress(view: PageView): Progress {
+    const inChapter = this.pageInChapter(view);
+    const isOfBook = this.options.isShowTotalPage === "yes" && this.book.layout === "reflowable";
+    return isOfBook ? this.#bookPages.progress(view.text.index, inChapter) : inChapter;
+  }
+
+  protected pageInChapter(view: PageView): Progress {
     return this.#pageCounts.progress(view, this.#piecesOf(view.text));
   }
 
@@ -570,6 +577,7 @@ export class Reader {
   async relayout(change: (view: PageView) => void | Promise<void>): Promise<void> {
     this.#isRelaid = true;
     this.#pageCounts.clear();
+    this.#bookPages.clear();
     const view = this.view;
     if (!view) return;
     await change(view);

@@ -100,18 +100,28 @@ it("has the reader's font, under its exact name, before a page is laid out", asy
   }
 });
 
-it("tells on which page of the book each chapter starts", async () => {
+it("numbers the pages of the whole book, and tells on which each chapter starts", async () => {
   const reading = await lab.openPage();
   const chapters = [4, 30, 12, 2].map((count, i) => ({ name: `${i}.xhtml`, body: numberedText(count) }));
-  await reading.open(lab.stage("pages.epub", makeEpub({ chapters })), { isShowTotalPage: "yes" });
-  const totals: number[] = [];
-  for (let i = 0; i < chapters.length; i++) {
-    if (i) await reading.call("nextChapter");
-    totals.push((await reading.call("getProgress")).totalPage);
-  }
+  const book = lab.stage("pages.epub", makeEpub({ chapters }));
+  const beginnings = async () => {
+    const seen = [await reading.call("getProgress")];
+    for (let i = 1; i < chapters.length; i++) {
+      await reading.call("nextChapter");
+      seen.push(await reading.call("getProgress"));
+    }
+    return seen;
+  };
+  await reading.open(book);
+  const totals = (await beginnings()).map(({ totalPage }) => totalPage);
+  const starts = totals.map((_, i) => 1 + totals.slice(0, i).reduce((sum, pages) => sum + pages, 0));
+
+  await reading.open(book, { isShowTotalPage: "yes" });
+  const numbers = await beginnings();
+  expect(numbers.map(({ currentPage }) => currentPage)).toEqual(starts);
+  expect(numbers.at(-1)?.totalPage).toBe(totals.reduce((sum, pages) => sum + pages, 0));
   await reading.settled();
   const last = reading.messages.filter((message) => message.event === "chapter-pages").at(-1);
-  const starts = totals.map((_, i) => 1 + totals.slice(0, i).reduce((sum, pages) => sum + pages, 0));
   expect(last).toMatchObject({ pages: starts });
   // Before the others were seen, their lengths gave a fair guess.
   const first = reading.messages.find((message) => message.event === "chapter-pages");
