@@ -21,13 +21,14 @@ export interface PagerHandle {
 
 interface ImagePagerProps {
   ref?: Ref<PagerHandle>;
+  /** The index of the first picture: below 0 where some were found before the one that was opened. */
+  first?: number;
   count: number;
   initialIndex: number;
-  /** Width by height of the picture on show, once it is known: enlarged, it moves only as far as its edges. */
-  aspect: number | undefined;
-  renderPage: (index: number) => ReactNode;
+  /** `onAspect` takes width by height of the picture: enlarged, it moves only as far as its edges. */
+  renderPage: (index: number, onAspect: (aspect: number) => void) => ReactNode;
   onIndexChange: (index: number) => void;
-  onTap: () => void;
+  onTap?: () => void;
 }
 
 interface Motion {
@@ -45,20 +46,15 @@ const GREATEST_ZOOM = 6;
 const TAP_ZOOM = 2.5;
 const glide = { duration: 250, easing: Easing.out(Easing.cubic) };
 
-export function ImagePager({
-  ref,
-  count,
-  initialIndex,
-  aspect,
-  renderPage,
-  onIndexChange,
-  onTap,
-}: ImagePagerProps) {
+export function ImagePager(props: ImagePagerProps) {
+  const { ref, first = 0, count, initialIndex, renderPage, onIndexChange, onTap } = props;
+  const last = first + count - 1;
   const [{ width, height }, setBox] = useState<Pick<LayoutRectangle, "width" | "height">>({
     width: 0,
     height: 0,
   });
   const [shown, setShown] = useState(initialIndex);
+  const [aspects, setAspects] = useState<Readonly<Record<number, number>>>({});
   const page = useSharedValue(initialIndex);
   const position = useSharedValue(initialIndex);
   const held = useSharedValue(initialIndex);
@@ -86,6 +82,7 @@ export function ImagePager({
     onIndexChange(index);
   };
 
+  const aspect = aspects[shown];
   const fittedWidth = aspect ? Math.min(width, height * aspect) : width;
   const fittedHeight = aspect ? fittedWidth / aspect : height;
   /** How far the picture may be shifted at a zoom. */
@@ -121,7 +118,7 @@ export function ImagePager({
       x.value = clamp(wanted, -most.x, most.x);
       y.value = clamp(y.value + changeY, -most.y, most.y);
       const beyond = numberOfPointers > 1 ? 0 : (wanted - x.value) / (width + GAP);
-      position.value = clamp(page.value - beyond, 0, count - 1);
+      position.value = clamp(page.value - beyond, first, last);
     })
     .onEnd(({ translationX, velocityX, velocityY }) => {
       const most = room(zoom.value);
@@ -130,7 +127,7 @@ export function ImagePager({
       const reach = pulled + velocityX / 5;
       const isTurned = isAside && Math.abs(reach) > Math.min(width / 3, 150) && reach * pulled > 0;
       if (isTurned) {
-        page.value = clamp(page.value - Math.sign(pulled), 0, count - 1);
+        page.value = clamp(page.value - Math.sign(pulled), first, last);
         scheduleOnRN(arrive, page.value);
       }
       position.value = withTiming(page.value, glide, (isDone) => isDone && takeHold());
@@ -161,9 +158,12 @@ export function ImagePager({
     });
   const singleTap = Gesture.Tap()
     .maxDistance(10)
-    .onEnd(() => scheduleOnRN(onTap));
+    .enabled(!!onTap)
+    .onEnd(() => onTap && scheduleOnRN(onTap));
 
-  const near = [-2, -1, 0, 1, 2].map((step) => shown + step).filter((index) => index >= 0 && index < count);
+  const near = [-2, -1, 0, 1, 2]
+    .map((step) => shown + step)
+    .filter((index) => index >= first && index <= last);
   return (
     <GestureDetector
       gesture={Gesture.Race(Gesture.Simultaneous(pan, pinch), Gesture.Exclusive(doubleTap, singleTap))}
@@ -184,7 +184,7 @@ export function ImagePager({
               isShown={index === shown}
               motion={{ position, held, zoom, x, y }}
             >
-              {renderPage(index)}
+              {renderPage(index, (known) => setAspects((others) => ({ ...others, [index]: known })))}
             </Page>
           ))}
       </View>

@@ -15,6 +15,7 @@ import { i18n, useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { toast } from "@/services/toast";
 import { useReaderStore } from "@/stores/readerStore";
+import { ImagePager } from "../ImagePager";
 import { PagedScreen } from "../paged/PagedScreen";
 import { ThemeMenu } from "../panels/theme/ThemeMenu";
 import { faded } from "../readerColors";
@@ -24,7 +25,6 @@ import { useCurrentBook } from "../session/useCurrentBook";
 import { ComicPicture } from "./ComicPicture";
 import type { ComicPage } from "./comicFile";
 import { ComicReading } from "./comicReading";
-import { ImagePager } from "./ImagePager";
 
 export function ComicReaderScreen() {
   const book = useCurrentBook();
@@ -69,7 +69,6 @@ function Pages({ reading }: { reading: ComicReading }) {
   const { colors } = useTheme();
   const { isLoaded, index } = useStore(reading.screen);
   const areBarsHidden = useReaderStore((state) => state.isHideFloatingButton);
-  const [aspects, setAspects] = useState<Readonly<Record<number, number>>>({});
   const { file } = reading;
   const page = file.pages[index];
   if (!isLoaded || !page) {
@@ -85,14 +84,7 @@ function Pages({ reading }: { reading: ComicReading }) {
         ref={reading.pager}
         count={file.pages.length}
         initialIndex={index}
-        aspect={aspects[index]}
-        renderPage={(at) => (
-          <ComicPicture
-            file={file}
-            index={at}
-            onAspect={(aspect) => setAspects((known) => ({ ...known, [at]: aspect }))}
-          />
-        )}
+        renderPage={(at, onAspect) => <ComicPicture file={file} index={at} onAspect={onAspect} />}
         onIndexChange={(at) => reading.handleImageIndexChange(at)}
         onTap={toggleBars}
       />

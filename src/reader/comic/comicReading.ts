@@ -4,10 +4,10 @@ import { createRef } from "react";
 import { createStore } from "zustand";
 import type { Book } from "@/kit/records/records";
 import { useReaderStore } from "@/stores/readerStore";
+import type { PagerHandle } from "../ImagePager";
 import { followJumps, recordPage, startPage } from "../paged/pagePlace";
 import { type ChapterRow, flattenChapters } from "../panels/contents/chapters";
 import { buildTOC, ComicFile } from "./comicFile";
-import type { PagerHandle } from "./ImagePager";
 
 export class ComicReading {
   readonly file: ComicFile;

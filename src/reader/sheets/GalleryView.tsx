@@ -1,29 +1,34 @@
-// One picture of the gallery over the whole screen. A swipe or an arrow leads to the next, a double tap zooms.
+// One picture of the gallery over the whole screen. A swipe or an arrow leads to the next.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef } from "react";
-import { Image, Modal, StyleSheet, useWindowDimensions, View } from "react-native";
-import { Gesture, GestureDetector, GestureHandlerRootView } from "react-native-gesture-handler";
-import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
-import { scheduleOnRN } from "react-native-worklets";
+import { Modal, StyleSheet, View } from "react-native";
+import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useStore } from "zustand";
 import { Button, type IconName } from "@/components/base/Button";
+import { WholePicture } from "@/device/pictures/picture";
 import { listenToBackButton } from "@/device/screen/backButton";
 import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { keys } from "@/device/screen/keys";
 import { useT } from "@/locales/i18n";
+import { ImagePager, type PagerHandle } from "../ImagePager";
 import type { Gallery } from "./gallery";
 
 export function GalleryView({ gallery, onClose }: { gallery: Gallery; onClose: () => void }) {
   const t = useT();
   const { colors } = useTheme();
   const frame = useDialogFocus();
-  const { images, index } = useStore(gallery.shown);
+  const { images, first, index } = useStore(gallery.shown);
+  const last = first + images.length - 1;
   const close = useRef(onClose);
   close.current = onClose;
   useEffect(() => listenToBackButton(() => close.current()), []);
-  const image = images[index];
-  const step = (by: 1 | -1) => void gallery.step(by);
+  const pager = useRef<PagerHandle>(null);
+  const step = (by: 1 | -1) => {
+    if (index + by < first || index + by > last) return;
+    pager.current?.show(index + by);
+    void gallery.turnTo(index + by);
+  };
   const button = (icon: IconName, label: string, onPress: () => void, isUseless = false) => (
     <Button
       kind="icon"
@@ -43,12 +48,28 @@ export function GalleryView({ gallery, onClose }: { gallery: Gallery; onClose: (
       >
         <DialogFrame frame={frame} title={t("Pictures")}>
           <GestureHandlerRootView style={styles.screen}>
-            {image && <ZoomablePicture key={image.source} source={image.source} onStep={step} />}
+            {images.length > 0 && (
+              <ImagePager
+                ref={pager}
+                first={first}
+                count={images.length}
+                initialIndex={index}
+                renderPage={(at, onAspect) => (
+                  <WholePicture
+                    source={images[at - first]?.source ?? ""}
+                    label=""
+                    onLoad={({ width, height }) => onAspect(width / height)}
+                    onError={() => {}}
+                  />
+                )}
+                onIndexChange={(at) => void gallery.turnTo(at)}
+              />
+            )}
           </GestureHandlerRootView>
           <View style={styles.close}>{button("x", "Back", onClose)}</View>
           <View style={styles.arrows}>
-            {button("chevron-left", "Previous page", () => step(-1), index === 0)}
-            {button("chevron-right", "Next page", () => step(1), index >= images.length - 1)}
+            {button("chevron-left", "Previous page", () => step(-1), index <= first)}
+            {button("chevron-right", "Next page", () => step(1), index >= last)}
           </View>
         </DialogFrame>
       </View>
@@ -56,62 +77,8 @@ export function GalleryView({ gallery, onClose }: { gallery: Gallery; onClose: (
   );
 }
 
-function ZoomablePicture({ source, onStep }: { source: string; onStep: (by: 1 | -1) => void }) {
-  const { width, height } = useWindowDimensions();
-  const zoom = useSharedValue(1);
-  const x = useSharedValue(0);
-  const y = useSharedValue(0);
-
-  /** So far that no edge of the zoomed picture's box comes into the screen. */
-  const within = (shift: number, side: number, scale: number) => {
-    "worklet";
-    const room = (side * (scale - 1)) / 2;
-    return Math.min(Math.max(shift, -room), room);
-  };
-  const settle = (scale: number, toX: number, toY: number) => {
-    "worklet";
-    zoom.value = withTiming(scale);
-    x.value = withTiming(within(toX, width, scale));
-    y.value = withTiming(within(toY, height, scale));
-  };
-  const pan = Gesture.Pan()
-    .onChange(({ changeX, changeY }) => {
-      x.value += changeX;
-      if (zoom.value > 1) y.value += changeY;
-    })
-    .onEnd(({ translationX, velocityX }) => {
-      const isSwipe = zoom.value === 1 && Math.abs(translationX + velocityX / 4) > Math.min(width / 4, 150);
-      if (isSwipe) scheduleOnRN(onStep, translationX < 0 ? 1 : -1);
-      settle(zoom.value, x.value, y.value);
-    });
-  const pinch = Gesture.Pinch()
-    .onChange(({ scaleChange }) => {
-      zoom.value = Math.min(Math.max(zoom.value * scaleChange, 1), 6);
-    })
-    .onEnd(() => settle(zoom.value, x.value, y.value));
-  const doubleTap = Gesture.Tap()
-    .numberOfTaps(2)
-    .maxDistance(20)
-    // What was tapped stays under the finger.
-    .onEnd((tap) => settle(zoom.value > 1 ? 1 : 2.5, (width / 2 - tap.x) * 1.5, (height / 2 - tap.y) * 1.5));
-  const movement = useAnimatedStyle(() => ({
-    transform: [{ translateX: x.value }, { translateY: y.value }, { scale: zoom.value }],
-  }));
-
-  return (
-    <GestureDetector gesture={Gesture.Simultaneous(pan, pinch, doubleTap)}>
-      <View style={styles.screen}>
-        <Animated.View style={[styles.picture, movement]}>
-          <Image source={{ uri: source }} resizeMode="contain" alt="" style={styles.screen} />
-        </Animated.View>
-      </View>
-    </GestureDetector>
-  );
-}
-
 const styles = StyleSheet.create({
   screen: { flex: 1, overflow: "hidden" },
-  picture: { flex: 1, pointerEvents: "none" },
   close: { position: "absolute", top: 12, end: 12 },
   arrows: {
     position: "absolute",

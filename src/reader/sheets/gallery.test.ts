@@ -14,9 +14,9 @@ it("gathers pictures past empty chapters, up to the book's ends, and takes the b
   const leaf = async (by: 1 | -1, times: number) => {
     let seen = "";
     for (let turn = 0; turn < times; turn++) {
-      await gallery.step(by);
-      const { images, index } = gallery.shown.getState();
-      seen += images[index]?.source;
+      await gallery.turnTo(gallery.shown.getState().index + by);
+      const { images, first, index } = gallery.shown.getState();
+      seen += images[index - first]?.source;
     }
     return seen;
   };

@@ -11,11 +11,14 @@ export interface GalleryBook {
 
 interface Shown {
   images: readonly { source: string; chapter: number }[];
+  /** The number of the first. It falls when pictures are found before it, so that each keeps its number. */
+  first: number;
+  /** The number of the one in view. */
   index: number;
 }
 
 export class Gallery {
-  readonly shown = createStore<Shown>(() => ({ images: [], index: 0 }));
+  readonly shown = createStore<Shown>(() => ({ images: [], first: 0, index: 0 }));
   /** The chapters that were looked through. */
   #first: number;
   #last: number;
@@ -39,11 +42,12 @@ export class Gallery {
     await this.#grow();
   }
 
-  async step(by: 1 | -1): Promise<void> {
-    const { images, index } = this.shown.getState();
-    const image = images[index + by];
+  /** Another one is in view. */
+  async turnTo(index: number): Promise<void> {
+    const { images, first } = this.shown.getState();
+    const image = images[index - first];
     if (!image) return;
-    this.shown.setState({ index: index + by });
+    this.shown.setState({ index });
     if (image.chapter !== this.chapter) this.book.goTo(image.chapter);
     this.chapter = image.chapter;
     await this.#grow();
@@ -58,9 +62,9 @@ export class Gallery {
       if (isBefore) this.#first = chapter;
       else this.#last = chapter;
       const found = (await this.book.imagesOf(chapter)).map((source) => ({ source, chapter }));
-      this.shown.setState(({ images, index }) =>
+      this.shown.setState(({ images, first }) =>
         isBefore
-          ? { images: [...found, ...images], index: index + found.length }
+          ? { images: [...found, ...images], first: first - found.length }
           : { images: [...images, ...found] },
       );
     }
@@ -68,8 +72,8 @@ export class Gallery {
   }
 
   #wanted(): number | null {
-    const { images, index } = this.shown.getState();
-    if (index >= images.length - 2 && this.#last + 1 < this.book.chapterCount) return this.#last + 1;
-    return index === 0 && this.#first > 0 ? this.#first - 1 : null;
+    const { images, first, index } = this.shown.getState();
+    if (index - first >= images.length - 2 && this.#last + 1 < this.book.chapterCount) return this.#last + 1;
+    return index === first && this.#first > 0 ? this.#first - 1 : null;
   }
 }
