@@ -66,7 +66,7 @@ export class Paths {
   addOpenedFile(path: string): string {
     const full = realpathSync(path);
     const name = `opened-${randomBytes(6).toString("hex")}`;
-    this.roots.set(name, { path: dirname(full), isWritable: false });
+    this.roots.set(name, { path: dirname(full), isWritable: false, only: new Set([full]) });
     return `file:///${name}/${encodeURIComponent(basename(full))}`;
   }
 
