@@ -2,6 +2,7 @@
 
 import Constants, { ExecutionEnvironment } from "expo-constants";
 import { useEffect } from "react";
+import { openWhenFree } from "@/components/sheets/sheetRequests";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { getNotification } from "@/services/account/publicServer";
@@ -25,7 +26,10 @@ export function useSession(): void {
 
   const changeLog = useManagerStore((state) => state.changeLog);
   useEffect(() => {
-    if (changeLog) useManagerStore.getState().setCurrentSheet("updateAppSheet");
+    const { currentSheet, setCurrentSheet } = useManagerStore.getState();
+    // Who has asked for updates sees the sheet already.
+    if (!changeLog || currentSheet === "updateAppSheet") return;
+    return openWhenFree(() => setCurrentSheet("updateAppSheet"));
   }, [changeLog]);
 }
 

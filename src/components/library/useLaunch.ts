@@ -17,6 +17,7 @@ import { isImporting } from "@/stores/waitingImports";
 import { landingPath } from "../base/tabConfig";
 import { showInReader } from "../books/openBook";
 import { openAddBookSheet } from "../import/importSources";
+import { openWhenFree } from "../sheets/sheetRequests";
 
 export function useLaunch(): void {
   const lastBook = useManagerStore((state) => state.recentBookList[0]);
@@ -66,7 +67,7 @@ async function importFromWatchedFolders(): Promise<void> {
     const found = await scanAllAutoImportFolders((name) =>
       toast.error(`${i18n.t("Failed to read folder")}: ${name}`, { id: "autoImport" }),
     );
-    if (found.length > 0) openAddBookSheet(found);
+    if (found.length > 0) openWhenFree(() => openAddBookSheet(found));
   } catch (error) {
     console.error("auto import on launch error", error);
   }

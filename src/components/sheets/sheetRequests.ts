@@ -61,6 +61,22 @@ export function openInputSheet(request: InputSheetRequest): void {
   useManagerStore.setState({ sheetInputConfig: request, currentSheet: inputSheetName });
 }
 
+/**
+ * For a sheet that comes by itself: it waits for the end of what the user is doing in another one, such as an import or
+ * a note. Returns the way to give it up.
+ */
+export function openWhenFree(open: () => void): () => void {
+  const tryToOpen = () => {
+    // Another one that has waited may have been quicker.
+    if (useManagerStore.getState().currentSheet !== "") return;
+    stop();
+    open();
+  };
+  const stop = useManagerStore.subscribe(tryToOpen);
+  tryToOpen();
+  return stop;
+}
+
 export function closeSheet(): void {
   useManagerStore.setState({ currentSheet: "" });
 }
