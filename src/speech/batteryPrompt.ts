@@ -10,10 +10,10 @@ import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 
-export function askForBatteryExemption(): void {
+export async function askForBatteryExemption(): Promise<void> {
   if (isOn("isSetBatteryOptimizations") || AppConfig.distributionChannel === "play-store") return;
   ConfigService.setReaderConfig("isSetBatteryOptimizations", "yes");
-  if (isIgnoringBatteryOptimizations()) return;
+  if (await isIgnoringBatteryOptimizations()) return;
   Alert.alert(
     i18n.t("Battery optimization"),
     i18n.t("To ensure the TTS works properly in the background, please ignore battery optimizations"),

@@ -1,5 +1,6 @@
 // Lets the person choose a folder of this device.
 
+import { pickBySystem } from "@/device/storage/folders";
 import { useManagerStore } from "@/stores/managerStore";
 import { answerOfSheet } from "../sheets/sheetRequests";
 
@@ -7,6 +8,7 @@ export const folderSheetName = "folderSheet";
 
 /** The folder's name and its address, which the app may read from now on; null when none was chosen. */
 export async function chooseFolder(): Promise<{ name: string; uri: string } | null> {
+  if (pickBySystem) return pickBySystem();
   const target = "selectFolder";
   useManagerStore.setState({ sheetValue: null, sheetValueTarget: target, currentSheet: folderSheetName });
   const answer = await answerOfSheet(target, ({ currentSheet }) => currentSheet === folderSheetName);

@@ -1,5 +1,6 @@
 // What the tabs' "more" menus and the "Add" button do: they ask, and put the answer where it belongs.
 
+import { canScanStorage } from "@/device/storage/folders";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
@@ -60,7 +61,7 @@ const bookSources = [
   { label: "From WiFi transfer", value: "wifi" },
   { label: "From OPDS", value: "opds" },
   { label: "Auto import folder", value: "auto-import", needsAllFiles: true },
-  { label: "Scan local books", value: "scan", needsAllFiles: true },
+  ...(canScanStorage ? [{ label: "Scan local books", value: "scan", needsAllFiles: true }] : []),
 ];
 
 export async function chooseBookSource(): Promise<void> {

@@ -2,7 +2,7 @@
 
 import { type CSSProperties, useLayoutEffect, useRef } from "react";
 
-interface PictureProps {
+export interface PictureProps {
   /** An address that the page can load. */
   source: string;
   width: number;
@@ -40,7 +40,7 @@ export function Picture({ source, width, height, radius = 0, border }: PicturePr
   return <img ref={image} src={source} alt="" decoding="async" draggable={false} style={style} />;
 }
 
-interface WholePictureProps {
+export interface WholePictureProps {
   source: string;
   /** Its name for people who cannot see it. */
   label: string;

@@ -2,11 +2,9 @@
 
 import type { KeyboardEvent } from "react";
 
-export function keys(actions: Readonly<Record<string, () => void>>): {
-  onKeyDown: (event: KeyboardEvent) => void;
-} {
+export function keys(actions: Readonly<Record<string, () => void>>): object {
   return {
-    onKeyDown(event) {
+    onKeyDown(event: KeyboardEvent) {
       const action = Object.hasOwn(actions, event.key) ? actions[event.key] : undefined;
       if (!action || event.ctrlKey || event.altKey || event.metaKey) return;
       event.preventDefault();

@@ -8,7 +8,7 @@ import { stopsIn } from "./focusOrder";
 export const showsScrollBar = globalThis.matchMedia?.("(any-pointer: fine)").matches ?? false;
 
 /** A screen under another one has no size here, and every row of its list would seem to fit. */
-export const coveredScreensHaveSize = false;
+export const coveredScreensHaveSize: boolean = false;
 
 export interface ListFrameHandle {
   /** When the list has been drawn anew: the focus goes back to its item, or to the one that stands in its place. */

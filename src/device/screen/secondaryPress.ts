@@ -3,9 +3,9 @@
 
 import type { SyntheticEvent } from "react";
 
-export function secondaryPress(act: () => void): { onContextMenu: (event: SyntheticEvent) => void } {
+export function secondaryPress(act: () => void): object {
   return {
-    onContextMenu(event) {
+    onContextMenu(event: SyntheticEvent) {
       event.preventDefault();
       act();
     },

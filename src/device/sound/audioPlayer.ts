@@ -1,7 +1,7 @@
 // Plays a queue of sounds, one after the other, and takes the commands of the device's media keys and of the panel in
 // which the system shows what is playing.
 
-import { files } from "../storage/files";
+import { createSound, listenToSystem, prepareOutput, type Sound, showToSystem } from "./sound";
 
 export interface MediaItem {
   mediaId: string;
@@ -15,12 +15,6 @@ export interface MediaItem {
 
 /** "ended": the last item has been played to its end. */
 export type PlaybackState = "idle" | "buffering" | "ready" | "ended" | "error";
-
-declare global {
-  interface Navigator {
-    readonly audioSession?: { type: string };
-  }
-}
 
 interface PlayerEvents {
   RemotePlay: undefined;
@@ -46,9 +40,9 @@ const listeners: Listeners = {
 let queue: readonly MediaItem[] = [];
 let active = -1;
 let state: PlaybackState = "idle";
-let sound: HTMLAudioElement | null = null;
+let sound: Sound | null = null;
 /** A second sound, which loads the next item while the first plays. They then change places. */
-let ahead: { sound: HTMLAudioElement; item: MediaItem | null } | null = null;
+let ahead: { sound: Sound; item: MediaItem | null } | null = null;
 let startService: (() => Promise<void>) | null = null;
 
 export const audioPlayer = {
@@ -69,12 +63,10 @@ export const audioPlayer = {
   getActiveMediaItemIndex: (): number | undefined => (active < 0 ? undefined : active),
   getPlaybackState: (): PlaybackState => state,
   /** Also in the moment between two items, when the first has ended. */
-  isPlaying: (): boolean => sound !== null && (!sound.paused || (sound.ended && state !== "ended")),
+  isPlaying: (): boolean => sound !== null && (sound.isPlaying() || (sound.hasEnded() && state !== "ended")),
 
   /** Where the system asks what a sound is for, it hears that this one goes on in the background. */
-  async prepareOutput(): Promise<void> {
-    if (navigator.audioSession) navigator.audioSession.type = "playback";
-  },
+  prepareOutput,
 
   /** Puts an item at the end of the queue. The first one becomes the active one. */
   addMediaItem(item: MediaItem): void {
@@ -89,8 +81,8 @@ export const audioPlayer = {
     startService = null;
     // Not waited for: a pause that follows at once has to find the sound started.
     void service?.();
-    if (state === "ended") player().currentTime = 0;
-    await start();
+    if (state === "ended") player().rewind();
+    await player().play();
   },
 
   pause(): void {
@@ -101,7 +93,7 @@ export const audioPlayer = {
   stop(): void {
     if (!sound) return;
     sound.pause();
-    sound.currentTime = 0;
+    sound.rewind();
     setState("idle");
   },
 
@@ -109,10 +101,7 @@ export const audioPlayer = {
     queue = [];
     active = -1;
     if (ahead) ahead.item = null;
-    for (const each of [sound, ahead?.sound]) {
-      each?.pause();
-      each?.removeAttribute("src");
-    }
+    for (const each of [sound, ahead?.sound]) each?.load(null);
     setState("idle");
   },
 
@@ -124,14 +113,19 @@ export const audioPlayer = {
 
 /** Plays one sound beside the queue, and answers the way to end it. After that, `onEnd` is not called. */
 export function playSample(url: string, onEnd: (hasFailed: boolean) => void): () => void {
-  const sample = new Audio(addressOf(url));
   let isWanted = true;
-  const end = (hasFailed: boolean) => isWanted && onEnd(hasFailed);
-  sample.addEventListener("ended", () => end(false));
+  const end = (hasFailed: boolean) => {
+    if (!isWanted) return;
+    isWanted = false;
+    sample.load(null);
+    onEnd(hasFailed);
+  };
+  const sample = createSound({ ended: () => end(false), failed: () => end(true) });
+  sample.load(url);
   sample.play().catch(() => end(true));
   return () => {
     isWanted = false;
-    sample.pause();
+    sample.load(null);
   };
 }
 
@@ -145,29 +139,28 @@ function setState(next: PlaybackState): void {
   tell("PlaybackStateChanged", { state });
 }
 
-function player(): HTMLAudioElement {
+function player(): Sound {
   if (sound) return sound;
   sound = makeSound();
-  listenToSystem();
+  listenToSystem((command) => tell(command, undefined));
   return sound;
 }
 
-function makeSound(): HTMLAudioElement {
-  const made = new Audio();
-  made.preload = "auto";
-  const on = (name: string, action: () => void) =>
-    made.addEventListener(name, () => made === sound && action());
-  on("canplay", () => setState("ready"));
-  on("waiting", () => setState("buffering"));
-  on("playing", () => {
-    setState("ready");
-    loadAhead();
-  });
-  on("error", () => made.hasAttribute("src") && setState("error"));
-  on("ended", () => {
-    if (active + 1 >= queue.length) return setState("ended");
-    // Started before anybody hears of it, who may want to pause.
-    activate(active + 1, "auto", true);
+function makeSound(): Sound {
+  const whenInUse = (act: () => void) => () => made === sound && act();
+  const made = createSound({
+    ready: whenInUse(() => setState("ready")),
+    waiting: whenInUse(() => setState("buffering")),
+    playing: whenInUse(() => {
+      setState("ready");
+      loadAhead();
+    }),
+    failed: whenInUse(() => setState("error")),
+    ended: whenInUse(() => {
+      if (active + 1 >= queue.length) setState("ended");
+      // Started before anybody hears of it, who may want to pause.
+      else activate(active + 1, "auto", true);
+    }),
   });
   return made;
 }
@@ -176,20 +169,7 @@ function loadAhead(): void {
   const item = queue[active + 1];
   if (!item || item === ahead?.item) return;
   ahead = { sound: ahead?.sound ?? makeSound(), item };
-  ahead.sound.src = addressOf(item.url);
-}
-
-function listenToSystem(): void {
-  const commands = {
-    play: "RemotePlay",
-    pause: "RemotePause",
-    stop: "RemoteStop",
-    nexttrack: "RemoteNext",
-    previoustrack: "RemotePrevious",
-  } as const;
-  for (const action of Object.keys(commands) as (keyof typeof commands)[]) {
-    navigator.mediaSession?.setActionHandler(action, () => tell(commands[action], undefined));
-  }
+  ahead.sound.load(item.url);
 }
 
 function activate(
@@ -201,29 +181,12 @@ function activate(
   if (!item) return;
   active = position;
   const before = player();
-  if (ahead?.item === item && !ahead.sound.error) {
+  if (ahead?.item === item && !ahead.sound.hasFailed()) {
     before.pause();
     [sound, ahead] = [ahead.sound, { sound: before, item: null }];
-  } else before.src = addressOf(item.url);
-  if (plays) void start();
+  } else before.load(item.url);
+  if (plays) void player().play();
   setState("buffering");
-  showToSystem(item);
+  showToSystem(player(), item);
   tell("MediaItemTransition", { index: position, reason });
 }
-
-/** A start that is overtaken by a pause or another item is no failure; a sound that cannot be read sets the state. */
-async function start(): Promise<void> {
-  await player()
-    .play()
-    .catch((error: Error) => {
-      if (error.name !== "AbortError" && error.name !== "NotSupportedError") throw error;
-    });
-}
-
-function showToSystem({ title, artist, artworkUrl }: MediaItem): void {
-  if (!navigator.mediaSession) return;
-  const artwork = artworkUrl ? [{ src: addressOf(artworkUrl) }] : [];
-  navigator.mediaSession.metadata = new MediaMetadata({ title, artist, artwork });
-}
-
-const addressOf = (url: string): string => (url.startsWith("file:///") ? files.pageAddress(url) : url);

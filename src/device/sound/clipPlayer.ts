@@ -1,5 +1,7 @@
 // Plays one short sound from the web, such as a spoken word, beside the queue of read-aloud.
 
+import { createSound } from "./sound";
+
 export interface ClipPlayer {
   /** From its start. */
   play(): Promise<void>;
@@ -7,15 +9,13 @@ export interface ClipPlayer {
 }
 
 export function createClipPlayer(url: string): ClipPlayer {
-  const sound = new Audio(url);
+  const sound = createSound({});
+  sound.load(url);
   return {
     play() {
-      sound.currentTime = 0;
+      sound.rewind();
       return sound.play();
     },
-    release() {
-      sound.pause();
-      sound.removeAttribute("src");
-    },
+    release: () => sound.load(null),
   };
 }

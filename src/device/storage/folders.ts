@@ -5,6 +5,11 @@ import type { ScannedBook } from "../host/hostProtocol";
 
 export type { ScannedBook };
 
+/** A phone's system has a picker of its own. */
+export const pickBySystem: (() => Promise<{ name: string; uri: string } | null>) | undefined = undefined;
+
+export const canScanStorage: boolean = true;
+
 export interface FolderChoice {
   path: string;
   parent: string;

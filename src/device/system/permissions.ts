@@ -3,5 +3,5 @@
 
 export const hasManageExternalStoragePermission = async (): Promise<boolean> => true;
 export const requestManageExternalStoragePermission = async (): Promise<boolean> => true;
-/** To be called before something plays that is controlled from a notification. */
-export const ensureNotificationPermission = async (): Promise<boolean> => true;
+/** To show what plays, and to be controlled from there. */
+export const askToNotify = async (): Promise<boolean> => true;

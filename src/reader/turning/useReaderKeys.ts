@@ -3,7 +3,7 @@
 import { useFocusEffect } from "expo-router";
 import { useCallback, useRef } from "react";
 import { listenToWindowKeys } from "@/device/screen/windowKeys";
-import { volumeKeys } from "@/device/sound/volume";
+import { takeVolumeKeys } from "@/device/sound/volume";
 import { isOn } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -52,23 +52,26 @@ export function usePageKeys(actions: KeyActions): void {
   const latest = useRef(actions);
   latest.current = actions;
   const listen = useCallback(() => {
-    let lastPress = 0;
-    return listenToWindowKeys((key, shift) => {
+    const stopKeys = listenToWindowKeys((key, shift) => {
       const reader = latest.current;
       if (key === "Escape") return reader.escape();
       if (key === "Enter") return reader.toggleMenu();
-      const volumeKey = volumeKeys[key];
-      if (volumeKey) {
-        if (!isOn("isVolumeKey")) return false;
-        // Held down, it would leaf through the book.
-        if (Date.now() - lastPress < 500) return true;
-        lastPress = Date.now();
-      }
-      const step = volumeKey ? (volumeKey === "up" ? -1 : 1) : stepOf(key, shift, reader.isRightToLeft());
-      if (!step) return false;
-      reader.turn(step);
-      return true;
+      const step = stepOf(key, shift, reader.isRightToLeft());
+      if (step) reader.turn(step);
+      return step !== undefined;
     });
+    if (!isOn("isVolumeKey")) return stopKeys;
+    let lastPress = 0;
+    const stopVolumeKeys = takeVolumeKeys((key) => {
+      // Held down, it would leaf through the book.
+      if (Date.now() - lastPress < 500) return;
+      lastPress = Date.now();
+      latest.current.turn(key === "up" ? -1 : 1);
+    });
+    return () => {
+      stopKeys();
+      stopVolumeKeys();
+    };
   }, []);
   // Not while another screen lies over the book.
   useFocusEffect(listen);

@@ -1,0 +1,42 @@
+// Files that a person chooses in the phone's own pickers. The app reads a file by taking a copy of it.
+
+import { getDocumentAsync } from "expo-document-picker";
+import { launchImageLibraryAsync } from "expo-image-picker";
+import { files } from "../storage/files";
+import type { GivenFile } from "./givenFiles";
+
+export const pickFiles = (): Promise<GivenFile[]> => pickDocuments({ multiple: true });
+export const pickFile = async (): Promise<GivenFile | undefined> => (await pickDocuments({}))[0];
+export const pickArchive = async (): Promise<GivenFile | undefined> =>
+  (await pickDocuments({ type: "application/zip" }))[0];
+export const pickPictures = (): Promise<GivenFile[]> => pickFromLibrary(true);
+export const pickPicture = async (): Promise<GivenFile | undefined> => (await pickFromLibrary(false))[0];
+
+async function pickDocuments(wishes: { multiple?: boolean; type?: string }): Promise<GivenFile[]> {
+  const { assets } = await getDocumentAsync({ ...wishes, copyToCacheDirectory: true });
+  return (assets ?? []).map(({ uri, name, mimeType = "" }) => givenFile(uri, name, mimeType));
+}
+
+async function pickFromLibrary(allowsMultipleSelection: boolean): Promise<GivenFile[]> {
+  const { assets } = await launchImageLibraryAsync({ mediaTypes: "images", allowsMultipleSelection });
+  return (assets ?? []).map(({ uri, fileName, mimeType = "" }) =>
+    givenFile(uri, fileName ?? uri.slice(uri.lastIndexOf("/") + 1), mimeType),
+  );
+}
+
+const givenFile = (uri: string, name: string, mimeType: string): GivenFile => ({
+  name,
+  mimeType,
+  isFromFolder: false,
+  async copyInto(folder) {
+    const path = files.join(folder, name.replaceAll(/[/\\]/g, "-"));
+    await files.copy(uri, path);
+    return path;
+  },
+});
+
+/** Nothing is held over a phone's window. */
+export function tellOfFilesOverFrame(): void {}
+export const listenToDrops =
+  (_listener: object): (() => void) =>
+  () => {};

@@ -1,0 +1,2 @@
+/** Without a keyboard, a control is worked by touch and by the system's screen reader. */
+export const keys = (_actions: Readonly<Record<string, () => void>>): object => ({});

@@ -1,0 +1,3 @@
+import { RefreshControl as PhoneControl, type RefreshControlProps } from "react-native";
+
+export const RefreshControl = (props: RefreshControlProps) => <PhoneControl {...props} />;

@@ -1,0 +1,96 @@
+// One sound on a phone, and what the lock screen shows and commands of it. That has only play and pause.
+
+import { type AudioPlayer, createAudioPlayer, setAudioModeAsync } from "expo-audio";
+import { files } from "../storage/files";
+import type { MediaItem } from "./audioPlayer";
+import type { Sound, SoundEvents, SystemCommand } from "./sound";
+
+const addressOf = (url: string): string => (url.startsWith("file:///") ? files.pageAddress(url) : url);
+
+let tellCommand: (command: SystemCommand) => void = () => {};
+/** What the lock screen shows now. */
+let shown: AudioPlayer | null = null;
+const players = new WeakMap<Sound, () => AudioPlayer>();
+
+export function createSound(events: SoundEvents): Sound {
+  let player: AudioPlayer | null = null;
+  let isWanted = false;
+  let hasEnded = false;
+  let hasFailed = false;
+  let last = { playing: false, isLoaded: false, isBuffering: false };
+
+  const open = (): AudioPlayer => {
+    if (player) return player;
+    // The session stays open between two sounds, or the system would take the app for silent.
+    const made = createAudioPlayer(null, { keepAudioSessionActive: true });
+    player = made;
+    made.addListener("playbackStatusUpdate", (status) => {
+      const before = last;
+      last = status;
+      if (status.error && !hasFailed) {
+        hasFailed = true;
+        events.failed?.();
+      } else if (status.didJustFinish) {
+        isWanted = false;
+        hasEnded = true;
+        events.ended?.();
+      } else {
+        if (status.isLoaded && !before.isLoaded) events.ready?.();
+        if (status.isBuffering && !before.isBuffering) events.waiting?.();
+        if (status.playing === before.playing || made !== shown) return;
+        if (status.playing) events.playing?.();
+        // The lock screen works the player by itself, and the app hears of it in this way.
+        if (status.playing !== isWanted && !status.isBuffering) {
+          isWanted = status.playing;
+          tellCommand(status.playing ? "RemotePlay" : "RemotePause");
+        }
+      }
+    });
+    return made;
+  };
+
+  const sound: Sound = {
+    load(url) {
+      hasFailed = false;
+      hasEnded = false;
+      isWanted = false;
+      last = { playing: false, isLoaded: false, isBuffering: false };
+      if (url !== null) open().replace({ uri: addressOf(url) });
+      else if (player) {
+        if (player === shown) shown = null;
+        player.clearLockScreenControls();
+        player.remove();
+        player = null;
+      }
+    },
+    async play() {
+      isWanted = true;
+      hasEnded = false;
+      open().play();
+    },
+    pause() {
+      isWanted = false;
+      player?.pause();
+    },
+    rewind: () => void player?.seekTo(0),
+    isPlaying: () => isWanted,
+    hasEnded: () => hasEnded,
+    hasFailed: () => hasFailed,
+  };
+  players.set(sound, open);
+  return sound;
+}
+
+export const prepareOutput = (): Promise<void> =>
+  setAudioModeAsync({ playsInSilentMode: true, shouldPlayInBackground: true, interruptionMode: "doNotMix" });
+
+export function listenToSystem(hear: (command: SystemCommand) => void): void {
+  tellCommand = hear;
+}
+
+export function showToSystem(sound: Sound, { title, artist, artworkUrl }: MediaItem): void {
+  const player = players.get(sound)?.();
+  if (!player) return;
+  shown = player;
+  player.setActiveForLockScreen(true, { title, artist, artworkUrl: artworkUrl && addressOf(artworkUrl) });
+}

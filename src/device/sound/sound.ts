@@ -1,0 +1,86 @@
+// One sound that can be loaded, played and stopped, and what the system shows and commands of it.
+
+import { files } from "../storage/files";
+import type { MediaItem } from "./audioPlayer";
+
+declare global {
+  interface Navigator {
+    readonly audioSession?: { type: string };
+  }
+}
+
+export interface Sound {
+  /** A file of the app or a web address; null empties it. */
+  load(url: string | null): void;
+  /** A start that is overtaken by a pause or another address is no failure. */
+  play(): Promise<void>;
+  pause(): void;
+  rewind(): void;
+  isPlaying(): boolean;
+  hasEnded(): boolean;
+  /** What was loaded last cannot be played. */
+  hasFailed(): boolean;
+}
+
+export type SoundEvents = Partial<Record<"ready" | "waiting" | "playing" | "ended" | "failed", () => void>>;
+export type SystemCommand = "RemotePlay" | "RemotePause" | "RemoteStop" | "RemoteNext" | "RemotePrevious";
+
+export function createSound(events: SoundEvents): Sound {
+  const audio = new Audio();
+  audio.preload = "auto";
+  const on = (name: string, event: keyof SoundEvents) =>
+    audio.addEventListener(name, () => audio.hasAttribute("src") && events[event]?.());
+  on("canplay", "ready");
+  on("waiting", "waiting");
+  on("playing", "playing");
+  on("error", "failed");
+  on("ended", "ended");
+  return {
+    load(url) {
+      if (url !== null) audio.src = url.startsWith("file:///") ? files.pageAddress(url) : url;
+      else {
+        audio.pause();
+        audio.removeAttribute("src");
+      }
+    },
+    // A sound that cannot be read tells of it by its event.
+    play: () =>
+      audio.play().catch((error: Error) => {
+        if (error.name !== "AbortError" && error.name !== "NotSupportedError") throw error;
+      }),
+    pause: () => audio.pause(),
+    rewind() {
+      audio.currentTime = 0;
+    },
+    isPlaying: () => !audio.paused,
+    hasEnded: () => audio.ended,
+    hasFailed: () => audio.error !== null,
+  };
+}
+
+/** Where the system asks what a sound is for, it hears that this one goes on in the background. */
+export async function prepareOutput(): Promise<void> {
+  if (navigator.audioSession) navigator.audioSession.type = "playback";
+}
+
+export function listenToSystem(hear: (command: SystemCommand) => void): void {
+  const commands = {
+    play: "RemotePlay",
+    pause: "RemotePause",
+    stop: "RemoteStop",
+    nexttrack: "RemoteNext",
+    previoustrack: "RemotePrevious",
+  } as const;
+  for (const action of Object.keys(commands) as (keyof typeof commands)[]) {
+    navigator.mediaSession?.setActionHandler(action, () => hear(commands[action]));
+  }
+}
+
+/** In the panel in which the system shows what is playing. */
+export function showToSystem(_sound: Sound, { title, artist, artworkUrl }: MediaItem): void {
+  if (!navigator.mediaSession) return;
+  const artwork = artworkUrl
+    ? [{ src: artworkUrl.startsWith("file:///") ? files.pageAddress(artworkUrl) : artworkUrl }]
+    : [];
+  navigator.mediaSession.metadata = new MediaMetadata({ title, artist, artwork });
+}

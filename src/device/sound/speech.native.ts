@@ -1,0 +1,55 @@
+// The phone's own voices. They speak directly: no well-kept module has them speak to a file.
+
+import { ActivityAction, startActivityAsync } from "expo-intent-launcher";
+import { getAvailableVoicesAsync, maxSpeechInputLength, speak as say, stop as silence } from "expo-speech";
+import { Platform } from "react-native";
+import { DeviceError } from "../deviceError";
+import type { DeviceVoice, SpeechOrder } from "../host/hostProtocol";
+import { cacheDirectory } from "../storage/addresses.native";
+
+export const synthesisFolder = `${cacheDirectory}speech/`;
+
+/** Counts what is said; a callback of an earlier one is not wanted any more. */
+let current = 0;
+
+export const speech = {
+  async getAvailableVoices(): Promise<DeviceVoice[]> {
+    const voices = await getAvailableVoicesAsync();
+    return voices.map(({ identifier, name, language }) => ({ identifier, name, language }));
+  },
+
+  async synthesizeSpeech(_order: SpeechOrder): Promise<{ filePath: string }> {
+    throw new DeviceError({ code: "missing", message: "The phone's voices make no files" });
+  },
+
+  speak({ text, voiceId, language, rate, pitch }: SpeechOrder, onEnd: (error?: unknown) => void): void {
+    speech.stop();
+    const own = current;
+    const end = (error?: unknown) => {
+      if (own !== current) return;
+      current += 1;
+      onEnd(error);
+    };
+    say(text.slice(0, maxSpeechInputLength), {
+      voice: voiceId || undefined,
+      language,
+      rate,
+      pitch,
+      onDone: () => end(),
+      onError: end,
+    });
+  },
+
+  stop(): void {
+    current += 1;
+    void silence();
+  },
+
+  async openSettings(): Promise<boolean> {
+    if (Platform.OS !== "android") return false;
+    return startActivityAsync(ActivityAction.TTS_SETTINGS).then(
+      () => true,
+      () => false,
+    );
+  },
+};

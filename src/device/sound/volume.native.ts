@@ -1,0 +1,49 @@
+// The phone's media volume, from 0 to 1, and its volume keys.
+
+import { addVolumeListener, getVolume, setVolume, showNativeVolumeUI } from "react-native-volume-manager";
+
+export async function getMediaVolume(): Promise<number> {
+  return (await getVolume()).volume;
+}
+
+const unseen = { showUI: false };
+
+/**
+ * Until the returned function is called, the keys do not change the volume but are told here. The system tells only of
+ * changes, so the volume is kept in the middle, where both keys change it, and gets its old level back at the end.
+ */
+export function takeVolumeKeys(press: (key: "up" | "down") => void): () => void {
+  let isTaken = true;
+  let middle = 0.5;
+  let subscription = { remove() {} };
+  const before = getMediaVolume();
+  const settle = async () => {
+    await setVolume(0.5, unseen);
+    // Phones have a few steps only.
+    middle = await getMediaVolume();
+  };
+  const take = async () => {
+    await before;
+    await showNativeVolumeUI({ enabled: false });
+    await settle();
+    if (!isTaken) return;
+    subscription = addVolumeListener(({ volume }) => {
+      if (Math.abs(volume - middle) < 0.01) return;
+      press(volume > middle ? "up" : "down");
+      settle().catch(report);
+    });
+  };
+  const report = (error: unknown) => console.error("Error enabling volume key interception:", error);
+  const taking = take().catch(report);
+  return () => {
+    isTaken = false;
+    subscription.remove();
+    taking
+      .then(async () => {
+        subscription.remove();
+        await setVolume(await before, unseen);
+        await showNativeVolumeUI({ enabled: true });
+      })
+      .catch(report);
+  };
+}
