@@ -1,13 +1,12 @@
 // The app-wide sheet with a list to choose from. The chosen entry goes into the store's `sheetValue`.
 
 import { useRef, useState } from "react";
-import { FlatList, Keyboard, StyleSheet, View } from "react-native";
+import { FlatList } from "react-native";
 import { useT } from "@/locales/i18n";
 import { type ListSheetRequest, type SheetEntry, useManagerStore } from "@/stores/managerStore";
-import { Button } from "../base/Button";
 import { ListRow } from "../base/ListRow";
+import { SearchField } from "../base/SearchField";
 import { AppSheet } from "./AppSheet";
-import { SheetTextField } from "./SheetTextField";
 import { listSheetName } from "./sheetRequests";
 import { useRequestKey } from "./useRequestKey";
 
@@ -41,10 +40,9 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
     useManagerStore.getState().setSheetValue(entry);
     close();
   };
-  const toggleSearch = () => {
-    Keyboard.dismiss();
-    if (isSearching) setSearchText("");
-    setSearching(!isSearching);
+  const stopSearch = () => {
+    setSearchText("");
+    setSearching(false);
   };
 
   const textOf = ({ label, isOwnName }: SheetEntry) => (isOwnName ? label : t(label));
@@ -63,21 +61,13 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
       onDismiss={close}
     >
       {isLong && (
-        <View style={styles.search}>
-          <SheetTextField
-            value={searchText}
-            onChangeText={setSearchText}
-            onSubmitEditing={() => setSearching(true)}
-            placeholder={t("Search from options", { count: request.list.length })}
-            style={styles.field}
-          />
-          <Button
-            kind="icon"
-            icon={isSearching ? "x" : "search"}
-            label={t(isSearching ? "Cancel" : "Search")}
-            onPress={toggleSearch}
-          />
-        </View>
+        <SearchField
+          value={searchText}
+          onChangeText={setSearchText}
+          placeholder={t("Search from options", { count: request.list.length })}
+          onSearch={() => setSearching(true)}
+          onClear={isSearching ? stopSearch : undefined}
+        />
       )}
       <FlatList
         data={isLong && !isOpen ? [] : found}
@@ -98,8 +88,3 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
     </AppSheet>
   );
 }
-
-const styles = StyleSheet.create({
-  search: { flexDirection: "row", alignItems: "center", paddingHorizontal: 20, paddingBottom: 8, gap: 8 },
-  field: { flex: 1 },
-});
