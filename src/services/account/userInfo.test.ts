@@ -21,7 +21,7 @@ it("falls back to the last known record while the server cannot be reached", asy
 
 it("ends the session when the server refuses it", async () => {
   answer({ code: 10002, msg: "" });
-  expect(await loadUserInfo()).toEqual({});
+  expect(await loadUserInfo()).toBeNull();
   expect(await TokenService.getToken("is_authed")).toBe("");
 });
 

@@ -9,13 +9,14 @@ import { getUserRequest } from "./userApi";
 
 export type { UserInfo };
 
-export async function loadUserInfo(): Promise<UserInfo> {
+/** Null when the session is over. */
+export async function loadUserInfo(): Promise<UserInfo | null> {
   const { code, data } = await getUserRequest().getUserInfo();
   // The user has signed out meanwhile.
-  if ((await TokenService.getToken("is_authed")) !== "yes") return {};
+  if ((await TokenService.getToken("is_authed")) !== "yes") return null;
   if (code === 401 || code === 10002) {
     await handleExitApp();
-    return {};
+    return null;
   }
   if (code !== 200 || !data) return readRecord((await TokenService.getToken("user_info")) || "{}");
   await TokenService.setToken("user_info", JSON.stringify(data));
