@@ -1,9 +1,16 @@
 // People's own WebDAV servers often speak plain HTTP, or have a certificate that only their owner has installed on the
-// device. Android refuses both unless the app says that it accepts them.
+// device. Android refuses both unless the app says that it accepts them. And the app's own server takes books from other
+// devices by WebDAV, which has to be built into it.
 
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { AndroidConfig, type ConfigPlugin, withAndroidManifest, withDangerousMod } from "expo/config-plugins";
+import {
+  AndroidConfig,
+  type ConfigPlugin,
+  withAndroidManifest,
+  withDangerousMod,
+  withGradleProperties,
+} from "expo/config-plugins";
 
 const rules = `<?xml version="1.0" encoding="utf-8"?>
 <network-security-config>
@@ -22,7 +29,11 @@ const enableWebDav: ConfigPlugin = (config) => {
     application.$["android:networkSecurityConfig"] = "@xml/network_security_config";
     return file;
   });
-  return withDangerousMod(named, [
+  const serving = withGradleProperties(named, (file) => {
+    file.modResults.push({ type: "property", key: "ReactNativeStaticServer_webdav", value: "true" });
+    return file;
+  });
+  return withDangerousMod(serving, [
     "android",
     (project) => {
       const folder = join(project.modRequest.platformProjectRoot, "app/src/main/res/xml");

@@ -10,6 +10,12 @@ const needs = {
   zip: { program: "/usr/bin/zip", packages: ["zip"], isService: false },
   unzip: { program: "/usr/bin/unzip", packages: ["unzip"], isService: false },
   apache: { program: "/usr/sbin/apache2", packages: ["apache2-bin"], isService: false },
+  lighttpd: {
+    program: "/usr/sbin/lighttpd",
+    also: "/usr/lib/lighttpd/mod_webdav.so",
+    packages: ["lighttpd", "lighttpd-mod-webdav"],
+    isService: true,
+  },
   openssh: { program: "/usr/sbin/sshd", packages: ["openssh-server"], isService: true },
   vsftpd: { program: "/usr/sbin/vsftpd", packages: ["vsftpd"], isService: true },
   samba: {

@@ -10,7 +10,7 @@ export interface LocalServerOptions {
 }
 
 export class LocalServer {
-  constructor(private readonly options: LocalServerOptions) {}
+  constructor(readonly options: LocalServerOptions) {}
 
   /** Starts it and answers its address, which holds a secret, without a trailing slash. */
   start(): Promise<string> {
