@@ -1,5 +1,6 @@
 // The kinds of drives, with how hard each may be pressed. A client's code is loaded when its drive is first used.
 
+import { hasRemoteFiles } from "@/device/network/remoteFiles";
 import type { DriveClient, DriveSetup } from "./driveClient";
 
 export interface DriveKind {
@@ -8,8 +9,12 @@ export interface DriveKind {
   retries: number;
   /** What waits in the queue beside the transfers. */
   queued: "nothing" | "deletions" | "everything";
+  /** Not there on a device that cannot reach such drives. */
   load?: () => Promise<new (setup: DriveSetup) => DriveClient>;
 }
+
+const fileServer = (name: "SftpUtil" | "FtpUtil" | "SmbUtil"): DriveKind["load"] =>
+  hasRemoteFiles ? async () => (await import("./clients/fileServer"))[name] : undefined;
 
 const kind = (
   size: number,
@@ -30,9 +35,9 @@ export const driveKinds = {
   docker: kind(3, 1, "deletions", async () => (await import("./clients/docker")).DockerUtil),
 
   // Reached through the device.
-  sftp: kind(1, 0, "everything", async () => (await import("./clients/fileServer")).SftpUtil),
-  ftp: kind(1, 0, "everything", async () => (await import("./clients/fileServer")).FtpUtil),
-  smb: kind(1, 0, "nothing", async () => (await import("./clients/fileServer")).SmbUtil),
+  sftp: kind(1, 0, "everything", fileServer("SftpUtil")),
+  ftp: kind(1, 0, "everything", fileServer("FtpUtil")),
+  smb: kind(1, 0, "nothing", fileServer("SmbUtil")),
   icloud: kind(1, 0, "everything", async () => (await import("./clients/icloud")).ICloudUtil),
 
   // Services that the user signs in to. The kinds with "_exp" see the whole drive: their record has `isExp`.
@@ -57,3 +62,6 @@ export const driveKinds = {
 export type DriveType = keyof typeof driveKinds;
 
 export const isDriveType = (type: string): type is DriveType => Object.hasOwn(driveKinds, type);
+
+export const isReachable = (type: string): boolean =>
+  isDriveType(type) && driveKinds[type].load !== undefined;

@@ -1,5 +1,7 @@
 // The kinds of drives that the library can sync with, in the order of the menus. The labels are text keys.
 
+import { isReachable } from "../drives/driveKinds";
+
 export interface SyncOption {
   label: string;
   value: string;
@@ -9,7 +11,7 @@ export interface SyncOption {
 
 const option = (label: string, value: string, scoped = false): SyncOption => ({ label, value, scoped });
 
-export const SyncOptions: readonly SyncOption[] = [
+const options: readonly SyncOption[] = [
   option("WebDAV", "webdav"),
   option("S3 Compatible", "s3compatible"),
   option("Docker", "docker", true),
@@ -30,9 +32,12 @@ export const SyncOptions: readonly SyncOption[] = [
   option("OneDrive (full access)", "microsoft_exp"),
 ];
 
+/** Without those that this device cannot reach. */
+export const SyncOptions = options.filter(({ value }) => isReachable(value));
+
 /** Empty for an unknown kind. */
 export const labelOfSource = (type: string): string =>
-  SyncOptions.find(({ value }) => value === type)?.label ?? "";
+  options.find(({ value }) => value === type)?.label ?? "";
 
 /** The automatic sync's intervals in minutes. `tts` fills the label's gap. */
 export const ScheduledSyncOptions: readonly { label: string; value: string; tts?: number }[] = [

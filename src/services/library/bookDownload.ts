@@ -2,7 +2,7 @@
 
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
-import { SyncOptions } from "@/kit/sync/syncOptions";
+import { labelOfSource } from "@/kit/sync/syncOptions";
 import { turns } from "@/kit/util/inTurn";
 import { i18n } from "@/locales/i18n";
 import { SyncService } from "../sync/syncService";
@@ -96,7 +96,7 @@ async function download(request: DownloadRequest): Promise<boolean> {
 }
 
 function notInCloud(defaultSyncOption: string): string {
-  const label = SyncOptions.find(({ value }) => value === defaultSyncOption)?.label;
+  const label = labelOfSource(defaultSyncOption);
   const source = label ? i18n.t(label) : "";
   const advice = i18n.t("Please check the book folder in the data source");
   return `${i18n.t("Book not exist in the cloud")} (${source})\n${advice}`;

@@ -1,6 +1,11 @@
 // SFTP, FTP and SMB. The device speaks the protocols; what a drive makes of them is the same for all three.
 
-import { RemoteFiles, type RemoteLogin, type RemoteOrder } from "@/device/network/remoteFiles";
+import {
+  type RemoteFiles,
+  type RemoteLogin,
+  type RemoteOrder,
+  remoteFiles,
+} from "@/device/network/remoteFiles";
 import { randomUuid } from "../../util/signing";
 import {
   baseFolderOf,
@@ -38,7 +43,7 @@ class FileServerClient implements DriveClient {
       username: fieldOf(record, "username"),
       password: fieldOf(record, "password"),
     };
-    this.remote = new RemoteFiles(login, patience);
+    this.remote = remoteFiles(login, patience);
     this.dir = baseFolderOf(record);
   }
 

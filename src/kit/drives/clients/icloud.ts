@@ -2,7 +2,6 @@
 
 import { DeviceError } from "@/device/deviceError";
 import { cloudContainer } from "@/device/network/cloudContainer";
-import { files } from "@/device/storage/files";
 import {
   type DownloadTarget,
   type DriveClient,
@@ -16,9 +15,8 @@ const PLACEHOLDER = /^\.(.+)\.icloud$/;
 
 export class ICloudUtil implements DriveClient {
   async listFileInfos(folder: string): Promise<DriveFileInfo[]> {
-    const path = await addressOf(folder);
-    await files.makeFolder(path);
-    return (await files.list(path)).map(({ name, size, isFolder, modified }) => ({
+    const entries = await cloudContainer.list(await pathOf(folder));
+    return entries.map(({ name, size, isFolder, modified }) => ({
       name: name.replace(PLACEHOLDER, "$1"),
       size: PLACEHOLDER.test(name) ? 0 : size,
       type: isFolder ? "folder" : "file",
@@ -26,9 +24,8 @@ export class ICloudUtil implements DriveClient {
     }));
   }
 
-  /** A copy takes the old file's place only when it is whole. */
   async uploadFile(from: string, remotePath: string): Promise<void> {
-    await files.copy(from, await addressOf(remotePath)).catch((error) => {
+    await cloudContainer.upload(from, await pathOf(remotePath)).catch((error) => {
       throw error instanceof DeviceError && error.code === "full"
         ? new DriveError("full", error.message)
         : error;
@@ -36,21 +33,18 @@ export class ICloudUtil implements DriveClient {
   }
 
   async downloadFile(remotePath: string, target: DownloadTarget): Promise<void> {
-    const source = await addressOf(remotePath);
-    const { exists, size } = await files.info(source);
-    if (!exists) throw new DriveError("missing", `File does not exist in iCloud: ${remotePath}`);
-    await files.copy(source, target.path);
+    const size = await cloudContainer.download(await pathOf(remotePath), target.path);
+    if (size === undefined) throw new DriveError("missing", `File does not exist in iCloud: ${remotePath}`);
     target.onProgress(size);
   }
 
   async deleteFile(remotePath: string): Promise<void> {
     const placeholder = remotePath.replace(/[^/]+$/, ".$&.icloud");
-    await files.removeAll([await addressOf(remotePath), await addressOf(placeholder)]);
+    for (const path of [remotePath, placeholder]) await cloudContainer.remove(await pathOf(path));
   }
 }
 
-async function addressOf(path: string): Promise<string> {
-  const container = await cloudContainer();
-  if (!container) throw new DriveError("unavailable", "iCloud is not available");
-  return files.join(container, "Documents", ...segmentsOf(path));
+async function pathOf(path: string): Promise<string[]> {
+  if (!(await cloudContainer.isAvailable())) throw new DriveError("unavailable", "iCloud is not available");
+  return segmentsOf(path);
 }
