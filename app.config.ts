@@ -226,7 +226,11 @@ const buildProperties = {
     enableMinifyInReleaseBuilds: true,
     enableShrinkResourcesInReleaseBuilds: true,
     usesCleartextTraffic: true,
-    packagingOptions: { exclude: ["META-INF/versions/9/OSGI-INF/MANIFEST.MF"] },
+    packagingOptions: {
+      exclude: ["META-INF/versions/9/OSGI-INF/MANIFEST.MF"],
+      // Several modules bring it along, the PDF view among them.
+      pickFirst: ["**/libc++_shared.so"],
+    },
     ...(!isPlayStore && { buildArchs: ["arm64-v8a", "armeabi-v7a"] }),
     extraProguardRules: shrinkerRules,
   },

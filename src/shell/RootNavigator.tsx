@@ -7,6 +7,7 @@ import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { SyncTask } from "@/components/sync/SyncTask";
+import { HiddenPages } from "@/device/pages/hiddenPages";
 import { isOn } from "@/kit/settings/setting";
 import { usePreloadedReader } from "@/reader/session/usePreloadedReader";
 import { useManagerStore } from "@/stores/managerStore";
@@ -59,6 +60,7 @@ export function RootNavigator() {
               <Stack.Screen name="comic-reader" options={reader} />
             </Stack>
             <SheetHost />
+            <HiddenPages />
           </BottomSheetModalProvider>
         </View>
       </GestureHandlerRootView>

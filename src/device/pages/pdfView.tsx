@@ -9,7 +9,7 @@ import {
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { type Lent, lendFile } from "../network/localServer";
 import { passKeyOn } from "../screen/windowKeys";
-import { commandScript, viewerPage } from "./pdfPages";
+import { commandScript, viewerPage } from "./pdfRenderer";
 import { WebView, type WebViewHandle } from "./webView";
 
 export interface PdfViewHandle {
@@ -17,7 +17,7 @@ export interface PdfViewHandle {
   setPage: (page: number) => void;
 }
 
-interface PdfViewProps {
+export interface PdfViewProps {
   ref?: Ref<PdfViewHandle>;
   path: string;
   password: string;

@@ -4,7 +4,7 @@
 // one's documents into itself, without their scripts. It copies them again only when they have changed: after a turn
 // within a chapter it merely scrolls.
 
-import { type Ref, useImperativeHandle, useRef } from "react";
+import { type ReactNode, type Ref, useImperativeHandle, useRef } from "react";
 import { WebView, type WebViewHandle } from "./webView";
 
 export interface StillPictureHandle {
@@ -13,7 +13,7 @@ export interface StillPictureHandle {
 }
 
 /** `uri` is that of the web view. The picture has the size of its parent, which has to be that of the web view. */
-export function StillPicture({ ref, uri }: { ref: Ref<StillPictureHandle>; uri: string }) {
+export function StillPicture({ ref, uri }: { ref: Ref<StillPictureHandle>; uri: string }): ReactNode {
   const view = useRef<WebViewHandle>(null);
   const state = useRef({ isReady: false, waiting: [] as ((isTaken: boolean) => void)[] }).current;
 

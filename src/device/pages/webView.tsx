@@ -18,7 +18,7 @@ export interface WebViewKey {
   handled: boolean;
 }
 
-interface WebViewProps {
+export interface WebViewProps {
   ref?: Ref<WebViewHandle>;
   /** Another address gets a fresh frame, so that Back does not lead through old pages. */
   uri: string;
