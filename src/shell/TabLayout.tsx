@@ -27,7 +27,6 @@ export function TabLayout() {
   const unread = useManagerStore((state) => state.unreadNotificationCount);
   const isDark = useManagerStore((state) => state.isDarkMode);
   useLandingTab(order);
-  useEffect(() => useManagerStore.getState().setUseNativeTabs(false), []);
 
   const isTablet = Math.min(width, height) >= 600;
   const isWide = isTablet && width > height;

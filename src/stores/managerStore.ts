@@ -105,7 +105,6 @@ const initialState = {
   theme: "default",
   isDarkMode: false,
   isEinkMode: false,
-  useNativeTabs: false,
   customFonts: {} as StoredObject<CustomFont>,
   allowHotUpdate: false,
   fontList: [] as readonly string[],
@@ -150,7 +149,6 @@ const list = (name: string) => ConfigService.getAllListConfig(name);
 const actions = {
   setDeviceRemovalConfig: setter("deviceRemovalConfig"),
   setCurrentBook: setter("currentBook"),
-  setUseNativeTabs: setter("useNativeTabs"),
   setUnreadNotificationCount: setter("unreadNotificationCount"),
   setAppState: setter("appState"),
   setRefreshing: setter("refreshing"),

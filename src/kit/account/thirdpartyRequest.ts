@@ -16,7 +16,6 @@ const driveTokens = v.object({
 });
 const syncToken = v.object({ default_sync_option: text, default_sync_token: text });
 
-export type DriveTokens = v.InferOutput<typeof driveTokens>;
 export type SyncToken = v.InferOutput<typeof syncToken>;
 
 const withChinaPage: readonly string[] = ["microsoft", "microsoft_exp", "adrive"];

@@ -1,5 +1,3 @@
 // The folders that the app keeps on a drive, in the order in which everything is downloaded.
 
 export const driveFolders = ["book", "config", "cover", "font"] as const;
-
-export type DriveFolder = (typeof driveFolders)[number];

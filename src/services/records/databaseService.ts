@@ -177,9 +177,6 @@ export const DatabaseService = {
   },
 };
 
-/** The service's type, for the kit's classes that get it handed in. */
-export type RecordDatabase = typeof DatabaseService;
-
 export const imagePath = (table: TableName): string => files.join(documentDirectory, "config", `${table}.db`);
 
 async function openTable(table: TableName): Promise<Database> {
