@@ -1,5 +1,6 @@
 // What every reader has at the top of its screen: the system's status bar, and the mark of a page with a bookmark.
 
+import { useIsFocused } from "expo-router";
 import { StatusBar } from "expo-status-bar";
 import { StyleSheet, View } from "react-native";
 import { BookmarkSelectedIcon } from "@/components/base/TabIcons";
@@ -13,7 +14,9 @@ export function ReaderStatusBar() {
   const isHidden = useReaderStore((state) => state.isHideFloatingButton);
   const isDark = useManagerStore((state) => state.isDarkMode);
   const isAlwaysShown = isOn("isShowStatusBar");
-  return <StatusBar hidden={isHidden && !isAlwaysShown} style={isDark ? "light" : "dark"} />;
+  // Another screen may lie over the book.
+  const isInFront = useIsFocused();
+  return <StatusBar hidden={isInFront && isHidden && !isAlwaysShown} style={isDark ? "light" : "dark"} />;
 }
 
 export function BookmarkMarker() {

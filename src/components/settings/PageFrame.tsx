@@ -1,10 +1,8 @@
 // A whole screen with a title, a way back and perhaps one action. What is in it scrolls by itself.
 
-import { StatusBar } from "expo-status-bar";
 import type { ReactNode } from "react";
 import { StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
-import { useManagerStore } from "@/stores/managerStore";
 import { ScreenHeader } from "../base/ScreenHeader";
 import { View } from "../base/View";
 
@@ -18,11 +16,8 @@ export interface PageFrameProps {
 
 export function PageFrame({ title, action, children }: PageFrameProps) {
   const t = useT();
-  const isDark = useManagerStore((state) => state.isDarkMode);
   return (
     <View style={styles.screen}>
-      {/* The page may lie over a reader, which hides it. */}
-      <StatusBar hidden={false} style={isDark ? "light" : "dark"} />
       <ScreenHeader title={t(title)}>{action}</ScreenHeader>
       {children}
     </View>

@@ -68,6 +68,7 @@ export function useShownReader(book: Book, reader: OpenReader, onBookmarks: () =
       }),
       // The system brings its bar back when another screen or app was in front.
       navigation.addListener("focus", () => void handleNavBar()),
+      navigation.addListener("blur", () => void showNavigationBar()),
       useManagerStore.subscribe(({ appState }, before) => {
         if (appState === "active" && before.appState !== "active") void handleNavBar();
       }),
