@@ -4,6 +4,7 @@ import { setStringAsync } from "expo-clipboard";
 import { Image, Linking, StyleSheet, View } from "react-native";
 import { shareFile } from "@/device/exchange/sharing";
 import { documentDirectory, files } from "@/device/storage/files";
+import { buildSettings } from "@/kit/config/buildSettings";
 import { setting } from "@/kit/settings/setting";
 import { compareVersions } from "@/kit/util/formatting";
 import { i18n, useT } from "@/locales/i18n";
@@ -57,7 +58,12 @@ export function About() {
         <Text style={styles.quiet}>{`${t("Version")} ${AppConfig.version}`}</Text>
       </View>
       <SettingsRows rows={entries.map((entry) => ({ title: entry.label, onPress: () => open(entry) }))} />
-      <Text style={[styles.quiet, styles.footer]}>{`© ${new Date().getFullYear()} Veldo Reader`}</Text>
+      <View style={styles.footer}>
+        {setting("lang").startsWith("zh") && !!buildSettings.filingNumber && (
+          <Text style={[styles.quiet, styles.small]}>{buildSettings.filingNumber}</Text>
+        )}
+        <Text style={[styles.quiet, styles.small]}>{`© ${new Date().getFullYear()} Veldo Reader`}</Text>
+      </View>
     </SettingsPage>
   );
 }
@@ -95,5 +101,6 @@ const styles = StyleSheet.create({
   icon: { width: 72, height: 72, borderRadius: 16 },
   name: { fontSize: 22 },
   quiet: { opacity: 0.6, textAlign: "center" },
-  footer: { fontSize: 12, marginTop: 24 },
+  footer: { gap: 4, marginTop: 24 },
+  small: { fontSize: 12 },
 });

@@ -36,6 +36,9 @@ export const buildSettings = {
 
   feedbackEmail: process.env.EXPO_PUBLIC_FEEDBACK_EMAIL || "feedback@veldo-reader.example",
 
+  /** The number under which China's authorities list the app; it stands below the Chinese pages about the app. */
+  filingNumber: process.env.EXPO_PUBLIC_FILING_NUMBER || "",
+
   /** The app's page in the platform's store, with its reviews. */
   storeListingUrl: process.env.EXPO_PUBLIC_STORE_LISTING_URL || "https://www.veldo-reader.example/store",
 
