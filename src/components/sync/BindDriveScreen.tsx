@@ -9,7 +9,7 @@ import { Button } from "../base/Button";
 import { ListRow } from "../base/ListRow";
 import { Text } from "../base/Text";
 import { View } from "../base/View";
-import { type BindingHost, bindWithCode, enterToken, handleBind, offeredSources } from "./binding";
+import { type BindingHost, bindWithCode, enterToken, handleBind, offeredSources, signedIn } from "./binding";
 import { DriveLogo } from "./DriveLogo";
 
 const hints: Record<string, { text: string; isForChinese?: true }> = {
@@ -56,12 +56,12 @@ export function BindDriveScreen() {
             detail={hintOf(value)}
             icon={<DriveLogo source={value} />}
             leadsOn
-            onPress={() => handleBind(host, value)}
+            onPress={() => signedIn(() => handleBind(host, value))}
           />
         ))}
       </ScrollView>
       <View style={styles.column}>
-        <Button label={t("Manually enter token")} onPress={() => enterToken(host)} />
+        <Button label={t("Manually enter token")} onPress={() => signedIn(() => enterToken(host))} />
         <Text style={[styles.note, styles.small]}>
           {t(
             "Veldo Reader has no affiliation, association, authorization, or endorsement with the aforementioned services. All product and company names are registered trademarks of their original owners.",

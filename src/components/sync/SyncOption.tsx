@@ -15,7 +15,7 @@ import { SettingsPage } from "../settings/SettingsPage";
 import { SettingsRows } from "../settings/SettingsRows";
 import { SyncSwitchConfig } from "../settings/settingTables";
 import { ConfirmSheet } from "../sheets/ConfirmSheet";
-import { bindWithCode, enterToken, fetchSources } from "./binding";
+import { bindWithCode, enterToken, fetchSources, signedIn } from "./binding";
 import { clearInvalidFiles, downloadAllBooks, resetSyncRecords, resyncAllCovers } from "./maintenance";
 import {
   addSource,
@@ -86,7 +86,7 @@ export function SyncOption() {
       value: (source !== "icloud" && sourceLabel(source)) || pleaseSelect,
       onPress: pickDefault,
     },
-    { title: "Add data source", value: pleaseSelect, onPress: addSource },
+    { title: "Add data source", value: pleaseSelect, onPress: () => signedIn(addSource) },
     { title: "Remove data source", value: pleaseSelect, onPress: removeSource },
     ...maintenanceRows,
     schedule,
@@ -96,7 +96,7 @@ export function SyncOption() {
       <SettingsPage title="Sync options">
         <SettingsRows rows={rows} onSelect={selectInterval} />
         <SettingsRows key={answers} rows={SyncSwitchConfig} onSwitch={onSwitch} />
-        <Button label={t("Manually enter token")} onPress={() => enterToken(settingsHost)} />
+        <Button label={t("Manually enter token")} onPress={() => signedIn(() => enterToken(settingsHost))} />
       </SettingsPage>
       {riskySource ? (
         <ConfirmSheet

@@ -7,6 +7,7 @@ import { type FormDrive, InputConfig, isFormDrive } from "@/kit/sync/inputConfig
 import { SyncOptions } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
 import { type DriveScreenName, openDrivePage } from "@/services/account/authorization";
+import { leadToLogin } from "@/services/account/session";
 import { encryptToken, onSyncCallback } from "@/services/account/thirdpartyApi";
 import { adviceFor } from "@/services/sync/syncFailure";
 import { testConnection } from "@/services/sync/testConnection";
@@ -33,6 +34,12 @@ const isOAuthDrive = (source: string): source is OAuthDrive => Object.hasOwn(Dri
 export function fetchSources(): void {
   useManagerStore.getState().fetchDataSourceList();
   useManagerStore.getState().fetchDefaultSyncOption();
+}
+
+/** The account server keeps each credential secret: without an account a form would be filled in for nothing. */
+export function signedIn(go: () => unknown): void {
+  if (useManagerStore.getState().isAuthed) go();
+  else leadToLogin();
 }
 
 export function handleBind(host: BindingHost, source: string): void {

@@ -4,6 +4,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { type SyncOption, SyncOptions } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
+import { leadToLogin } from "@/services/account/session";
 import { BookUtil } from "@/services/library/bookUtil";
 import { bookFileName } from "@/services/library/libraryFolders";
 import { unbindSource } from "@/services/sync/cloudToken";
@@ -89,9 +90,11 @@ export async function removeSource(): Promise<void> {
 
 /** The setting ends as the server has it. */
 export async function switchVeldoSync(value: "yes" | "no"): Promise<void> {
-  const isDone = await tellServer(value);
+  const { isAuthed, fetchUserInfo } = useManagerStore.getState();
+  if (!isAuthed) leadToLogin();
+  const isDone = await (isAuthed && tellServer(value));
   ConfigService.setReaderConfig("isEnableVeldoSync", isDone === (value === "yes") ? "yes" : "no");
-  await useManagerStore.getState().fetchUserInfo();
+  if (isAuthed) await fetchUserInfo();
   if (isDone) toast.success(t("Setup successful"));
 }
 

@@ -4,6 +4,7 @@ import type { StreamEnd } from "@/kit/account/exchange";
 import type { ChatMessage } from "@/kit/account/readerRequest";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
+import { leadToLogin } from "@/services/account/session";
 import { reported } from "@/services/account/sessionClient";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
@@ -42,13 +43,13 @@ function leadToLeave(): string {
     useManagerStore.getState().setCurrentSheet("allowThirdSheet");
     return i18n.t("AI features are switched off");
   }
-  return sendTo("/login", "Please sign in to use this feature");
+  return leadToLogin();
 }
 
 export function fromOwnModel(task: AiTask, messages: readonly ChatMessage[]): Source {
   return async (onPiece, signal) => {
     const record = modelOfTask(task);
-    if (!record) return sendTo("/setting/ai-service", noModelTexts[task]);
+    if (!record) return leadToModels(noModelTexts[task]);
     const model = await readModel(record);
     if (!model) return i18n.t("Failed to parse model configuration");
     const { endpoint, providerId, apiKey, modelId } = model;
@@ -56,8 +57,8 @@ export function fromOwnModel(task: AiTask, messages: readonly ChatMessage[]): So
   };
 }
 
-function sendTo(path: string, reason: string): string {
-  toast.plain(i18n.t(reason), { id: path });
-  navigation.push(path);
+function leadToModels(reason: string): string {
+  toast.plain(i18n.t(reason), { id: "noModel" });
+  navigation.push("/setting/ai-service");
   return i18n.t(reason);
 }

@@ -29,6 +29,14 @@ async function leaveSession(): Promise<void> {
   navigation.push("/login");
 }
 
+/** For what needs an account. Answers the reason that the user is told. */
+export function leadToLogin(): string {
+  const reason = i18n.t("Please sign in to use this feature");
+  toast.plain(reason, { id: "session" });
+  navigation.push("/login");
+  return reason;
+}
+
 /** Drops all that was built for the session's user and region. */
 export function resetSession(): void {
   for (const callback of exitCallbacks) callback();

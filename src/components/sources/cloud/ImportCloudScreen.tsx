@@ -13,11 +13,11 @@ import {
   enterToken,
   fetchSources,
   handleBind,
+  signedIn,
 } from "@/components/sync/binding";
 import { DriveLogo } from "@/components/sync/DriveLogo";
 import { type SyncOption, SyncOptions } from "@/kit/sync/syncOptions";
 import { useT } from "@/locales/i18n";
-import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { SourceScreen } from "../SourceScreen";
@@ -40,9 +40,6 @@ export function ImportCloudScreen() {
     return () => clearTimeout(pickerTimer.current);
   }, []);
 
-  // The account server keeps a drive's credential secret.
-  const signedIn = (go: () => unknown) =>
-    useManagerStore.getState().isAuthed ? go() : navigation.push("/login");
   const choose = (drive: SyncOption) => {
     clearTimeout(pickerTimer.current);
     if (!byPicker.includes(drive))
