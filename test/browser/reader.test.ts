@@ -51,6 +51,11 @@ it("turns by keys and mouse, over a chapter's end, and opens at the same words a
   expect(await turned(later.page)).toBe(word);
   await later.page.mouse.click(20, 400);
   expect(await turned(later.page, word)).toBe("b0");
+
+  // The window left the book without notice.
+  await page.goto(`${host.origin}/setting/reading-stats`);
+  const time = page.getByText("Total reading time").locator("..");
+  expect(await time.innerText()).toMatch(/[1-9]/);
 });
 
 it("marks a page, and leads back to the library", async () => {

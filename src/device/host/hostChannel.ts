@@ -3,6 +3,7 @@
 
 import { tellOpenedFiles } from "../exchange/openedFiles";
 import { libraryAccess, setLibraryAccess, tellStorageTrouble } from "../storage/libraryAccess";
+import { tellClosing } from "../system/closing";
 import { type HostAccess, host } from "./host";
 import type { HostMessage, PageMessage, StoreChange } from "./hostProtocol";
 
@@ -25,8 +26,11 @@ export function startHostChannel(): void {
     return;
   }
   connect(host());
-  // A closing page may not get its last messages through the socket.
-  globalThis.addEventListener?.("pagehide", () => socket?.close());
+  globalThis.addEventListener?.("pagehide", () => {
+    tellClosing();
+    // A closing page may not get its last messages through the socket.
+    socket?.close();
+  });
 }
 
 /** Sends a change; nobody waits for it, and it is repeated until the host has it. */
