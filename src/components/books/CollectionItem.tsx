@@ -81,6 +81,8 @@ function ListForm({ collection }: { collection: BookCollection }) {
 function CoverForm({ collection }: { collection: BookCollection }) {
   const t = useT();
   const { colors } = useTheme();
+  // Some of its books may have been read on.
+  useManagerStore((state) => state.renderBookKey);
   return (
     <>
       <Mosaic collection={collection} />

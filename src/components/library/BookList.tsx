@@ -1,5 +1,6 @@
 // Books and collections as cards, rows or covers. The caller gives them in their order, and what stands above and below.
 
+import { useFocusEffect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { type ReactNode, useCallback, useMemo } from "react";
 import { StyleSheet, View } from "react-native";
@@ -48,6 +49,8 @@ export function BookList({ books, isTrash = false, subject, canSync, ...parts }:
     (book: Book) => <BookItem book={book} displayMode={displayMode} />,
     [displayMode],
   );
+  // A book may have been read from here.
+  useFocusEffect(useCallback(() => useManagerStore.getState().setRenderBookKey((key) => key + 1), []));
   const card = { backgroundColor: colors.card, borderColor: colors.border };
   const outside = [styles.outside, { backgroundColor: colors.background }];
 

@@ -34,7 +34,6 @@ export function useLibrary(): boolean {
       store.fetchKindleDeviceList();
       useReaderStore.getState().fetchDefaultDictionary();
       useReaderStore.getState().fetchDefaultTranslator();
-      store.setRenderBookKey((key) => key + 1);
       // What was read in the meantime comes first now.
       void useBookStore
         .getState()

@@ -38,8 +38,6 @@ export function ShelfScreen() {
       store.fetchShelfList();
       store.fetchSortedShelfList();
       store.fetchBookSortCode();
-      // A book may have been read from here.
-      store.setRenderBookKey((key) => key + 1);
       void useBookStore.getState().fetchBooks();
     }, []),
   );
