@@ -27,9 +27,10 @@ export async function openBook(book: Book): Promise<void> {
       }
       showProgress(0);
     }
-    if (!(await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress))) return;
-    if (!wasLocal) void fetchLibraryFiles();
-    showInReader(book);
+    const isReady = await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress);
+    // The file has come, or a damaged one has gone.
+    if (isReady !== wasLocal) void fetchLibraryFiles();
+    if (isReady) showInReader(book);
   } finally {
     busyBooks.delete(book.key);
     showProgress(null);
