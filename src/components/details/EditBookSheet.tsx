@@ -9,6 +9,7 @@ import { analyzeBookTitle } from "@/services/account/readerApi";
 import { CoverUtil } from "@/services/library/coverUtil";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
+import { Text } from "../base/Text";
 import { LargeCover } from "../books/LargeCover";
 import { AppSheet } from "../sheets/AppSheet";
 import { SheetButtons } from "../sheets/SheetButtons";
@@ -57,19 +58,22 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
               <Button kind="icon" icon="trash-2" label={t("Delete")} onPress={() => deleteCover(book.key)} />
             </View>
           </View>
-          {bookFields.map(([field, placeholder]) => (
-            <View key={field} style={styles.row}>
-              <SheetTextField
-                value={form[field]}
-                placeholder={t(placeholder)}
-                onChangeText={(text) => setForm((current) => ({ ...current, [field]: text }))}
-                multiline={field === "description"}
-                numberOfLines={field === "description" ? 4 : 1}
-                style={styles.field}
-              />
-              {field === "name" && (
-                <Button icon="zap" label={t("Analyze")} isBusy={isAnalyzing} onPress={handleAnalyzeTitle} />
-              )}
+          {bookFields.map(([field, title, placeholder = title]) => (
+            <View key={field}>
+              <Text style={styles.title}>{t(title)}</Text>
+              <View style={styles.row}>
+                <SheetTextField
+                  value={form[field]}
+                  placeholder={t(placeholder)}
+                  onChangeText={(text) => setForm((current) => ({ ...current, [field]: text }))}
+                  multiline={field === "description"}
+                  numberOfLines={field === "description" ? 4 : 1}
+                  style={styles.field}
+                />
+                {field === "name" && (
+                  <Button icon="zap" label={t("Analyze")} isBusy={isAnalyzing} onPress={handleAnalyzeTitle} />
+                )}
+              </View>
             </View>
           ))}
         </ScrollView>
@@ -95,6 +99,7 @@ const styles = StyleSheet.create({
   form: { paddingHorizontal: 20, paddingBottom: 8, gap: 12 },
   // The buttons take as much room as is left free on the other side: the picture stands in the middle.
   cover: { flexDirection: "row", alignItems: "center", justifyContent: "center", gap: 8, paddingStart: 52 },
+  title: { fontSize: 12, opacity: 0.6, marginBottom: 4 },
   row: { flexDirection: "row", alignItems: "center" },
   field: { flex: 1, minWidth: 0, textAlignVertical: "top" },
 });

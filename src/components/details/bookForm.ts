@@ -4,11 +4,11 @@ import { keepingPassword } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { formatDateToDay } from "@/kit/util/formatting";
 
-/** With their placeholders, in the order of the form. */
+/** With their titles, and the placeholders that say more than these, in the order of the form. */
 export const bookFields = [
-  ["name", "Please enter book name"],
-  ["author", "Please enter author name"],
-  ["publisher", "Please enter publisher name"],
+  ["name", "Book name", "Please enter book name"],
+  ["author", "Author", "Please enter author name"],
+  ["publisher", "Publisher", "Please enter publisher name"],
   ["published", "Published date"],
   ["modified", "Modified date"],
   ["identifier", "Identifier"],
@@ -17,7 +17,7 @@ export const bookFields = [
   ["rights", "Rights"],
   ["isbn", "ISBN"],
   ["layout", "Layout"],
-  ["description", "Please enter book description"],
+  ["description", "Description", "Please enter book description"],
 ] as const;
 
 type BookField = (typeof bookFields)[number][0];
