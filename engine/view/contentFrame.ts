@@ -11,9 +11,7 @@ const policy = [
   "style-src 'unsafe-inline'",
 ].join("; ");
 
-// Phones whose web view delivers no taps from such a frame need "allow-scripts" as well; the policy
-// still forbids scripts there, and `cleanTree` takes refreshes away.
-const sandbox = "allow-same-origin";
+let sandbox = "allow-same-origin";
 
 const shell = `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}"></head><body></body></html>`;
 
@@ -48,11 +46,28 @@ async function createFrame(parent: HTMLElement = document.body): Promise<HTMLIFr
   const loaded = new Promise((resolve) => frame.addEventListener("load", resolve, { once: true }));
   parent.append(frame);
   await loaded;
+  // Where no listener runs in such a frame, ours neither, no tap would come out of it. The policy still forbids scripts
+  // there, and `cleanTree` takes refreshes away.
+  if (sandbox === "allow-same-origin" && !isHeard(frame)) {
+    sandbox = "allow-same-origin allow-scripts";
+    frame.remove();
+    return createFrame(parent);
+  }
   // Links and buttons lead nowhere by themselves: what a tap means is decided by the engine.
   for (const event of ["click", "auxclick", "submit", "dragstart", "drop"]) {
     frame.contentDocument?.addEventListener(event, (happened) => happened.preventDefault(), true);
   }
   return frame;
+}
+
+function isHeard({ contentDocument }: HTMLIFrameElement): boolean {
+  let isHeard = false;
+  const hear = () => {
+    isHeard = true;
+  };
+  contentDocument?.addEventListener("probe", hear, { once: true });
+  contentDocument?.dispatchEvent(new Event("probe"));
+  return isHeard;
 }
 
 const ops = "http://www.idpf.org/2007/ops";
