@@ -85,7 +85,7 @@ export const openingMessages: MessageHandlers = {
     const { book, webView, isPaginated, isRawPDF, isAutoReading, screen } = session;
     const { isAudioPlaying } = useReaderStore.getState();
     if (isAudioPlaying && useManagerStore.getState().appState !== "active") return;
-    session.stage = "shown";
+    session.show();
     // First of all: whatever happens next, the place is safe.
     if (!isRawPDF) {
       updatePosition(book.key, bookLocation);

@@ -14,7 +14,7 @@ export const positionMessages: MessageHandlers = {
     const { book, webView, isPaginated, screen } = session;
     const reader = useReaderStore.getState();
     if (reader.isAudioPlaying && useManagerStore.getState().appState !== "active") return;
-    session.stage = "shown";
+    session.show();
     updatePosition(book.key, bookLocation);
     endJump();
     screen.setState({ progress });

@@ -90,6 +90,22 @@ it.each([
   expect(session.screen.getState().failure).toMatch(/read|start/);
 });
 
+it("gives each opening its own time, and forgives a book that comes late", async () => {
+  vi.useFakeTimers();
+  const failure = () => session.screen.getState().failure;
+  session.startPage();
+  await say("content-loaded", { bookLocation: place() });
+  vi.advanceTimersByTime(59_000);
+  session.beginOpening();
+  vi.advanceTimersByTime(5_000);
+  expect(failure()).toBeNull();
+  vi.advanceTimersByTime(56_000);
+  expect(failure()).toMatch(/too long/);
+  await say("content-loaded", { bookLocation: place() });
+  expect(failure()).toBeNull();
+  vi.useRealTimers();
+});
+
 it("saves every place that it hears of", async () => {
   await say("content-loaded", { bookLocation: place() });
   expect(saved()).toEqual(place());

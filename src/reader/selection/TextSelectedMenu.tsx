@@ -65,7 +65,6 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
 
   const { isPaginated, reading } = session;
   const { left, top, isAbove } = menuPlace(menuPosition, { window, mode: reading.mode, isPaginated, margin });
-  const growsUp = isAbove && top >= pickerHeight;
   const ink = isEinkMode ? "#000000" : "#ffffff";
   const keys = enabledItems(readMenuLayout(sorted, hidden)).slice(0, mostMenuItems);
   return (
@@ -74,8 +73,9 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
       style={[
         styles.menu,
         isEinkMode && styles.eink,
-        growsUp && styles.upwards,
-        { left, top: picked && growsUp ? top - pickerHeight : top },
+        isAbove && styles.upwards,
+        // What is being marked stays in sight.
+        { left, top: picked && isAbove ? Math.max(0, top - pickerHeight) : top },
       ]}
     >
       <View style={styles.row}>

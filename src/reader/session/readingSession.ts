@@ -127,9 +127,17 @@ export class ReadingSession {
   /** Begins an opening and answers whether it is still the latest one: others may follow while files are copied. */
   beginOpening(): () => boolean {
     const own = this.screen.getState().openings + 1;
+    const isLatest = () => !this.#isClosed && own === this.screen.getState().openings;
     this.stage = "loading";
     this.screen.setState({ openings: own });
-    return () => !this.#isClosed && own === this.screen.getState().openings;
+    this.later(PATIENCE, () => isLatest() && this.stage !== "shown" && this.fail(engineErrorTexts.timeout));
+    return isLatest;
+  }
+
+  /** The book is on show, late or not. */
+  show(): void {
+    this.stage = "shown";
+    this.screen.setState({ failure: null });
   }
 
   fail(reason: string): void {
@@ -138,14 +146,13 @@ export class ReadingSession {
 
   /** The page loads: nothing of the one before counts any more. */
   startPage(): void {
+    this.#clearTimers();
     this.beginOpening();
     this.isScriptLoaded = false;
     this.isPdfReady = false;
-    this.#clearTimers();
     // The copy is there by the time that the page is.
     this.#staged = stageBook(this.book, useManagerStore.getState().serverUrl);
     this.#staged.catch(() => {});
-    this.later(PATIENCE, () => this.stage !== "shown" && this.fail(engineErrorTexts.timeout));
   }
 
   /** The address of the book's file for the engine. Rejects when the library has no such file. */

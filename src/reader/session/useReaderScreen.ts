@@ -60,14 +60,20 @@ export function useShownReader(book: Book, reader: OpenReader, onBookmarks: () =
   const markPage = useEffectEvent(onBookmarks);
   const { key } = book;
   useEffect(() => {
+    const keepAwake = wakeLock(key);
+    keepAwake(isOn("isDisableLock"));
     show(key, reader, () => markPage());
     let isReplaced = false;
     const stops = [
       navigation.addListener("beforeRemove", ({ data }) => {
         isReplaced = data.action.type === "REPLACE";
       }),
-      // The system brings its bar back when another screen or app was in front.
-      navigation.addListener("focus", () => void handleNavBar()),
+      navigation.addListener("focus", () => {
+        // The options over the reader may have changed it.
+        keepAwake(isOn("isDisableLock"));
+        // The system brings its bar back when another screen or app was in front.
+        void handleNavBar();
+      }),
       navigation.addListener("blur", () => void showNavigationBar()),
       useManagerStore.subscribe(({ appState }, before) => {
         if (appState === "active" && before.appState !== "active") void handleNavBar();
@@ -75,19 +81,28 @@ export function useShownReader(book: Book, reader: OpenReader, onBookmarks: () =
     ];
     return () => {
       for (const stop of stops) stop();
-      leave(key, reader);
+      keepAwake(false);
+      leave(reader);
       if (!isReplaced) syncAfterReading();
     };
   }, [key, reader, navigation]);
+}
+
+/** Keeps the screen from going dark while that is wanted. */
+function wakeLock(tag: string): (isWanted: boolean) => void {
+  let isHeld = false;
+  return (isWanted) => {
+    if (isWanted === isHeld) return;
+    isHeld = isWanted;
+    const change = isWanted ? activateKeepAwakeAsync(tag) : deactivateKeepAwake(tag);
+    change.catch((error) => console.warn("The screen's lock could not be changed", error));
+  };
 }
 
 function show(bookKey: string, reader: OpenReader, onBookmarks: () => void): void {
   setOpenReader(reader);
   // A reader whose place this one took has just cleared it.
   ConfigService.currentBookKey = bookKey;
-  if (isOn("isDisableLock")) {
-    activateKeepAwakeAsync(bookKey).catch((error) => console.warn("The screen may go dark", error));
-  }
   const store = useReaderStore.getState();
   useReaderStore.setState(newBook);
   store.fetchFontFamily();
@@ -123,8 +138,7 @@ const newBook = {
   searchResult: null,
 };
 
-function leave(bookKey: string, reader: OpenReader): void {
-  if (isOn("isDisableLock")) deactivateKeepAwake(bookKey).catch(() => {});
+function leave(reader: OpenReader): void {
   // When the reader was opened anew, the screen belongs to the new one already.
   if (openReader() !== reader) return;
   setOpenReader(null);
