@@ -1,14 +1,21 @@
-// Hands a text to an activity of another app, as Android's "process text" does. iOS has nothing like it.
+// Hands a text to an activity of another app, as Android's "process text" does. iOS has nothing like it, but some apps
+// take a text in a link.
 
 import { startActivityAsync } from "expo-intent-launcher";
-import { Platform } from "react-native";
+import { Linking, Platform } from "react-native";
 import type { TextActivity } from "./textActivity";
 
 /** False when there is no such app. */
 export async function startTextActivity(activity: TextActivity, text: string): Promise<boolean> {
-  if (Platform.OS !== "android") return false;
+  const { packageName, className, link } = activity;
+  if (Platform.OS !== "android") {
+    if (!link || !(await Linking.canOpenURL(link))) return false;
+    await Linking.openURL(link);
+    return true;
+  }
   return startActivityAsync("android.intent.action.PROCESS_TEXT", {
-    ...activity,
+    packageName,
+    className,
     type: "text/plain",
     extra: {
       "android.intent.extra.PROCESS_TEXT": text,

@@ -3,6 +3,8 @@
 export interface TextActivity {
   packageName?: string;
   className?: string;
+  /** Takes the text to the app on a system that has no such activities. */
+  link?: string;
 }
 
 /** False when there is no such app. */

@@ -116,7 +116,8 @@ async function lookUp(kind: keyof typeof lookups, text: string): Promise<void> {
 
 async function handOver(app: OutsideApp, text: string): Promise<void> {
   closeSelection();
-  const started = app.type === "intent" ? startTextActivity(app, text) : openAddress(app, text);
+  const link = app.appUrl && outsideAppLink(app, text);
+  const started = app.type === "intent" ? startTextActivity({ ...app, link }, text) : openAddress(app, text);
   const isStarted = await started.catch((error) => {
     console.error("An error occurred", error);
     return false;
