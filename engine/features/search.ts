@@ -5,7 +5,7 @@ import { breathe } from "../breathe";
 import type { Feature } from "../feature";
 import type { SearchHit } from "../protocol";
 import type { Reader } from "../reader";
-import { blockOf, plain, type Span } from "../text/blocks";
+import { blockOf, plain, type Span, setApart } from "../text/blocks";
 import { isPageNumber } from "../text/paragraphs";
 import type { SectionText } from "../text/sectionText";
 import { addMarks, removeMarks } from "../view/marks";
@@ -48,7 +48,7 @@ export function search(reader: Reader): Feature {
       }
       for (const span of findAll(text, words, pattern, isPainted)) {
         const { xpath: _, timestamp: __, ...location } = reader.locations.describe(text, span.start, false);
-        hits.push({ excerpt: excerptOf(words, span), cfi: JSON.stringify(location) });
+        hits.push({ excerpt: excerptOf(text, words, span), cfi: JSON.stringify(location) });
         if (hits.length >= mostHits) return hits;
       }
     }
@@ -147,10 +147,10 @@ function wordsOf(text: SectionText): string {
 }
 
 /** Words around a place, whole ones where they are not endless. */
-function excerptOf(text: string, { start, end }: Span): string {
-  const head = text.slice(Math.max(0, start - before), start);
-  const tail = text.slice(end, end + after);
-  const from = start > before ? head.replace(/^\S{1,15}\s/, "") : head;
-  const to = end + after < text.length ? tail.replace(/\s\S{1,15}$/, "") : tail;
-  return plain((from + text.slice(start, end) + to).replace(/[\u00ad\u200b]/g, ""));
+function excerptOf(text: SectionText, words: string, { start, end }: Span): string {
+  const [from, to] = [Math.max(0, start - before), Math.min(words.length, end + after)];
+  let excerpt = setApart(text, words.slice(from, to), from);
+  if (from > 0) excerpt = excerpt.replace(/^\S{1,15}\s/, "");
+  if (to < words.length) excerpt = excerpt.replace(/\s\S{1,15}$/, "");
+  return plain(excerpt.replace(/[\u00ad\u200b]/g, ""));
 }

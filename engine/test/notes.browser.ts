@@ -205,7 +205,7 @@ describe("search", () => {
   it("leads to its hits and marks them there", async () => {
     const reading = await open();
     const hits = await reading.call("doSearch", "the old mat");
-    expect(hits[1]?.excerpt).toMatch(/Another cat sat on the old mat\.$/);
+    expect(hits[1]?.excerpt).toMatch(/ w\d+ Another cat sat on the old mat\.$/);
     await reading.call(
       "goToPosition",
       JSON.stringify({ ...JSON.parse(hits[1]?.cfi ?? ""), count: "ignore" }),

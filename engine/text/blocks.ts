@@ -38,6 +38,21 @@ export function blockSpans(list: UnitList): Span[] {
   return spans;
 }
 
+/** A part of the list's text, from `start` on, with a blank wherever a block or a line ends. */
+export function setApart(list: UnitList, part: string, start: number): string {
+  let text = "";
+  let done = 0;
+  for (let i = list.indexAt(start) + 1; i < list.units.length; i++) {
+    const at = (list.starts[i] ?? 0) - start;
+    if (at >= part.length) break;
+    const [before, unit] = [list.units[i - 1], list.units[i]];
+    if (!before || !unit || (blockOf(before) === blockOf(unit) && !list.breaks.has(i))) continue;
+    text += `${part.slice(done, at)} `;
+    done = at;
+  }
+  return text + part.slice(done);
+}
+
 /** Text from `offset` on as people read it: blocks apart, white space collapsed, no pictures. */
 export function readable(list: UnitList, offset: number, length: number): string {
   let text = "";
