@@ -53,13 +53,13 @@ async function bundle(entry, minify, globalName) {
 }
 
 async function webRoot(minify) {
-  const page = await readFile(join(here, "pages/reader.html"));
+  const page = String(await readFile(join(here, "pages/reader.html")));
+  const pageScript = await bundle(join(here, "pages/reader.ts"), minify);
+  const withScript = (script) => strToU8(page.replace("<body>", () => `<body><script>${script}</script>`));
   return {
-    "nodep.html": page,
+    "nodep.html": withScript(pageScript),
     // The PDF worker takes longest of all to load, so it starts before the app has sent the engine.
-    "withdep.html": strToU8(
-      String(page).replace("<body>", '<body><script>pdfWorker=new Worker("workers/pdf.js")</script>'),
-    ),
+    "withdep.html": withScript(`pdfWorker=new Worker("workers/pdf.js");${pageScript}`),
     "upload/index.html": await readFile(join(here, "pages/upload.html")),
     "pdfview.html": await readFile(join(here, "pages/pdfview.html")),
     ...(await scriptsOf("parts", ["load"], minify, "window.pavrikPart")),

@@ -20,7 +20,7 @@ import type { Span } from "./text/blocks";
 import { type Direction, directionOfText, isLanguageFromRight, markParagraphs } from "./text/direction";
 import { SectionText } from "./text/sectionText";
 import { offsetOfXpath, parseXpath, xpathAt } from "./text/xpath";
-import { cleanTree } from "./view/contentFrame";
+import { cleanTree } from "./view/cleanTree";
 import { Fonts } from "./view/fonts";
 import { spellFences } from "./view/formulas";
 import { type Geometry, measureWindow } from "./view/geometry";

@@ -12,6 +12,7 @@ import {
   openZip,
   readDirectory,
   unpackEntry,
+  unpackStart,
 } from "./zip";
 
 /** Asking for less saves no time. */
@@ -88,7 +89,8 @@ export async function openRemoteZip(
   if (!entries?.size) return undefined;
   let rest: ReturnType<typeof setTimeout> | undefined;
   let mended: Archive | undefined;
-  return archiveOfEntries(entries, async (name, entry, wanted = entry.packed) => {
+  return archiveOfEntries(entries, async (name, entry, length) => {
+    const wanted = length ?? entry.packed;
     clearTimeout(rest);
     // Its own header is rarely longer.
     await file.need(entry.at, entry.at + 500 + Math.min(wanted, entry.packed));
@@ -103,7 +105,7 @@ export async function openRemoteZip(
     clearTimeout(rest);
     if (isKept && head.size <= largestKept)
       rest = setTimeout(() => file.fetchRest().catch(console.warn), restDelay);
-    return unpackEntry(content, entry);
+    return length ? unpackStart(content, entry) : unpackEntry(content, entry);
   });
 }
 

@@ -48,9 +48,10 @@ export function archiveOf(sizes: Map<string, number>, readEntry: Archive["read"]
 
 export function openZip(bytes: Uint8Array): Archive {
   const { entries, isCut } = listEntries(bytes);
-  const archive = archiveOfEntries(entries, (_, entry, length) =>
-    unpackEntry(contentOf(bytes, entry).subarray(0, length), entry),
-  );
+  const archive = archiveOfEntries(entries, (_, entry, length) => {
+    const content = contentOf(bytes, entry);
+    return length ? unpackStart(content.subarray(0, length), entry) : unpackEntry(content, entry);
+  });
   return { ...archive, isCut };
 }
 
@@ -76,7 +77,19 @@ export function archiveOfEntries(
   });
 }
 
-/** `content` may be only the start of the entry's. */
+/** What the first bytes of an entry give. */
+export async function unpackStart(content: Uint8Array, { method }: Entry): Promise<Uint8Array | null> {
+  if (method === 0) return content;
+  const stream = method === 8 && inflater();
+  if (!stream) return salvage(content, largestEntry);
+  feed(stream.writable.getWriter(), content).catch(() => undefined);
+  const first = await stream.readable
+    .getReader()
+    .read()
+    .catch(() => null);
+  return first?.value ?? null;
+}
+
 export async function unpackEntry(
   content: Uint8Array,
   { method, size, packed }: Entry,
@@ -87,7 +100,8 @@ export async function unpackEntry(
   if (content.length < packed || !size) return salvage(content, most);
   try {
     if (method !== 8) throw new Error(`Unknown packing ${method}`);
-    if (content.length > large && canInflate()) return await inflateByBrowser(content, size);
+    const stream = inflater();
+    if (stream) return await inflateByBrowser(stream, content, size);
     // It would go on unpacking what does not fit.
     if (content.length < 100_000) return inflateSync(content, { out: allocate(size) });
   } catch (error) {
@@ -146,9 +160,6 @@ export function readDirectory(bytes: Uint8Array): Map<string, Entry> {
   return entries;
 }
 
-/** From this size on the browser's own unpacking is worth its overhead. */
-const large = 4000;
-
 export function contentOf(bytes: Uint8Array, { at, packed }: Entry): Uint8Array {
   const view = new DataView(bytes.buffer, bytes.byteOffset + at, 30);
   if (view.getUint32(0, true) !== 0x04034b50) throw new Error("The entry is not where it should be");
@@ -156,9 +167,12 @@ export function contentOf(bytes: Uint8Array, { at, packed }: Entry): Uint8Array 
   return bytes.subarray(start, start + packed);
 }
 
-async function inflateByBrowser(content: Uint8Array, size: number): Promise<Uint8Array> {
+async function inflateByBrowser(
+  { readable, writable }: DecompressionStream,
+  content: Uint8Array,
+  size: number,
+): Promise<Uint8Array> {
   const out = allocate(size);
-  const { readable, writable } = new DecompressionStream("deflate-raw");
   // A fault shows on the reading side.
   feed(writable.getWriter(), content).catch(() => undefined);
   const reader = readable.getReader();
@@ -177,15 +191,17 @@ async function feed(writer: WritableStreamDefaultWriter<BufferSource>, content: 
   await writer.close();
 }
 
-let isInflating: boolean | undefined;
+let isOld = false;
 
-function canInflate(): boolean {
+/** Nothing in old web views, which know fewer kinds of packing. */
+function inflater(): DecompressionStream | undefined {
+  if (isOld) return undefined;
   try {
-    isInflating ??= Boolean(new DecompressionStream("deflate-raw"));
+    return new DecompressionStream("deflate-raw");
   } catch {
-    isInflating = false;
+    isOld = true;
+    return undefined;
   }
-  return isInflating;
 }
 
 /** Names are UTF-8 where they say so, and mostly elsewhere too. */

@@ -38,7 +38,7 @@ async function command(name, ...values) {
 }
 
 /** Answers the text of the error where the book is refused. */
-async function open(url, { mode, sheets }) {
+async function open(url, { mode, sheets, isPainting }) {
   const options = { ...defaultOptions, format: extensionOf(url).toUpperCase(), readerMode: mode };
   messages.length = 0;
   await new Promise((resolve) => {
@@ -46,6 +46,8 @@ async function open(url, { mode, sheets }) {
     window.Pavrik.BookHelper.initMobileBook(url, options);
   });
   if (named(messages, "error").length) return named(messages, "error")[0].message;
+  if (!isPainting)
+    for (const section of reader.book.sections) if (section.paint) section.paint = async () => undefined;
   await command("setStyle", sheets[reader.book.layout]);
   const posted = await command("goToPosition", JSON.stringify(startLocation));
   // A page that can't be painted is still gone to, and says so besides.

@@ -19,7 +19,8 @@ import { damage, randomFrom } from "./damage.mjs";
 
 const phone = { width: 400, height: 800 };
 const ways = {
-  single: { window: phone, mode: "single", step: 1, sheets: appSheets({}) },
+  // Only here are drawn pages drawn: that takes most of their time.
+  single: { window: phone, mode: "single", step: 1, sheets: appSheets({}), isPainting: true },
   back: { window: phone, mode: "single", step: -1, sheets: appSheets({ fontSize: "22", lineHeight: "1.5" }) },
   double: {
     window: { width: 1280, height: 800 },
@@ -53,7 +54,11 @@ const engine = await buildEngine({
 const files = new Map(Object.entries(engine.pages).map(([name, page]) => [`/${name}`, page]));
 files.set("/engine.js", engine.script);
 const { address, close } = await serve(files);
-const browser = await chromium.launch({ executablePath: findChromium() });
+const browser = await chromium.launch({
+  executablePath: findChromium(),
+  // Where the processor stands in for a graphics card, canvases queue up there, until the page stands still for minutes.
+  args: ["--disable-gpu", "--disable-accelerated-2d-canvas"],
+});
 let faults = 0;
 let staged = 0;
 /** Tabs that have done their task: a new one takes longer than most books. */

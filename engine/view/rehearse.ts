@@ -3,7 +3,7 @@
 
 import { parseMarkup } from "../book/markup";
 import { SectionText } from "../text/sectionText";
-import { cleanTree } from "./contentFrame";
+import { cleanTree } from "./cleanTree";
 import { measureWindow } from "./geometry";
 import { PageView } from "./pageView";
 import { copyPiece } from "./pieces";

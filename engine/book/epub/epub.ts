@@ -103,7 +103,9 @@ const locks: Record<string, Lock> = {
 /** Fonts are often scrambled with a key that the book holds; anything else is a copy protection. */
 async function readEncryption(archive: Archive): Promise<Map<string, Lock>> {
   const found = new Map<string, Lock>();
-  const root = await readXml(archive, "META-INF/encryption.xml");
+  // Nearly all books lack it. Asked for by a name that is not there, an archive compares all its names.
+  const name = archive.names.find((each) => /^META-INF\/encryption\.xml$/i.test(each));
+  const root = name ? await readXml(archive, name) : null;
   for (const entry of root?.getElementsByTagNameNS("*", "EncryptedData") ?? []) {
     const method = entry.getElementsByTagNameNS("*", "EncryptionMethod")[0]?.getAttribute("Algorithm");
     const path = entry.getElementsByTagNameNS("*", "CipherReference")[0]?.getAttribute("URI");
