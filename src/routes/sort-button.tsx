@@ -1,1 +1,1 @@
-export { FloatingButtonEditor as default } from "@/components/settings/FloatingButtonEditor";
+export { SortButtonScreen as default } from "@/components/settings/SortButtonScreen";

@@ -1,1 +1,1 @@
-export { ShelfEditor as default } from "@/components/settings/ShelfEditor";
+export { SortShelfScreen as default } from "@/components/settings/SortShelfScreen";

@@ -1,1 +1,1 @@
-export { TabEditor as default } from "@/components/settings/TabEditor";
+export { TabLayoutScreen as default } from "@/components/settings/TabLayoutScreen";

@@ -21,7 +21,7 @@ const startOf = (stored: readonly string[]) => ({
   hidden: Object.keys(switches).filter((tab) => stored.length > 0 && !stored.includes(tab)),
 });
 
-export function TabEditor() {
+export function TabLayoutScreen() {
   const t = useT();
   const stored = useManagerStore((state) => state.sortedTabList);
   const [work, setWork] = useState(() => startOf(stored));

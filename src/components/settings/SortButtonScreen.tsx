@@ -16,7 +16,7 @@ import { SettingRow } from "./SettingsRows";
 
 const titleOf = (id: string) => FloatingButtonList.find((button) => button.id === id)?.title ?? id;
 
-export function FloatingButtonEditor() {
+export function SortButtonScreen() {
   const t = useT();
   const { colors } = useTheme();
   const storedOrder = useManagerStore((state) => state.sortedFloatingButtonList);

@@ -5,7 +5,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { OrderEditor } from "./OrderEditor";
 
-export function ShelfEditor() {
+export function SortShelfScreen() {
   const stored = useManagerStore((state) => state.sortedShelfList);
   const [sorted, setSorted] = useState<readonly string[]>();
   const order = sorted ?? stored;
