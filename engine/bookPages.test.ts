@@ -37,3 +37,10 @@ it("begins the book with page 1, and each chapter after the one before, also on 
   }
   expect(pages.chapterStarts().slice(0, 4)).toEqual([1, 11, 41, 53]);
 });
+
+it("takes no title page for the measure of all pages", () => {
+  const pages = new BookPages([500, 1_200 * 100]);
+  const { totalPage } = pages.progress(0, { currentPage: 1, totalPage: 1 });
+  expect(totalPage).toBeGreaterThan(80);
+  expect(totalPage).toBeLessThan(150);
+});

@@ -2,6 +2,9 @@
 
 import type { Progress } from "./protocol";
 
+/** What a page usually takes. It counts like three pages that were seen, since a title page alone says little. */
+const usual = { pages: 3, size: 3_600 };
+
 export class BookPages {
   /** Pages of the chapters that were seen. */
   readonly #counted = new Map<number, number>();
@@ -41,15 +44,14 @@ export class BookPages {
   }
 
   #estimate(): number[] {
-    let pages = 0;
-    let size = 0;
+    let { pages, size } = usual;
     for (const [section, count] of this.#counted) {
       pages += count;
       size += this.sizes[section] ?? 0;
     }
     const starts = [1];
     for (const [section, own] of this.sizes.entries()) {
-      const likely = Math.max(1, Math.round((own * pages) / Math.max(1, size)));
+      const likely = Math.max(1, Math.round((own * pages) / size));
       starts.push((starts.at(-1) ?? 1) + (this.#counted.get(section) ?? likely));
     }
     return starts;
