@@ -192,12 +192,13 @@ export class MegaUtil implements DriveClient {
     return base64UrlEncode(token);
   }
 
-  private async postChunk(address: string, from: string, range: Stretch) {
-    const reply = await this.setup.http.upload(from, {
+  /** From memory, though a file could be streamed: a phone's streamed uploads answer texts, and the token is none. */
+  private async postChunk(address: string, from: string, { offset, length }: Stretch) {
+    const reply = await this.setup.http.send({
       method: "POST",
-      url: `${address}/${range.offset}`,
+      url: `${address}/${offset}`,
       headers: { "Content-Type": "application/octet-stream" },
-      range,
+      body: new Uint8Array(await files.readBytes(from, offset, length)),
       accept: "any",
     });
     expectOk(reply.status);
