@@ -3,7 +3,7 @@
 import type { ServerReply } from "@/kit/account/serverReply";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
-import { labelOfSource } from "@/kit/sync/syncOptions";
+import { SyncOptions } from "@/kit/sync/syncOptions";
 import { handleExitApp } from "../account/session";
 import { getCloudSyncToken, getThirdpartyRequest } from "../account/thirdpartyApi";
 import { updateUserConfig } from "../account/userApi";
@@ -57,7 +57,8 @@ export function resetVeldoSync(): Promise<boolean> {
 export async function handleAutoCloudSync(): Promise<boolean> {
   const { data } = await getCloudSyncToken();
   const source = data?.default_sync_option ?? "";
-  if (!data?.default_sync_token || source === "icloud" || !labelOfSource(source)) return false;
+  const isUsable = source !== "icloud" && SyncOptions.some(({ value }) => value === source);
+  if (!data?.default_sync_token || !isUsable) return false;
   await TokenService.setToken(`${source}_token`, data.default_sync_token);
   ConfigService.setListConfig(source, "dataSourceList");
   ConfigService.setItem("defaultSyncOption", source);
