@@ -17,5 +17,6 @@ export function systemFacts(): { os: string; osVersion: string; deviceName: stri
 
 export const deviceModel = { brand: brand ?? manufacturer ?? "", name: modelName ?? "" };
 
+/** What is neither, such as a television, counts among the large ones. */
 export const deviceType: "Phone" | "Tablet" | "Unknown" =
-  kind === DeviceType.PHONE ? "Phone" : kind === DeviceType.TABLET ? "Tablet" : "Unknown";
+  kind === DeviceType.PHONE ? "Phone" : kind === DeviceType.UNKNOWN ? "Unknown" : "Tablet";
