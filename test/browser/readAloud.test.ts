@@ -140,7 +140,7 @@ withEspeak(
     await openPlayer(page);
     await press(page, "Play");
     await hear(one.slice(0, 6));
-    expect(await firstWord(page)).not.toBe("a0");
+    await turned(page, "a0");
 
     await heard();
     await mediaKey(page, "previoustrack");
