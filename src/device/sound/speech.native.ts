@@ -22,22 +22,23 @@ export const speech = {
     throw new DeviceError({ code: "missing", message: "The phone's voices make no files" });
   },
 
-  speak({ text, voiceId, language, rate, pitch }: SpeechOrder, onEnd: (error?: unknown) => void): void {
+  speak(orders: readonly SpeechOrder[], onEnd: (error?: unknown) => void): void {
     speech.stop();
     const own = current;
-    const end = (error?: unknown) => {
-      if (own !== current) return;
-      current += 1;
-      onEnd(error);
-    };
-    say(text.slice(0, maxSpeechInputLength), {
-      voice: voiceId || undefined,
-      language,
-      rate,
-      pitch,
-      onDone: () => end(),
-      onError: end,
-    });
+    for (const { text, voiceId, language, rate, pitch } of orders) {
+      const end = (error?: unknown) => {
+        if (own === current) onEnd(error);
+      };
+      // The system lines them up, and says them also while the app sleeps.
+      say(text.slice(0, maxSpeechInputLength), {
+        voice: voiceId || undefined,
+        language,
+        rate,
+        pitch,
+        onDone: () => end(),
+        onError: end,
+      });
+    }
   },
 
   stop(): void {

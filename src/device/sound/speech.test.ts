@@ -16,17 +16,22 @@ it("speaks with a browser's voice, and calls nobody back for what it has dropped
     cancel: () => said.at(-1)?.onerror?.({ error: "interrupted" }),
   });
   const ended: unknown[] = [];
-  const say = (text: string) =>
-    speech.speak({ text, voiceId: "ann", language: "en-US", rate: 1, pitch: 1 }, (error) =>
-      ended.push(error ?? text),
+  const say = (...texts: string[]) =>
+    speech.speak(
+      texts.map((text) => ({ text, voiceId: "ann", language: "en-US", rate: 1, pitch: 1 })),
+      (error) => ended.push(error ?? texts[0]),
     );
 
   say("stopped at once");
   speech.stop();
   say("overtaken");
   await expect.poll(() => said.length).toBe(1);
-  say("heard");
+  say("heard", "too");
   await expect.poll(() => said.map(({ text }) => text)).toEqual(["overtaken", "heard"]);
   said[1]?.onend?.();
+  expect(ended).toEqual(["heard"]);
+  await expect.poll(() => said.map(({ text }) => text)).toEqual(["overtaken", "heard", "too"]);
+  speech.stop();
+  said[2]?.onend?.();
   expect(ended).toEqual(["heard"]);
 });

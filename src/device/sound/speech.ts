@@ -39,19 +39,23 @@ export const speech = {
     return { filePath };
   },
 
-  /** Takes the place of what is being said. `onEnd` is never called at once. */
-  speak(order: SpeechOrder, onEnd: (error?: unknown) => void): void {
+  /** One after the other, in the place of what is being said. `onEnd` is called after each, never at once. */
+  speak([order, ...others]: readonly SpeechOrder[], onEnd: (error?: unknown) => void): void {
     speech.stop();
+    if (!order) return;
     let isWanted = true;
     let silence = () => {};
-    stopSound = () => {
+    const stop = () => {
       isWanted = false;
       silence();
     };
+    stopSound = stop;
     const end = (error?: unknown) => {
       if (!isWanted) return;
       isWanted = false;
       onEnd(error);
+      // Unless that was told to stop, or to say something else.
+      if (stopSound === stop) speech.speak(others, onEnd);
     };
     const play = ({ filePath }: { filePath: string }) => {
       if (isWanted) silence = playSample(filePath, (hasFailed) => end(hasFailed ? noVoice() : undefined));

@@ -1,6 +1,8 @@
 // The sounds of one list of sentences, made a little ahead of the listener. They go with their list: what arrives after
 // `close` reaches nobody.
 
+import { DeviceError } from "@/device/deviceError";
+
 export const SYSTEM_ENGINE = "system";
 export const OFFICIAL_ENGINE = "official-ai-voice-plugin";
 
@@ -39,7 +41,7 @@ export class ClipList {
   readonly #pending = new Map<number, () => void>();
   /** Where the listener is, and where they began; null while they have paused. */
   #wanted: { at: number; first: number } | null = null;
-  /** The device's synthesis has hung: it is not waited for again. */
+  /** The device's synthesis has hung, or there is none: it is not asked again. */
   #isStuck = false;
 
   constructor(
@@ -54,6 +56,17 @@ export class ClipList {
 
   get(index: number): Clip | undefined {
     return this.#clips.get(index) ?? (this.#isStuck && this.nodes[index] ? { kind: "direct" } : undefined);
+  }
+
+  /** The sentence at `index`, and those after it, that the device is known to say itself. */
+  directFrom(index: number): SpeechNode[] {
+    const nodes: SpeechNode[] = [];
+    for (const [step, node] of this.nodes.slice(index).entries()) {
+      const kind = this.get(index + step)?.kind;
+      if (kind === "direct") nodes.push(node);
+      else if (kind !== "silent") break;
+    }
+    return nodes;
   }
 
   /** Works on the sentence at `index` and those that follow it. */
@@ -113,7 +126,10 @@ export class ClipList {
     this.#pending.set(index, cancel);
     this.source.makeClip(node, isFirst).then(
       (path) => settle(path === null ? null : { kind: "file", path }),
-      (error) => settle(this.#failure(index, error)),
+      (error) => {
+        if (isDevice && error instanceof DeviceError && error.code === "missing") this.#isStuck = true;
+        settle(this.#failure(index, error));
+      },
     );
   }
 

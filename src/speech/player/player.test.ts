@@ -119,7 +119,7 @@ class World {
         },
       },
       voice: {
-        speak: ({ text, speechVoice }, onEnd) => this.sound(`${speechVoice} ${text}`, onEnd),
+        speak: ([node], onEnd) => this.sound(`${node?.speechVoice} ${node?.text}`, onEnd),
         stop: () => this.silence(),
       },
       book: {

@@ -30,8 +30,8 @@ export interface PlayerPorts extends ClipSource {
     pause(): void;
     clear(): void;
   };
-  /** The device's own voice. After `stop` it calls nothing back. */
-  voice: { speak(node: SpeechNode, onEnd: (error?: unknown) => void): void; stop(): void };
+  /** The device's own voice says the first of these, and may prepare for the others. After `stop` it calls nothing back. */
+  voice: { speak(nodes: readonly SpeechNode[], onEnd: (error?: unknown) => void): void; stop(): void };
   book: {
     chapterCount(): number;
     /** Asks for a chapter's text, by default the one on show. The answer is `offer`. */
@@ -259,13 +259,12 @@ export class Player {
   }
 
   #startSound(clips: ClipList): void {
-    const node = this.sentence;
     if (this.#queued.length > 0) {
       this.#sound = "queue";
       this.ports.queue.play();
-    } else if (node && clips.get(this.#index)?.kind === "direct") {
+    } else if (clips.get(this.#index)?.kind === "direct") {
       this.#sound = "voice";
-      this.ports.voice.speak(node, (error) => this.#sentenceEnded(error));
+      this.ports.voice.speak(clips.directFrom(this.#index), (error) => this.#sentenceEnded(error));
     }
   }
 

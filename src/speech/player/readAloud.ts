@@ -22,6 +22,7 @@ import { noDeviceVoices } from "../voices/voiceLists";
 import { BookFollower } from "./bookFollower";
 import { ClipFiles, orderOf } from "./clipFiles";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "./clipList";
+import { DirectVoice } from "./directVoice";
 import { Player, type PlayerPorts, type PlayerView } from "./player";
 import { makeSpeechNodes } from "./speechNodes";
 
@@ -235,7 +236,7 @@ export class ReadAloud {
         pause: audioPlayer.pause,
         clear: audioPlayer.clear,
       },
-      voice: { speak: (node, onEnd) => speech.speak(orderOf(node), onEnd), stop: speech.stop },
+      voice: new DirectVoice(speech, orderOf, () => useManagerStore.getState().appState === "active"),
       show: (view) => this.#show(view),
       giveUp: (error) => toast.error(describeFailure(error), { id: "speechFailed", duration: 8_000 }),
     };

@@ -40,7 +40,7 @@ export function usePreview(): [Voice | null, (voice: Voice | null) => void] {
 function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => void {
   if (voice.engine === SYSTEM_ENGINE) {
     const { identifier: voiceId, language } = voice;
-    speech.speak({ text: sampleOf(voice) ?? anySample, voiceId, language, rate: 1, pitch: 1 }, onEnd);
+    speech.speak([{ text: sampleOf(voice) ?? anySample, voiceId, language, rate: 1, pitch: 1 }], onEnd);
     return speech.stop;
   }
   let isWanted = true;
