@@ -14,7 +14,6 @@ import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
-import { bookPath } from "../library/libraryFolders";
 import { servedFolder } from "../localServer/websiteServer";
 import { DatabaseService } from "../records/databaseService";
 
@@ -55,8 +54,7 @@ export async function examineFile({ bookName, extension, md5, path }: ImportedFi
   if (await BookUtil.isBookOffline(known)) {
     return { kind: "refused", problem: "This book already exists", name: known.name };
   }
-  await files.copy(path, bookPath(known));
-  BookUtil.clearBookNameList();
+  await BookUtil.saveBook(known.key, path, known.format);
   return { kind: "restored" };
 }
 
@@ -141,7 +139,7 @@ export async function saveImportedBook(
   let isSaved = false;
   let coverName = "";
   try {
-    await files.copy(path, bookPath(book));
+    await BookUtil.saveBook(book.key, path, book.format);
     coverName = await CoverUtil.writeCover(book.key, cover);
     if (!isWanted()) return false;
     isSaved = await DatabaseService.saveRecord(book, "books");
@@ -151,7 +149,6 @@ export async function saveImportedBook(
       await BookUtil.deleteOfflineBook(book.key);
       if (coverName) await CoverUtil.deleteOfflineCover(book.key);
     }
-    BookUtil.clearBookNameList();
   }
   ConfigService.setListConfig(book.key, "recentAdd");
   ConfigService.setListConfig(book.key, "recentBooks");

@@ -20,10 +20,10 @@ let nameList: Promise<ReadonlySet<string>> | null = null;
 export const cacheName = (key: string): string => `cache-${key}.zip`;
 
 export const BookUtil = {
+  /** On this device. Nobody who brings a book waits for the drive. */
   async saveBook(key: string, from: string, format: string): Promise<void> {
     await files.copy(from, bookPath({ key, format }));
     BookUtil.clearBookNameList();
-    if (hasDataSource()) await BookUtil.uploadBook(key, format);
   },
 
   uploadBook: (key: string, format: string): Promise<boolean> => upload(bookFileName({ key, format })),
