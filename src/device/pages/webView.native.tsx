@@ -9,6 +9,7 @@ import type { WebViewHandle, WebViewProps } from "./webView";
 /** While the app comes back to the front, the local server may not be there yet. */
 const MOST_TRIES = 10;
 const PAUSE = 300;
+const PATIENCE = 30_000;
 
 export interface ShownPage {
   box: RefObject<View | null>;
@@ -26,15 +27,21 @@ export function WebView({ uri, ...props }: WebViewProps) {
 
 /** Loads the page again when it could not be had, or when the system has ended it to save memory. */
 function Loaded({ onError, ...props }: WebViewProps) {
-  const [tries, setTries] = useState(0);
+  const [loads, setLoads] = useState(0);
+  const failures = useRef<number[]>([]);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
   const retry = () => {
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => setTries(tries + 1), PAUSE);
+    timer.current = setTimeout(() => setLoads((count) => count + 1), PAUSE);
   };
-  const fail = () => (isLocal(props.uri) && tries < MOST_TRIES ? retry() : onError?.());
-  return <Page key={tries} {...props} onUnreachable={fail} onError={onError} onGone={retry} />;
+  const fail = () => {
+    const now = Date.now();
+    failures.current = [...failures.current.filter((time) => now - time < PATIENCE), now];
+    if (isLocal(props.uri) && failures.current.length <= MOST_TRIES) retry();
+    else onError?.();
+  };
+  return <Page key={loads} {...props} onUnreachable={fail} onError={onError} onGone={retry} />;
 }
 
 interface PageProps extends WebViewProps {
