@@ -53,7 +53,7 @@ export function focus(reader: Reader): Feature {
     },
     moved: async (view) => {
       // While a page slides in, its lines are not yet where they will be.
-      await view.sliding?.finished.catch(() => undefined);
+      await reader.stage.atRest();
       if (reader.view !== view) return;
       if (view.isScrolled) {
         showScrolled(view);

@@ -78,7 +78,7 @@ export function speedReading(reader: Reader): Feature {
   return {
     attach: (view) => view.document.addEventListener("pointerdown", stop),
     moved: async (view) => {
-      await view.sliding?.finished.catch(() => undefined);
+      await reader.stage.atRest();
       if (reader.view !== view) return;
       words = view.geometry.mode === "page" ? [] : wordsOnPage(view);
       next = Math.max(

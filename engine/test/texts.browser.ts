@@ -286,6 +286,26 @@ it("goes through a page by paragraphs before it is turned, and back", async () =
   expect(await reading.visibleText()).toBe(first);
 });
 
+it("lights up the first paragraph of a page that slides in, in the same chapter and in the next", async () => {
+  const reading = await open({ isParagraphMode: "yes", animation: "sliding" }, 1);
+  const opening = () =>
+    reading.page.evaluate(() => {
+      const veil = [...document.querySelectorAll("div")].find(({ style }) => style.clipPath);
+      const hole = veil?.style.clipPath.match(/Z M ([\d.]+) [\d.]+ H ([\d.]+)/)?.slice(1) ?? [];
+      return hole.map(Number);
+    });
+  const column = await opening();
+  let page = await reading.visibleText();
+  // The one between them is empty.
+  for (const chapter of ["1", "3"]) {
+    for (let before = page; page === before; ) {
+      const { bookLocation } = await reading.turn("next");
+      if (bookLocation.chapterDocIndex === chapter) page = await reading.visibleText();
+    }
+    await expect.poll(opening, { message: chapter }).toEqual(column);
+  }
+});
+
 it("divides words where the browser can't", async () => {
   const reading = await open({}, 4, { isHyphenation: "yes" });
   const lines = await reading.page.evaluate(() => {

@@ -110,6 +110,14 @@ export class Stage {
     this.#running = [out, into];
   }
 
+  /** When the text stands where it belongs, also after a turn that is shown from the next moment on. */
+  async atRest(): Promise<void> {
+    await null;
+    while (this.#running.some(({ playState }) => playState === "running")) {
+      await Promise.allSettled(this.#running.map(({ finished }) => finished));
+    }
+  }
+
   /** Ends a turn that is being shown. Old web views can't tell where words are while it runs. */
   finish(): void {
     for (const animation of this.#running) animation.finish();
