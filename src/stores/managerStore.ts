@@ -226,7 +226,9 @@ const actions = {
   async fetchChangeLog(): Promise<void> {
     const isStable = setting("updateChannel") === "stable";
     const feed = readUpdateFeed(await (isStable ? getStableUpdateInfo() : getUpdateInfo()));
-    ConfigService.setReaderConfig("latestVersion", feed.version);
+    // Every start would else journal a change, and read the whole journal for it.
+    if (setting("latestVersion") !== feed.version)
+      ConfigService.setReaderConfig("latestVersion", feed.version);
     // There the store brings new versions itself.
     if (AppConfig.distributionChannel === "play-store") {
       useManagerStore.setState({ changeLog: null, allowHotUpdate: false });
