@@ -70,7 +70,7 @@ export const startScript = `<script>(() => {
     sessionStorage.removeItem(name);
     return left;
   });
-  globalThis.veldoHost = { address: location.origin, key: "", boot: { owned: false, texts: {}, objects: {}, system: {} } };
+  globalThis.veldoHost = { address: location.origin, key: "", boot: { owned: false, texts: {}, objects: {}, late: {}, system: {} } };
   for (const key of keys) {
     const request = new XMLHttpRequest();
     request.open("POST", "/api/boot" + (take ? "?take" : ""), false);

@@ -69,7 +69,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     boot: async (isTakingOver, unsaved) => {
       const entered = await channel.enter(isTakingOver, unsaved);
       // A window that has to wait says so in the user's language and colours.
-      return { ...entered, ticket, ...store.readAll(), system: systemFacts(), accountServer };
+      return { ...entered, ticket, ...store.readFirst(), system: systemFacts(), accountServer };
     },
     open,
   });

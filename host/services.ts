@@ -115,6 +115,8 @@ export function makeServices(parts: HostParts): Record<string, Service> {
       );
     },
 
+    "store/item": ({ data }) => store.readItem(text(data.name)),
+    "store/entry": ({ data }) => store.readEntry(text(data.name), text(data.key)),
     "store/statements": ({ data }) => store.statements(text(data.table)),
     "secure/get": ({ data }) => secure.get(text(data.name)),
     "secure/set": ({ data }) => secure.set(text(data.name), data.value === null ? null : text(data.value)),

@@ -3,6 +3,7 @@
 import { router } from "expo-router";
 import { useEffect } from "react";
 import { onOpenedFiles } from "@/device/exchange/openedFiles";
+import { keyValue } from "@/device/storage/keyValue";
 import { onStorageTrouble } from "@/device/storage/libraryAccess";
 import { i18n } from "@/locales/i18n";
 import { setNavigator } from "@/services/navigation";
@@ -26,7 +27,10 @@ setNavigator({
 
 export function useFirstSteps(): void {
   useEffect(() => {
-    void prepareStorage();
+    // The first books need no large setting. Whoever needs one that has not come asks for it.
+    void prepareStorage()
+      .then(keyValue.bringAll)
+      .catch(() => {});
     prefetchTokenStorage();
     const { fetchIsAuthed, fetchChangeLog } = useManagerStore.getState();
     void fetchIsAuthed();

@@ -56,6 +56,24 @@ async function send(url: string, request: RequestInit, [pause, ...later]: number
   }
 }
 
+/** The same while everything waits, for what is read synchronously. */
+export function callHostNow<T>(name: string, data: object): T {
+  const { address, key, boot } = host();
+  const request = new XMLHttpRequest();
+  request.open("POST", `${address}/api/${name}`, false);
+  request.setRequestHeader("x-veldo-key", key);
+  request.setRequestHeader("x-veldo-page", boot.pageId);
+  try {
+    request.send(JSON.stringify(data));
+  } catch (error) {
+    throw new DeviceError({ code: "unreachable", message: "The device host does not answer" }, error);
+  }
+  const reply = request.responseText;
+  if (request.getResponseHeader("x-veldo-failure")) throw new DeviceError(JSON.parse(reply));
+  if (request.status !== 200) throw new DeviceError({ code: "denied", message: reply });
+  return JSON.parse(reply);
+}
+
 export async function callHost<T>(name: string, data: object, options?: CallOptions): Promise<T> {
   const reply = await callHostRaw(name, data, options);
   return reply.json();

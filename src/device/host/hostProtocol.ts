@@ -34,9 +34,17 @@ export interface Boot {
   texts: Record<string, string>;
   /** Items that are kept entry by entry. A line an entry: its key as JSON, a tab, and its JSON text. */
   objects: Record<string, string>;
+  /** Items that are too large for a start, and how they are kept. Some of their entries may stand in `objects`. */
+  late: Record<string, "text" | "entries">;
   system: SystemFacts;
   /** The address of the account server that the app was started with, if any. */
   accountServer?: string;
+}
+
+/** Either a text or entries, as in `Boot`; nothing when there is no such item. */
+export interface StoredItem {
+  text?: string;
+  entries?: string;
 }
 
 export interface SystemFacts {

@@ -1,7 +1,7 @@
 // What the device keeps for the app in one SQLite file: the settings store's items, and the statements that changed a
 // record table since its image was last written. The device host and phones both keep it by this module.
 
-import type { Boot, SqlValue, StoreChange } from "../host/hostProtocol";
+import type { Boot, SqlValue, StoreChange, StoredItem } from "../host/hostProtocol";
 
 /** An open SQLite file. Each call has happened when it returns. */
 export interface SqlFile {
@@ -17,6 +17,14 @@ export interface LoggedStatement {
   sql: string;
   values: SqlValue[];
 }
+
+/** Larger items are read when somebody asks for them: no first screen needs a whole one. */
+const MOST_CHARACTERS = 200_000;
+const MOST_ENTRIES = 2_000;
+/** It shows the books that were read last, with their places; "null" tells that there is none. */
+const FIRST_ENTRIES = `SELECT value AS key, ifnull((SELECT json FROM entries WHERE name = ? AND key = value), 'null') AS json
+  FROM texts, json_each(iif(json_valid(text), text, '[]')) WHERE name = 'recentBooks' LIMIT 50`;
+const ALL_ENTRIES = "SELECT key, json FROM entries NOT INDEXED WHERE name = ? ORDER BY id";
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS texts (name TEXT PRIMARY KEY, text TEXT NOT NULL) WITHOUT ROWID;
@@ -38,19 +46,36 @@ export class ChangeStore {
     file.exec(SCHEMA);
   }
 
-  readAll(): Pick<Boot, "texts" | "objects"> {
+  /** What a start needs. */
+  readFirst(): Pick<Boot, "texts" | "objects" | "late"> {
     const texts: Boot["texts"] = Object.create(null);
-    for (const [name, text] of this.rows(`SELECT ${whole("name", "text")} FROM texts`))
-      texts[textOf(name)] = textOf(text);
     const objects: Boot["objects"] = Object.create(null);
-    // Put together by SQLite: tens of thousands of rows, one by one, would take longer than all the rest of a start.
-    const members = `SELECT group_concat(json_quote(key) || char(9) || json, char(10))
-      FROM (SELECT key, json FROM entries NOT INDEXED WHERE name = ? ORDER BY id)`;
-    for (const [bytes] of this.rows(`SELECT ${whole("name")} FROM entries GROUP BY name`)) {
-      const name = textOf(bytes);
-      objects[name] = String(this.rows(members, name)[0]?.[0]);
+    const late: Boot["late"] = Object.create(null);
+    const text = `CASE WHEN length(text) <= ${MOST_CHARACTERS} THEN CAST(text AS BLOB) END`;
+    for (const [bytes, found] of this.rows(`SELECT ${whole("name")}, ${text} FROM texts`)) {
+      if (found === null) late[textOf(bytes)] = "text";
+      else texts[textOf(bytes)] = textOf(found);
     }
-    return { texts, objects };
+    for (const [bytes, count] of this.rows(`SELECT ${whole("name")}, count(*) FROM entries GROUP BY name`)) {
+      const name = textOf(bytes);
+      const isLate = Number(count) > MOST_ENTRIES;
+      if (isLate) late[name] = "entries";
+      objects[name] = this.entriesOf(name, isLate ? FIRST_ENTRIES : ALL_ENTRIES);
+    }
+    return { texts, objects, late };
+  }
+
+  readItem(name: string): StoredItem {
+    const [found] = this.rows("SELECT CAST(text AS BLOB) FROM texts WHERE name = ?", name);
+    if (found) return { text: textOf(found[0]) };
+    const [entry] = this.rows("SELECT 1 FROM entries WHERE name = ? LIMIT 1", name);
+    return entry ? { entries: this.entriesOf(name) } : {};
+  }
+
+  /** The JSON text of one entry of an item that is kept entry by entry. */
+  readEntry(name: string, key: string): string | null {
+    const [found] = this.rows("SELECT json FROM entries WHERE name = ? AND key = ?", name, key);
+    return found ? String(found[0]) : null;
   }
 
   /** Applies one change. A statement's number in its table's log is returned. */
@@ -98,6 +123,12 @@ export class ChangeStore {
       sql: String(text),
       values: JSON.parse(String(values)),
     }));
+  }
+
+  /** Put together by SQLite: tens of thousands of rows, one by one, would hold up everything else. */
+  private entriesOf(name: string, query = ALL_ENTRIES): string {
+    const lines = `SELECT group_concat(json_quote(key) || char(9) || json, char(10)) FROM (${query})`;
+    return String(this.rows(lines, name)[0]?.[0] ?? "");
   }
 
   private applyEntry(name: string, key: string, json: string | null): void {

@@ -31,7 +31,10 @@ export async function saveChange(change: StoreChange): Promise<number | undefine
   return store.apply(change);
 }
 
-export const storedItems = () => store.readAll();
+export const storedItems = () => store.readFirst();
+export const storedItem = (name: string) => store.readItem(name);
+export const fetchStoredItem = async (name: string) => store.readItem(name);
+export const storedEntry = (name: string, key: string) => store.readEntry(name, key);
 
 export const storedStatements = async (table: string): Promise<LoggedStatement[]> => store.statements(table);
 

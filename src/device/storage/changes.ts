@@ -1,13 +1,19 @@
 // What the device keeps for the app: how it was at the start, and the way of every change to it. A change that is sent
 // is repeated until it is on the disk; one that is saved has happened when the answer comes, or is given up.
 
-import { callHost, host } from "../host/host";
-import type { Boot } from "../host/hostProtocol";
+import { callHost, callHostNow, host } from "../host/host";
+import type { Boot, StoredItem } from "../host/hostProtocol";
 import type { LoggedStatement } from "./changeStore";
 
 export { saveChange, sendChange } from "../host/hostChannel";
 
-export const storedItems = (): Pick<Boot, "texts" | "objects"> => host().boot;
+export const storedItems = (): Pick<Boot, "texts" | "objects" | "late"> => host().boot;
+
+/** What `storedItems` left out. */
+export const storedItem = (name: string): StoredItem => callHostNow("store/item", { name });
+export const fetchStoredItem = (name: string): Promise<StoredItem> => callHost("store/item", { name });
+export const storedEntry = (name: string, key: string): string | null =>
+  callHostNow("store/entry", { name, key });
 
 /** The statements that a table's image lacks. */
 export const storedStatements = (table: string): Promise<LoggedStatement[]> =>

@@ -1,7 +1,9 @@
 // The synchronous key-value store. Every item is a text; an item that holds a JSON object can also be read and changed
-// entry by entry, and its text is built only when somebody asks for it. Reads come from memory.
+// entry by entry, and its text is built only when somebody asks for it. Reads come from memory; large items come there
+// after the first screen, or when somebody asks for them.
 
-import { saveChange, sendChange, storedItems } from "./changes";
+import type { StoredItem } from "../host/hostProtocol";
+import { fetchStoredItem, saveChange, sendChange, storedEntry, storedItem, storedItems } from "./changes";
 
 export type { StoredEntry } from "../host/hostProtocol";
 
@@ -12,20 +14,26 @@ const texts: Record<string, string> = Object.assign(Object.create(null), stored.
 /** Still as the device gave them, until somebody asks: the first screen needs neither the journal nor most of the others. */
 const objects: Record<string, Entries | string> = Object.assign(Object.create(null), stored.objects);
 
+/** Still with the device. Nothing of them has changed since the start: a change brings them here first. */
+const late = new Map(Object.entries(stored.late));
+
 export const keyValue = {
   getText(name: string): string | undefined {
+    bring(name);
     const entries = entriesOf(name);
     if (texts[name] === undefined && entries) return textOf(entries);
     return texts[name];
   },
 
   setText(name: string, text: string): void {
+    late.delete(name);
     delete objects[name];
     texts[name] = text;
     sendChange({ kind: "text", name, text });
   },
 
   remove(name: string): void {
+    late.delete(name);
     delete objects[name];
     delete texts[name];
     sendChange({ kind: "remove", name });
@@ -37,11 +45,21 @@ export const keyValue = {
   },
 
   names(): string[] {
-    return [...new Set([...Object.keys(texts), ...Object.keys(objects)])];
+    return [...new Set([...Object.keys(texts), ...Object.keys(objects), ...late.keys()])];
+  },
+
+  /** Brings the large items, so that nobody has to wait for them later. */
+  async bringAll(): Promise<void> {
+    for (const name of late.keys()) {
+      const item = await fetchStoredItem(name);
+      // Somebody may have asked for it, or changed it, meanwhile.
+      if (late.has(name)) keep(name, item);
+    }
   },
 
   /** The entries' JSON texts by key. Throws when the item's text is no JSON object. */
   getEntries(name: string): Readonly<Entries> {
+    bring(name);
     const text = texts[name];
     if (text !== undefined) {
       const value: unknown = text === "" ? {} : (JSON.parse(text) ?? {});
@@ -55,6 +73,12 @@ export const keyValue = {
     return entriesOf(name) ?? withoutPrototype({});
   },
 
+  /** One entry's JSON text, without the rest of a large item. Throws as `getEntries` does. */
+  getEntry(name: string, key: string): string | undefined {
+    if (late.get(name) === "entries") return entriesOf(name)?.[key] ?? storedEntry(name, key) ?? undefined;
+    return keyValue.getEntries(name)[key];
+  },
+
   /** Sets one entry to a JSON text; null removes it. */
   setEntry(name: string, key: string, json: string | null): void {
     const entries: Entries = keyValue.getEntries(name);
@@ -64,6 +88,16 @@ export const keyValue = {
     sendChange({ kind: "entry", name, key, json });
   },
 };
+
+function bring(name: string): void {
+  if (late.has(name)) keep(name, storedItem(name));
+}
+
+function keep(name: string, { text, entries }: StoredItem): void {
+  late.delete(name);
+  if (text !== undefined) texts[name] = text;
+  if (entries !== undefined) objects[name] = entries;
+}
 
 function entriesOf(name: string): Entries | undefined {
   const held = objects[name];

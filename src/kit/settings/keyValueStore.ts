@@ -36,7 +36,7 @@ export const KeyValueStore = {
 
   /** One entry of an object, as a copy of the caller's own. */
   entryOf(name: string, key: string): unknown {
-    const json = readOrSetAside(name, () => keyValue.getEntries(name), {})[key];
+    const json = readOrSetAside(name, () => keyValue.getEntry(name, key), undefined);
     return json === undefined ? undefined : JSON.parse(json);
   },
 
@@ -99,6 +99,7 @@ function readOrSetAside<T>(name: string, read: () => T, empty: T): T {
   try {
     return read();
   } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
     console.error(error, `the settings item ${name} is damaged and was set aside`);
     keyValue.setText(`${name}.damaged`, keyValue.getText(name) ?? "");
     KeyValueStore.removeItem(name);
