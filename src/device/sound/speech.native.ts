@@ -1,7 +1,13 @@
 // The phone's own voices. They speak directly: no well-kept module has them speak to a file.
 
 import { ActivityAction, startActivityAsync } from "expo-intent-launcher";
-import { getAvailableVoicesAsync, maxSpeechInputLength, speak as say, stop as silence } from "expo-speech";
+import {
+  getAvailableVoicesAsync,
+  isSpeakingAsync,
+  maxSpeechInputLength,
+  speak as say,
+  stop as silence,
+} from "expo-speech";
 import { Platform } from "react-native";
 import { DeviceError } from "../deviceError";
 import type { DeviceVoice, SpeechOrder } from "../host/hostProtocol";
@@ -45,6 +51,8 @@ export const speech = {
     current += 1;
     void silence();
   },
+
+  isSpeaking: (): Promise<boolean> => isSpeakingAsync(),
 
   async openSettings(): Promise<boolean> {
     if (Platform.OS !== "android") return false;

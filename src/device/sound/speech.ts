@@ -73,6 +73,9 @@ export const speech = {
     stopSound = () => {};
   },
 
+  /** Whether what was begun is still being said. Nobody takes the voice away from a browser. */
+  isSpeaking: async (): Promise<boolean> => true,
+
   /** Opens the system's settings for voices, and answers whether it has such a page. */
   openSettings: async (): Promise<boolean> => false,
 };

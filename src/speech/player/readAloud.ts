@@ -81,7 +81,7 @@ export class ReadAloud {
       useManagerStore.subscribe(({ appState, currentSheet }, before) => {
         if (appState === "active" && before.appState !== "active") {
           this.#book.catchUp();
-          this.session.later(RETURN_TIME, () => this.#wake());
+          this.session.later(RETURN_TIME, () => void this.#wake().catch(console.warn));
           this.#refillSheet();
         }
         if (currentSheet === before.currentSheet) return;
@@ -107,8 +107,14 @@ export class ReadAloud {
   }
 
   /** A call or another app may have silenced the sound, which nobody tells. */
-  #wake(): void {
-    if (this.view.getState().isPlaying && !audioPlayer.isPlaying()) this.#playQueue();
+  async #wake(): Promise<void> {
+    const isSounding = () => this.view.getState().isPlaying && !this.view.getState().isWaiting;
+    if (!isSounding()) return;
+    if (audioPlayer.getQueue().length > 0) {
+      if (!audioPlayer.isPlaying()) this.#playQueue();
+    } else if (!(await speech.isSpeaking()) && isSounding()) {
+      this.player.select(this.view.getState().index);
+    }
   }
 
   #playQueue(): void {
