@@ -46,7 +46,7 @@ export function LoginScreen() {
     setRegion(chosen);
   };
   const first = firstProviders[region];
-  const toContinue = (name: string) => `${t("Use")} ${t(name)} ${t("to continue")}`;
+  const toContinue = (name: string) => t("Use {{name}} to continue", { name: t(name) });
   const logoOf = (provider: string) =>
     provider === "google" ? (
       <GoogleIcon />

@@ -6,6 +6,7 @@ import { useRef, useState } from "react";
 import { Keyboard, View as PlainView, ScrollView, StyleSheet } from "react-native";
 import { EmailProviders } from "@/kit/account/emailProviders";
 import { useT } from "@/locales/i18n";
+import { useLanguage } from "@/locales/useLanguage";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
@@ -24,6 +25,7 @@ export function VerifyEmailScreen() {
   const router = useRouter();
   const { colors } = useTheme();
   const accent = useAccent();
+  const { isFromRight } = useLanguage();
   const { operation } = useLocalSearchParams();
   const [email, setEmail] = useState("");
   const [code, setCode] = useState("");
@@ -106,7 +108,7 @@ export function VerifyEmailScreen() {
           />
           <Button
             kind={isDeleting ? "dangerous" : "primary"}
-            icon="arrow-right"
+            icon={isFromRight ? "arrow-left" : "arrow-right"}
             label={t(isDeleting ? "Delete now" : "Continue")}
             style={styles.proceed}
             onPress={proceed}

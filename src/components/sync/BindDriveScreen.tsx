@@ -43,9 +43,7 @@ export function BindDriveScreen() {
         <Text isBold role="heading" style={styles.title}>
           {t("Select data source")}
         </Text>
-        <View style={styles.side}>
-          <Button label={t("Skip")} onPress={() => leave("skipBind")} />
-        </View>
+        <Button label={t("Skip")} onPress={() => leave("skipBind")} />
       </View>
       <Text style={styles.note}>{t("Sync data to the cloud")}</Text>
       <ScrollView contentContainerStyle={styles.column}>
@@ -75,8 +73,8 @@ export function BindDriveScreen() {
 const styles = StyleSheet.create({
   screen: { flex: 1 },
   header: { flexDirection: "row", alignItems: "center", minHeight: 55, paddingHorizontal: 10 },
-  side: { flex: 1, alignItems: "flex-end" },
-  title: { flex: 2, fontSize: 17, textAlign: "center" },
+  side: { width: 44 },
+  title: { flex: 1, fontSize: 17, textAlign: "center" },
   column: { width: "100%", maxWidth: 720, alignSelf: "center" },
   note: { textAlign: "center", opacity: 0.7, paddingHorizontal: 20, paddingBottom: 12 },
   small: { fontSize: 11 },
