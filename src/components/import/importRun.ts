@@ -115,11 +115,16 @@ export class ImportRun {
   private async importFiles(requests: readonly AddBookConfig[]): Promise<void> {
     const before = this.state.getState().count;
     this.state.setState({ count: before + requests.length });
+    let next = this.readFile(requests[0]);
     for (const [index, request] of requests.entries()) {
       if (this.isClosed) return;
       this.state.setState({ position: before + index + 1, fileName: shorten(request.bookName) });
+      const [reading] = await next;
+      // The engine reads one file at a time, and the next one while this one is saved.
+      next = this.readFile(this.isClosed ? undefined : requests[index + 1]);
       try {
-        await this.importFile(request);
+        if (reading.status === "rejected") throw reading.reason;
+        await this.importFile(request, reading.value);
       } catch (error) {
         if (this.isClosed) return;
         console.error("A book could not be imported:", error);
@@ -134,10 +139,16 @@ export class ImportRun {
     }
   }
 
-  private async importFile(request: AddBookConfig): Promise<void> {
-    const found: FoundInfo = needsEngine(request)
-      ? await this.askEngine(request)
-      : await readFirstPage(request);
+  /** Never rejects, since nobody hears of it until the file before has been saved. */
+  private readFile(request: AddBookConfig | undefined): Promise<[PromiseSettledResult<FoundInfo>]> {
+    const read = async () => {
+      if (!request) return {};
+      return needsEngine(request) ? this.askEngine(request) : readFirstPage(request);
+    };
+    return Promise.allSettled([read()]);
+  }
+
+  private async importFile(request: AddBookConfig, found: FoundInfo): Promise<void> {
     const book = bookOf(request, found);
     const hasOwnTitle = book.name !== request.bookName.replace(/\.[^.]*$/, "");
     const mayAsk = isOn("isAIAnalyzeTitle") && !isOn("isDisableAI") && useManagerStore.getState().isAuthed;

@@ -10,6 +10,6 @@ export const temporaryCopy = (extension: string): string =>
 
 /** Of these files, those that are such copies. What stays goes when the cache is trimmed. */
 export async function removeCopies(paths: readonly string[]): Promise<void> {
-  for (const path of paths)
-    if (path.startsWith(`${temporaryFolder}/`)) await files.remove(path).catch(() => {});
+  const copies = paths.filter((path) => path.startsWith(`${temporaryFolder}/`));
+  if (copies.length > 0) await files.removeAll(copies).catch(() => {});
 }
