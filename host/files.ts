@@ -62,6 +62,10 @@ export class HostFiles {
     return listed.filter((entry) => entry !== null).sort((a, b) => (a.name < b.name ? -1 : 1));
   }
 
+  async names(address: string): Promise<string[]> {
+    return (await readdir(this.paths.forRead(address))).filter((name) => !TEMPORARY.test(name));
+  }
+
   async readBytes(address: string, offset: number, length: number): Promise<Buffer> {
     const file = await open(this.paths.forRead(address), "r");
     try {

@@ -61,6 +61,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
         Number(data.length ?? Infinity),
       ),
     "files/list": ({ data }) => files.list(text(data.path)),
+    "files/names": ({ data }) => files.names(text(data.path)),
     "files/read": async ({ data, response }) => {
       const length = data.length === undefined ? Number.MAX_SAFE_INTEGER : Number(data.length);
       const bytes = await files.readBytes(text(data.path), Number(data.offset ?? 0), length);

@@ -43,22 +43,22 @@ export function fetchLibraryFiles(): Promise<void> {
 async function readUntilFresh(): Promise<void> {
   while (isOutdated) {
     isOutdated = false;
-    const [books = [], covers = [], thumbnails = []] = await Promise.all(
-      [bookFolder, coverFolder, thumbnailFolder].map(list),
-    );
+    const [books, thumbnails, covers] = await Promise.all([
+      read(files.names, bookFolder),
+      read(files.names, thumbnailFolder),
+      read(files.list, coverFolder),
+    ]);
     useLibraryFiles.setState({
-      bookNames: namesOf(books),
-      thumbnails: namesOf(thumbnails),
+      bookNames: new Set(books),
+      thumbnails: new Set(thumbnails),
       // Of several, the first in the folder counts.
       covers: new Map(covers.toReversed().map((cover) => [cover.name.split(".")[0] ?? "", cover])),
     });
   }
 }
 
-const namesOf = (entries: readonly FolderEntry[]) => new Set(entries.map(({ name }) => name));
-
-function list(folder: string): Promise<FolderEntry[]> {
-  return files.list(folder).catch((error) => {
+function read<Entry>(from: (folder: string) => Promise<Entry[]>, folder: string): Promise<Entry[]> {
+  return from(folder).catch((error) => {
     if (error.code !== "missing") console.error("The library's files cannot be listed", error);
     return [];
   });

@@ -37,6 +37,9 @@ export const files = {
       return entries.sort((a, b) => (a.name < b.name ? -1 : 1));
     }),
 
+  names: (path: string) =>
+    orFailure(async () => new Directory(await existing(path)).list().map(({ name }) => name)),
+
   readBytes: (path: string, offset = 0, length?: number) =>
     orFailure(async (): Promise<Uint8Array> => {
       const address = await existing(path);

@@ -40,6 +40,8 @@ export const files = {
     callHost("files/digest", { path, algorithm, offset, length }),
 
   list: (path: string): Promise<FolderEntry[]> => callHost("files/list", { path }),
+  /** Of all that a folder holds, in no order. Much sooner there than a list. */
+  names: (path: string): Promise<string[]> => callHost("files/names", { path }),
 
   async readBytes(path: string, offset = 0, length?: number): Promise<Uint8Array> {
     const reply = await callHostRaw("files/read", { path, offset, length });
