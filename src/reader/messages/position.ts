@@ -55,6 +55,8 @@ export function saveLocation(bookKey: string, location: BookLocation | undefined
 
 /** Another device's path may have been laid over a place whose other fields are older. */
 function isSamePlace(before: LocationLike, location: BookLocation): boolean {
+  // The last page may be reached without a step: by another size of the type.
+  if (location.percentage === "1" && String(before.percentage) !== "1") return false;
   if (before.xpath) return before.xpath === location.xpath;
   const fields = ["chapterDocIndex", "count", "cfi"] as const;
   return fields.every((field) => String(before[field] ?? "") === location[field]);

@@ -134,6 +134,8 @@ it.each([
   };
   await say("page-changed", { bookLocation: { ...next, timestamp: 3_000 } });
   expect([saved(), entry()]).toEqual([{ ...next, timestamp: 3_000 }, expect.anything()]);
+  await say("page-changed", { bookLocation: { ...next, percentage: "1", timestamp: 4_000 } });
+  expect(saved()).toMatchObject({ timestamp: 4_000 });
 });
 
 it("keeps the way back from a jump until the reader moves on", async () => {
