@@ -79,7 +79,7 @@ export class Device {
     const lines = (entries: object) =>
       Object.entries(entries).map(([key, json]) => `${JSON.stringify(key)}\t${json}`);
     const objects = Object.entries(this.objects).map(([name, entries]) => [name, lines(entries).join("\n")]);
-    const boot = { texts: { ...this.texts }, objects: Object.fromEntries(objects) };
+    const boot = { texts: { ...this.texts }, objects: Object.fromEntries(objects), late: {} };
     class TrackedDatabase extends sql.Database {
       constructor(image?: Uint8Array) {
         // SQLite would write into the bytes that it is given.
