@@ -115,9 +115,11 @@ test.each(["shelf", "note"] as const)("a %s that is made anew after its deletion
 });
 
 test("covers come before books, and a retry goes on where it stopped, also after a restart", async () => {
-  const { a, b, make, sync, operations } = await setUp();
+  const { a, b, make, sync, operations, put } = await setUp();
   for (const key of ["1", "2"]) await make(a, "book", key);
   await sync(a);
+  // The user's own, and what a deleted book has left behind.
+  for (const path of ["cover/holiday.png", "book/notes.txt", "book/3.epub"]) put(path, "x");
   b.app.ConfigService.setReaderConfig("autoOffline", "yes");
   const transfers = () => operations.filter((operation) => /^download (cover|book)/.test(operation));
 

@@ -15,9 +15,12 @@ export interface Listings {
 
 export type BookFile = Pick<Book, "key" | "format" | "size">;
 
-/** The key of the book that a file belongs to, "KEY.type" or "cache-KEY.zip"; undefined for any other name. */
+/**
+ * The key of the book that a file belongs to, "KEY.type" or "cache-KEY.zip". Keys are numbers: any other name is the
+ * user's own, and gives nothing.
+ */
 export function bookKeyOf(name: string): string | undefined {
-  return /^cache-([^.]+)\.zip$/.exec(name)?.[1] ?? /^([^.]+)\.\w+$/.exec(name)?.[1];
+  return /^cache-(\d+)\.zip$/.exec(name)?.[1] ?? /^(\d+)\.\w+$/.exec(name)?.[1];
 }
 
 export function syncCover(listings: Listings, mayDownload: boolean): FileTask[] {
@@ -25,7 +28,11 @@ export function syncCover(listings: Listings, mayDownload: boolean): FileTask[] 
 }
 
 export function syncBook(listings: Listings, books: readonly BookFile[], mayDownload: boolean): FileTask[] {
-  return plan("book", wholeFiles(listings, books), mayDownload);
+  const keys = new Set(books.map(({ key }) => key));
+  // The drive may still have files of books that were deleted.
+  return plan("book", wholeFiles(listings, books), mayDownload).filter(
+    ({ direction, name }) => direction === "up" || keys.has(bookKeyOf(name) ?? ""),
+  );
 }
 
 /** Whether a book's file is on neither side: the device that has it is then still sending its files. */

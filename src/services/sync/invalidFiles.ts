@@ -55,9 +55,8 @@ async function find(drive: SyncUtil, server?: SyncServer): Promise<InvalidFiles>
     journals.some((journal) => isLiving(journal.get(recordPrefix("books") + key)));
   const invalidOf = (listing: typeof books) =>
     listing.flatMap(({ name, type }) => {
-      const key = bookKeyOf(name) ?? "";
-      // Keys are numbers: any other name is the user's own.
-      return type === "file" && /^\d+$/.test(key) && !isValid(key) ? name : [];
+      const key = bookKeyOf(name);
+      return type === "file" && key && !isValid(key) ? name : [];
     });
   return { book: invalidOf(books), cover: invalidOf(covers) };
 }
