@@ -240,6 +240,12 @@ const buildProperties = {
   },
 };
 
+/** Gives the crash-reporting service what it needs to name the places in a report. */
+const { SENTRY_URL: url, SENTRY_ORG: organization, SENTRY_PROJECT: project } = process.env;
+const crashReporting: ExpoConfig["plugins"] = project
+  ? [["@sentry/react-native", { url, organization, project }]]
+  : [];
+
 export const AppConfig: ExpoConfig = {
   name,
   slug: "veldo-reader",
@@ -324,8 +330,32 @@ export const AppConfig: ExpoConfig = {
   plugins: [
     ["expo-router", { root: "src/routes" }],
     "expo-localization",
+    "expo-apple-authentication",
+    "expo-web-browser",
+    "expo-sharing",
     ["expo-alternate-app-icons", alternateIcons],
+    [
+      "expo-audio",
+      { microphonePermission: false, recordAudioAndroid: false, enableBackgroundPlayback: true },
+    ],
+    [
+      "expo-media-library",
+      {
+        photosPermission: "To add a custom image as book cover",
+        savePhotosPermission: "To save book covers to the device",
+        isAccessMediaLocationEnabled: false,
+      },
+    ],
+    [
+      "expo-image-picker",
+      {
+        photosPermission: "To add a custom image as book cover",
+        cameraPermission: false,
+        microphonePermission: false,
+      },
+    ],
     ["expo-build-properties", buildProperties],
+    ["expo-document-picker", { iCloudContainerEnvironment: "Production" }],
     ["expo-screen-orientation", { initialOrientation: "DEFAULT" }],
     "./plugins/enableLargeHeap",
     "./plugins/withAndroidSigning",
@@ -337,7 +367,12 @@ export const AppConfig: ExpoConfig = {
     "./plugins/withExcludeSSHForSim",
     "./plugins/withR8MemoryOptimization",
     "./plugins/withExcludeDevClientAutolinking",
+    ["react-native-cloud-storage", { iCloudContainerEnvironment: "Production" }],
+    ["expo-secure-store", { faceIDPermission: false }],
     "expo-font",
+    "expo-sqlite",
+    "expo-asset",
+    ...crashReporting,
     [
       "expo-share-intent",
       {

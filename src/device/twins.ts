@@ -4,6 +4,7 @@ type Held<Twin, _Phone extends Twin> = Twin;
 
 export type Twins = [
   Held<typeof import("./exchange/givenFiles"), typeof import("./exchange/givenFiles.native")>,
+  Held<typeof import("./exchange/sharedFiles"), typeof import("./exchange/sharedFiles.native")>,
   Held<typeof import("./exchange/sharing"), typeof import("./exchange/sharing.native")>,
   Held<typeof import("./exchange/textActivity"), typeof import("./exchange/textActivity.native")>,
   Held<typeof import("./network/authBrowser"), typeof import("./network/authBrowser.native")>,
@@ -54,6 +55,8 @@ export type Twins = [
   Held<typeof import("./system/battery"), typeof import("./system/battery.native")>,
   Held<typeof import("./system/batteryOptimization"), typeof import("./system/batteryOptimization.native")>,
   Held<typeof import("./system/permissions"), typeof import("./system/permissions.native")>,
+  Held<typeof import("./system/nativeCrashes"), typeof import("./system/nativeCrashes.native")>,
+  Held<typeof import("./system/storeUpdate"), typeof import("./system/storeUpdate.native")>,
   Held<typeof import("./system/system"), typeof import("./system/system.native")>,
   Held<typeof import("./system/uncaughtErrors"), typeof import("./system/uncaughtErrors.native")>,
 ];

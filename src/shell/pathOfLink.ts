@@ -1,5 +1,7 @@
 /** The screen that a link leads to; null when it is none of ours. */
 export function pathOfLink(link: string): string | null {
+  // By these the phone's share sheet wakes the app. What was shared comes by itself.
+  if (link.includes("://dataUrl=")) return null;
   const rest = /^veldo-reader:\/\/\/*([^?#]*)\??([^#]*)/.exec(link);
   if (!rest) return null;
   const parameters = new URLSearchParams(rest[2]);
@@ -9,3 +11,7 @@ export function pathOfLink(link: string): string | null {
   const text = parameters.toString();
   return `/${rest[1]}${text && `?${text}`}`;
 }
+
+/** What the router makes of an address that the phone hands to the app. */
+export const redirectSystemPath = ({ path }: { path: string }): string =>
+  path.includes("dataUrl=") ? "/" : path;

@@ -2,6 +2,7 @@
 // settings into the store, and whoever changes a setting calls the matching one.
 
 import { create } from "zustand";
+import { updateFromStore } from "@/device/system/storeUpdate";
 import type { AccountDevice, AccountLogin } from "@/kit/account/userRequest";
 import type { AddBookConfig } from "@/kit/library/addBookConfig";
 import { Book } from "@/kit/records/records";
@@ -231,6 +232,7 @@ const actions = {
       ConfigService.setReaderConfig("latestVersion", feed.version);
     // There the store brings new versions itself.
     if (AppConfig.distributionChannel === "play-store") {
+      updateFromStore().catch((error) => console.info("In-app update unavailable:", error));
       useManagerStore.setState({ changeLog: null, allowHotUpdate: false });
       return;
     }

@@ -1,11 +1,13 @@
 // The home tab: the whole library, below the books that were read last and the ways into parts of it.
 
 import { useMemo } from "react";
+import { useSharedFiles } from "@/device/exchange/sharedFiles";
 import { ConfigService } from "@/kit/settings/configService";
+import { navigation } from "@/services/navigation";
 import { type LibraryEntry, useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { EmptyGeneralPage, type Offer } from "../base/EmptyGeneralPage";
-import { startImport } from "../import/importSources";
+import { importGivenFiles, startImport } from "../import/importSources";
 import { BookList, TotalBooks } from "./BookList";
 import { HomeMenu } from "./HomeMenu";
 import { RecentBanner } from "./RecentBanner";
@@ -24,9 +26,12 @@ const header = (
   </>
 );
 
+const goHome = () => navigation.replace("/");
+
 export function HomeScreen() {
   const isLoaded = useLibrary();
   useLaunch();
+  useSharedFiles(importGivenFiles, goHome);
   const entries = useHomeEntries();
   const order = useManagerStore(({ bookSortCode }) => `${bookSortCode.sort} ${bookSortCode.order}`);
   const footer =

@@ -24,7 +24,8 @@ async function pickFromLibrary(allowsMultipleSelection: boolean): Promise<GivenF
   );
 }
 
-const givenFile = (uri: string, name: string, mimeType: string): GivenFile => ({
+/** `uri`: a real address that the app may read now. */
+export const givenFile = (uri: string, name: string, mimeType: string): GivenFile => ({
   name,
   mimeType,
   isFromFolder: false,

@@ -32,6 +32,13 @@ export function ownAddress(address: string): string {
   throw new DeviceError({ code: "denied", message: "Not in the app's own folders" });
 }
 
+/** The same, but not of one of the two folders itself: they are not the app's to remove or replace. */
+export function entryAddress(address: string): string {
+  if ([documentDirectory, cacheDirectory].includes(`${address.replace(/\/+$/, "")}/`))
+    throw new DeviceError({ code: "denied", message: "The app needs this folder" });
+  return ownAddress(address);
+}
+
 /** Of anything that can be read. What was shipped is laid into a file first where the system has none. */
 export async function readableAddress(address: string): Promise<string> {
   if (address.startsWith(assetDirectory)) {

@@ -5,7 +5,7 @@ import { unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
 import { request } from "../network/http";
-import { isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
+import { entryAddress, isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
 import { digestOf, piecesOf } from "./fileBytes.native";
 import type { DownloadOptions } from "./files";
 import { joinAddress } from "./joinAddress";
@@ -152,18 +152,18 @@ async function existing(path: string): Promise<string> {
 const entryAt = (address: string) => (infoOf(address).isFolder ? new Directory(address) : new File(address));
 
 function removeNow(path: string): void {
-  const entry = entryAt(ownAddress(path));
+  const entry = entryAt(entryAddress(path));
   if (entry.exists) entry.delete();
 }
 
 function moveNow(from: string, to: string): void {
-  const source = entryAt(ownAddress(from));
+  const source = entryAt(entryAddress(from));
   if (!source.exists) throw new DeviceError({ code: "missing", message: "There is no such file" });
   if (source instanceof File) {
     putInPlace(source, to);
     return;
   }
-  const target = new Directory(ownAddress(to));
+  const target = new Directory(entryAddress(to));
   target.parentDirectory.create({ intermediates: true, idempotent: true });
   source.moveSync(target);
 }

@@ -4,7 +4,7 @@
 // gets a note of the place it is for, and the next start puts it there when the app ended in between.
 
 import { Directory, File, Paths } from "expo-file-system";
-import { ownAddress } from "./addresses.native";
+import { entryAddress } from "./addresses.native";
 
 const parts = new Directory(Paths.document, "parts");
 const start = Date.now();
@@ -15,27 +15,35 @@ export async function writeWhole(address: string, fill: (part: File) => void | P
   const part = newPart();
   try {
     await fill(part);
-    putInPlace(part, address);
   } catch (error) {
     if (part.exists) part.delete();
     throw error;
   }
+  const place = placeAt(address);
+  if (place.exists) replace(part, part, place, address);
+  else part.moveSync(place);
 }
 
 /** Moves a complete file to an address, also where another one stands. */
 export function putInPlace(whole: File, address: string): void {
-  const place = new File(ownAddress(address));
-  place.parentDirectory.create({ intermediates: true, idempotent: true });
-  if (!place.exists) {
-    whole.moveSync(place);
-    return;
-  }
-  const part = newPart();
+  const place = placeAt(address);
+  if (place.exists) replace(whole, newPart(), place, address);
+  else whole.moveSync(place);
+}
+
+function replace(whole: File, part: File, place: File, address: string): void {
   const note = new File(`${part.uri}.for`);
   note.write(address);
-  whole.moveSync(part);
+  if (whole !== part) whole.moveSync(part);
+  // When this fails, the note stays: the part may be all that is left.
   part.moveSync(place, { overwrite: true });
   note.delete();
+}
+
+function placeAt(address: string): File {
+  const place = new File(entryAddress(address));
+  place.parentDirectory.create({ intermediates: true, idempotent: true });
+  return place;
 }
 
 function newPart(): File {
@@ -50,7 +58,7 @@ export function finishWrites(): void {
   for (const note of parts.list()) {
     if (!(note instanceof File) || !note.uri.endsWith(".for")) continue;
     const part = new File(note.uri.slice(0, -".for".length));
-    if (part.exists) part.moveSync(new File(ownAddress(note.textSync())), { overwrite: true });
+    if (part.exists) part.moveSync(new File(entryAddress(note.textSync())), { overwrite: true });
   }
   parts.delete();
 }

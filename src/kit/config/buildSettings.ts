@@ -34,6 +34,9 @@ export const buildSettings = {
   /** Where crash reports go; empty: nowhere. */
   crashReportUrl: process.env.EXPO_PUBLIC_CRASH_REPORT_URL || "",
 
+  /** Where a phone's crashes outside of the script go: an address for reports of Sentry's kind. */
+  nativeCrashUrl: process.env.EXPO_PUBLIC_NATIVE_CRASH_URL || "",
+
   feedbackEmail: process.env.EXPO_PUBLIC_FEEDBACK_EMAIL || "feedback@veldo-reader.example",
 
   /** The number under which China's authorities list the app; it stands below the Chinese pages about the app. */

@@ -4,6 +4,7 @@
 
 import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/network/http";
+import { reportNativeCrashes } from "@/device/system/nativeCrashes";
 import { systemFacts } from "@/device/system/system";
 import { onUncaughtError } from "@/device/system/uncaughtErrors";
 import { buildSettings } from "@/kit/config/buildSettings";
@@ -32,7 +33,9 @@ const reported = new WeakSet<object>();
 
 /** Decided once, at the start of the app. */
 export function startCrashReport(to: string = buildSettings.crashReportUrl): boolean {
-  if (to === "" || !isCrashReportAllowed()) return false;
+  if (!isCrashReportAllowed()) return false;
+  if (buildSettings.nativeCrashUrl) reportNativeCrashes(buildSettings.nativeCrashUrl);
+  if (to === "") return false;
   address = to;
   onUncaughtError(reportCrash);
   return true;
