@@ -13,11 +13,15 @@ const missing = ensureDebianPackages();
 
 const failed = [];
 step("format, lint and types", ["npm", "run", "--silent", "check"]);
-step("the bundle for Android", ["node", "scripts/build-app.mjs", "build/android", "android"]);
+step("the builds for phones", ["node", "scripts/build-phones.mjs"]);
 const counts = { passed: 0, failed: 0 };
 const failures = [];
-runTests("unit and browser tests", []);
-runTests("engine in the browser", ["--config", "engine/vitest.browser.mts"]);
+const report = "build/test-report.json";
+const vitest = ["vitest", "run", "--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
+runTests("unit and browser tests", vitest);
+runTests("engine in the browser", [...vitest, "--config", "engine/vitest.browser.mts"]);
+const phones = ["jest", "--config", "test/phones/jest.config.cjs", "--json", `--outputFile=${report}`];
+runTests("the app of the phones", phones);
 
 // Said once more at the end, which is all that is kept of a long log.
 for (const failure of failures) console.log(`\n${failure}`);
@@ -33,12 +37,10 @@ function step(name, [command, ...rest]) {
   if (run.status !== 0) failed.push(name);
 }
 
-function runTests(name, options) {
-  const report = "build/test-report.json";
+function runTests(name, command) {
   mkdirSync("build", { recursive: true });
   rmSync(report, { force: true });
-  const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
-  step(name, ["npx", "vitest", "run", ...options, ...reporters]);
+  step(name, ["npx", ...command]);
   if (!existsSync(report)) return;
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, "utf8"));
   counts.passed += numPassedTests;

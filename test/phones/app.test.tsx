@@ -1,0 +1,103 @@
+// The app as it starts on a phone: its own screens, services and device modules, above doubles of the system.
+
+import { readdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, it, jest } from "@jest/globals";
+import { zipSync } from "fflate";
+import type { ShownPage } from "./native/webView";
+
+type Testing = typeof import("expo-router/testing-library");
+
+/** What lies on the disk stays; everything in memory begins anew. */
+function startApp(initialUrl = "/"): Testing {
+  require("expo-router/testing-library").cleanup();
+  jest.resetModules();
+  require("../../src/device/start");
+  const testing: Testing = require("expo-router/testing-library");
+  const { render } =
+    require("@testing-library/react-native") as typeof import("@testing-library/react-native");
+  // The library's own way to draw the routes would stop the clock.
+  process.env.EXPO_ROUTER_IMPORT_MODE = "sync";
+  const { ExpoRoot }: typeof import("expo-router") = require("expo-router");
+  render(<ExpoRoot context={testing.getMockContext("./src/routes")} location={initialUrl} />);
+  testing.configure({ asyncUtilTimeout: 10_000 });
+  // The app goes on by itself between what a test does.
+  Reflect.set(globalThis, "IS_REACT_ACT_ENVIRONMENT", false);
+  return testing;
+}
+
+/** A phone tells every view its size. */
+function layOut({ screen, fireEvent }: Testing): void {
+  const layout = { x: 0, y: 0, width: 400, height: 800 };
+  for (const view of screen.root.findAll(({ props, type }) => typeof type === "string" && !!props.onLayout))
+    fireEvent(view, "layout", { nativeEvent: { layout } });
+}
+
+const pathNow = (): string =>
+  require("expo-router/build/global-state/router-store").store.getRouteInfo().pathname;
+const pages = (): ShownPage[] => require("react-native-webview").shownPages;
+
+afterEach(() => require("expo-router/testing-library").cleanup());
+
+it("takes in books that another app shares, and opens them after a new start", async () => {
+  const app = startApp();
+  await app.waitFor(() => expect(app.screen.getAllByText("Home")).not.toHaveLength(0));
+  const { ExpoShareIntentModule } = globalThis.expo
+    .modules as typeof import("./native/expoModules").expoModules;
+  const shared = Object.entries(books).map(([name, content]) => {
+    const path = join(globalThis.phoneFolder ?? "", name);
+    writeFileSync(path, content);
+    return { path, fileName: name, mimeType: "" };
+  });
+  await app.act(async () => ExpoShareIntentModule.share(shared));
+  for (const name of Object.keys(books)) await findBook(app, name);
+
+  const later = startApp();
+  later.fireEvent.press(await findBook(later, "A comic.cbz"));
+  await later.waitFor(() => expect(pathNow()).toBe("/comic-reader"));
+  const { router }: typeof import("expo-router") = require("expo-router");
+  await later.act(async () => router.back());
+  later.fireEvent.press(await findBook(later, "A novel.epub"));
+  await later.waitFor(() => expect(pathNow()).toBe("/reader"));
+  await later.waitFor(() =>
+    expect(
+      pages()
+        .flatMap(({ scripts }) => scripts)
+        .join(),
+    ).toContain("initMobileBook"),
+  );
+});
+
+const books = { "A novel.epub": "a book", "A comic.cbz": zipSync({ "1.png": new Uint8Array(100) }) };
+
+const findBook = (app: Testing, fileName: string) =>
+  app.waitFor(() => {
+    layOut(app);
+    const [book] = app.screen.getAllByLabelText(new RegExp(fileName.replace(/\..*/, "")));
+    if (!book) throw new Error("The book is not listed");
+    return book;
+  });
+
+it("draws every screen", async () => {
+  const app = startApp();
+  await app.waitFor(() => expect(app.screen.getAllByText("Home")).not.toHaveLength(0));
+  const { router }: typeof import("expo-router") = require("expo-router");
+  const {
+    useManagerStore,
+  }: typeof import("../../src/stores/managerStore") = require("../../src/stores/managerStore");
+  useManagerStore.setState({ browserUrl: "https://example.org" });
+  const faults: string[] = [];
+  for (const path of screens) {
+    await app.act(async () => router.push(path));
+    await app.waitFor(() => expect(pathNow()).toBe(path)).catch(() => faults.push(`${path} is not reached`));
+    layOut(app);
+    // The app's own screen for failures.
+    if (app.screen.queryByText("Something went wrong")) faults.push(`${path} fails`);
+  }
+  expect(faults).toEqual([]);
+});
+
+const screens = (readdirSync("src/routes", { recursive: true }) as string[])
+  // The comic reader shows nothing but comics.
+  .filter((name) => !/^[+_]|_layout|^comic/.test(name) && name.endsWith(".tsx"))
+  .map((name) => `/${name.replace(/\(tabs\)\/|\.tsx$|index\.tsx$/g, "")}`);

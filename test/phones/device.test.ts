@@ -1,0 +1,58 @@
+import { beforeEach, expect, it, jest } from "@jest/globals";
+import { deviceContract } from "../deviceContract";
+
+const storage = () => ({
+  ...(require("../../src/device/storage/files") as typeof import("../../src/device/storage/files")),
+  ...(require("../../src/device/storage/archives") as typeof import("../../src/device/storage/archives")),
+  ...(require("../../src/device/storage/secureStore") as typeof import("../../src/device/storage/secureStore")),
+});
+
+beforeEach(() => storage().files.remove("file:///documents/contract"));
+
+it.each(Object.entries(deviceContract))("%s", (_name, check) => check(storage()));
+
+it("ends at its next start what it had begun to put in place", async () => {
+  const { files } = storage();
+  await files.write("file:///documents/contract/a", "old");
+  const { File } = require("expo-file-system") as typeof import("expo-file-system");
+  // The app ends after the old file has gone.
+  jest.spyOn(File.prototype, "moveSync").mockImplementationOnce(function (
+    this: InstanceType<typeof File>,
+    place,
+  ) {
+    new File(place as InstanceType<typeof File>).delete();
+    throw new Error("The app has ended");
+  });
+  await expect(files.write("file:///documents/contract/a", "new")).rejects.toThrow("ended");
+  expect((await files.info("file:///documents/contract/a")).exists).toBe(false);
+
+  require("../../src/device/storage/wholeFiles.native").finishWrites();
+  expect(await files.readText("file:///documents/contract/a")).toBe("new");
+});
+
+it("has settings and records after a new start that came without warning", async () => {
+  const open = async () => {
+    jest.resetModules();
+    const {
+      keyValue,
+    }: typeof import("../../src/device/storage/keyValue") = require("../../src/device/storage/keyValue");
+    const {
+      Database,
+    }: typeof import("../../src/device/storage/database") = require("../../src/device/storage/database");
+    const database = await Database.open("words");
+    database.run("CREATE TABLE words (key TEXT PRIMARY KEY, word TEXT)");
+    return { keyValue, database };
+  };
+  const { keyValue, database } = await open();
+  keyValue.setText("lang", "de");
+  keyValue.setEntry("readings", "1", '{"a":1}');
+  const entry = { name: "readings", key: "2", json: "2" };
+  await database.runSafely("INSERT INTO words VALUES ($key, $word)", { $key: "1", $word: "Größe" }, [entry]);
+  await expect(database.runSafely("INSERT INTO words VALUES ('1', 'again')")).rejects.toThrow();
+
+  const next = await open();
+  expect(next.keyValue.getText("lang")).toBe("de");
+  expect(next.keyValue.getEntries("readings")).toEqual({ 1: '{"a":1}', 2: "2" });
+  expect(await next.database.catchUp()).toBe(true);
+  expect(next.database.all("SELECT word FROM words")).toEqual([{ word: "Größe" }]);
+});

@@ -1,0 +1,26 @@
+// The phone beneath the app: its files, databases and secrets, and a script engine that lacks what Hermes lacks.
+
+import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
+import { expoModules } from "./expoModules";
+import { sqliteModule } from "./sqlite";
+
+/** Hermes has none of these. */
+const missing: [object, string[]][] = [
+  [globalThis, ["document", "crypto", "WebAssembly", "Worker", "EventSource", "DOMParser", "Buffer"]],
+  [Array.prototype, ["toSorted"]],
+  [Intl, ["Segmenter", "PluralRules", "RelativeTimeFormat", "ListFormat", "DisplayNames", "Locale"]],
+];
+
+class TextDecoderOfHermes extends TextDecoder {
+  constructor(label = "utf-8", options?: TextDecoderOptions) {
+    if (!/^utf-?8$/i.test(label)) throw new RangeError(`Unknown encoding: ${label}`);
+    super(label, options);
+  }
+}
+
+export default async function setUp(): Promise<void> {
+  Object.assign(globalThis.expo.modules, expoModules, { ExpoSQLite: sqliteModule(await initSqlJs()) });
+  for (const [place, names] of missing) for (const name of names) Reflect.deleteProperty(place, name);
+  globalThis.TextDecoder = TextDecoderOfHermes;
+}
+module.exports = setUp;

@@ -1,0 +1,20 @@
+// The native half of the static server's package: a server that runs as soon as it is asked to.
+
+export const STATES = { ACTIVE: 0, CRASHED: 1, INACTIVE: 2, STARTING: 3, STOPPING: 4 };
+
+export default class StaticServer {
+  readonly port: number;
+  constructor(options: { port: number }) {
+    this.port = options.port || 49_152;
+  }
+  get origin() {
+    return `http://127.0.0.1:${this.port}`;
+  }
+  async start() {
+    return this.origin;
+  }
+  async stop() {}
+  addStateListener() {
+    return () => {};
+  }
+}
