@@ -115,7 +115,23 @@ it("binds a drive on its sign-in page, and a book reaches a second device over i
   const { page: second, errors } = await startDevice();
   const cover = second.getByRole("button", { name: title }).last().locator("img");
   await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300);
-  await press(second, title);
+
+  // A new title leaves the order as it was, and shows all the same.
+  const newTitle = "A book that has arrived";
+  // After its first sync each device offers the server's own.
+  for (const page of [first, second])
+    await page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
+  await first.getByRole("button", { name: title }).last().click({ button: "right" });
+  await press(first, "Edit book");
+  await first.getByRole("textbox", { name: "Please enter book name" }).fill(newTitle);
+  await press(first, "Confirm");
+  await said(first, "Saved successfully");
+  await first.keyboard.press("Escape");
+  await press(first, "Sync data to the cloud");
+  await said(first, "Synchronization successful");
+  await press(second, "Sync data to the cloud");
+  await said(second, "Synchronization successful");
+  await press(second, newTitle);
   await second.getByText(/%\s+\d+\/\d+$/).waitFor();
   expect(errors).toEqual([]);
 });

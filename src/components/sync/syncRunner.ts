@@ -83,7 +83,8 @@ async function beforeSync({ default_sync_option: serverSource }: UserInfo): Prom
 
 /** Brings all that a sync can change to the screens. */
 export async function refreshLibrary(): Promise<void> {
-  await useBookStore.getState().fetchBooks();
+  // Titles, pins and collections may have changed without the order.
+  await useBookStore.getState().fetchBooks(true);
   await useNoteStore.getState().fetchNotes(true);
   await fetchLibraryFiles();
   const store = useManagerStore.getState();
