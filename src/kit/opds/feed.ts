@@ -1,7 +1,8 @@
 // A catalogue's page, an Atom feed, as plain values. Names count without their namespace, except Dublin Core's.
 
-import { DOMParser, type Document, type Element, onErrorStopParsing } from "@xmldom/xmldom";
+import type { Document, Element } from "@xmldom/xmldom";
 import { trimSpecialCharacters } from "../text/textAnalysis";
+import { elementsIn, parseXml, textIn } from "../util/xml";
 import { isAcquisition, OPDS_RELATION, type OPDSLink } from "./downloadLinks";
 
 export type OPDSEntry = ReturnType<typeof entryOf>;
@@ -19,16 +20,17 @@ const dublinCore = ["http://purl.org/dc/elements/1.1/", "http://purl.org/dc/term
 
 /** `url` is the address that answered. */
 export function parseOPDSFeed(text: string, url: string): OPDSFeed {
-  const tree = parseXml(text);
-  const [feed] = named(tree, "feed");
-  const entries = named(tree, "entry").map((entry) => entryOf(entry, url));
+  const tree = treeOf(text);
+  const [feed] = elementsIn(tree, "feed");
+  const entries = elementsIn(tree, "entry").map((entry) => entryOf(entry, url));
   // Such as a server's error page.
   if (!feed && entries.length === 0) throw new Error(INVALID);
-  const own = (name: string) => (feed ? named(feed, name).filter((child) => child.parentNode === feed) : []);
+  const own = (name: string) =>
+    feed ? elementsIn(feed, name).filter((child) => child.parentNode === feed) : [];
   const links = own("link").map((link) => linkOf(link, url));
   const search = links.find(({ rel, type }) => rel === "search" || type.includes("opensearch"));
   return {
-    title: own("title")[0]?.textContent || textOf(tree, "title"),
+    title: own("title")[0]?.textContent || textIn(tree, "title"),
     entries,
     links,
     searchTemplate: search?.href ?? "",
@@ -37,7 +39,9 @@ export function parseOPDSFeed(text: string, url: string): OPDSFeed {
 
 /** The template that an OpenSearch description gives for feeds; empty when it gives none. */
 export function searchTemplateIn(text: string, url: string): string {
-  const found = named(parseXml(text), "Url").find((one) => /atom|opds/.test(one.getAttribute("type") ?? ""));
+  const found = elementsIn(treeOf(text), "Url").find((one) =>
+    /atom|opds/.test(one.getAttribute("type") ?? ""),
+  );
   return resolveUrl(found?.getAttribute("template") ?? "", url);
 }
 
@@ -45,29 +49,29 @@ export const leadsToFeed = ({ type, rel }: OPDSLink): boolean =>
   /application\/atom\+xml|text\/html/.test(type) || rel === "subsection" || rel === "related";
 
 function entryOf(entry: Element, url: string) {
-  const links = named(entry, "link").map((link) => linkOf(link, url));
+  const links = elementsIn(entry, "link").map((link) => linkOf(link, url));
   const picture = (...kinds: string[]) =>
     links.find(({ rel }) => kinds.some((kind) => rel === OPDS_RELATION + kind))?.href ?? "";
   const getDC = (name: string) =>
     dublinCore.map((space) => entry.getElementsByTagNameNS(space, name)[0]?.textContent).find(Boolean) ?? "";
-  const [title, coverUrl] = [textOf(entry, "title"), picture("image", "cover")];
+  const [title, coverUrl] = [textIn(entry, "title"), picture("image", "cover")];
   return {
-    id: textOf(entry, "id"),
+    id: textIn(entry, "id"),
     title: trimSpecialCharacters(title) || title,
-    authors: named(entry, "author")
-      .map((author) => textOf(author, "name"))
+    authors: elementsIn(entry, "author")
+      .map((author) => textIn(author, "name"))
       .filter(Boolean),
-    summary: textOf(entry, "summary") || textOf(entry, "content"),
+    summary: textIn(entry, "summary") || textIn(entry, "content"),
     coverUrl,
     thumbnailUrl: picture("image/thumbnail", "thumbnail") || coverUrl,
     links,
-    updated: textOf(entry, "updated"),
+    updated: textIn(entry, "updated"),
     isNavigation: links.some(leadsToFeed) && !links.some(isAcquisition),
     publisher: getDC("publisher"),
     language: getDC("language"),
     pubDate: getDC("date") || getDC("issued"),
     rights: getDC("rights"),
-    categories: named(entry, "category")
+    categories: elementsIn(entry, "category")
       .map((one) => one.getAttribute("label") || one.getAttribute("term") || "")
       .filter(Boolean),
   };
@@ -86,20 +90,10 @@ function resolveUrl(href: string, base: string): string {
   }
 }
 
-/** The parser expands no entities of a document's own: it refuses them. */
-function parseXml(text: string): Document {
+function treeOf(text: string): Document {
   try {
-    return new DOMParser({ onError: onErrorStopParsing }).parseFromString(
-      text.trimStart(),
-      "application/xml",
-    );
+    return parseXml(text);
   } catch {
     throw new Error(INVALID);
   }
 }
-
-const named = (parent: Document | Element, name: string): Element[] => [
-  ...parent.getElementsByTagNameNS("*", name),
-];
-const textOf = (parent: Document | Element, name: string): string =>
-  named(parent, name)[0]?.textContent ?? "";

@@ -1,8 +1,9 @@
 // One bucket of a service that speaks S3. Folders are the beginnings of its keys.
 
-import { DOMParser, type Element, onErrorStopParsing } from "@xmldom/xmldom";
+import type { Element } from "@xmldom/xmldom";
 import { files } from "@/device/storage/files";
 import { getMimeType } from "../../util/mimeTypes";
+import { elementsIn, parseXml, textIn } from "../../util/xml";
 import {
   baseFolderOf,
   type DownloadTarget,
@@ -44,17 +45,17 @@ export class S3CompatibleUtil implements DriveClient {
         ...(token && { "continuation-token": token }),
       };
       const page = listingOf((await this.send(this.bucket.request("GET", "", { query }))).text());
-      for (const object of all(page, "Contents")) {
-        const name = textOf(object, "Key").slice(prefix.length);
-        const modified = new Date(textOf(object, "LastModified")).toJSON() ?? "";
-        objects.push({ name, size: Number(textOf(object, "Size")) || 0, type: "file", modified });
+      for (const object of elementsIn(page, "Contents")) {
+        const name = textIn(object, "Key").slice(prefix.length);
+        const modified = new Date(textIn(object, "LastModified")).toJSON() ?? "";
+        objects.push({ name, size: Number(textIn(object, "Size")) || 0, type: "file", modified });
       }
-      for (const common of all(page, "CommonPrefixes")) {
-        const name = textOf(common, "Prefix").slice(prefix.length).replace(/\/$/, "");
+      for (const common of elementsIn(page, "CommonPrefixes")) {
+        const name = textIn(common, "Prefix").slice(prefix.length).replace(/\/$/, "");
         folders.push({ name, size: 0, type: "folder", modified: "" });
       }
-      token = textOf(page, "NextContinuationToken");
-      if (!token && textOf(page, "IsTruncated") === "true")
+      token = textIn(page, "NextContinuationToken");
+      if (!token && textIn(page, "IsTruncated") === "true")
         throw new DriveError("other", "The listing breaks off");
     } while (token);
     return [...objects, ...folders].filter(({ name }) => name && !name.includes("/"));
@@ -121,12 +122,7 @@ function refusal({ status, text }: DriveReply): DriveError {
 
 /** Throws for anything but a whole listing. */
 function listingOf(xml: string): Element {
-  const parser = new DOMParser({ onError: onErrorStopParsing });
-  const root = parser.parseFromString(xml.trim(), "text/xml").documentElement;
+  const root = parseXml(xml).documentElement;
   if (root?.localName !== "ListBucketResult") throw new DriveError("other", "The reply is no S3 listing");
   return root;
 }
-
-const all = (parent: Element, name: string): Element[] => [...parent.getElementsByTagNameNS("*", name)];
-
-const textOf = (parent: Element, name: string): string => all(parent, name)[0]?.textContent ?? "";

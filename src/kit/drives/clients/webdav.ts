@@ -1,7 +1,7 @@
 // A WebDAV server, with a user name and a password.
 
-import { DOMParser, type Element, onErrorStopParsing } from "@xmldom/xmldom";
 import { Base64 } from "../../util/base64";
+import { elementsIn, parseXml, textIn } from "../../util/xml";
 import {
   baseFolderOf,
   type DownloadTarget,
@@ -124,18 +124,15 @@ export class WebdavUtil implements DriveClient {
 
 /** Throws for anything but a whole listing: a hotel's sign-in page is no empty folder. */
 function entriesOf(xml: string, folderUrl: string): DriveFileInfo[] {
-  const root = new DOMParser({ onError: onErrorStopParsing }).parseFromString(
-    xml.trim(),
-    "text/xml",
-  ).documentElement;
+  const root = parseXml(xml).documentElement;
   if (root?.localName !== "multistatus") throw new DriveError("other", "The reply is no WebDAV listing");
-  const found = all(root, "response").map((response) => {
-    const text = (name: string) => all(response, name)[0]?.textContent?.trim() ?? "";
+  const found = elementsIn(root, "response").map((response) => {
+    const text = (name: string) => textIn(response, name).trim();
     const path = segmentsOf(text("href").replace(/^https?:\/\/[^/]*/, "")).map(decoded);
     const info: DriveFileInfo = {
       name: path.at(-1) ?? "",
       size: Number(text("getcontentlength")) || 0,
-      type: all(response, "collection").length > 0 ? "folder" : "file",
+      type: elementsIn(response, "collection").length > 0 ? "folder" : "file",
       modified: text("getlastmodified"),
     };
     return { info, depth: path.length };
@@ -150,8 +147,6 @@ function entriesOf(xml: string, folderUrl: string): DriveFileInfo[] {
     )
     .map(({ info }) => info);
 }
-
-const all = (parent: Element, name: string): Element[] => [...parent.getElementsByTagNameNS("*", name)];
 
 /** Some servers leave a percent sign as it is. */
 function decoded(name: string): string {
