@@ -4,6 +4,7 @@ import { request } from "@/device/network/http";
 import type { PluginConfig } from "@/kit/records/records";
 import { splitSecrets } from "@/kit/settings/secretFields";
 import { dig, textAt } from "@/kit/util/dig";
+import { parseJson } from "@/kit/util/json";
 import { percentEncode } from "@/kit/util/signing";
 
 export interface ServiceRequest {
@@ -109,13 +110,4 @@ export function given(fields: Record<string, string | undefined>): [string, stri
   return Object.entries(fields).flatMap(([name, value]): [string, string][] =>
     value === undefined ? [] : [[name, value]],
   );
-}
-
-/** Nothing for what is no JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

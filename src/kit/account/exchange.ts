@@ -5,6 +5,7 @@ import { createParser } from "eventsource-parser";
 import * as v from "valibot";
 import { DeviceError } from "@/device/deviceError";
 import { type FileForm, type HttpReply, request, uploadForm } from "@/device/network/http";
+import { parseJson } from "../util/json";
 import { envelope, networkFailure, otherFailure, type ServerReply } from "./serverReply";
 
 /** Milliseconds; a language model on a small computer needs a good part of them. */
@@ -40,7 +41,7 @@ export async function exchange({ form, ...wanted }: Exchange): Promise<ServerRep
   } else {
     for await (const part of replyTexts(wanted)) text += part;
   }
-  const reply = v.safeParse(envelope, jsonOf(text));
+  const reply = v.safeParse(envelope, parseJson(text));
   if (!reply.success) throw new Error("The server's reply cannot be read");
   return reply.output;
 }
@@ -54,12 +55,12 @@ export async function exchangeStream(
     onEvent({ event, data }) {
       if (end) return;
       if (event === "error") {
-        const reply = v.safeParse(envelope, jsonOf(data));
+        const reply = v.safeParse(envelope, parseJson(data));
         end = reply.success ? reply.output : otherFailure(data);
         if (v.is(piece, end.data)) onPiece(end.data);
         return;
       }
-      const message = jsonOf(data);
+      const message = parseJson(data);
       if (!v.is(streamMessage, message)) return;
       if (message.done) end = message;
       else if (v.is(piece, message.data)) onPiece(message.data);
@@ -140,12 +141,4 @@ async function formReplyText(form: FileForm, { url, headers }: Exchange): Promis
 
 function checkStatus({ status }: { status: number }): void {
   if (status < 200 || status > 299) throw new Error(`Request failed with status code ${status}`);
-}
-
-function jsonOf(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -2,6 +2,7 @@
 
 import { request } from "@/device/network/http";
 import { splitSecrets } from "../settings/secretFields";
+import { parseJson } from "../util/json";
 import type { ServiceRecord } from "./serviceRecords";
 
 export interface ServiceReply {
@@ -36,7 +37,7 @@ export class ServiceLink {
     const reply = await request({ url: this.base + path, method, headers, body, timeout: TIMEOUT });
     const { status, statusText } = reply;
     const text = await reply.text();
-    return { isGood: status >= 200 && status < 300, status, statusText, body: parsed(text), text };
+    return { isGood: status >= 200 && status < 300, status, statusText, body: parseJson(text) ?? null, text };
   }
 
   /** The body of a good reply. Any other is logged as `line` and fails as `failure`, both followed by its status. */
@@ -62,11 +63,3 @@ export class ServiceLink {
 }
 
 const statusOf = ({ status, statusText }: ServiceReply): string => `${status} ${statusText}`;
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}

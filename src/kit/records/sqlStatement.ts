@@ -1,6 +1,7 @@
 // The record tables: their columns, the statements that storage runs, and the way between a record and
 // a row. Database images travel between devices, so columns, their order and their types stay as they are.
 
+import { parseJson } from "../util/json";
 import type { TableName } from "./databaseList";
 import type { Book, Bookmark, Note, PluginRecord, RecordDate, WordRecord } from "./records";
 
@@ -190,14 +191,7 @@ const text = (value: unknown): string => (value === null || value === undefined 
 const integer = (value: unknown): number => Number(value) || 0;
 
 /** Undefined also for a damaged text: one bad row must not hide all the others. */
-function parsed(value: unknown): unknown {
-  if (typeof value !== "string" || !value) return undefined;
-  try {
-    return JSON.parse(value);
-  } catch {
-    return undefined;
-  }
-}
+const parsed = (value: unknown): unknown => (typeof value === "string" ? parseJson(value) : undefined);
 
 function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);

@@ -2,6 +2,7 @@
 // settings store keeps. What comes in is used only under a known name and with the right kind of value.
 
 import { configList } from "../settings/configList";
+import { parseJson } from "../util/json";
 import { fieldsOf, isPlainObject, kindOf, settingKey } from "./journal";
 
 export type ItemName = (typeof configList)[number];
@@ -65,7 +66,7 @@ export function journalKeyOf({ kind, item, key }: SettingAddress): string {
 /** Whether an item's whole text is of its kind. */
 export function isSoundItem(name: ItemName, text: string): boolean {
   const kind = items[name]?.kind;
-  return !kind || (kind === "listConfig" ? Array.isArray : isPlainObject)(parseOrNothing(text));
+  return !kind || (kind === "listConfig" ? Array.isArray : isPlainObject)(parseJson(text));
 }
 
 export class ConfigDocument {
@@ -96,16 +97,7 @@ export class ConfigDocument {
 
   private item(name: ItemName): unknown {
     const text = this.members[name];
-    if (!this.parsed.has(name))
-      this.parsed.set(name, typeof text === "string" ? parseOrNothing(text) : undefined);
+    if (!this.parsed.has(name)) this.parsed.set(name, typeof text === "string" ? parseJson(text) : undefined);
     return this.parsed.get(name);
-  }
-}
-
-export function parseOrNothing(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
   }
 }

@@ -7,9 +7,9 @@ import { ConfigService } from "@/kit/settings/configService";
 import { deleteSecrets, joinSecrets, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
 import { setting } from "@/kit/settings/setting";
 import { dig, textAt } from "@/kit/util/dig";
+import { parseJson } from "@/kit/util/json";
 import { DatabaseService } from "@/services/records/databaseService";
 import { TokenService } from "@/services/tokenService";
-import { parseJson } from "../serviceHttp";
 
 const GROUP = "aiModelConfig";
 

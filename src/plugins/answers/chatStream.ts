@@ -7,9 +7,10 @@ import { type Exchange, replyTexts, type StreamPiece } from "@/kit/account/excha
 import type { ChatMessage } from "@/kit/account/readerRequest";
 import { getDisableThinkingParams } from "@/kit/config/disableThinkingParams";
 import { dig, textAt } from "@/kit/util/dig";
+import { parseJson } from "@/kit/util/json";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
-import { parseJson, reasonIn, ServiceAnswer, ServiceRefusal, withoutKeys } from "../serviceHttp";
+import { reasonIn, ServiceAnswer, ServiceRefusal, withoutKeys } from "../serviceHttp";
 import { ThinkFilter } from "./thinkFilter";
 
 const REMEMBERED = 5;

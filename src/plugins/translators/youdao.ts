@@ -1,9 +1,10 @@
 // Youdao's two services: the general one, and the large model, which answers with a stream of events.
 
 import { dig, textAt } from "@/kit/util/dig";
+import { parseJson } from "@/kit/util/json";
 import { randomUuid, sha256Hex } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { getPluginRequestError, parseJson, type ServiceAnswer, ServiceRefusal } from "../serviceHttp";
+import { getPluginRequestError, type ServiceAnswer, ServiceRefusal } from "../serviceHttp";
 import {
   codedFailure,
   FAILED,

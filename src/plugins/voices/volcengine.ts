@@ -3,7 +3,7 @@
 import { concatBytes } from "@noble/hashes/utils.js";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { dig, textAt } from "@/kit/util/dig";
-import { parseJson } from "../serviceHttp";
+import { parseJson } from "@/kit/util/json";
 import { type VoiceService, within } from "./voiceService";
 import VolcengineVoiceList from "./volcengineVoices.json";
 

@@ -3,8 +3,9 @@
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { isSecretGroup, type SecretGroup } from "@/kit/settings/secretFields";
-import { ConfigDocument, type ItemName, isSoundItem, parseOrNothing } from "@/kit/sync/configDocument";
+import { ConfigDocument, type ItemName, isSoundItem } from "@/kit/sync/configDocument";
 import { isPlainObject } from "@/kit/sync/journal";
+import { parseJson } from "@/kit/util/json";
 import { JOURNAL, splitRecord } from "../sync/configDocument";
 import { UNFINISHED } from "./replaceLibrary";
 
@@ -62,7 +63,7 @@ function isOfHeldKind(name: string, text: string): boolean {
 }
 
 function kindOf(text: string): "list" | "object" | "text" {
-  const value = parseOrNothing(text);
+  const value = parseJson(text);
   if (Array.isArray(value)) return "list";
   return isPlainObject(value) ? "object" : "text";
 }

@@ -4,7 +4,7 @@ import * as v from "valibot";
 import { type CloudToken, fieldOf } from "@/kit/drives/driveClient";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
-import { parseOrNothing } from "@/kit/sync/configDocument";
+import { parseJson } from "@/kit/util/json";
 import { i18n } from "@/locales/i18n";
 import { decryptToken, encryptToken, refreshThirdToken } from "../account/thirdpartyApi";
 import { toast } from "../toast";
@@ -56,7 +56,7 @@ async function getCloudToken(type: string): Promise<CloudToken | null> {
   const known = memo.get(type);
   if (known?.stored === stored) return known.record;
   const { code, data } = await decryptToken(type);
-  const read = v.safeParse(credential, parseOrNothing(data?.token ?? ""));
+  const read = v.safeParse(credential, parseJson(data?.token ?? ""));
   // The user may have signed out meanwhile.
   if (code !== 200 || !read.success || (await storedOf(type)) !== stored) return null;
   memo.set(type, { stored, record: read.output });

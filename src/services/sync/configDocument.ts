@@ -7,10 +7,11 @@ import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { KeyValueStore } from "@/kit/settings/keyValueStore";
 import { isSecretGroup, type SecretGroup, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
-import { isSoundItem, parseOrNothing } from "@/kit/sync/configDocument";
+import { isSoundItem } from "@/kit/sync/configDocument";
 import { isPlainObject, type Journal, recordPrefix, settingKey, textOfJournal } from "@/kit/sync/journal";
 import type { DocumentName } from "@/kit/sync/syncPorts";
 import { breathe } from "@/kit/util/inSlices";
+import { parseJson } from "@/kit/util/json";
 import { readKeys } from "../records/databaseService";
 import { TokenService } from "../tokenService";
 
@@ -38,7 +39,7 @@ export async function dumpConfig(name: DocumentName): Promise<void> {
 
 /** Puts what the document in the folder "config" holds in the place of this device's own. Rejects when it is none. */
 export async function loadConfig(name: DocumentName): Promise<void> {
-  const document = parseOrNothing(await files.readText(configPath(`${name}.json`)));
+  const document = parseJson(await files.readText(configPath(`${name}.json`)));
   if (!isPlainObject(document)) throw new SyntaxError(`${name}.json holds no JSON object`);
   if (name === "sync") return ConfigService.setAllSyncRecord(document);
   for (const item of configList) {
@@ -62,7 +63,7 @@ export function clearConfig(name: DocumentName): void {
 /** An AI model has its fields one level down, in "config": an object, or its JSON text. */
 export function splitRecord(group: SecretGroup, record: Record<string, unknown>) {
   const outer = splitSecrets(group, record);
-  const config = typeof record.config === "string" ? parseOrNothing(record.config) : record.config;
+  const config = typeof record.config === "string" ? parseJson(record.config) : record.config;
   const inner = isPlainObject(config) ? splitSecrets(group, config) : null;
   if (!inner?.secrets.size) return outer;
   return {

@@ -6,10 +6,10 @@ import { DriveError, type DriveFileInfo } from "@/kit/drives/driveClient";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type StoredRow } from "@/kit/records/sqlStatement";
-import { parseOrNothing } from "@/kit/sync/configDocument";
 import { isPlainObject } from "@/kit/sync/journal";
 import type { SyncCloud } from "@/kit/sync/syncPorts";
 import { breathe, inSlices } from "@/kit/util/inSlices";
+import { parseJson } from "@/kit/util/json";
 import { i18n } from "@/locales/i18n";
 import { DatabaseService, imagePath } from "../records/databaseService";
 import { toast } from "../toast";
@@ -84,7 +84,7 @@ export function serverCloud(server: SyncServer): SyncCloud {
       return text ? documentOf(text) : undefined;
     },
     async getCloudDatabase(table) {
-      const records = parseOrNothing(await server.getSyncData(table));
+      const records = parseJson(await server.getSyncData(table));
       if (!Array.isArray(records)) return undefined;
       const rows = new Map<string, StoredRow>();
       await inSlices(records.filter(isPlainObject), (record) =>
@@ -112,7 +112,7 @@ export function serverCloud(server: SyncServer): SyncCloud {
 /** An upload that was cut must not block every later sync: what does not parse counts as missing. */
 async function documentOf(text: string): Promise<Record<string, unknown> | undefined> {
   await breathe();
-  const document = parseOrNothing(text);
+  const document = parseJson(text);
   await breathe();
   if (isPlainObject(document)) return document;
   console.error("Error parsing JSON:", `a document of ${text.length} characters`);
