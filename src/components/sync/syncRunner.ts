@@ -2,6 +2,7 @@
 
 import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
 import { fieldOf } from "@/kit/drives/driveClient";
+import { isReachable } from "@/kit/drives/driveKinds";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
@@ -75,7 +76,11 @@ async function beforeSync({ default_sync_option: serverSource }: UserInfo): Prom
   if (source && isOn("isEnableVeldoSync") && serverSource && serverSource !== source) {
     const text =
       "When Veldo Sync is enabled, the default sync options in the local and cloud must be the same, please set the local default sync option to ";
-    toast.error(t(text) + sourceLabel(serverSource), { duration: 4_000 });
+    const label = sourceLabel(serverSource);
+    const unavailable = "This kind of data source is not available on this device.";
+    toast.error(isReachable(serverSource) ? t(text) + label : `${label}: ${t(unavailable)}`, {
+      duration: 4_000,
+    });
     return null;
   }
   return usableDrive();
