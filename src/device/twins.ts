@@ -55,6 +55,7 @@ export type Twins = [
   Held<typeof import("./system/battery"), typeof import("./system/battery.native")>,
   Held<typeof import("./system/batteryOptimization"), typeof import("./system/batteryOptimization.native")>,
   Held<typeof import("./system/permissions"), typeof import("./system/permissions.native")>,
+  Held<typeof import("./system/installer"), typeof import("./system/installer.native")>,
   Held<typeof import("./system/nativeCrashes"), typeof import("./system/nativeCrashes.native")>,
   Held<typeof import("./system/storeUpdate"), typeof import("./system/storeUpdate.native")>,
   Held<typeof import("./system/system"), typeof import("./system/system.native")>,

@@ -1,4 +1,4 @@
-// Tells of a new version and leads to the page where it can be had.
+// Tells of a new version, and brings it or leads to the page where it can be had.
 
 import Feather from "@expo/vector-icons/Feather";
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
@@ -12,6 +12,8 @@ import { useT } from "@/locales/i18n";
 import { websitePage } from "@/services/account/serverRegion";
 import { AppConfig } from "@/services/appConfig";
 import { type UpdateRecord, useManagerStore } from "@/stores/managerStore";
+
+import { cancelPackage, downloadPackage, packageAddress } from "./packageDownload";
 
 const sheetName = "updateAppSheet";
 
@@ -27,6 +29,11 @@ function UpdateSheet({ changeLog }: { changeLog: UpdateRecord }) {
   const t = useT();
   const accent = useAccent();
   const { version } = changeLog;
+  const address = packageAddress(changeLog);
+  const cancel = () => {
+    cancelPackage();
+    close();
+  };
   const skip = () => {
     ConfigService.setReaderConfig("skipVersion", version);
     close();
@@ -52,7 +59,7 @@ function UpdateSheet({ changeLog }: { changeLog: UpdateRecord }) {
       </BottomSheetScrollView>
       <View style={styles.buttons}>
         <Button
-          kind="primary"
+          kind={address ? "plain" : "primary"}
           label={t("Use browser")}
           onPress={() => Linking.openURL(downloadPage(changeLog))}
         />
@@ -60,9 +67,10 @@ function UpdateSheet({ changeLog }: { changeLog: UpdateRecord }) {
         {changeLog.skippable === "yes" && (
           <>
             <Button label={t("Skip")} onPress={skip} />
-            <Button label={t("Cancel")} onPress={close} />
+            <Button label={t("Cancel")} onPress={cancel} />
           </>
         )}
+        {address && <Button kind="primary" label={t("Download")} onPress={() => downloadPackage(address)} />}
       </View>
     </AppSheet>
   );

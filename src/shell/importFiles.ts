@@ -1,12 +1,6 @@
 // Files that come from outside (opened with the app, or sent to it by a link) go to the add-book sheet.
 
-import {
-  assetDirectory,
-  cacheDirectory,
-  documentDirectory,
-  type FileInfo,
-  files,
-} from "@/device/storage/files";
+import { cacheDirectory, type FileInfo, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import { i18n } from "@/locales/i18n";
 import { importProblem } from "@/services/import/bookImport";
@@ -39,8 +33,9 @@ async function takeFiles(addresses: readonly string[]): Promise<void> {
 }
 
 async function takeFile(address: string): Promise<AddBookConfig | null> {
-  if (isOwnFile(address)) return null;
-  const bookName = nameOf(address);
+  // Other apps and pages can name any file; settings, records and tokens are not theirs to move.
+  if (files.isOwn(address)) return null;
+  const bookName = await files.nameOf(address);
   const source = await files.info(address, { md5: true });
   if (!source.exists || source.isFolder || !bookName) return null;
   const path = await copyToTemp(address, bookName, source);
@@ -64,15 +59,3 @@ async function copyToTemp(address: string, name: string, source: FileInfo): Prom
   await files.copy(address, target);
   return target;
 }
-
-/** Other apps and pages can name any file; settings, records and tokens are not theirs to move. */
-function isOwnFile(address: string): boolean {
-  const place = plainPath(address);
-  return [documentDirectory, cacheDirectory, assetDirectory].some((folder) =>
-    place.startsWith(plainPath(folder)),
-  );
-}
-
-const plainPath = (address: string): string => decodeURIComponent(new URL(address).pathname);
-
-const nameOf = (address: string): string => plainPath(address).split("/").at(-1) ?? "";

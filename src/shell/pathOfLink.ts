@@ -12,6 +12,8 @@ export function pathOfLink(link: string): string | null {
   return `/${rest[1]}${text && `?${text}`}`;
 }
 
-/** What the router makes of an address that the phone hands to the app. */
-export const redirectSystemPath = ({ path }: { path: string }): string =>
-  path.includes("dataUrl=") ? "/" : path;
+/** What the router makes of an address that the phone hands to the app. Later ones are the app's own to act on. */
+export function redirectSystemPath({ path, initial }: { path: string; initial: boolean }): string {
+  if (!initial) return "";
+  return path.includes("dataUrl=") ? "/" : (pathOfLink(path) ?? path);
+}

@@ -1,6 +1,8 @@
 // The app's files on a phone. What `files.ts` promises holds here too.
 
+import { applicationId } from "expo-application";
 import { Directory, File, Paths } from "expo-file-system";
+import ReactNativeBlobUtil from "react-native-blob-util";
 import { unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
@@ -15,6 +17,20 @@ export { assetDirectory, cacheDirectory, documentDirectory } from "./addresses.n
 
 export const files = {
   join: joinAddress,
+
+  /** Whether it lies among the app's own things, however it is named. What the system lays into an inbox is not its own. */
+  isOwn(path: string): boolean {
+    const place = plainPath(path).replace(/^\/private/, "");
+    const home = plainPath(Paths.document.parentDirectory.uri).replace(/^\/private/, "");
+    const isInside = place.startsWith(home) || place.includes(`/${applicationId}/`);
+    return isOwn(path) || (isInside && !/inbox\/[^/]+$/i.test(place));
+  },
+
+  /** The place of another app's file says nothing of its name. */
+  nameOf: async (path: string): Promise<string> =>
+    path.startsWith("content://")
+      ? (await ReactNativeBlobUtil.fs.stat(path)).filename
+      : decodeURIComponent(path.slice(path.lastIndexOf("/") + 1)),
 
   info: (path: string, { md5, total }: { md5?: boolean; total?: boolean } = {}) =>
     orFailure(async (): Promise<FileInfo> => {

@@ -32,6 +32,15 @@ export interface DownloadOptions {
 export const files = {
   join: joinAddress,
 
+  /** Whether it lies in one of the app's own folders. */
+  isOwn: (path: string): boolean =>
+    [documentDirectory, cacheDirectory, assetDirectory].some((folder) =>
+      decodeURIComponent(new URL(path).pathname).startsWith(new URL(folder).pathname),
+    ),
+
+  /** As its owner knows it. */
+  nameOf: async (path: string): Promise<string> => decodeURIComponent(path.slice(path.lastIndexOf("/") + 1)),
+
   info: (path: string, options: { md5?: boolean; total?: boolean } = {}): Promise<FileInfo> =>
     callHost("files/info", { path, ...options }),
 
