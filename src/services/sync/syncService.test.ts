@@ -1,6 +1,7 @@
 // The data sources' credentials, against a real account server and a drive's token endpoint.
 
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
+import { megaSessions } from "@/kit/drives/mega/megaConstants";
 import { ConfigService } from "@/kit/settings/configService";
 import { chooseServer, signIn } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
@@ -82,7 +83,9 @@ test("signing out ends the drive that was handed out; the next sign-in adopts th
   expect(await handleAutoCloudSync()).toBe(false);
   await tellServer("yes");
 
+  megaSessions.set("reader@example.org\nsecret", { sessionId: "1", masterKey: new Uint8Array(16) });
   await handleClearToken();
+  expect([...megaSessions]).toEqual([]);
   await expect(old.listFiles("book")).rejects.toThrow();
   expect(drive.requests).toEqual([]);
 

@@ -2,6 +2,7 @@
 // connections and what it remembers.
 
 import type { CloudToken } from "@/kit/drives/driveClient";
+import { megaSessions } from "@/kit/drives/mega/megaConstants";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { type InTurn, turns } from "@/kit/util/inTurn";
@@ -60,6 +61,7 @@ export const SyncService = {
 registerExitAppCallback(() => {
   for (const type of lines.keys()) SyncService.removeSyncUtil(type);
   removeAllCloudConfig();
+  megaSessions.clear();
 });
 
 const noDrive = () => new SyncUtil("", {});
