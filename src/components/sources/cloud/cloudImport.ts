@@ -19,7 +19,10 @@ export const pathOf = ({ folder, name }: DriveFile): string => `${folder}/${name
 
 /** Folders first. Rejects when the drive could not be looked at. */
 export async function listFolder(source: string, folder: string): Promise<DriveFile[]> {
-  const entries = await (await SyncService.getPickerUtil(source)).listFileInfos(folder);
+  const drive = await SyncService.getPickerUtil(source);
+  const list = () => drive.listFileInfos(folder);
+  // Some drives remember their whole tree: who begins at the root again looks for what has come since.
+  const entries = await (folder ? list() : drive.runBatch(list));
   return entries
     .map((entry) => ({ ...entry, folder }))
     .sort((a, b) => Number(a.type === "file") - Number(b.type === "file"));
