@@ -7,6 +7,7 @@ import type { RefObject } from "react";
 import { create } from "zustand";
 import type { WebViewHandle } from "@/device/pages/webView";
 import { getScreenBrightness } from "@/device/screen/screenBrightness";
+import { everySecond } from "@/device/sound/clock";
 import { getMediaVolume } from "@/device/sound/volume";
 import type { Bookmark, Note } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
@@ -179,25 +180,24 @@ const actions = {
 
   /** Read-aloud ends by itself after so many seconds. A later call takes the place of an earlier one. */
   startTimer(seconds: number): void {
-    clearTimeout(tick);
+    stopClock();
     set("timerValue", seconds);
     const start = Date.now();
-    const count = () => {
+    stopClock = everySecond(() => {
       // By the clock: ticks come late while the app is in the background.
       const left = seconds - Math.floor((Date.now() - start) / 1_000);
-      if (left < 0) {
-        useReaderStore.setState({ isAudioPlaying: false, timerValue: 0 });
+      if (left >= 0) {
+        set("timerValue", left);
         return;
       }
-      set("timerValue", left);
-      tick = setTimeout(count, 1_000);
-    };
-    tick = setTimeout(count, 1_000);
+      stopClock();
+      useReaderStore.setState({ isAudioPlaying: false, timerValue: 0 });
+    });
   },
-  stopTimer: (): void => clearTimeout(tick),
+  stopTimer: (): void => stopClock(),
 };
 
-let tick: ReturnType<typeof setTimeout> | undefined;
+let stopClock = (): void => {};
 
 export const useReaderStore = create<State & Setters & Fetchers & typeof actions>()(() => ({
   ...readMirrors(),

@@ -3,6 +3,7 @@
 import { type AudioPlayer, createAudioPlayer, setAudioModeAsync } from "expo-audio";
 import { files } from "../storage/files";
 import type { MediaItem } from "./audioPlayer";
+import { beat } from "./clock.native";
 import type { Sound, SoundEvents, SystemCommand } from "./sound";
 
 const addressOf = (url: string): string => (url.startsWith("file:///") ? files.pageAddress(url) : url);
@@ -25,6 +26,7 @@ export function createSound(events: SoundEvents): Sound {
     const made = createAudioPlayer(null, { keepAudioSessionActive: true });
     player = made;
     made.addListener("playbackStatusUpdate", (status) => {
+      beat();
       const before = last;
       last = status;
       if (status.error && !hasFailed) {

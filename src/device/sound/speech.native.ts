@@ -12,6 +12,7 @@ import { Platform } from "react-native";
 import { DeviceError } from "../deviceError";
 import type { DeviceVoice, SpeechOrder } from "../host/hostProtocol";
 import { cacheDirectory } from "../storage/addresses.native";
+import { beat } from "./clock.native";
 
 export const synthesisFolder = `${cacheDirectory}speech/`;
 
@@ -41,6 +42,7 @@ export const speech = {
         language,
         rate,
         pitch,
+        onBoundary: beat,
         onDone: () => end(),
         onError: end,
       });
