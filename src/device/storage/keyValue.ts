@@ -2,12 +2,13 @@
 // entry by entry, and its text is built only when somebody asks for it. Reads come from memory; large items come there
 // after the first screen, or when somebody asks for them.
 
-import type { StoredItem } from "../host/hostProtocol";
 import { fetchStoredItem, saveChange, sendChange, storedEntry, storedItem, storedItems } from "./changes";
 
 export type { StoredEntry } from "../host/hostProtocol";
 
 type Entries = Record<string, string>;
+
+const LINES_AT_ONCE = 2_000;
 
 const stored = storedItems();
 const texts: Record<string, string> = Object.assign(Object.create(null), stored.texts);
@@ -48,12 +49,15 @@ export const keyValue = {
     return [...new Set([...Object.keys(texts), ...Object.keys(objects), ...late.keys()])];
   },
 
-  /** Brings the large items, so that nobody has to wait for them later. */
+  /** Brings the large items, and makes them ready in pieces, so that nobody has to wait for them later. */
   async bringAll(): Promise<void> {
     for (const name of late.keys()) {
       const item = await fetchStoredItem(name);
+      const entries = await takeApart(item.entries);
       // Somebody may have asked for it, or changed it, meanwhile.
-      if (late.has(name)) keep(name, item);
+      if (!late.delete(name)) continue;
+      if (item.text !== undefined) texts[name] = item.text;
+      if (entries) objects[name] = entries;
     }
   },
 
@@ -90,10 +94,8 @@ export const keyValue = {
 };
 
 function bring(name: string): void {
-  if (late.has(name)) keep(name, storedItem(name));
-}
-
-function keep(name: string, { text, entries }: StoredItem): void {
+  if (!late.has(name)) return;
+  const { text, entries } = storedItem(name);
   late.delete(name);
   if (text !== undefined) texts[name] = text;
   if (entries !== undefined) objects[name] = entries;
@@ -103,12 +105,28 @@ function entriesOf(name: string): Entries | undefined {
   const held = objects[name];
   if (typeof held !== "string") return held;
   const entries = withoutPrototype({});
-  for (const line of held ? held.split("\n") : []) {
+  addLines(entries, held ? held.split("\n") : []);
+  objects[name] = entries;
+  return entries;
+}
+
+/** The screen is drawn in between. */
+async function takeApart(held: string | undefined): Promise<Entries | undefined> {
+  if (held === undefined) return undefined;
+  const lines = held.split("\n");
+  const entries = withoutPrototype({});
+  for (let at = 0; at < lines.length; at += LINES_AT_ONCE) {
+    await new Promise((resolve) => setTimeout(resolve, 0));
+    addLines(entries, lines.slice(at, at + LINES_AT_ONCE));
+  }
+  return entries;
+}
+
+function addLines(entries: Entries, lines: readonly string[]): void {
+  for (const line of lines) {
     const tab = line.indexOf("\t");
     entries[JSON.parse(line.slice(0, tab))] = line.slice(tab + 1);
   }
-  objects[name] = entries;
-  return entries;
 }
 
 function textOf(entries: Entries): string {

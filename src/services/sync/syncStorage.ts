@@ -1,5 +1,6 @@
 // This device's records and settings, as a sync reads and changes them.
 
+import { keyValue } from "@/device/storage/keyValue";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type StoredRow } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecord } from "@/kit/settings/configService";
@@ -36,6 +37,7 @@ export async function openSyncStorage(): Promise<SyncStorage> {
 
 export async function readJournal(): Promise<Journal> {
   const journal: Journal = new Map();
+  await keyValue.bringAll();
   await breathe();
   await inSlices(Object.keys(KeyValueStore.textsOf(JOURNAL)), (key) => {
     const entry = entryOf(key);
