@@ -27,8 +27,9 @@ export function BookCoverItem({ book, width, height, isAudioPlayer, isReaderShee
   const pageColor = useReaderStore((state) => state.textColor);
   const progress = useReadingProgress(book.key);
   const color = (isReaderSheet && pageColor) || colors.text;
-  return (
-    <BookButton book={book} style={[styles.row, { width, height }]}>
+  const frame = [styles.row, { width, height }];
+  const content = (
+    <>
       <BookCover book={book} />
       <View style={styles.texts}>
         <Text isBold numberOfLines={2} style={[styles.name, { color }]}>
@@ -40,6 +41,13 @@ export function BookCoverItem({ book, width, height, isAudioPlayer, isReaderShee
         <ProgressLine progress={progress} color={color} />
         {isAudioPlayer && <CurrentChapter color={color} />}
       </View>
+    </>
+  );
+  // There the book is open already.
+  if (isAudioPlayer) return <View style={frame}>{content}</View>;
+  return (
+    <BookButton book={book} style={frame}>
+      {content}
     </BookButton>
   );
 }

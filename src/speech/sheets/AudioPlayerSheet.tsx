@@ -1,7 +1,7 @@
 // The read-aloud player of the open book. It lives as long as the book is open; its sheet only shows it.
 
 import { useEffect, useState } from "react";
-import { useWindowDimensions, View } from "react-native";
+import { useWindowDimensions } from "react-native";
 import { BookCoverItem } from "@/components/books/BookCoverItem";
 import { useT } from "@/locales/i18n";
 import type { ReadingSession } from "@/reader/session/readingSession";
@@ -20,12 +20,7 @@ export function AudioPlayerSheet({ session }: { session: ReadingSession }) {
   if (!isShown) return null;
   return (
     <ReaderSheetFrame name="audioPlayerSheet" title={t("Text to speech")} isTitleHidden height={600}>
-      {!isLow && (
-        // A card to look at: the book is open already.
-        <View pointerEvents="none">
-          <BookCoverItem book={session.book} height={150} isAudioPlayer isReaderSheet />
-        </View>
-      )}
+      {!isLow && <BookCoverItem book={session.book} height={150} isAudioPlayer isReaderSheet />}
       <SentenceList readAloud={readAloud} />
       <PlayerControls readAloud={readAloud} />
     </ReaderSheetFrame>
