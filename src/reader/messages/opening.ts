@@ -84,8 +84,8 @@ export const openingMessages: MessageHandlers = {
   "content-loaded": async ({ bookLocation, progress, sideRoom = 0 }, session) => {
     const { book, webView, isPaginated, isRawPDF, isAutoReading, screen } = session;
     const { isAudioPlaying } = useReaderStore.getState();
-    if (isAudioPlaying && useManagerStore.getState().appState !== "active") return;
     session.show();
+    if (isAudioPlaying && useManagerStore.getState().appState !== "active") return;
     // First of all: whatever happens next, the place is safe.
     if (!isRawPDF) {
       updatePosition(book.key, bookLocation);

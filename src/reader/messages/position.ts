@@ -13,8 +13,8 @@ export const positionMessages: MessageHandlers = {
   "page-changed": ({ bookLocation, progress, pageRange }, session) => {
     const { book, webView, isPaginated, screen } = session;
     const reader = useReaderStore.getState();
-    if (reader.isAudioPlaying && useManagerStore.getState().appState !== "active") return;
     session.show();
+    if (reader.isAudioPlaying && useManagerStore.getState().appState !== "active") return;
     updatePosition(book.key, bookLocation);
     endJump();
     screen.setState({ progress });

@@ -94,7 +94,12 @@ it("gives each opening its own time, and forgives a book that comes late", async
   vi.useFakeTimers();
   const failure = () => session.screen.getState().failure;
   session.startPage();
+  // Read aloud in the background, the book keeps its place, but it is there.
+  useManagerStore.setState({ appState: "background" });
+  useReaderStore.setState({ isAudioPlaying: true });
   await say("content-loaded", { bookLocation: place() });
+  useManagerStore.setState({ appState: "active" });
+  useReaderStore.setState({ isAudioPlaying: false });
   vi.advanceTimersByTime(59_000);
   session.beginOpening();
   vi.advanceTimersByTime(5_000);
