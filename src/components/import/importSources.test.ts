@@ -18,7 +18,11 @@ const given = (name: string, isFromFolder: boolean): GivenFile => ({
 
 it("takes what was chosen, and of folders only the books", async () => {
   const messages: string[] = [];
-  setToastDisplay({ show: ({ text }) => messages.push(text), hide: () => {} });
+  // How far the files are read is told only where that takes a while.
+  setToastDisplay({
+    show: ({ kind, text }) => kind !== "loading" && messages.push(text),
+    hide: () => {},
+  });
   await importGivenFiles([given("song.mp3", false), given("cover.jpg", true), given("Novel.EPUB", true)]);
   const requests = useManagerStore.getState().addBookConfigs;
   expect(requests?.map(({ bookName }) => bookName)).toEqual(["song.mp3", "Novel.EPUB"]);
