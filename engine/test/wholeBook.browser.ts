@@ -59,6 +59,12 @@ it.each(["p.png", "p.svg"])(
   },
 );
 
+it("leaves no blank page before a high picture", async () => {
+  const body = '<figure><img src="p.png" style="height:2000px"/><figcaption>End</figcaption></figure>';
+  const { place } = await open({ chapters: [chapter(body)], files: { "p.png": makePng(300, 900) } });
+  expect(place.progress.totalPage).toBe(2);
+});
+
 const words = numberedText(1, "w", 400);
 const few = numberedText(1, "w", 30);
 const appSheet =
@@ -72,6 +78,28 @@ it.each([
   ["a box to scroll in", `<section style="height:200px;overflow:auto">${words}</section>`, 400],
   ["a box higher than the page that does not break", `<div style="display:inline-block">${words}</div>`, 400],
   ["a long cell beside a short one", `<table><tr><td>${words}</td><td valign="top">x</td></tr></table>`, 400],
+  [
+    "a paragraph that is cut after some lines",
+    `<p style="display:-webkit-box;-webkit-box-orient:vertical;-webkit-line-clamp:3;overflow:hidden">${words}</p>`,
+    400,
+  ],
+  [
+    "what is laid out only when it is near",
+    numberedText(12).replaceAll("<p>", '<p style="content-visibility:auto">'),
+    720,
+  ],
+  [
+    "more boxes than fit beside each other",
+    `<div style="display:flex">${numberedText(12, "w", 20)}</div>`,
+    240,
+  ],
+  ["a list within many others", `${"<ul><li>".repeat(20)}${few}${"</li></ul>".repeat(20)}`, 30],
+  ["what runs through the page", `<marquee>${few}</marquee>`, 30],
+  [
+    "lines that hang out of a vertical page",
+    `<style>html{writing-mode:vertical-rl}</style><p style="text-indent:-9em">${few.slice(3, -4)}</p>`,
+    30,
+  ],
   ["what is folded away", `<details><summary>More</summary>${few}</details>`, 30],
   ["what is for readers without scripts", `<noscript>${few}</noscript>`, 30],
 ])("shows every word of %s", async (_, body, length) => {

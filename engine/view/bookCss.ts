@@ -62,15 +62,18 @@ const orientations: Record<string, string> = {
   "sideways-right": "sideways",
 };
 
-/** Properties of early e-books by the names that browsers know, and breaks between pages as breaks between columns. */
+/** Properties of early e-books by the names that browsers know, and those of web pages as they suit columns. */
 export function fitRules(css: string): string {
   return css.replace(
-    /(?<=^|[{;\s])(-epub-[a-z-]+|(?:page-)?break-(?:before|after)|position)\s*:\s*([a-z-]*)/gi,
+    /(?<=^|[{;\s])(-epub-[a-z-]+|(?:page-)?break-(?:before|after)|position|content-visibility|(?:-webkit-)?line-clamp)\s*:\s*([\w-]*)/gi,
     (whole, property: string, value: string) => {
       const name = property.toLowerCase().replace(/^-epub-|^page-/, "");
       if (name.startsWith("break-")) return columnBreak.test(value) ? `${name}:column` : whole;
       // It would stand over the text of every page.
       if (name === "position") return value === "fixed" ? "position:absolute" : whole;
+      // Text that is left out, or not laid out before it is near, would be missing from the pages.
+      if (name.endsWith("line-clamp")) return `${name}:none`;
+      if (name === "content-visibility") return `${name}:${value === "auto" ? "visible" : value}`;
       if (name.startsWith("text-combine")) return `text-combine-upright:${value === "none" ? value : "all"}`;
       if (name === "text-orientation") return `${name}:${orientations[value] ?? value}`;
       // Old web views know these with a prefix only, and new ones in both ways.

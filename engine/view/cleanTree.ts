@@ -3,7 +3,8 @@
 import { isLeftOut } from "../text/sectionText";
 
 const ops = "http://www.idpf.org/2007/ops";
-const players = "audio, video, object, applet";
+/** They play, or move their text out of sight. */
+const players = "audio, video, object, applet, marquee";
 const movers = "animate, set, animateTransform, animateMotion";
 const addresses = new Set([
   "href",

@@ -10,7 +10,7 @@ import { textBlocks } from "./sheet";
 export function fitToPage(view: PageView): void {
   fitPicture(view);
   wrapLines(view);
-  if (view.flow !== "vertical") fitHangingLines(view);
+  fitHangingLines(view);
   containOverflow(view);
 }
 
@@ -27,8 +27,13 @@ export function fitStart({ document, units: { units } }: PageView): void {
   for (let at = walker.previousNode(); at && at !== document.body; at = walker.previousNode()) {
     if (isElement(at)) before.push(at);
   }
+  // Below a margin, a picture as high as the page would leave that page blank.
+  const isPicture = !isText(first);
   for (const element of before)
-    element.setAttribute("data-pavrik-start", element.contains(first) ? "" : "empty");
+    element.setAttribute(
+      "data-pavrik-start",
+      !element.contains(first) ? "empty" : isPicture ? "picture" : "",
+    );
 }
 
 /** A chapter that is one picture, a cover or a plate, gives it the whole page. */

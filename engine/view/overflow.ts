@@ -182,6 +182,21 @@ class Page {
     return this.isVertical ? rect.height : rect.width;
   }
 
+  /** What a block leaves for its lines. */
+  roomIn(holder: Element): number {
+    const { paddingInlineStart, paddingInlineEnd } = getComputedStyle(holder);
+    const outer = this.along(holder.getClientRects()[0] ?? new DOMRect());
+    return (
+      Math.min(this.#line, outer) -
+      Number.parseFloat(paddingInlineStart) -
+      Number.parseFloat(paddingInlineEnd)
+    );
+  }
+
+  isCramped(holder: Element): boolean {
+    return this.roomIn(holder) < this.#line / 5 && !holder.closest("td,th");
+  }
+
   /** The share of its size at which an element would fit. */
   shareOf({ element, way }: Offender): number {
     const rects = this.rectsOf(element);
@@ -190,13 +205,7 @@ class Page {
       const across = Math.max(...rects.map((rect) => (this.isVertical ? rect.width : rect.height)));
       return Math.min(0.95, ((this.isVertical ? width : height) - 40) / across);
     }
-    const holder = holderOf(element);
-    const { paddingInlineStart, paddingInlineEnd } = getComputedStyle(holder);
-    const outer = this.along(holder.getClientRects()[0] ?? new DOMRect());
-    const room =
-      Math.min(this.#line, outer) -
-      Number.parseFloat(paddingInlineStart) -
-      Number.parseFloat(paddingInlineEnd);
+    const room = this.roomIn(holderOf(element));
     return (room - 2) / Math.max(...rects.map((rect) => this.along(rect)));
   }
 }
@@ -226,6 +235,19 @@ function isPutAside(element: Element): boolean {
   return position === "absolute" && (Number.parseFloat(left) < -900 || Number.parseFloat(width) <= 1);
 }
 
+/** What gives an element more room, where the boxes that it stands in leave it hardly any. */
+function remedyAround({ parentElement: box, ownerDocument }: Element, page: Page): (() => void) | undefined {
+  if (!box || box === ownerDocument.body) return undefined;
+  // Boxes that stand side by side go below each other, before one of them is squeezed to nothing.
+  if (!has(box, "narrow") && getComputedStyle(box).display.includes("flex")) return () => use(box, "narrow");
+  if (has(box, "bare") || !page.isCramped(box)) return undefined;
+  // Each of many boxes within each other may take only a little, and all of them the whole line.
+  return () => {
+    for (let at: Element | null = box; at && at !== ownerDocument.body; at = at.parentElement)
+      use(at, "narrow bare");
+  };
+}
+
 /** The next thing to try; nothing when all has been tried. */
 function remedyFor(offender: Offender, page: Page): (() => void) | undefined {
   const { element, way } = offender;
@@ -233,6 +255,8 @@ function remedyFor(offender: Offender, page: Page): (() => void) | undefined {
     const means = list.find((each) => !has(element, each));
     return means ? () => use(element, means) : undefined;
   };
+  const around = way === "wide" && remedyAround(element, page);
+  if (around) return around;
   if (!unbreakable.has(element.localName) && way === "high") return next("open", "block");
   if (!unbreakable.has(element.localName) && element.localName !== "table") {
     return has(element, "narrow") ? next("bare", "block") : () => use(element, "narrow wrap");
