@@ -7,6 +7,7 @@ import type { BookOpenOptions, Progress } from "./protocol";
 import { Reader, type Scroller } from "./reader";
 import type { Span } from "./text/blocks";
 import type { Geometry } from "./view/geometry";
+import type { Size } from "./view/imageSize";
 import { fillPage, pageSize, pictureSize } from "./view/pageSize";
 import { PageStrip, type Run, spreadsOf } from "./view/pageStrip";
 import type { PageView } from "./view/pageView";
@@ -117,18 +118,30 @@ export class FixedReader extends Reader {
   async #fillPage(page: number, wanted: number[]): Promise<void> {
     const known = this.strip.view(page);
     if (known && this.#filled.get(known) === page) return;
-    const text = await this.textOf(page);
+    const { paint, measure } = this.book.sections[page] ?? {};
+    const reading = this.textOf(page);
+    const early = await measure?.().catch(() => undefined);
+    if (paint && early) {
+      await this.#frameFor(page, wanted, early);
+      this.strip.paint(page, paint, (error) => this.tellOnce(error));
+    }
+    const text = await reading;
     const content = await this.prepare(text, { start: 0, end: text.length });
-    const size = pageSize(text.document) ?? pictureSize(content.tree) ?? this.strip.sizeOf(page);
+    const size = early ?? pageSize(text.document) ?? pictureSize(content.tree) ?? this.strip.sizeOf(page);
     fillPage(content.tree, text.document);
-    const view = known ?? (await this.strip.frameFor(page, wanted, (fresh) => this.attach(fresh)));
-    this.strip.setSize(page, size);
+    const view = await this.#frameFor(page, wanted, size);
     // Its black letters count on paper.
     if (this.book.hasCfi && this.options.isDarkMode === "yes") view.frame.style.backgroundColor = "white";
-    const { paint } = this.book.sections[page] ?? {};
-    if (paint) this.strip.paint(page, paint, (error) => this.tellOnce(error));
+    if (paint && !early) this.strip.paint(page, paint, (error) => this.tellOnce(error));
     await this.fill(view, content, { ...this.geometry, ...size, mode: "page" });
     this.#filled.set(view, page);
+  }
+
+  async #frameFor(page: number, wanted: number[], size: Size): Promise<PageView> {
+    const view =
+      this.strip.view(page) ?? (await this.strip.frameFor(page, wanted, (fresh) => this.attach(fresh)));
+    this.strip.setSize(page, size);
+    return view;
   }
 
   protected override async lookAhead(view: PageView): Promise<void> {

@@ -103,7 +103,7 @@ function fail(error: unknown): void {
   postError(error);
 }
 
-prepareFrame(rehearse);
+prepareFrame(window.pdfWorker ? undefined : rehearse);
 
 window.Pavrik = {
   BookHelper: {

@@ -2,6 +2,7 @@
 // notes, search, speech) works on this shape alone.
 
 import type { BookOpenOptions } from "../protocol";
+import type { Size } from "../view/imageSize";
 import type { CompoundFile } from "./office/compoundFile";
 import type { Archive } from "./zip";
 
@@ -27,6 +28,8 @@ export interface Section {
   layout?: Layout;
   /** Of a fixed page that is a painting; its document then holds its text, which is not seen. */
   paint?: Painter;
+  /** Its size, where that is known before its text: the painting then need not wait. */
+  measure?(): Promise<Size>;
   /** Gets what the document lacks so far: afterwards `load` may give more. A `BookError` says why it can't be had. */
   complete?(): Promise<void>;
 }

@@ -2,18 +2,23 @@
 // lays out a few words there. A browser's first text costs many times as much as any later one.
 
 import { breathe } from "../breathe";
+import { loadPart } from "../parts/load";
 import { createFrame } from "../view/contentFrame";
 
 async function makeFrame(): Promise<HTMLIFrameElement> {
   const frame = await createFrame();
   const body = frame.contentDocument?.body;
-  body?.append("Pack my box with five dozen liquor jugs.");
-  body?.getBoundingClientRect();
-  body?.replaceChildren();
+  // Painted pages need their library sooner than letters.
+  if (window.pdfWorker || !body) return frame;
+  body.append("Pack my box with five dozen liquor jugs.");
+  body.getBoundingClientRect();
+  body.replaceChildren();
   return frame;
 }
 
 // The app hears of the page when it is loaded, and must not wait for this.
 addEventListener("load", () => {
+  // The engine asks for it again, and hears what failed.
+  if (window.pdfWorker) loadPart("pdf").catch(() => undefined);
   window.pavrikFrame = breathe().then(makeFrame);
 });

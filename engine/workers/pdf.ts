@@ -1,6 +1,6 @@
 // The PDF library's own worker, which reads the file and decodes its pictures.
 
-import "pdfjs-dist/legacy/build/pdf.worker.mjs";
+import "pdfjs-dist/legacy/build/pdf.worker.min.mjs";
 import { unzipSync } from "fflate";
 
 // The library fetches each character map by its name. They are shipped as one archive: as 170 files they would hold up

@@ -8,7 +8,7 @@ import { emptyDocument } from "../markup";
 import { pageHref, pageItem } from "../pageList";
 import { convertedPages, hasNoText, samplesOf } from "./converted";
 import { outlineOf } from "./outline";
-import { pagePicture, painterOf, preparePage } from "./painting";
+import { pageBox, pagePicture, painterOf, preparePage } from "./painting";
 import { PdfFile } from "./pdfFile";
 import { pageDocument } from "./textLayer";
 
@@ -52,6 +52,7 @@ function pageSection(file: PdfFile, index: number, crop: PageCrop | undefined) {
     load: () =>
       file.withPage(index, (page, document) => pageDocument(page, document, crop)).catch(emptyDocument),
     paint: painterOf(file, index, { crop }),
+    measure: () => file.withPage(index, async (page) => pageBox(page, crop)),
   };
 }
 
