@@ -5,9 +5,10 @@
 
 import { type Book, isFixedPage } from "./book/book";
 import { BookPages } from "./bookPages";
+import { BookTexts } from "./bookTexts";
 import type { Feature } from "./feature";
 import { BookError, post, postError } from "./host";
-import { cfiStep, Locations, offsetIn, type Place } from "./locations";
+import { Locations, offsetIn, type Place } from "./locations";
 import { PageCounts } from "./pageCounts";
 import {
   type BookLocation,
@@ -17,17 +18,14 @@ import {
   type Progress,
 } from "./protocol";
 import type { Span } from "./text/blocks";
-import { type Direction, directionOfText, isLanguageFromRight, markParagraphs } from "./text/direction";
+import { directionOfText, isLanguageFromRight } from "./text/direction";
 import { SectionText } from "./text/sectionText";
 import { offsetOfXpath, parseXpath, xpathAt } from "./text/xpath";
-import { cleanTree } from "./view/cleanTree";
 import { Fonts } from "./view/fonts";
-import { spellFences } from "./view/formulas";
 import { type Geometry, measureWindow } from "./view/geometry";
 import { addMarkSheet } from "./view/markSheet";
-import { boxDrawings } from "./view/pageSize";
 import type { PageView, PieceContent, TextSetting } from "./view/pageView";
-import { copyPiece, cutPieces } from "./view/pieces";
+import { copyPiece } from "./view/pieces";
 import type { Pull } from "./view/pull";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
@@ -53,6 +51,7 @@ export class Reader {
   readonly features: Feature[] = [];
   readonly stage: Stage;
   readonly resources: Resources;
+  readonly #texts: BookTexts;
   readonly locations: Locations;
   readonly fonts = new Fonts();
   geometry: Geometry;
@@ -70,9 +69,7 @@ export class Reader {
   #queue: Promise<unknown> = Promise.resolve();
   /** The piece that the reader will probably turn to, ready for its frame. */
   #ahead: { text: SectionText; piece: Span; content: Promise<PieceContent> } | undefined;
-  readonly #texts = new Map<number, Promise<SectionText>>();
   readonly #toldFaults = new Set<string>();
-  readonly #pieces = new WeakMap<SectionText, Span[]>();
   readonly #pageCounts = new PageCounts();
   readonly #bookPages: BookPages;
   readonly #onResize = () => this.run(() => this.#resize());
@@ -84,6 +81,7 @@ export class Reader {
   ) {
     this.geometry = measureWindow(options.readerMode, options.pageGap);
     this.resources = new Resources(book);
+    this.#texts = new BookTexts(book, this.resources);
     this.locations = new Locations(book);
     this.#bookPages = new BookPages(book.sections.map(({ size }) => Math.max(1, size)));
     this.stage = new Stage(this.geometry, before);
@@ -173,22 +171,14 @@ export class Reader {
     await this.resources.fillPictures(copyPiece(text, { start: 0, end: text.length }), href);
   }
 
-  /** A document's own text. The last few stay in memory. */
+  /** A document's own text. */
   textOf(section: number): Promise<SectionText> {
-    let text = this.#texts.get(section);
-    if (text) this.#texts.delete(section);
-    else text = this.loadText(section);
-    this.#texts.set(section, text);
-    const oldest = this.#texts.keys().next().value;
-    if (this.#texts.size > 6 && oldest !== undefined) this.#texts.delete(oldest);
-    return text;
+    return this.#texts.get(section);
   }
 
   /** For passes through the whole book: nothing stays in memory. */
-  async loadText(index: number): Promise<SectionText> {
-    const section = this.book.sections[index];
-    if (!section) throw new Error(`The book has no document ${index}`);
-    return new SectionText(await section.load(), index, cfiStep(section.cfi, index));
+  loadText(section: number): Promise<SectionText> {
+    return this.#texts.load(section);
   }
 
   /** Gets what a document lacks, and shows it where the reader is in it. */
@@ -197,22 +187,11 @@ export class Reader {
     if (!section?.complete) return;
     await section.complete();
     await this.run(async () => {
-      const known = await this.#texts.get(index);
-      if (!known || known.text === (await this.loadText(index)).text) return;
-      this.#texts.delete(index);
+      if (!(await this.#texts.refresh(index))) return;
       if (this.place.section !== index || !this.#location) return;
       this.#isRelaid = true;
       await this.goToLocation(this.#location);
     });
-  }
-
-  #piecesOf(text: SectionText): Span[] {
-    let pieces = this.#pieces.get(text);
-    if (!pieces) {
-      pieces = cutPieces(text);
-      this.#pieces.set(text, pieces);
-    }
-    return pieces;
   }
 
   // Moves
@@ -321,7 +300,7 @@ export class Reader {
     for (let next: PieceIndex | null = first; next; ) {
       const { section } = next;
       if (isFixedPage(this.book, section)) return this.goTo({ section, offset: 0 });
-      const wanted = this.#piecesOf(await this.textOf(section)).at(next.piece);
+      const wanted = this.#texts.piecesOf(await this.textOf(section)).at(next.piece);
       if (!wanted) return;
       const view = await this.show({ section, offset: wanted.start }, wanted);
       next = step && view.isBlank ? this.#beyond(view, step) : null;
@@ -336,18 +315,10 @@ export class Reader {
 
   /** The piece that follows or precedes the shown one, in this chapter or the next. */
   #beyond(view: PageView, step: 1 | -1): PieceIndex | null {
-    const index = this.#nextPiece(view, step);
+    const index = this.#texts.pieceBeside(view.text, view.piece, step);
     if (index !== null) return { section: view.text.index, piece: index };
     const section = this.neighbour(view.text.index, step);
     return section === null ? null : { section, piece: step > 0 ? 0 : -1 };
-  }
-
-  #nextPiece(view: PageView, step: 1 | -1): number | null {
-    const { start, end } = view.piece;
-    const index = this.#piecesOf(view.text).findIndex((piece) =>
-      step > 0 ? piece.start === end && piece.end > end : piece.end === start && piece.start < start,
-    );
-    return index < 0 ? null : index;
   }
 
   /** Scroll mode shows a chapter as one: a screen that is not yet laid out is added to those that stand. */
@@ -358,8 +329,8 @@ export class Reader {
 
   async extend(step: 1 | -1): Promise<boolean> {
     const view = this.view;
-    const index = view?.isScrolled ? this.#nextPiece(view, step) : null;
-    const piece = view && index !== null ? this.#piecesOf(view.text)[index] : undefined;
+    const index = view?.isScrolled ? this.#texts.pieceBeside(view.text, view.piece, step) : null;
+    const piece = view && index !== null ? this.#texts.piecesOf(view.text)[index] : undefined;
     if (!view || !piece) return false;
     view.extend(await this.prepare(view.text, piece));
     for (const feature of this.features) feature.dress?.(view, piece);
@@ -383,11 +354,7 @@ export class Reader {
   /** Lays out the piece that holds a place, unless it stands already. */
   protected async show(place: Place, wanted?: Span): Promise<PageView> {
     const text = await this.textOf(place.section);
-    const pieces = this.#piecesOf(text);
-    const piece =
-      wanted ??
-      pieces.findLast((candidate) => candidate.start <= place.offset) ??
-      ({ start: 0, end: text.length } satisfies Span);
+    const piece = wanted ?? this.#texts.pieceAt(text, place.offset);
     const current = this.view;
     if (current?.holds(text, piece)) return current;
 
@@ -408,7 +375,7 @@ export class Reader {
     const next = this.#beyond(view, 1);
     if (!next || isFixedPage(this.book, next.section)) return;
     const text = await this.textOf(next.section);
-    const piece = this.#piecesOf(text)[next.piece];
+    const piece = this.#texts.piecesOf(text)[next.piece];
     if (!piece || this.#isClosed || (this.#ahead?.text === text && this.#ahead.piece === piece)) return;
     this.#ahead = { text, piece, content: this.prepare(text, piece) };
     this.#ahead.content.catch(() => undefined);
@@ -437,26 +404,12 @@ export class Reader {
     for (const feature of this.features) feature.attach?.(view);
   }
 
-  protected async prepare(text: SectionText, piece: Span): Promise<PieceContent> {
-    const href = this.book.sections[text.index]?.href ?? "";
-    const tree = copyPiece(text, piece);
-    cleanTree(tree);
-    spellFences(tree);
-    boxDrawings(tree);
-    const hasWords = /\S/.test(tree.textContent ?? "");
-    const [sheets] = await Promise.all([
-      this.resources.sheets(text.document, href, ({ isFont }) => hasWords || !isFont),
-      this.resources.fillPictures(tree, href),
-      ...this.features.map((feature) => feature.prepare?.(text, piece)),
-    ]);
-    const isTold =
-      text.root.closest("[dir],[style*=direction]") || sheets.some((css) => /[^-]direction\s*:/.test(css));
-    if (!isTold && !isFixedPage(this.book, text.index)) markParagraphs(tree, this.#directionOf(text));
-    return { text, piece, tree, sheets };
-  }
-
-  #directionOf(text: SectionText): Direction {
-    return directionOfText(text) ?? (isLanguageFromRight(this.book.metadata.language) ? "rtl" : "ltr");
+  protected prepare(text: SectionText, piece: Span): Promise<PieceContent> {
+    return this.#texts.prepare(
+      text,
+      piece,
+      this.features.map((feature) => feature.prepare?.(text, piece)),
+    );
   }
 
   /** The app's sheet for text would take a fixed page apart. */
@@ -469,7 +422,7 @@ export class Reader {
     const { textOrientation, isDarkMode, bookLayout } = this.options;
     return {
       orientation: textOrientation,
-      direction: this.#directionOf(text),
+      direction: this.#texts.directionOf(text),
       isFromRight: this.#isFromRight,
       isDark: isDarkMode === "yes",
       layout: bookLayout,
@@ -558,7 +511,7 @@ export class Reader {
   }
 
   protected pageInChapter(view: PageView): Progress {
-    return this.#pageCounts.progress(view, this.#piecesOf(view.text));
+    return this.#pageCounts.progress(view, this.#texts.piecesOf(view.text));
   }
 
   // Changes of layout: the place stays, and nothing is posted until the app comes back to it.
