@@ -4,6 +4,7 @@ import "./polyfills";
 import { type Book, isFixedPage } from "./book/book";
 import { inChosenScript } from "./book/chinese";
 import { openBook } from "./book/open";
+import { breathe } from "./breathe";
 import { FixedReader } from "./fixedReader";
 import { post, postError } from "./host";
 import { addMobileBook } from "./import";
@@ -118,5 +119,7 @@ if (location.pathname.endsWith("/withdep.html")) {
     .then(({ prepareWorker }) => prepareWorker(window.pdfWorker))
     // The app goes on all the same: the book that needs the part tries again, and tells its reader.
     .catch(console.warn)
-    .finally(() => post({ event: "pdf-js-ready" }));
+    // The part may be there already. The app hears first that the script is.
+    .then(breathe)
+    .then(() => post({ event: "pdf-js-ready" }));
 }
