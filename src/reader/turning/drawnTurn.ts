@@ -89,11 +89,17 @@ export class DrawnTurn {
   /** Takes the picture for the next turn in advance, once the reader rests. */
   prepare(delay: number): void {
     clearTimeout(this.#advance);
-    this.#advance = setTimeout(() => this.#isBusy || this.layer.take(), delay);
+    const advance = setTimeout(async () => {
+      const isTaken = this.#isBusy || (await this.layer.take());
+      // What draws it may still be loading.
+      if (!isTaken && this.#advance === advance && delay < 10_000) this.prepare(2 * delay);
+    }, delay);
+    this.#advance = advance;
   }
 
   close(): void {
     clearTimeout(this.#advance);
+    this.#advance = undefined;
     this.#waiting = 0;
   }
 
