@@ -3,6 +3,7 @@
 import { useEffect, useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
+import { EmptyGeneralPage } from "../base/EmptyGeneralPage";
 import { OrderEditor } from "./OrderEditor";
 
 export function SortShelfScreen() {
@@ -16,6 +17,7 @@ export function SortShelfScreen() {
       rows={order}
       labelOf={(shelf) => shelf}
       onSort={setSorted}
+      footer={order.length === 0 && <EmptyGeneralPage title="Empty shelf" />}
       onConfirm={() => {
         ConfigService.setAllListConfig(order, "sortedShelfList");
         useManagerStore.getState().fetchSortedShelfList();

@@ -73,6 +73,7 @@ export function AutoImportScreen() {
         </ScrollView>
       ) : (
         <SourceNotice
+          isEmpty
           isWaiting={isScanning}
           text={t(isScanning ? "Scanning..." : "No auto-import folders configured")}
         >

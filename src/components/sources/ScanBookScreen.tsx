@@ -114,6 +114,7 @@ export function ScanBookScreen() {
         />
       ) : (
         <SourceNotice
+          isEmpty
           isWaiting={isScanning}
           text={t(isScanning ? "Scanning..." : "No supported books found")}
         >

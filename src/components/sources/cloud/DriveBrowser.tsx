@@ -96,6 +96,7 @@ export function DriveBrowser({ source, onClose }: { source: string; onClose: () 
         />
       ) : (
         <SourceNotice
+          isEmpty={!listing?.failure}
           isWaiting={!listing}
           text={listing?.failure || t(listing ? "Empty" : "Loading files...")}
         />

@@ -71,10 +71,16 @@ export function CatalogBrowser({ walk, onClose }: { walk: CatalogWalk; onClose: 
               onEndReached={() => walk.loadMore()}
               onEndReachedThreshold={0.3}
               keyboardShouldPersistTaps="handled"
-              ListFooterComponent={isLoadingMore ? <ActivityIndicator style={styles.more} /> : null}
+              ListFooterComponent={
+                isLoadingMore ? <ActivityIndicator aria-label={t("Loading")} style={styles.more} /> : null
+              }
             />
           ) : (
-            <SourceNotice isWaiting={!feed && !failure} text={failure || t(feed ? "Empty" : "Loading...")} />
+            <SourceNotice
+              isEmpty={!failure}
+              isWaiting={!feed && !failure}
+              text={failure || t(feed ? "Empty" : "Loading...")}
+            />
           )}
         </SourceScreen>
       </View>

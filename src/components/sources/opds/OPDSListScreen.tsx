@@ -50,7 +50,7 @@ export function OPDSListScreen() {
       }
     >
       {catalogs.length === 0 ? (
-        <SourceNotice text={t("No OPDS added yet")} />
+        <SourceNotice isEmpty text={t("No OPDS added yet")} />
       ) : (
         <ScrollView>
           <Text isBold role="heading" style={styles.heading}>
