@@ -71,7 +71,7 @@ export function ToastItem({ toast, onGone }: ToastItemProps) {
 
 function ToastIcon({ kind, color }: { kind: ToastKind; color: ColorValue }) {
   if (kind === "plain") return null;
-  if (kind === "loading") return <ActivityIndicator size="small" color={color} />;
+  if (kind === "loading") return <ActivityIndicator aria-hidden size="small" color={color} />;
   return (
     <Feather
       name={kind === "success" ? "check-circle" : "alert-circle"}

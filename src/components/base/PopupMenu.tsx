@@ -62,7 +62,12 @@ export function usePopup() {
 export function PopupMenu(props: PopupMenuProps) {
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   return (
-    <Modal transparent animationType={isEinkMode ? "none" : "fade"} onRequestClose={props.onClose}>
+    <Modal
+      transparent
+      aria-label={props.title}
+      animationType={isEinkMode ? "none" : "fade"}
+      onRequestClose={props.onClose}
+    >
       <Menu {...props} isPlain={isEinkMode} />
     </Modal>
   );

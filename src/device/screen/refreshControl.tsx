@@ -45,6 +45,7 @@ export function RefreshControl({ refreshing, onRefresh, title, tintColor, childr
       {room > 0 && (
         <div role="status" aria-label={title} style={{ ...sign, height: room }}>
           <ActivityIndicator
+            aria-hidden
             animating={refreshing || pulled >= PULL}
             color={tintColor}
             hidesWhenStopped={false}

@@ -41,7 +41,7 @@ export function GalleryView({ gallery, onClose }: { gallery: Gallery; onClose: (
   );
 
   return (
-    <Modal transparent onRequestClose={onClose}>
+    <Modal transparent aria-label={t("Pictures")} onRequestClose={onClose}>
       <View
         style={[styles.screen, { backgroundColor: colors.background }]}
         {...keys({ ArrowLeft: () => step(-1), ArrowRight: () => step(1) })}

@@ -71,7 +71,7 @@ function Tile({ background, number, onChoose }: TileProps) {
       style={[styles.tile, { backgroundColor }]}
     >
       <Image source={pictureOf(name)} resizeMode="cover" style={styles.picture} alt="" />
-      <Text isBold style={[styles.sample, { color }]}>
+      <Text isBold aria-hidden style={[styles.sample, { color }]}>
         {sample}
       </Text>
       <Text style={[styles.origin, { color }]}>{origin}</Text>

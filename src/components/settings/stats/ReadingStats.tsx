@@ -61,7 +61,12 @@ export function ReadingStats() {
           </StatsSection>
         </>
       ) : (
-        <ActivityIndicator size="large" color={accent.text} style={styles.waiting} />
+        <ActivityIndicator
+          aria-label={t("Loading")}
+          size="large"
+          color={accent.text}
+          style={styles.waiting}
+        />
       )}
     </SettingsPage>
   );
