@@ -5,13 +5,13 @@ import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
 import { Text } from "@/components/base/Text";
+import { useBoundedText } from "@/components/base/useBoundedText";
 import { type Battery, watchBattery } from "@/device/system/battery";
 import { isOn } from "@/kit/settings/setting";
 import { useReaderStore } from "@/stores/readerStore";
 import { BatteryIcon } from "./BatteryIcon";
 import { ReaderTheme } from "./ReaderTheme";
 import type { ReadingSession } from "./session/readingSession";
-import { useBoundedText } from "./useBoundedText";
 
 export function PageLines({ session }: { session: ReadingSession }) {
   const sideRoom = useStore(session.screen, (state) => state.sideRoom);

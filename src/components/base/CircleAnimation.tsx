@@ -71,5 +71,5 @@ function Ring({ accent, turn, offset = 0 }: RingProps) {
 const styles = StyleSheet.create({
   box: { height: 120, alignItems: "center", justifyContent: "center" },
   ring: { position: "absolute", width: 114, height: 114, borderRadius: 57, borderWidth: 4 },
-  title: { fontSize: 18, textAlign: "center", opacity: 0.8 },
+  title: { paddingHorizontal: 20, fontSize: 18, textAlign: "center", opacity: 0.8 },
 });

@@ -8,30 +8,36 @@ import { useT } from "@/locales/i18n";
 import { Button } from "./Button";
 import { Chevron } from "./Chevron";
 import { Text } from "./Text";
+import { useBoundedText } from "./useBoundedText";
 
 interface ScreenHeaderProps {
   /** As it is shown, in the user's language. */
   title: string;
   /** At the right end. */
   children?: ReactNode;
-  /** Instead of returning to the screen before. */
-  onBack?: () => void;
+  /** Instead of returning to the screen before; null for a step that is left by the control at the right. */
+  onBack?: (() => void) | null;
 }
 
 export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
   const t = useT();
   const { colors } = useTheme();
   const goBack = useGoBack();
+  const size = useBoundedText(17, 18);
 
   return (
     <View style={styles.header}>
-      <Button
-        kind="icon"
-        label={t("Back")}
-        icon={<Chevron pointsBack size={25} color={colors.text} />}
-        onPress={onBack ?? goBack}
-      />
-      <Text isBold role="heading" numberOfLines={2} style={styles.title}>
+      {onBack === null ? (
+        <View style={styles.end} />
+      ) : (
+        <Button
+          kind="icon"
+          label={t("Back")}
+          icon={<Chevron pointsBack size={25} color={colors.text} />}
+          onPress={onBack ?? goBack}
+        />
+      )}
+      <Text isBold role="heading" numberOfLines={2} style={[styles.title, size]}>
         {title}
       </Text>
       <View style={styles.end}>{children}</View>
@@ -46,7 +52,13 @@ export function useGoBack(): () => void {
 }
 
 const styles = StyleSheet.create({
-  header: { flexDirection: "row", alignItems: "center", minHeight: 55, paddingHorizontal: 10 },
-  title: { flex: 1, fontSize: 17, textAlign: "center" },
+  header: {
+    flexDirection: "row",
+    alignItems: "center",
+    minHeight: 55,
+    paddingHorizontal: 10,
+    paddingVertical: 4,
+  },
+  title: { flex: 1, textAlign: "center" },
   end: { minWidth: 44, alignItems: "flex-end" },
 });

@@ -9,6 +9,7 @@ import type { IconName } from "../base/Button";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import { type ThemeName, themes } from "../base/themes";
+import { useBoundedText } from "../base/useBoundedText";
 
 interface HomeMenuEntry {
   key: string;
@@ -24,13 +25,11 @@ export const HomeMenusConfigs: readonly HomeMenuEntry[] = [
   { key: "trash", title: "Trash", theme: "yellow", icon: "trash-2" },
 ];
 
-/** How much the app's font size enlarges the titles. With more, long words would break. */
-const LARGEST = 1.2;
-
 export function HomeMenu() {
   const t = useT();
   const isDark = useManagerStore((state) => state.isDarkMode);
-  const scale = useManagerStore((state) => state.systemFontSize);
+  // With more, long words would break.
+  const size = useBoundedText(13, 15.6);
   const { width, height } = useWindowDimensions();
   const isTablet = Math.min(width, height) >= 600;
   return (
@@ -47,7 +46,7 @@ export function HomeMenu() {
             <View style={[styles.circle, { backgroundColor: isDark ? darkBackground : background }]}>
               <Feather name={icon} size={25} color={isDark ? darkText : text} />
             </View>
-            <Text numberOfLines={2} style={[styles.title, { fontSize: 13 * Math.min(1, LARGEST / scale) }]}>
+            <Text numberOfLines={2} style={[styles.title, size]}>
               {t(title)}
             </Text>
           </Touchable>

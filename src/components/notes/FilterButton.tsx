@@ -20,7 +20,7 @@ export function FilterButton({ label, isSet, onPress }: FilterButtonProps) {
   const color = isSet ? accent.text : colors.text;
   return (
     <Touchable aria-label={label} onPress={onPress} style={styles.button}>
-      <Text isBold={isSet} numberOfLines={1} style={[styles.label, { color }]}>
+      <Text isBold={isSet} numberOfLines={2} style={[styles.label, { color }]}>
         {label}
       </Text>
       <Feather name="chevron-down" size={18} color={color} />

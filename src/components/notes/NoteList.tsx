@@ -38,7 +38,7 @@ export function NoteList({ notes, bookNamesMap, subject }: NoteListProps) {
 
   const renderItem = useCallback(
     (note: Note) => {
-      const bookName = bookNamesMap?.[note.bookKey] ?? "Unknown book";
+      const bookName = bookNamesMap ? (bookNamesMap[note.bookKey] ?? "Unknown book") : "";
       const edit = () => editNote(note);
       return (
         <Touchable

@@ -98,9 +98,24 @@ export function SettingRow({ title, subtitle, children }: SettingRowProps) {
 
 const styles = StyleSheet.create({
   row: { minHeight: 55, justifyContent: "center" },
-  line: { flexDirection: "row", alignItems: "center", gap: 16, minHeight: 55, paddingVertical: 6 },
-  title: { flex: 1, minWidth: 0, fontSize: 16 },
-  control: { flexDirection: "row", alignItems: "center", gap: 6, flexShrink: 0, maxWidth: "55%" },
+  // Where a long word and the control have no room beside each other, the control stands below.
+  line: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    alignItems: "center",
+    columnGap: 16,
+    minHeight: 55,
+    paddingVertical: 6,
+  },
+  title: { flex: 1, minWidth: "auto", maxWidth: "100%", fontSize: 16 },
+  control: {
+    flexDirection: "row",
+    alignItems: "center",
+    gap: 6,
+    flexShrink: 0,
+    maxWidth: "55%",
+    marginStart: "auto",
+  },
   value: { fontSize: 15, flexShrink: 1 },
   dimmed: { opacity: 0.6 },
   subtitle: { fontSize: 13, opacity: 0.6, paddingBottom: 12, marginTop: -4 },

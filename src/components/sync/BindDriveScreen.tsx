@@ -7,6 +7,7 @@ import { i18n, useT } from "@/locales/i18n";
 import { useDriveReturn } from "../account/useAuthReturn";
 import { Button } from "../base/Button";
 import { ListRow } from "../base/ListRow";
+import { ScreenHeader } from "../base/ScreenHeader";
 import { Text } from "../base/Text";
 import { View } from "../base/View";
 import { type BindingHost, bindWithCode, enterToken, handleBind, offeredSources, signedIn } from "./binding";
@@ -38,13 +39,9 @@ export function BindDriveScreen() {
   };
   return (
     <View style={styles.screen}>
-      <View style={styles.header}>
-        <View style={styles.side} />
-        <Text isBold role="heading" style={styles.title}>
-          {t("Select data source")}
-        </Text>
+      <ScreenHeader title={t("Select data source")} onBack={null}>
         <Button label={t("Skip")} onPress={() => leave("skipBind")} />
-      </View>
+      </ScreenHeader>
       <Text style={styles.note}>{t("Sync data to the cloud")}</Text>
       <ScrollView contentContainerStyle={styles.column}>
         {offeredSources.map(({ label, value }) => (
@@ -72,9 +69,6 @@ export function BindDriveScreen() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  header: { flexDirection: "row", alignItems: "center", minHeight: 55, paddingHorizontal: 10 },
-  side: { width: 44 },
-  title: { flex: 1, fontSize: 17, textAlign: "center" },
   column: { width: "100%", maxWidth: 720, alignSelf: "center" },
   note: { textAlign: "center", opacity: 0.7, paddingHorizontal: 20, paddingBottom: 12 },
   small: { fontSize: 11 },

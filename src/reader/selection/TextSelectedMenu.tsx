@@ -7,6 +7,7 @@ import { useRef, useState } from "react";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
+import { useBoundedText } from "@/components/base/useBoundedText";
 import { HighlightPicker } from "@/components/notes/HighlightPicker";
 import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
 import {
@@ -22,7 +23,6 @@ import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import type { ReadingSession } from "../session/readingSession";
-import { useBoundedText } from "../useBoundedText";
 import { menuPlace, menuWidth } from "./menuPlace";
 import { addNote } from "./notes";
 import { selectionActions } from "./selectionActions";

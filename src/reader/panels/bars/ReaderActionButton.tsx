@@ -5,10 +5,10 @@ import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
+import { useBoundedText } from "@/components/base/useBoundedText";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { toggleMenuPage } from "../../session/menu";
-import { useBoundedText } from "../../useBoundedText";
 import { ReaderActionConfig } from "./actionBar";
 
 export function ReaderActionButton({ hasEngine }: { hasEngine: boolean }) {
