@@ -10,6 +10,7 @@ import {
   type View,
   type ViewStyle,
 } from "react-native";
+import { linkKeys } from "@/device/screen/keys";
 
 export interface TouchableProps extends Omit<PressableProps, "style" | "children"> {
   ref?: Ref<View>;
@@ -21,6 +22,7 @@ export function Touchable({ style, ...props }: TouchableProps) {
   return (
     <Pressable
       role="button"
+      {...(props.role === "link" && linkKeys)}
       {...props}
       style={({ pressed }) => [props.disabled && styles.disabled, style, pressed && styles.pressed]}
     />

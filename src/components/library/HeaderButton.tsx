@@ -1,6 +1,7 @@
 // The buttons at the right of a tab's header.
 
 import Feather from "@expo/vector-icons/Feather";
+import { useIsFocused } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef, useState } from "react";
 import { Linking, StyleSheet, View } from "react-native";
@@ -12,6 +13,7 @@ import Animated, {
   withRepeat,
   withTiming,
 } from "react-native-reanimated";
+import { outOfReach } from "@/device/screen/outOfReach";
 import { buildSettings } from "@/kit/config/buildSettings";
 import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
@@ -34,9 +36,11 @@ import {
 export function HeaderButton({ tab }: { tab: Tab["name"] }) {
   const t = useT();
   const { colors } = useTheme();
+  // A tab that is not shown keeps its header.
+  const isFocused = useIsFocused();
   const search = () => navigation.push(tab === "note" ? "/note-list" : "/book-list", { mode: "search" });
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, !isFocused && outOfReach]}>
       {buildSettings.cloudMode !== "production" && (
         <Text isBold style={styles.test}>
           TEST

@@ -69,7 +69,7 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
         onPress={open}
         style={styles.anchor}
       >
-        <Text numberOfLines={2} style={[styles.label, { color: colors.text, maxWidth: window.width * 0.45 }]}>
+        <Text numberOfLines={2} style={[styles.label, { color: colors.text, maxWidth: window.width * 0.5 }]}>
           {shownLabel}
         </Text>
         <Feather name="chevron-down" size={18} color={colors.text} />

@@ -113,7 +113,7 @@ const styles = StyleSheet.create({
     alignItems: "center",
     gap: 6,
     flexShrink: 0,
-    maxWidth: "55%",
+    maxWidth: "65%",
     marginStart: "auto",
   },
   value: { fontSize: 15, flexShrink: 1 },

@@ -1,2 +1,3 @@
 /** Without a keyboard, a control is worked by touch and by the system's screen reader. */
 export const keys = (_actions: Readonly<Record<string, () => void>>): object => ({});
+export const linkKeys: object = {};

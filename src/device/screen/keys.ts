@@ -13,3 +13,12 @@ export function keys(actions: Readonly<Record<string, () => void>>): object {
     },
   };
 }
+
+/** For a link without an address, which a browser presses by no key. */
+export const linkKeys: object = {
+  onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.key !== "Enter" || event.repeat) return;
+    event.preventDefault();
+    event.currentTarget.click();
+  },
+};

@@ -2,6 +2,7 @@
 
 import type { ReactNode } from "react";
 import { Linking, type StyleProp, Text, type TextStyle } from "react-native";
+import { linkKeys } from "@/device/screen/keys";
 
 export const isWebAddress = (address: string): boolean => /^https?:\/\/\S+$/i.test(address);
 
@@ -11,7 +12,7 @@ export function WebLink(props: { href: string; style?: StyleProp<TextStyle>; chi
   const open = () =>
     Linking.openURL(href).catch((error) => console.error("The link could not be opened", error));
   return (
-    <Text role="link" onPress={open} style={[{ textDecorationLine: "underline" }, style]}>
+    <Text role="link" {...linkKeys} onPress={open} style={[{ textDecorationLine: "underline" }, style]}>
       {children}
     </Text>
   );

@@ -15,7 +15,7 @@ export function ReaderActionButton({ hasEngine }: { hasEngine: boolean }) {
   const t = useT();
   const { colors } = useTheme();
   const page = useReaderStore((state) => state.actionMode);
-  const titleSize = useBoundedText(12, 15);
+  const titleSize = useBoundedText(12, 12);
   return (
     <View style={styles.row}>
       {ReaderActionConfig.filter(({ needsEngine }) => hasEngine || !needsEngine).map(

@@ -41,6 +41,8 @@ export function ReaderHeaderButton({ route }: { route: OpenReader["route"] }) {
         {title && t(title)}
       </Text>
       <Button
+        // A message needs the room of its word.
+        kind={title ? "icon" : "plain"}
         icon="sliders"
         label={t("Options")}
         color={colors.text}

@@ -44,5 +44,5 @@ export function rowOf<Row extends { mode: string }>(table: readonly Row[], mode:
 const styles = StyleSheet.create({
   row: { flexDirection: "row", alignItems: "center", minHeight: 55, paddingVertical: 5 },
   title: { flex: 1, fontSize: 16 },
-  control: { width: "68%", flexDirection: "row" },
+  control: { width: "68%", flexShrink: 1, flexDirection: "row" },
 });
