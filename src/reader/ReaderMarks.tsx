@@ -31,5 +31,5 @@ export function BookmarkMarker() {
 }
 
 const styles = StyleSheet.create({
-  marker: { position: "absolute", top: 0, right: 20, pointerEvents: "none" },
+  marker: { position: "absolute", top: 0, end: 20, pointerEvents: "none" },
 });

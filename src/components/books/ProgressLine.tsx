@@ -21,7 +21,9 @@ export function ProgressLine({ progress, color }: ProgressLineProps) {
         <Text numberOfLines={1} style={[styles.label, { color }]}>
           {t("Reading progress")}
         </Text>
-        <Text style={[styles.number, { color }]}>{`: ${percent}%`}</Text>
+        {/* Alone, it stands beside the words in either direction. */}
+        <Text style={[styles.number, { color }]}>:</Text>
+        <Text style={[styles.number, styles.percent, { color }]}>{`${percent}%`}</Text>
       </View>
       <View style={[styles.track, { backgroundColor: colors.background }]}>
         <View style={[styles.bar, { backgroundColor: color, width: `${progress * 100}%` }]} />
@@ -35,6 +37,7 @@ const styles = StyleSheet.create({
   // Where the line is too short, the words give way and the number stays.
   label: { flexShrink: 1 },
   number: { flexShrink: 0 },
+  percent: { marginStart: 4 },
   track: { height: 3, borderRadius: 1.5, overflow: "hidden" },
   bar: { height: 3 },
 });
