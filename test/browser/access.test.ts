@@ -1,0 +1,84 @@
+// Every screen can be used with a screen reader: each control has a name and a role that fits.
+
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import axe, { type AxeResults } from "axe-core";
+import { zipSync } from "fflate";
+import type { Locator } from "playwright-core";
+import { expect, it, onTestFinished } from "vitest";
+import { makeEpub, numberedText } from "../../engine/test/makeEpub";
+import { makePdf } from "../../engine/test/makePdf";
+import { makePng } from "../../engine/test/makePng";
+import { Note } from "../../src/kit/records/records";
+import { makeBookFolder, putNotes } from "../bookFolder";
+import { openApp } from "./app";
+
+const routes = readdirSync(join(import.meta.dirname, "../../src/routes"), { recursive: true })
+  .map((file) => `/${String(file).replaceAll("\\", "/")}`)
+  .filter((file) => file.endsWith(".tsx") && !/\/(_layout|\+not-found)\.tsx$/.test(file))
+  .map((file) => file.replace("/(tabs)", "").replace(/(?<=\/)index\.tsx$|\.tsx$/, ""));
+
+const epub = makeEpub({ chapters: [{ name: "a.xhtml", title: "One", body: numberedText(4, "a") }] });
+const comic = zipSync({ "1.png": makePng(60, 80), "2.png": makePng(60, 80) });
+const pdf = makePdf({ pages: [{ picture: 20 }, { picture: 20 }] });
+
+// The palette is the design's.
+const options = { iframes: false, rules: { "color-contrast": { enabled: false } } };
+
+/** The library's last read book decides what a reader shows. */
+const libraries = [
+  { folder: () => makeBookFolder(comic, {}, 1, { format: "CBZ" }), shows: ["/comic-reader"] },
+  {
+    folder: () => makeBookFolder(pdf, {}, 1, { format: "PDF", description: "scanned" }),
+    shows: ["/pdf-reader"],
+  },
+  {
+    folder: async () => {
+      const folder = await makeBookFolder(epub, {}, 3);
+      await putNotes(folder, [new Note("8", "One", 0, "a1 a2", "{}", "{}", "On the tides", "0.5", "", [])]);
+      return folder;
+    },
+    shows: routes.filter((route) => !/comic|pdf/.test(route)),
+  },
+];
+
+/**
+ * The first text of a control is its label; a value or an explanation follows. The rule wants them all in the name, and
+ * joins them without a space.
+ */
+function isNamedAsShown(control: Locator): Promise<boolean> {
+  return control.evaluate((element) => {
+    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT, ({ parentElement }) =>
+      parentElement?.closest("[aria-hidden]") ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
+    );
+    return !!element.ariaLabel?.includes(texts.nextNode()?.textContent ?? "");
+  });
+}
+
+it.each(libraries)("has no serious fault on $shows.0 and its like", { timeout: 900_000 }, async (library) => {
+  const { page, host, close } = await openApp({}, await library.folder());
+  onTestFinished(close);
+  await page.route("https://**", (request) => request.abort());
+  const openWebPage = async () => {
+    await page.goto(`${host.origin}/setting/about`);
+    await page.getByText("Credits").click();
+    await page.waitForURL("**/browser");
+  };
+  const faults: string[] = [];
+  for (const route of library.shows) {
+    if (route === "/browser") await openWebPage();
+    else await page.goto(host.origin + route, { waitUntil: "networkidle" });
+    expect(new URL(page.url()).pathname).toBe(route);
+    await page.evaluate(axe.source);
+    const { violations } = await page.evaluate<AxeResults>(`axe.run(${JSON.stringify(options)})`);
+    for (const { id, impact, nodes } of violations) {
+      if (impact !== "serious" && impact !== "critical") continue;
+      for (const { html, target } of nodes) {
+        if (id === "label-content-name-mismatch" && (await isNamedAsShown(page.locator(String(target)))))
+          continue;
+        faults.push(`${route} ${id}: ${html.slice(0, 200)}`);
+      }
+    }
+  }
+  expect(faults).toEqual([]);
+});
