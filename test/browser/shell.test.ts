@@ -117,6 +117,26 @@ it("goes back from a sheet to its screen, and from a screen to the one before", 
   await tab(page, "Home").waitFor();
 });
 
+it("is worked by the keys alone, past what another tab has left behind", async () => {
+  app = await openApp();
+  const { page } = app;
+  await tab(page, "Home").waitFor();
+  const walkTo = async (name: string) => {
+    const passed: string[] = [];
+    while (passed.at(-1) !== name && passed.length < 40) {
+      await page.keyboard.press("Tab");
+      const stop = () => document.activeElement?.ariaLabel || document.activeElement?.textContent || "";
+      passed.push(await page.evaluate(stop));
+    }
+    await page.keyboard.press("Enter");
+    return passed;
+  };
+  await walkTo("Settings");
+  await page.waitForURL("**/setting");
+  expect(await walkTo("General settings")).not.toContain("Add");
+  await page.waitForURL("**/setting/general");
+});
+
 it.each(["/reader", "/nothing/there"])("leads home from %s, where there is nothing to show", async (path) => {
   app = await openApp();
   await app.page.goto(app.host.origin + path);

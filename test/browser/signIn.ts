@@ -12,8 +12,13 @@ export async function enterCode(page: Page, server: ReachableServer, email: stri
   await page.getByRole("button", { name: /^(Continue|Delete now)$/ }).click();
 }
 
-export async function signInByEmail(page: Page, server: ReachableServer, email = "reader@example.org") {
+export async function signInByEmail(page: Page, server: ReachableServer, email?: string) {
   await page.goto(new URL("/login", page.url()).href);
+  await chooseEmail(page, server, email);
+}
+
+/** On the screen that offers the ways to sign in. */
+export async function chooseEmail(page: Page, server: ReachableServer, email = "reader@example.org") {
   await page.getByRole("button", { name: "Use Email to continue" }).click();
   await enterCode(page, server, email);
   await page.getByText("Login successful").waitFor();
