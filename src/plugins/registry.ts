@@ -3,7 +3,7 @@
 import type { PluginConfig, PluginVoice } from "@/kit/records/records";
 import { isTranslatorKey, isVoiceKey } from "./catalogue";
 import { pluginClipKey, saveTTSAudio } from "./clips";
-import { type HttpClient, httpClient, strictClient } from "./serviceHttp";
+import { type HttpClient, httpClient, reasonIn, ServiceAnswer, strictClient } from "./serviceHttp";
 
 /** `config` holds the service's keys too: see `withSecrets`. */
 export interface TranslationPlugin {
@@ -41,6 +41,8 @@ export function getVoicePlugin(key: string, client = httpClient): VoicePlugin | 
       const { speak, extension } = await load();
       const bytes = await speak({ text, speed: speed || 1, config, send: strictClient(client, config) });
       if (bytes.length === 0) throw new Error("No audio data in response");
+      // Some services refuse with a good status, and no sound begins so.
+      if (bytes[0] === "{".charCodeAt(0)) throw new Error(reasonIn(new ServiceAnswer(200, "", bytes)));
       return saveTTSAudio(`${pluginClipKey(text, speed, key, config)}.${extension}`, bytes);
     },
     async getTTSVoice(config) {

@@ -2,9 +2,9 @@
 
 import { request } from "@/device/network/http";
 import type { PluginConfig } from "@/kit/records/records";
-import { splitSecrets } from "@/kit/settings/secretFields";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
+import { maskSecrets, rememberSecretsOf } from "@/kit/util/maskSecrets";
 import { percentEncode } from "@/kit/util/signing";
 
 export interface ServiceRequest {
@@ -76,33 +76,28 @@ export class ServiceRefusal extends Error {
 
 /** A client for one service, whose refusals are failures. */
 export function strictClient(client: HttpClient, config: PluginConfig): HttpClient {
-  const masked = (text: string) => withoutKeys(text, [...splitSecrets("plugins", config).secrets.values()]);
+  rememberSecretsOf(config);
   return async (wanted) => {
     const answer = await client(wanted).catch((error) => {
-      throw new Error(masked(getPluginRequestError(error)));
+      throw new Error(maskSecrets(getPluginRequestError(error)));
     });
     if (answer.status >= 200 && answer.status < 300) return answer;
-    throw new ServiceRefusal(masked(reasonIn(answer)), answer);
+    throw new ServiceRefusal(reasonIn(answer), answer);
   };
-}
-
-export function withoutKeys(text: string, keys: readonly string[]): string {
-  // A key of a few letters is a stand-in, and part of many words.
-  return keys.filter((key) => key.length > 5).reduce((rest, key) => rest.replaceAll(key, "***"), text);
 }
 
 export function getPluginRequestError(error: unknown): string {
   return textAt(error, "message") || "Error happened";
 }
 
-/** What a service says about its refusal. */
+/** What a service says about its refusal, without the keys that it may quote. */
 export function reasonIn({ status, statusText, data }: ServiceAnswer): string {
   // A proxy's error page would fill the screen with markup.
-  if (typeof data === "string" && data.trim() && !/^\s*</.test(data)) return data.slice(0, 500);
+  if (typeof data === "string" && data.trim() && !/^\s*</.test(data)) return maskSecrets(data).slice(0, 500);
   const first = (...names: string[]) => names.map((name) => dig(data, name)).find(Boolean);
   const told = first("message", "Message", "errorMsg", "error", "detail");
   const message = textAt(told) || textAt(told, "message") || statusText || "Request failed";
-  return `${textAt(first("code", "Code", "errorCode")) || status}: ${message}`;
+  return `${textAt(first("code", "Code", "errorCode")) || status}: ${maskSecrets(message)}`;
 }
 
 /** The fields that have a value, in their order. */

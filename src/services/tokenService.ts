@@ -3,6 +3,7 @@
 
 import { bytesToHex, randomBytes } from "@noble/hashes/utils.js";
 import { secureStore } from "@/device/storage/secureStore";
+import { rememberSecret } from "@/kit/util/maskSecrets";
 
 const DEVICE_ID = "device_uuid";
 
@@ -15,13 +16,14 @@ export const TokenService = {
   getToken(key: string): Promise<string> {
     const reading = known.get(key) ?? secureStore.get(key).then((value) => value ?? "");
     known.set(key, reading);
-    reading.catch(() => {
+    reading.then(rememberSecret, () => {
       if (known.get(key) === reading) known.delete(key);
     });
     return reading;
   },
 
   async setToken(key: string, value: string): Promise<void> {
+    rememberSecret(value);
     await secureStore.set(key, value);
     known.set(key, Promise.resolve(value));
   },

@@ -9,6 +9,7 @@ import {
   uploadFile,
 } from "@/device/network/http";
 import { files } from "@/device/storage/files";
+import { maskSecrets } from "../util/maskSecrets";
 import { type DownloadTarget, DriveError, type DriveTrouble } from "./driveClient";
 
 /** Milliseconds of silence after which a server counts as gone. */
@@ -108,7 +109,10 @@ const troubles: Record<number, DriveTrouble> = {
 };
 
 export function statusError(status: number, body = ""): DriveError {
-  return new DriveError(troubles[status] ?? "other", `status ${status} ${body.slice(0, 300)}`.trim());
+  return new DriveError(
+    troubles[status] ?? "other",
+    `status ${status} ${maskSecrets(body).slice(0, 300)}`.trim(),
+  );
 }
 
 const isAnswer = (status: number, accept: DriveRequest["accept"]) =>

@@ -4,6 +4,7 @@
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { driveFolders } from "../sync/driveFolders";
+import { rememberSecretsOf } from "../util/maskSecrets";
 import { downloadAside } from "./downloadAside";
 import {
   asDriveError,
@@ -54,6 +55,7 @@ export class SyncUtil {
     this.kind = isDriveType(type) ? driveKinds[type] : noKind;
     this.taskQueue = new TaskQueue(this.kind.size);
     this.remote = options.client;
+    rememberSecretsOf(record);
   }
 
   async listFileInfos(folder: string): Promise<DriveFileInfo[]> {

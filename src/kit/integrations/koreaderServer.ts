@@ -1,6 +1,7 @@
 // The requests of a KOReader sync server.
 
 import { dig, textAt } from "../util/dig";
+import { maskSecrets } from "../util/maskSecrets";
 import {
   KOReaderRequestError,
   koreaderAuthHeaders,
@@ -66,7 +67,7 @@ async function koreaderFetch(
   if (reply.isGood) return reply.status === 204 ? {} : JSON.parse(reply.text);
   const body = reply.body ?? (reply.text || undefined);
   const told = textAt(body, "message") || textAt(body, "error") || textAt(body, "msg") || textAt(body);
-  const message = link.masked(told || reply.statusText || "Request failed");
+  const message = maskSecrets(told || reply.statusText || "Request failed");
   link.log(`HTTP ${reply.status} error: ${message}`, body ?? "(no body)");
   throw new KOReaderRequestError(message, reply.status, Number(dig(body, "code")) || undefined, body);
 }

@@ -1,8 +1,8 @@
 // Talks JSON with an outside service, and writes its failures to the log without the user's key.
 
 import { request } from "@/device/network/http";
-import { splitSecrets } from "../settings/secretFields";
 import { parseJson } from "../util/json";
+import { maskSecrets, rememberSecretsOf } from "../util/maskSecrets";
 import type { ServiceRecord } from "./serviceRecords";
 
 export interface ServiceReply {
@@ -18,8 +18,6 @@ export interface ServiceReply {
 const TIMEOUT = 120_000;
 
 export class ServiceLink {
-  private readonly secrets: string[];
-
   /** `tag` begins every line in the log. */
   constructor(
     private readonly tag: string,
@@ -27,7 +25,7 @@ export class ServiceLink {
     private readonly base = "",
     private readonly headers: Record<string, string> = {},
   ) {
-    this.secrets = [...splitSecrets("thirdpartyToken", record).secrets.values()].filter(Boolean);
+    rememberSecretsOf(record);
   }
 
   /** Rejects only when there was no reply. */
@@ -53,12 +51,7 @@ export class ServiceLink {
 
   log(line: string, ...details: unknown[]): void {
     const told = details.map((detail) => (detail instanceof Error ? detail.message : JSON.stringify(detail)));
-    console.error(this.masked([`[${this.tag}] ${line}`, ...told].join(" ")));
-  }
-
-  /** A service may quote the key that it refuses. */
-  masked(text: string): string {
-    return this.secrets.reduce((rest, secret) => rest.replaceAll(secret, "***"), text);
+    console.error(maskSecrets([`[${this.tag}] ${line}`, ...told].join(" ")));
   }
 }
 

@@ -3,6 +3,7 @@
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, randomBytes, utf8ToBytes } from "@noble/hashes/utils.js";
 import { Base64 } from "../util/base64";
+import { rememberSecretsOf } from "../util/maskSecrets";
 
 export interface CatalogAuth {
   /** The catalogue's saved address. */
@@ -28,6 +29,7 @@ export async function withCatalogAuth<Reply extends ReplyHead>(
   auth: CatalogAuth,
   send: (url: string, headers: Record<string, string>) => Promise<Reply>,
 ): Promise<Reply> {
+  rememberSecretsOf(auth);
   const reply = await send(url, { Accept });
   if (reply.status !== 401 || !hasCredentials(auth) || !isOwnHost(reply.url, auth.url)) return reply;
   const challenge = reply.headers["www-authenticate"] ?? "";

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { maskMember, maskSecrets } from "./maskSecrets";
+import { maskMember, maskSecrets, rememberSecret, rememberSecretsOf } from "./maskSecrets";
 
 it.each([
   ["GET https://me:hidden@drive.test/a/b?key=hidden&x=1 failed", "GET https://drive.test/a/b?*** failed"],
@@ -20,4 +20,17 @@ it("blanks secret fields at any depth and keeps the others", () => {
     key: "1",
     config: { apiKey: "***", passwordHash: "***", token: "", user: "me" },
   });
+});
+
+it("knows a secret that is in use however it is quoted, and leaves the words that a short one would blank", () => {
+  const secret = 'p"ä\\ s&s+😀';
+  rememberSecretsOf({ password: secret, username: "reader" });
+  rememberSecret("book");
+  const json = JSON.stringify(secret);
+  const ascii = json.replace(/[^ -~]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`);
+  const page = secret.replaceAll("&", "&amp;").replaceAll('"', "&quot;");
+  const quoted = [secret, json, JSON.stringify(json), ascii, page, encodeURIComponent(secret)];
+  quoted.push(encodeURIComponent(json), String(new URLSearchParams([["", secret]])));
+  for (const text of quoted)
+    expect(maskSecrets(`A reader's book: ${text}.`)).toMatch(/^A reader's book: (\W|%22)*\*{3}(\W|%22)*$/);
 });

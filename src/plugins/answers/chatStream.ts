@@ -8,9 +8,10 @@ import type { ChatMessage } from "@/kit/account/readerRequest";
 import { getDisableThinkingParams } from "@/kit/config/disableThinkingParams";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
+import { rememberSecret } from "@/kit/util/maskSecrets";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
-import { reasonIn, ServiceAnswer, ServiceRefusal, withoutKeys } from "../serviceHttp";
+import { reasonIn, ServiceAnswer, ServiceRefusal } from "../serviceHttp";
 import { ThinkFilter } from "./thinkFilter";
 
 const REMEMBERED = 5;
@@ -25,6 +26,7 @@ export async function chatStream(
   onText: (piece: StreamPiece) => void,
   limits: Pick<Exchange, "signal" | "silence"> = {},
 ): Promise<{ done: true; failure?: string }> {
+  rememberSecret(apiKey);
   const filter = new ThinkFilter();
   const pass = (text: string) => text && onText({ text });
   let isFinished = false;
@@ -57,7 +59,7 @@ export async function chatStream(
     return { done: true };
   } catch (error) {
     if (limits.signal?.aborted) return { done: true };
-    const failure = withoutKeys(reasonOf(error), [apiKey]);
+    const failure = reasonOf(error);
     console.error("The model gave no whole answer:", failure);
     toast.error(failure, { id: "chatStream", duration: 5_000 });
     return { done: true, failure };

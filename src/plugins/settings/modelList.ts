@@ -3,10 +3,11 @@
 import type { PickerItem } from "@/components/sheets/SearchablePickerSheet";
 import { AiProviderList } from "@/kit/config/aiProviders";
 import { dig, textAt } from "@/kit/util/dig";
+import { maskSecrets, rememberSecret } from "@/kit/util/maskSecrets";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import type { AiModel } from "../answers/aiModels";
-import { getPluginRequestError, httpClient, withoutKeys } from "../serviceHttp";
+import { getPluginRequestError, httpClient } from "../serviceHttp";
 import { isLocalAddress } from "./isLocalAddress";
 
 export const providerOf = (providerId: string) => AiProviderList.find(({ id }) => id === providerId);
@@ -19,6 +20,7 @@ export async function handleFetchModels(
   form: Pick<AiModel, "providerId" | "endpoint" | "apiKey">,
 ): Promise<PickerItem[]> {
   const { apiKey, endpoint } = form;
+  rememberSecret(apiKey);
   const provider = providerOf(form.providerId);
   if (!provider?.modelsEndpoint) {
     return refuse("This provider does not support fetching model list, please fill in manually");
@@ -40,7 +42,7 @@ export async function handleFetchModels(
     toast.success(`${i18n.t("Fetched models")}: ${models.length}`);
     return models;
   } catch (error) {
-    const reason = withoutKeys(i18n.t(getPluginRequestError(error)), [apiKey]);
+    const reason = maskSecrets(i18n.t(getPluginRequestError(error)));
     return refuse(`${i18n.t("Failed to fetch model list")}: ${reason}`);
   }
 }

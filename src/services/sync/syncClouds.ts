@@ -12,6 +12,7 @@ import { breathe, inSlices } from "@/kit/util/inSlices";
 import { parseJson } from "@/kit/util/json";
 import { i18n } from "@/locales/i18n";
 import { DatabaseService, imagePath } from "../records/databaseService";
+import { imageWithoutSecrets } from "../records/pluginRecords";
 import { toast } from "../toast";
 import { configPath } from "./configDocument";
 
@@ -69,7 +70,10 @@ export function driveCloud(drive: SyncUtil): SyncCloud {
     },
     async uploadDatabase(table) {
       await DatabaseService.dumpDatabase(table, true);
-      await upload(`${table}.db`, (path) => files.copy(imagePath(table), path));
+      await upload(`${table}.db`, async (path) => {
+        if (table === "plugins") await files.write(path, await imageWithoutSecrets());
+        else await files.copy(imagePath(table), path);
+      });
     },
     uploadConfig: (name, text) => upload(`${name}.json`, (path) => files.write(path, text)),
   };
@@ -96,8 +100,14 @@ export function serverCloud(server: SyncServer): SyncCloud {
       const database = await DatabaseService.getConnection(table);
       if (!database) throw new Error(`The table ${table} cannot be opened`);
       const texts: string[] = [];
-      const rows = (await rowsOf(table, database)).values();
-      await inSlices(rows, (row) => texts.push(JSON.stringify(SqlStatement.sqliteToJson[table](row))));
+      const rows =
+        table === "plugins"
+          ? await rowsOfImage(table, await imageWithoutSecrets())
+          : await rowsOf(table, database);
+      if (!rows) throw new Error(`The table ${table} cannot be read`);
+      await inSlices(rows.values(), (row) =>
+        texts.push(JSON.stringify(SqlStatement.sqliteToJson[table](row))),
+      );
       updateData[table] = `[${texts.join(",")}]`;
     },
     async uploadConfig(name, text) {
