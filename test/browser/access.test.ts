@@ -10,8 +10,10 @@ import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePdf } from "../../engine/test/makePdf";
 import { makePng } from "../../engine/test/makePng";
 import { Note } from "../../src/kit/records/records";
+import { startTestServer } from "../account/testServer";
 import { makeBookFolder, putNotes } from "../bookFolder";
 import { openApp } from "./app";
+import { signInByEmail } from "./signIn";
 
 const routes = readdirSync(join(import.meta.dirname, "../../src/routes"), { recursive: true })
   .map((file) => `/${String(file).replaceAll("\\", "/")}`)
@@ -56,9 +58,15 @@ function isNamedAsShown(control: Locator): Promise<boolean> {
 }
 
 it.each(libraries)("has no serious fault on $shows.0 and its like", { timeout: 900_000 }, async (library) => {
-  const { page, host, close } = await openApp({}, await library.folder());
-  onTestFinished(close);
+  const server = await startTestServer();
+  const { page, host, close } = await openApp({}, await library.folder(), server.url);
+  onTestFinished(async () => {
+    await close();
+    await server.stop();
+  });
   await page.route("https://**", (request) => request.abort());
+  // The account's screen sends everybody else away.
+  await signInByEmail(page, server);
   const openWebPage = async () => {
     await page.goto(`${host.origin}/setting/about`);
     await page.getByText("Credits").click();
@@ -67,7 +75,9 @@ it.each(libraries)("has no serious fault on $shows.0 and its like", { timeout: 9
   const faults: string[] = [];
   for (const route of library.shows) {
     if (route === "/browser") await openWebPage();
-    else await page.goto(host.origin + route, { waitUntil: "networkidle" });
+    else await page.goto(host.origin + route);
+    // Some screens go on asking the host.
+    await page.waitForLoadState("networkidle", { timeout: 5_000 }).catch(() => {});
     expect(new URL(page.url()).pathname).toBe(route);
     await page.evaluate(axe.source);
     const { violations } = await page.evaluate<AxeResults>(`axe.run(${JSON.stringify(options)})`);

@@ -12,7 +12,7 @@ import { startTestServer } from "../account/testServer";
 import { startApache } from "../servers/apache";
 import { openApp, sheetsGone } from "./app";
 import { bindDrive } from "./bindDrive";
-import { firstWord, markedWords, selectWords, turned } from "./readerPage";
+import { chooseFromMenu, firstWord, markedWords, selectWords, turned } from "./readerPage";
 import { chooseEmail } from "./signIn";
 
 /** Every paragraph is one short sentence that begins with a word of its own. */
@@ -111,16 +111,14 @@ it.skipIf(!programOf("apache") || !programOf("espeak"))(
       await page.keyboard.press("PageDown");
       word = await turned(page, word);
     }
-    await page.mouse.click(200, 10);
-    await press(page, "Text to speech");
+    await chooseFromMenu(page, "Text to speech");
     await press(page, "Play");
     await seen(page, "Please select a voice first");
     await press(page, "eSpeak English (America)");
     await press(page, "Back");
     await sheetsGone(page);
     await poll(() => firstWord(page)).toBe(word);
-    await page.mouse.click(200, 10);
-    await press(page, "Text to speech");
+    await chooseFromMenu(page, "Text to speech");
     await press(page, "Play");
     const spoken = async () =>
       Number(/\d+/.exec(String(await markedWords(page, ".pavrik-highlight-text")))?.[0]);

@@ -8,7 +8,7 @@ import { makePng } from "../../engine/test/makePng";
 import { startTestServer } from "../account/testServer";
 import { makeBookFolder } from "../bookFolder";
 import { openApp, sheetsGone } from "./app";
-import { firstWord, loadedFonts, styleOf, turned } from "./readerPage";
+import { chooseFromMenu, firstWord, loadedFonts, styleOf, turned } from "./readerPage";
 
 const book = makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body: numberedText(8, "a") }] });
 const font = join(
@@ -42,14 +42,8 @@ it("reads with a downloaded font and background, then with a mixed colour", {
   const told = (text: string) => page.getByText(text, { exact: true }).last().waitFor();
   const choose = async (menu: string, ...names: (string | RegExp)[]) => {
     await poll(() => firstWord(page)).toBe(word);
-    // A reader that has just come back may still be opening its book, and takes no tap then.
-    await poll(async () => {
-      const entry = page.getByRole("button", { name: menu, exact: true }).last();
-      if (!(await entry.isVisible())) await page.mouse.click(200, 10);
-      await entry.waitFor({ timeout: 5_000 });
-      return true;
-    }).toBe(true);
-    for (const name of [menu, ...names]) await press(name);
+    await chooseFromMenu(page, menu);
+    for (const name of names) await press(name);
   };
   await press("A small book");
   const word = await turned(page);

@@ -87,3 +87,16 @@ export async function loadedFonts(page: Page): Promise<string[] | undefined> {
     return [...new Set(loaded.map(({ family }) => family))];
   });
 }
+
+/** Taps the open book, and then one of the controls that come up. */
+export async function chooseFromMenu(page: Page, name: string): Promise<void> {
+  const control = page.getByRole("button", { name, exact: true }).last();
+  // A reader that has just come back may still be opening its book, and takes no tap then.
+  const bringUp = async () => {
+    if (!(await control.isVisible())) await page.mouse.click(200, 10);
+    await control.waitFor({ timeout: 5_000 });
+    return true;
+  };
+  await expect.poll(() => bringUp().catch(() => false), { timeout: 50_000 }).toBe(true);
+  await control.click();
+}
