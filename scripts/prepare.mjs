@@ -64,7 +64,7 @@ export function installPackages() {
   // npm writes this file when an installation is complete.
   const installed = timeOf("node_modules/.package-lock.json");
   if (installed < timeOf("package-lock.json")) {
-    console.error("Installing packages...");
+    console.error("Installing packages, which can take some minutes...");
     // The builds need the tools too, whatever this computer's settings leave out.
     run(["npm", "ci", "--include=dev", "--no-audit", "--no-fund"]);
   }
