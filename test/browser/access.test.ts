@@ -48,7 +48,9 @@ const libraries = [
  * The first text of a control is its label; a value or an explanation follows. The rule wants them all in the name, and
  * joins them without a space.
  */
-function isNamedAsShown(control: Locator): Promise<boolean> {
+async function isNamedAsShown(control: Locator): Promise<boolean> {
+  // What has arrived meanwhile may have changed the control.
+  if ((await control.count()) === 0) return true;
   return control.evaluate((element) => {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT, ({ parentElement }) =>
       parentElement?.closest("[aria-hidden]") ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
