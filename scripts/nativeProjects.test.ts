@@ -92,6 +92,7 @@ it("declares on iOS what the app does and opens", () => {
     [
       "NSLocalNetworkUsageDescription",
       "NSPhotoLibraryAddUsageDescription",
+      "NSPhotoLibraryUsageDescription",
     ]
   `);
   expect(info.match(/<key>CFBundleTypeName<\/key>/g)).toHaveLength(25);
