@@ -67,21 +67,22 @@ export const deviceContract: Record<string, (device: Device) => Promise<void>> =
   },
 
   "takes files out of an archive, and packs them": async ({ files, archives }) => {
-    const content = { "a/ü.png": new Uint8Array([1, 2, 3]), "b.txt": strToU8("b") };
+    const content = { "a/ü [1].png": new Uint8Array([1, 2, 3]), "b.txt": strToU8("b") };
     await files.write(`${folder}/comic.cbz`, new Uint8Array(zipSync(content)));
     const sizes = (await archives.list(`${folder}/comic.cbz`)).map(({ name, size }) => [name, size]);
     same(sizes, [
-      ["a/ü.png", 3],
+      ["a/ü [1].png", 3],
       ["b.txt", 1],
     ]);
-    await archives.extract(`${folder}/comic.cbz`, "a/ü.png", `${folder}/cover.png`);
-    same([...(await files.readBytes(`${folder}/cover.png`))], [1, 2, 3]);
+    const cover = files.join(folder, "Cover [1]", "#1.png");
+    await archives.extract(`${folder}/comic.cbz`, "a/ü [1].png", cover);
+    same([...(await files.readBytes(cover))], [1, 2, 3]);
     const missing = archives.extract(`${folder}/comic.cbz`, "c.png", `${folder}/c.png`);
     await assert.rejects(missing, { code: "missing" });
 
     const packed = [true, false].map((compress) => ({
       name: `in/${compress}.png`,
-      from: `${folder}/cover.png`,
+      from: cover,
       compress,
     }));
     await archives.pack(packed, `${folder}/own.zip`, () => {});

@@ -30,6 +30,46 @@ it("ends at its next start what it had begun to put in place", async () => {
   expect(await files.readText("file:///documents/contract/a")).toBe("new");
 });
 
+it("starts when a file cannot be put in its place, and never puts an old one over a new one", async () => {
+  const { files } = storage();
+  const path = "file:///documents/contract/a";
+  await files.write(path, "old");
+  const { File, Paths } = require("expo-file-system") as typeof import("expo-file-system");
+  const { finishWrites } =
+    require("../../src/device/storage/wholeFiles.native") as typeof import("../../src/device/storage/wholeFiles.native");
+  const fillDisk = () =>
+    jest.spyOn(File.prototype, "moveSync").mockImplementationOnce(() => {
+      throw new Error("No space left");
+    });
+  fillDisk();
+  await expect(files.write(path, "lost")).rejects.toMatchObject({ code: "full" });
+  fillDisk();
+  const report = jest.spyOn(console, "error").mockImplementation(() => {});
+  finishWrites();
+  expect(report).toHaveBeenCalledTimes(1);
+  report.mockRestore();
+  await files.write(path, "new");
+  // The app ended before it had written where a file belongs.
+  for (const name of ["9", "9.for"]) new File(Paths.document, "parts", name).write("");
+  finishWrites();
+  expect(await files.readText(path)).toBe("new");
+});
+
+it("is silent when a sound is changed or put away", async () => {
+  const { createSound } =
+    require("../../src/device/sound/sound") as typeof import("../../src/device/sound/sound");
+  const { heard } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules).ExpoAudio
+    .AudioPlayer;
+  const sound = createSound({});
+  for (const next of ["file:///documents/b.mp3", null]) {
+    sound.load("file:///documents/a.mp3");
+    await sound.play();
+    expect(heard.size).toBe(1);
+    sound.load(next);
+    expect(heard.size).toBe(0);
+  }
+});
+
 it("has settings and records after a new start that came without warning", async () => {
   const open = async () => {
     jest.resetModules();

@@ -1,5 +1,6 @@
 // Small copies of pictures, for lists that show many of them.
 
+import { File } from "expo-file-system";
 import { ImageManipulator, SaveFormat } from "expo-image-manipulator";
 import { files } from "../storage/files";
 
@@ -8,4 +9,5 @@ export async function makeThumbnail(address: string, to: string, height: number)
   const picture = await ImageManipulator.manipulate(address).resize({ height }).renderAsync();
   const { uri } = await picture.saveAsync({ compress: 0.8, format: SaveFormat.JPEG });
   await files.copy(uri, to);
+  new File(uri).delete();
 }

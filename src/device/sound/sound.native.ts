@@ -18,6 +18,9 @@ export function createSound(events: SoundEvents): Sound {
   let isWanted = false;
   let hasEnded = false;
   let hasFailed = false;
+  /** The system refuses to look for a place in a sound that has not been loaded yet. */
+  let canRewind = false;
+  let rewinding: Promise<void> | undefined;
   let last = { playing: false, isLoaded: false, isBuffering: false };
 
   const open = (): AudioPlayer => {
@@ -29,6 +32,7 @@ export function createSound(events: SoundEvents): Sound {
       beat();
       const before = last;
       last = status;
+      canRewind ||= status.isLoaded;
       if (status.error && !hasFailed) {
         hasFailed = true;
         events.failed?.();
@@ -56,25 +60,37 @@ export function createSound(events: SoundEvents): Sound {
       hasFailed = false;
       hasEnded = false;
       isWanted = false;
+      canRewind = false;
+      rewinding = undefined;
       last = { playing: false, isLoaded: false, isBuffering: false };
+      // A player that plays, or has played to the end, would start the next sound by itself.
+      player?.pause();
       if (url !== null) open().replace({ uri: addressOf(url) });
       else if (player) {
-        if (player === shown) shown = null;
-        player.clearLockScreenControls();
+        if (player === shown) {
+          shown = null;
+          player.clearLockScreenControls();
+        }
         player.remove();
+        // Or it would hold the phone's decoder until the script engine cleans up.
+        player.release();
         player = null;
       }
     },
     async play() {
       isWanted = true;
       hasEnded = false;
-      open().play();
+      // At its end, a sound would end again at once.
+      await rewinding;
+      if (isWanted) open().play();
     },
     pause() {
       isWanted = false;
       player?.pause();
     },
-    rewind: () => void player?.seekTo(0),
+    rewind() {
+      if (canRewind) rewinding = player?.seekTo(0);
+    },
     isPlaying: () => isWanted,
     hasEnded: () => hasEnded,
     hasFailed: () => hasFailed,

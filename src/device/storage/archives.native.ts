@@ -8,6 +8,7 @@ import { DeviceError } from "../deviceError";
 import type { ArchiveEntry, PackedFile, TransferProgress } from "../host/hostProtocol";
 import { cacheDirectory, ownAddress, plainPath, readableAddress } from "./addresses.native";
 import { piecesOf } from "./fileBytes.native";
+import { joinAddress } from "./joinAddress";
 import { putInPlace, writeWhole } from "./wholeFiles.native";
 
 type OnProgress = (progress: TransferProgress) => void;
@@ -117,7 +118,7 @@ async function inFolderOfItsOwn<Result>(work: (folder: Directory) => Promise<Res
 }
 
 function fileIn(folder: Directory, name: string): File {
-  const file = new File(folder, ...name.split("/"));
+  const file = new File(joinAddress(folder.uri, ...name.split("/").filter(Boolean)));
   // The module refuses names that lead out of the folder; what it wrote elsewhere is not taken.
   if (!file.exists || !file.uri.startsWith(folder.uri))
     throw new DeviceError({ code: "missing", message: "There is no such file in the archive" });

@@ -146,11 +146,15 @@ export const files = {
   pageAddress: (path: string): string => (isOwn(path) ? ownAddress(path) : path),
 };
 
-function infoOf(address: string): FileInfo {
-  // Another app's file has no place in a folder.
-  const { exists, isDirectory } = address.startsWith("content://")
+/** Another app's file has no place in a folder. */
+const kindOf = (address: string) =>
+  address.startsWith("content://")
     ? { exists: new File(address).exists, isDirectory: false }
     : Paths.info(address);
+
+/** Of a folder, the system adds up all that is in it. */
+function infoOf(address: string): FileInfo {
+  const { exists, isDirectory } = kindOf(address);
   if (!exists) return { exists: false, isFolder: false, size: 0, modified: 0 };
   const isFolder = isDirectory === true;
   const { size = 0, modificationTime = 0 } = isFolder
@@ -161,11 +165,12 @@ function infoOf(address: string): FileInfo {
 
 async function existing(path: string): Promise<string> {
   const address = await readableAddress(path);
-  if (!infoOf(address).exists) throw new DeviceError({ code: "missing", message: "There is no such file" });
+  if (!kindOf(address).exists) throw new DeviceError({ code: "missing", message: "There is no such file" });
   return address;
 }
 
-const entryAt = (address: string) => (infoOf(address).isFolder ? new Directory(address) : new File(address));
+const entryAt = (address: string) =>
+  kindOf(address).isDirectory ? new Directory(address) : new File(address);
 
 function removeNow(path: string): void {
   const entry = entryAt(entryAddress(path));

@@ -9,6 +9,8 @@ import { entryAddress } from "./addresses.native";
 const parts = new Directory(Paths.document, "parts");
 const start = Date.now();
 let count = 0;
+/** The notes of files that could not be put in their places, by address. */
+const unfinished = new Map<string, File>();
 
 /** Lets `fill` write a file, and gives it its name when it is complete. */
 export async function writeWhole(address: string, fill: (part: File) => void | Promise<void>): Promise<void> {
@@ -19,30 +21,38 @@ export async function writeWhole(address: string, fill: (part: File) => void | P
     if (part.exists) part.delete();
     throw error;
   }
-  const place = placeAt(address);
-  if (place.exists) replace(part, part, place, address);
-  else part.moveSync(place);
+  putInPlace(part, address, part);
 }
 
 /** Moves a complete file to an address, also where another one stands. */
-export function putInPlace(whole: File, address: string): void {
+export function putInPlace(whole: File, address: string, part?: File): void {
   const place = placeAt(address);
-  if (place.exists) replace(whole, newPart(), place, address);
+  if (place.exists) replace(whole, part ?? newPart(), place, address);
   else whole.moveSync(place);
+  // An earlier file that could not be put there must not take this one's place at the next start.
+  const older = unfinished.get(address);
+  if (older?.exists) older.delete();
+  unfinished.delete(address);
 }
 
 function replace(whole: File, part: File, place: File, address: string): void {
   const note = new File(`${part.uri}.for`);
   note.write(address);
   if (whole !== part) whole.moveSync(part);
-  // When this fails, the note stays: the part may be all that is left.
-  part.moveSync(place, { overwrite: true });
+  try {
+    part.moveSync(place, { overwrite: true });
+  } catch (error) {
+    // The note stays: the part may be all that is left.
+    unfinished.set(address, note);
+    throw error;
+  }
   note.delete();
 }
 
 function placeAt(address: string): File {
   const place = new File(entryAddress(address));
-  place.parentDirectory.create({ intermediates: true, idempotent: true });
+  // Not its `parentDirectory`, which loses the encoding of "[" and the like, and Android then refuses the address.
+  new Directory(place, "..").create({ intermediates: true, idempotent: true });
   return place;
 }
 
@@ -55,10 +65,22 @@ function newPart(): File {
 /** At the start: puts what was complete in its place, and removes what was not. */
 export function finishWrites(): void {
   if (!parts.exists) return;
+  const kept = new Set<string>();
   for (const note of parts.list()) {
     if (!(note instanceof File) || !note.uri.endsWith(".for")) continue;
     const part = new File(note.uri.slice(0, -".for".length));
-    if (part.exists) part.moveSync(new File(entryAddress(note.textSync())), { overwrite: true });
+    const address = note.textSync();
+    // An empty note was never finished, and the old file still stands.
+    if (!address || !part.exists) continue;
+    const { uri } = part;
+    try {
+      part.moveSync(placeAt(address), { overwrite: true });
+    } catch (error) {
+      // The app has to start all the same.
+      console.error("A file could not be put in its place", error);
+      unfinished.set(address, note);
+      kept.add(note.uri).add(uri);
+    }
   }
-  parts.delete();
+  for (const entry of parts.list()) if (!kept.has(entry.uri)) entry.delete();
 }

@@ -13,9 +13,15 @@ const secrets = new Map<string, string>();
 type Hear = (event: { value: object }) => void;
 const sharing = new Set<Hear>();
 
+/** One that plays goes on with what replaces its sound, and when it is only forgotten. */
 class Sound extends globalThis.expo.SharedObject {
-  play() {}
-  pause() {}
+  static readonly heard = new Set<Sound>();
+  play() {
+    Sound.heard.add(this);
+  }
+  pause() {
+    Sound.heard.delete(this);
+  }
   replace() {}
   remove() {}
   async seekTo() {}

@@ -40,7 +40,11 @@ export const appleSharedContainers = {};
 export const totalDiskSpace = 1e12;
 export const availableDiskSpace = 1e11;
 
-const pathOf = (uri: string) => fileURLToPath(uri);
+function pathOf(uri: string): string {
+  // Android's own class for addresses throws at these.
+  if (/[\s[\]|^#?]/.test(uri)) throw new Error(`Illegal character in path: ${uri}`);
+  return fileURLToPath(uri);
+}
 const kindOf = (uri: string) => statSync(pathOf(uri), { throwIfNoEntry: false });
 
 export function info(uri: string) {
