@@ -70,6 +70,15 @@ it("is silent when a sound is changed or put away", async () => {
   }
 });
 
+it("speaks also when the chosen voice is not on this phone", async () => {
+  const { speech } =
+    require("../../src/device/sound/speech") as typeof import("../../src/device/sound/speech");
+  const { said } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules).ExpoSpeech;
+  speech.speak([{ text: "Hello.", voiceId: "gone", language: "en", rate: 1, pitch: 1 }], () => {});
+  expect(await speech.isSpeaking()).toBe(true);
+  expect(said).toEqual(["Hello."]);
+});
+
 it("has settings and records after a new start that came without warning", async () => {
   const open = async () => {
     jest.resetModules();

@@ -1,6 +1,7 @@
 // Files that a person chooses in the phone's own pickers. The app reads a file by taking a copy of it.
 
 import { getDocumentAsync } from "expo-document-picker";
+import { File, Paths } from "expo-file-system";
 import { launchImageLibraryAsync } from "expo-image-picker";
 import { files } from "../storage/files";
 import type { GivenFile } from "./givenFiles";
@@ -32,6 +33,8 @@ export const givenFile = (uri: string, name: string, mimeType: string): GivenFil
   async copyInto(folder) {
     const path = files.join(folder, name.replaceAll(/[/\\]/g, "-"));
     await files.copy(uri, path);
+    // The pickers lay a copy of their own there, which nobody else removes.
+    if (uri.startsWith(Paths.cache.uri)) new File(uri).delete();
     return path;
   },
 });

@@ -18,6 +18,9 @@ export const synthesisFolder = `${cacheDirectory}speech/`;
 
 /** Counts what is said; a callback of an earlier one is not wanted any more. */
 let current = 0;
+/** iOS says nothing, and tells nobody, when it is given a voice that it lacks. */
+let voicesOfIOS: Promise<Set<string>> | undefined;
+let starting: Promise<unknown> = Promise.resolve();
 
 export const speech = {
   async getAvailableVoices(): Promise<DeviceVoice[]> {
@@ -32,21 +35,25 @@ export const speech = {
   speak(orders: readonly SpeechOrder[], onEnd: (error?: unknown) => void): void {
     speech.stop();
     const own = current;
-    for (const { text, voiceId, language, rate, pitch } of orders) {
-      const end = (error?: unknown) => {
-        if (own === current) onEnd(error);
-      };
+    const end = (error?: unknown) => {
+      if (own === current) onEnd(error);
+    };
+    const begin = async () => {
+      const known = Platform.OS === "ios" ? await identifiers() : undefined;
+      if (own !== current) return;
       // The system lines them up, and says them also while the app sleeps.
-      say(text.slice(0, maxSpeechInputLength), {
-        voice: voiceId || undefined,
-        language,
-        rate,
-        pitch,
-        onBoundary: beat,
-        onDone: () => end(),
-        onError: end,
-      });
-    }
+      for (const { text, voiceId, language, rate, pitch } of orders)
+        say(text.slice(0, maxSpeechInputLength), {
+          voice: voiceId && known?.has(voiceId) !== false ? voiceId : undefined,
+          language,
+          rate,
+          pitch,
+          onBoundary: beat,
+          onDone: () => end(),
+          onError: end,
+        });
+    };
+    starting = begin().catch(end);
   },
 
   stop(): void {
@@ -54,7 +61,10 @@ export const speech = {
     void silence();
   },
 
-  isSpeaking: (): Promise<boolean> => isSpeakingAsync(),
+  async isSpeaking(): Promise<boolean> {
+    await starting;
+    return isSpeakingAsync();
+  },
 
   async openSettings(): Promise<boolean> {
     if (Platform.OS !== "android") return false;
@@ -64,3 +74,8 @@ export const speech = {
     );
   },
 };
+
+function identifiers(): Promise<Set<string>> {
+  voicesOfIOS ??= getAvailableVoicesAsync().then((all) => new Set(all.map(({ identifier }) => identifier)));
+  return voicesOfIOS;
+}

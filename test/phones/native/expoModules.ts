@@ -94,7 +94,12 @@ export const expoModules = {
   },
   ExpoSharing: { shareAsync: done },
   ExpoSpeech: {
-    speak: done,
+    said: [] as string[],
+    async speak(_id: string, text: string, { voice }: { voice?: string }) {
+      if (voice && process.env.EXPO_OS === "ios") throw new Error(`Invalid voice: ${voice}`);
+      expoModules.ExpoSpeech.said.push(text);
+    },
+    isSpeaking: async () => expoModules.ExpoSpeech.said.length > 0,
     stop: done,
     getVoices: async () => [],
     maxSpeechInputLength: 4_000,
