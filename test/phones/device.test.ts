@@ -70,6 +70,19 @@ it("is silent when a sound is changed or put away", async () => {
   }
 });
 
+it("finds the books in a folder that was picked on Android", async () => {
+  const { files } = storage();
+  await files.write(files.join("file:///documents/contract", "Über [2]", "A #1.epub"), "a book");
+  const { depthSearchDirSAF } =
+    require("../../src/services/import/folderScan") as typeof import("../../src/services/import/folderScan");
+  const [book = ""] = await depthSearchDirSAF("content://storage/tree/primary%3Adocument%2Fcontract/");
+  expect(decodeURIComponent(book)).toMatch(/contract\/Über \[2\]\/A #1\.epub$/);
+  const own = "file:///documents/contract/own.epub";
+  await files.copy(book, own);
+  const { md5 } = await files.info(own, { md5: true });
+  expect(await files.info(book, { md5: true })).toMatchObject({ size: 6, md5 });
+});
+
 it("speaks also when the chosen voice is not on this phone", async () => {
   const { speech } =
     require("../../src/device/sound/speech") as typeof import("../../src/device/sound/speech");

@@ -65,7 +65,7 @@ async function handlePickDirectory(): Promise<void> {
   try {
     const paths = await depthSearchDirSAF(folder.uri);
     const found = paths.map((path) => ({
-      name: decodeURIComponent(path.split("/").at(-1) ?? ""),
+      name: decodeURIComponent(path).split("/").at(-1) ?? "",
       locate: async () => path,
     }));
     if (paths.length === 0) complainOfEmptyFolder();

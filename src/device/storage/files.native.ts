@@ -16,7 +16,14 @@ import { putInPlace, writeWhole } from "./wholeFiles.native";
 export { assetDirectory, cacheDirectory, documentDirectory } from "./addresses.native";
 
 export const files = {
-  join: joinAddress,
+  /** Android's storage names what lies in a folder that a person has picked by its whole path. */
+  join(folder: string, ...names: string[]): string {
+    const [, tree, picked, place = picked] =
+      /^(content:\/\/[^/]+\/tree\/([^/]+))(?:\/document\/([^/]+))?\/?$/.exec(folder) ?? [];
+    if (!tree || !place) return joinAddress(folder, ...names);
+    const below = joinAddress("", ...names).replaceAll("/", "%2F");
+    return `${tree}/document/${place}${place.endsWith("%3A") ? below.slice("%2F".length) : below}`;
+  },
 
   /** Whether it lies among the app's own things, however it is named. What the system lays into an inbox is not its own. */
   isOwn(path: string): boolean {
@@ -38,7 +45,10 @@ export const files = {
       const found = infoOf(address);
       if (!found.exists) return found;
       if (found.isFolder) return { ...found, size: total ? (new Directory(address).size ?? 0) : 0 };
-      return md5 ? { ...found, md5: await digestOf(address, "md5") } : found;
+      if (!md5) return found;
+      // The system may close another app's file while it is read in pieces.
+      const whole = isLent(address) ? new File(address).md5 : await digestOf(address, "md5");
+      return { ...found, md5: whole ?? undefined };
     }),
 
   digest: (path: string, algorithm: "md5" | "sha1", offset = 0, length?: number) =>
@@ -47,8 +57,7 @@ export const files = {
   list: (path: string) =>
     orFailure(async (): Promise<FolderEntry[]> => {
       const entries = new Directory(await existing(path)).list().map((entry) => {
-        const { isFolder, size, modified } = infoOf(entry.uri);
-        return { name: entry.name, isFolder, size, modified };
+        return { name: entry.name, ...factsOf(entry) };
       });
       return entries.sort((a, b) => (a.name < b.name ? -1 : 1));
     }),
@@ -146,21 +155,26 @@ export const files = {
   pageAddress: (path: string): string => (isOwn(path) ? ownAddress(path) : path),
 };
 
-/** Another app's file has no place in a folder. */
-const kindOf = (address: string) =>
-  address.startsWith("content://")
-    ? { exists: new File(address).exists, isDirectory: false }
-    : Paths.info(address);
+/** Another app's, or in a folder that a person has picked on Android. */
+const isLent = (address: string) => address.startsWith("content://");
 
-/** Of a folder, the system adds up all that is in it. */
+function kindOf(address: string): { exists: boolean; isDirectory: boolean | null } {
+  if (!isLent(address)) return Paths.info(address);
+  const isDirectory = address.includes("/tree/") && new Directory(address).exists;
+  return { exists: isDirectory || new File(address).exists, isDirectory };
+}
+
 function infoOf(address: string): FileInfo {
   const { exists, isDirectory } = kindOf(address);
   if (!exists) return { exists: false, isFolder: false, size: 0, modified: 0 };
-  const isFolder = isDirectory === true;
-  const { size = 0, modificationTime = 0 } = isFolder
-    ? { ...new Directory(address).info(), size: 0 }
-    : new File(address).info();
-  return { exists: true, isFolder, size: size ?? 0, modified: Math.round(modificationTime ?? 0) };
+  return { exists: true, ...factsOf(isDirectory ? new Directory(address) : new File(address)) };
+}
+
+function factsOf(entry: Directory | File): Omit<FolderEntry, "name"> {
+  const isFolder = entry instanceof Directory;
+  // The system adds up all that is in a folder, and in a lent one that takes minutes.
+  const { size, modificationTime } = isFolder && isLent(entry.uri) ? {} : entry.info();
+  return { isFolder, size: isFolder ? 0 : (size ?? 0), modified: Math.round(modificationTime ?? 0) };
 }
 
 async function existing(path: string): Promise<string> {

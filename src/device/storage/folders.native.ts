@@ -12,7 +12,8 @@ import type { FolderChoice } from "./folders";
 export const pickBySystem = async (): Promise<{ name: string; uri: string } | null> => {
   try {
     const { name, uri } = await Directory.pickDirectoryAsync();
-    return { name, uri };
+    // Android puts the name of the storage before the path.
+    return { name: (Platform.OS === "android" && name.replace(/^[^:]*:/, "")) || name, uri };
   } catch (error) {
     if (/cancel/i.test(String(error))) return null;
     throw error;

@@ -1,6 +1,7 @@
 // The native half of expo-file-system, on a folder of this computer that a test has to itself. It refuses what the
 // phones' systems refuse.
 
+import { createHash } from "node:crypto";
 import {
   appendFileSync,
   closeSync,
@@ -40,7 +41,12 @@ export const appleSharedContainers = {};
 export const totalDiskSpace = 1e12;
 export const availableDiskSpace = 1e11;
 
+/** A folder that a person has picked on Android, and what lies in it. */
+const lent = /^content:\/\/storage\/tree\/[^/]+(?:\/document\/[^/]+)?\/?$/;
+const lentId = (uri: string) => decodeURIComponent(uri.replace(/\/$/, "").replace(/.*\//, ""));
+
 function pathOf(uri: string): string {
+  if (lent.test(uri)) return join(root, lentId(uri).replace("primary:", ""));
   // Android's own class for addresses throws at these.
   if (/[\s[\]|^#?]/.test(uri)) throw new Error(`Illegal character in path: ${uri}`);
   return fileURLToPath(uri);
@@ -48,6 +54,7 @@ function pathOf(uri: string): string {
 const kindOf = (uri: string) => statSync(pathOf(uri), { throwIfNoEntry: false });
 
 export function info(uri: string) {
+  if (!uri.startsWith("file:")) throw new Error('URI scheme is not "file"');
   const found = kindOf(uri);
   return { exists: !!found, isDirectory: found ? found.isDirectory() : null };
 }
@@ -102,6 +109,9 @@ export class FileSystemFile extends Entry {
   }
   get type() {
     return "";
+  }
+  get md5() {
+    return createHash("md5").update(this.bytesSync()).digest("hex");
   }
   info() {
     const found = kindOf(this.uri);
@@ -174,7 +184,10 @@ export class FileSystemDirectory extends Entry {
   listAsRecords() {
     return readdirSync(pathOf(this.uri), { withFileTypes: true }).map((entry) => {
       const isDirectory = entry.isDirectory();
-      const uri = pathToFileURL(join(pathOf(this.uri), entry.name)).href + (isDirectory ? "/" : "");
+      const address = lent.test(this.uri)
+        ? `${this.uri.replace(/\/(document\/[^/]+\/?)?$/, "")}/document/${encodeURIComponent(`${lentId(this.uri)}/${entry.name}`)}`
+        : pathToFileURL(join(pathOf(this.uri), entry.name)).href;
+      const uri = address + (isDirectory ? "/" : "");
       return { isDirectory, uri };
     });
   }
