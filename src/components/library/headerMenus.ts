@@ -60,8 +60,12 @@ const bookSources = [
   { label: "From cloud storage", value: "cloud" },
   { label: "From WiFi transfer", value: "wifi" },
   { label: "From OPDS", value: "opds" },
-  { label: "Auto import folder", value: "auto-import", needsAllFiles: true },
-  ...(canScanStorage ? [{ label: "Scan local books", value: "scan", needsAllFiles: true }] : []),
+  ...(canScanStorage
+    ? [
+        { label: "Auto import folder", value: "auto-import", needsAllFiles: true },
+        { label: "Scan local books", value: "scan", needsAllFiles: true },
+      ]
+    : []),
 ];
 
 export async function chooseBookSource(): Promise<void> {

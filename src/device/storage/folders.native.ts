@@ -1,5 +1,5 @@
-// Folders of the phone that a person picks, and books wherever they lie on it. The app may read them, now and after a
-// restart, and never writes there.
+// Folders of the phone that a person picks, and books wherever they lie on it. The app may read them, on
+// Android also after a restart, and never writes there.
 
 import { Directory, type File } from "expo-file-system";
 import { Platform } from "react-native";
@@ -24,7 +24,7 @@ const hasOwnPicker = () => new DeviceError({ code: "other", message: "The phone 
 export const browseFolders = async (_path?: string): Promise<FolderChoice> => Promise.reject(hasOwnPicker());
 export const pickFolder = async (_path: string): Promise<string> => Promise.reject(hasOwnPicker());
 
-/** iOS shows an app nothing but its own files and those that it was given. */
+/** iOS shows an app nothing but its own files and those that it was given, and a picked folder only until the app ends. */
 export const canScanStorage = Platform.OS === "android";
 
 /** The user's files with these extensions and at least this size. They have to allow it first. */
