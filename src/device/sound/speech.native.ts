@@ -13,6 +13,7 @@ import { DeviceError } from "../deviceError";
 import type { DeviceVoice, SpeechOrder } from "../host/hostProtocol";
 import { cacheDirectory } from "../storage/addresses.native";
 import { beat } from "./clock.native";
+import { prepareOutput } from "./sound.native";
 
 export const synthesisFolder = `${cacheDirectory}speech/`;
 
@@ -40,6 +41,8 @@ export const speech = {
     };
     const begin = async () => {
       const known = Platform.OS === "ios" ? await identifiers() : undefined;
+      // Or iOS would silence the voice with the screen off, or by the switch for ringing.
+      if (known) await prepareOutput();
       if (own !== current) return;
       // The system lines them up, and says them also while the app sleeps.
       for (const { text, voiceId, language, rate, pitch } of orders)
