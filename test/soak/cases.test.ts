@@ -114,6 +114,24 @@ test.each(["shelf", "note"] as const)("a %s that is made anew after its deletion
   expect(await all(a, kind)).toEqual({ "Vol. 1": "again" });
 });
 
+test.each(["note", "position"] as const)(
+  "a %s follows who changed it last, whatever the clocks say",
+  async (kind) => {
+    const { a, b, world, make, sync } = await setUp();
+    a.clockError = 3_600_000;
+    await a.boot();
+    for (const key of ["1", "2"]) await make(a, kind, key, "first");
+    await make(a, kind, "1", "second");
+    for (const device of [a, b]) await sync(device);
+
+    await make(b, kind, "1", "third");
+    await world.finish(Promise.resolve(things[kind].remove(b, "2")));
+    for (const device of [b, a]) await sync(device);
+
+    for (const device of [a, b]) expect(await all(device, kind)).toEqual({ 1: "third" });
+  },
+);
+
 test("covers come before books, and a retry goes on where it stopped, also after a restart", async () => {
   const { a, b, make, sync, operations, put } = await setUp();
   for (const key of ["1", "2"]) await make(a, "book", key);

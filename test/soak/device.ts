@@ -49,6 +49,8 @@ export class Device {
   drive!: SyncUtil;
   /** Stands for one life of the app. */
   life = {};
+  /** Milliseconds by which its clock is fast, from the next start on. */
+  clockError = 0;
   private readonly texts: Record<string, string> = {};
   private readonly objects: Record<string, Record<string, string>> = {};
   private readonly secrets = new Map<string, string>();
@@ -75,7 +77,7 @@ export class Device {
     this.kill();
     const life = {};
     this.life = life;
-    const { world, databases } = this;
+    const { world, databases, clockError } = this;
     const lines = (entries: object) =>
       Object.entries(entries).map(([key, json]) => `${JSON.stringify(key)}\t${json}`);
     const objects = Object.entries(this.objects).map(([name, entries]) => [name, lines(entries).join("\n")]);
@@ -110,7 +112,7 @@ export class Device {
       "sql-wasm-inline.js": async () => ({ Database: TrackedDatabase }),
     };
     class Clock extends Date {
-      static now = world.now;
+      static now = () => world.now() + clockError;
     }
     // Pauses for the screen end at once; a table's image is written in time only now and then.
     const setTimeout = (run: () => void, delay: number) => {

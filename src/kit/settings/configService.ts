@@ -164,7 +164,8 @@ export const ConfigService = {
   /** The entry for a change that is made now. Only the first one is a "save", which gives way to all others. */
   nextSyncRecord(key: SyncRecordKey, operation: string): SyncRecord {
     const last = ConfigService.getSyncRecord(key);
-    const time = Date.now();
+    // Another device's clock may be fast: what is changed after its change is newer all the same.
+    const time = Math.max(Date.now(), (last.time || 0) + 1);
     if (operation === "delete" || !last.operation) return { operation, time };
     const revives = last.operation === "delete" ? last.time : last.revives;
     return { operation: "update", time, ...(revives !== undefined && { revives }) };
