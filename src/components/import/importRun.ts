@@ -101,7 +101,9 @@ export class ImportRun {
       if (this.isClosed) return [];
       try {
         const answer = await examineFile(request);
-        if (answer.kind === "new") found.push(request);
+        const isRepeated = !!request.md5 && found.some(({ md5 }) => md5 === request.md5);
+        if (isRepeated) this.complain("This book already exists", request.bookName);
+        else if (answer.kind === "new") found.push(request);
         else if (answer.kind === "restored") this.countBook(i18n.t("Added successfully"));
         else this.complain(answer.problem, answer.name);
       } catch (error) {
