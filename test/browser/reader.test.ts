@@ -5,7 +5,8 @@ import { join } from "node:path";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
-import { makeBookFolder } from "../bookFolder";
+import { Note } from "../../src/kit/records/records";
+import { makeBookFolder, putNotes } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp, sheetsGone } from "./app";
 import { styleOf, turned } from "./readerPage";
@@ -138,4 +139,24 @@ it("says why a book does not open, and leads back", async () => {
   await page.getByRole("alert").getByText("This book is damaged and can't be read").waitFor();
   await page.keyboard.press("Escape");
   await page.waitForURL(`${host.origin}/`);
+});
+
+it("opens a book at its own place after the book of a note has not opened", async () => {
+  const folder = await makeBookFolder(book, {}, 2);
+  writeFileSync(join(folder, "documents", "book", "8.epub"), new Uint8Array(book.length));
+  const place = JSON.stringify({ chapterDocIndex: "1", chapterHref: "two.xhtml", count: "0" });
+  await putNotes(folder, [new Note("8", "Two", 1, "b0 b1", place, "{}", "On the tides", "0.5", "", [])]);
+  const app = await openApp({}, folder);
+  opened.push(app);
+  const { page } = app;
+  await page.getByRole("tab", { name: "Note" }).click();
+  await page.getByText("On the tides").click();
+  await page.getByRole("alert").getByText("This book is damaged and can't be read").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("tab", { name: "Home" }).click();
+  await page
+    .getByRole("button", { name: /A small book/ })
+    .last()
+    .click();
+  expect(await turned(page)).toBe("a0");
 });

@@ -150,6 +150,8 @@ function leave(reader: OpenReader): void {
     isHideFloatingButton: true,
     actionMode: "",
     webviewRef: null,
+    // A book that did not open has not used it up, and the next one has a place of its own.
+    jumpPosition: null,
     isShowSelectionMenu: false,
     menuPosition: null,
     isAudioPlaying: false,
