@@ -16,9 +16,14 @@ export function connectTestDrive(content: Record<string, string> = {}): TestDriv
   const stored = new Map(Object.entries(content));
   const client: DriveClient = {
     listFileInfos: async (folder) =>
-      [...stored.keys()]
-        .filter((path) => path.startsWith(`${folder}/`))
-        .map((path) => ({ name: path.slice(folder.length + 1), size: 0, type: "file", modified: "" })),
+      [...stored]
+        .filter(([path]) => path.startsWith(`${folder}/`))
+        .map(([path, { length: size }]) => ({
+          name: path.slice(folder.length + 1),
+          size,
+          type: "file",
+          modified: "",
+        })),
     uploadFile: async (from, path) => void stored.set(path, await files.readText(from)),
     downloadFile: async (path, target) => {
       const text = stored.get(path);

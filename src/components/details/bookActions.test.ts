@@ -32,17 +32,23 @@ beforeEach(async () => {
   await DatabaseService.saveRecord(book, "books");
 });
 
-test.each([
+test.each<[string, Record<string, string> | "away" | null, string, number?]>([
   ["no drive", null, "error: Cleanup failed: Please add data source in the setting"],
   ["a drive without it", { "book/cache-1.zip": "x" }, "error: Cleanup failed: Book not exist in the cloud"],
+  [
+    "a drive that has only a part of it",
+    { "book/1.epub": "x", "book/2.epub": "y" },
+    "error: Cleanup failed: Book not exist in the cloud",
+    200,
+  ],
   ["a drive that is away", "away", "error: Cleanup failed: Connection failed"],
   ["a drive with it", { "book/1.epub": "x" }, "success: Cleanup successful"],
-] as const)("clearing a book's file with %s", async (_, content, message) => {
-  await files.write(bookPath(book), "x");
+])("clearing a book's file with %s", async (_, content, message, size = 1) => {
+  await files.write(bookPath(book), "x".repeat(size));
   if (content === "away") vi.spyOn(connectTestDrive(), "listFileInfos").mockRejectedValue(new Error("away"));
   else if (content) connectTestDrive(content);
 
-  await clearOfflineFiles(book);
+  await clearOfflineFiles({ ...book, size });
 
   expect(lastToast).toBe(message);
   expect((await files.info(bookPath(book))).exists).toBe(message.startsWith("error"));

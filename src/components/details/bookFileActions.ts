@@ -3,11 +3,13 @@
 import { isSharingAvailable, shareFile } from "@/device/exchange/sharing";
 import { cacheDirectory, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
+import { syncBook } from "@/kit/sync/fileTasks";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { i18n } from "@/locales/i18n";
 import { handleOfflneResult, showDownloadProgress } from "@/services/library/bookDownload";
 import { BookUtil } from "@/services/library/bookUtil";
 import { bookFileName, bookPath, hasDataSource } from "@/services/library/libraryFolders";
+import { SyncService } from "@/services/sync/syncService";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { redrawLibrary } from "@/stores/refreshLibrary";
@@ -58,12 +60,15 @@ export async function clearOfflineFiles(book: Book): Promise<void> {
   toast.success(i18n.t("Cleanup successful"), { id });
 }
 
-/** A text key; empty when the drive is seen to hold the file. */
+/** A text key; empty when the drive is seen to hold the whole file. */
 async function whyItMustStay(book: Book): Promise<string> {
   if (!hasDataSource()) return "Please add data source in the setting";
   try {
-    const names = await BookUtil.getCloudBookList();
-    return names.includes(bookFileName(book)) ? "" : "Book not exist in the cloud";
+    const cloud = await (await SyncService.getSyncUtil()).listFileInfos("book");
+    // An upload that was cut leaves a part there, which is no copy.
+    const copies = syncBook({ local: [], cloud }, [book], true);
+    const isThere = copies.some(({ name }) => name === bookFileName(book));
+    return isThere ? "" : "Book not exist in the cloud";
   } catch {
     return "Connection failed";
   }
