@@ -42,7 +42,10 @@ export async function addNote(book: Book, style: HighlightValue, notes = ""): Pr
 
 export async function updateNote(before: Note, style: HighlightValue, notes: string): Promise<boolean> {
   const note = { ...before, notes, color: formatHighlightValue(style) };
-  if (!(await written(DatabaseService.updateRecord(note, "notes")))) return false;
+  // A sync may have brought its deletion while it was edited.
+  const isThere = await DatabaseService.getRecord(note.key, "notes");
+  const write = isThere ? DatabaseService.updateRecord : DatabaseService.saveRecord;
+  if (!(await written(write(note, "notes")))) return false;
   WebViewUtil.removeOneNote(webView(), note);
   WebViewUtil.createOneNote(webView(), note);
   return true;

@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { Book } from "@/kit/records/records";
+import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
-import { addNote } from "./notes";
+import { addNote, updateNote } from "./notes";
 import { selectionActions } from "./selectionActions";
 
 let toasts: string[];
@@ -62,4 +62,12 @@ it("draws no note that could not be written, says so, and keeps the selection", 
     ["Operation failed"],
     true,
   ]);
+});
+
+it("keeps what was written in a note that another device has deleted meanwhile", async () => {
+  const note = new Note("7", "", 0, "whale", "{}", "{}", "Big", "0", "", []);
+  await DatabaseService.saveRecord(note, "notes");
+  await DatabaseService.deleteRecord(note.key, "notes");
+  expect(await updateNote(note, { styleType: "wavy", color: "#FF0000" }, "Very big")).toBe(true);
+  expect(await DatabaseService.getRecord(note.key, "notes")).toMatchObject({ notes: "Very big" });
 });
