@@ -83,6 +83,19 @@ it("finds the books in a folder that was picked on Android", async () => {
   expect(await files.info(book, { md5: true })).toMatchObject({ size: 6, md5 });
 });
 
+it("saves a backup into the folder that is picked on Android, and leaves no copy", async () => {
+  const { files } = storage();
+  const { backupToLocal } =
+    require("../../src/services/backup/backupToLocal") as typeof import("../../src/services/backup/backupToLocal");
+  await files.write("file:///documents/picked/older.txt", "");
+  expect(await backupToLocal()).toBe(true);
+  const saved = (await files.list("file:///documents/picked")).map(({ name }) => name);
+  const cached = (await files.list("file:///cache")).map(({ name }) => name);
+  const archives = (names: string[]) => names.filter((name) => /^VeldoReader-Backup-.*\.zip$/.test(name));
+  const isAndroid = process.env.EXPO_OS === "android";
+  expect([archives(saved).length, archives(cached).length]).toEqual(isAndroid ? [1, 0] : [0, 1]);
+});
+
 it("speaks also when the chosen voice is not on this phone", async () => {
   const { speech } =
     require("../../src/device/sound/speech") as typeof import("../../src/device/sound/speech");

@@ -19,6 +19,9 @@ export async function shareFile(path: string, { isKept }: ShareOptions): Promise
   else await download(path);
 }
 
+/** Into a folder that the user picks now; false when none is picked. Only Android has such a way out of the app. */
+export const saveToFolder: ((path: string) => Promise<boolean>) | undefined = undefined;
+
 /** False when the user does not allow it. */
 export async function saveToPhotos(path: string): Promise<boolean> {
   await download(path);

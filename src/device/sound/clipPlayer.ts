@@ -1,6 +1,6 @@
 // Plays one short sound from the web, such as a spoken word, beside the queue of read-aloud.
 
-import { createSound } from "./sound";
+import { createSound, prepareOutput } from "./sound";
 
 export interface ClipPlayer {
   /** From its start. */
@@ -12,7 +12,9 @@ export function createClipPlayer(url: string): ClipPlayer {
   const sound = createSound({});
   sound.load(url);
   return {
-    play() {
+    async play() {
+      // Or a phone that is switched to silent would stay so.
+      await prepareOutput();
       sound.rewind();
       return sound.play();
     },

@@ -1,6 +1,6 @@
 // Packs the library into a zip archive and hands it to the user. No secret gets into it.
 
-import { isSharingAvailable, shareFile } from "@/device/exchange/sharing";
+import { isSharingAvailable, saveToFolder, shareFile } from "@/device/exchange/sharing";
 import { archives, type PackedFile } from "@/device/storage/archives";
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
@@ -22,14 +22,34 @@ const archivePath = files.join(
   `VeldoReader-Backup-${now.getFullYear()}-${now.getMonth() + 1}-${now.getDate()}-${now.getTime()}.zip`,
 );
 
+/** A larger archive is handed to the share sheet at once, which needs no second copy of it. */
+const mostInFolder = 70 * 1024 * 1024;
+
 export function backupToLocal(): Promise<boolean> {
   return runTask({ id, name: "backupToLocal", text: withPercent("Backup...", 0) }, async () => {
     if (!(await isSharingAvailable())) throw new Error("Sharing is not available on this device");
     await writeBackup(archivePath, (percent) => toast.loading(withPercent("Backup...", percent), { id }));
-    const options = { title: i18n.t("Save backup file"), mimeType: "application/zip", isKept: true };
-    await shareFile(archivePath, options);
+    const outcome = await saveInFolder();
+    if (outcome === "cancelled") return;
+    if (outcome === "saved") await files.remove(archivePath);
+    else {
+      const options = { title: i18n.t("Save backup file"), mimeType: "application/zip", isKept: true };
+      await shareFile(archivePath, options);
+    }
     toast.success(i18n.t("Backup successfully"), { id });
   });
+}
+
+async function saveInFolder(): Promise<"saved" | "cancelled" | "unavailable"> {
+  try {
+    const { size = 0 } = await files.info(archivePath);
+    if (!saveToFolder || size > mostInFolder) return "unavailable";
+    toast.dismiss(id);
+    return (await saveToFolder(archivePath)) ? "saved" : "cancelled";
+  } catch (error) {
+    console.error("saveToDirectory error:", error);
+    return "unavailable";
+  }
 }
 
 export async function writeBackup(to: string, report: (percent: number) => void): Promise<void> {

@@ -53,6 +53,9 @@ function pathOf(uri: string): string {
 }
 const kindOf = (uri: string) => statSync(pathOf(uri), { throwIfNoEntry: false });
 
+/** The person picks this one. */
+export const pickDirectoryAsync = async () => ({ uri: "content://storage/tree/primary%3Adocument%2Fpicked" });
+
 export function info(uri: string) {
   if (!uri.startsWith("file:")) throw new Error('URI scheme is not "file"');
   const found = kindOf(uri);
