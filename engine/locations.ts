@@ -76,10 +76,6 @@ export class Locations {
     return this.book.layout === "pre-paginated" ? 1 : Math.max(1, section.size);
   }
 
-  sizeBefore(section: number): number {
-    return this.#before[section] ?? this.#total;
-  }
-
   /** The contents entry that a place belongs to: the last one at or before it. */
   chapterAt(text: SectionText, offset: number): { label: string; href: string } {
     let anchors = this.#anchors.get(text);

@@ -119,7 +119,7 @@ async function pathBelow(root: string, pathname: string): Promise<string | null>
 }
 
 /** What a page finds in the web view of a phone, made of messages between the frame and the app's window. */
-export function addBridge(page: string, appOrigin: string): string {
+function addBridge(page: string, appOrigin: string): string {
   const script = `(() => {
     const app = ${JSON.stringify(appOrigin)};
     const send = (message) => parent.postMessage(message, app);

@@ -30,7 +30,7 @@ export function resolveLink(book: Book, base: string, href: string): Target | nu
 
 const indices = new WeakMap<Book, Map<string, number>>();
 
-export function sectionByPath(book: Book, path: string): number {
+function sectionByPath(book: Book, path: string): number {
   let known = indices.get(book);
   if (!known) {
     known = new Map();

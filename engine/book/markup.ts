@@ -64,7 +64,7 @@ export function isWellFormed(doc: Document): boolean {
 }
 
 /** Repairs the common faults: unknown entities, bare ampersands, a missing namespace, stray bytes. */
-export function mendXml(text: string): string {
+function mendXml(text: string): string {
   return (
     text
       .replace(/^[^<]+/, "")

@@ -9,7 +9,7 @@ const fromLeft = /[A-Za-z\u00c0-\u052f\u0900-\u1fff\u3040-\ud7af]/g;
 const sampleLength = 1000;
 
 /** Nothing for a text without letters. Names and terms in Latin letters are common in those from the right. */
-export function directionOfLetters(text: string): Direction | undefined {
+function directionOfLetters(text: string): Direction | undefined {
   const right = text.match(fromRight)?.length ?? 0;
   if (!right) return text.search(fromLeft) < 0 ? undefined : "ltr";
   return 2 * right >= (text.match(fromLeft)?.length ?? 0) ? "rtl" : "ltr";

@@ -63,7 +63,7 @@ const orientations: Record<string, string> = {
 };
 
 /** Properties of early e-books by the names that browsers know, and those of web pages as they suit columns. */
-export function fitRules(css: string): string {
+function fitRules(css: string): string {
   return css.replace(
     /(?<=^|[{;\s])(-epub-[a-z-]+|(?:page-)?break-(?:before|after)|position|content-visibility|(?:-webkit-)?line-clamp)\s*:\s*([\w-]*)/gi,
     (whole, property: string, value: string) => {

@@ -51,7 +51,7 @@ function showFallback(player: Element): void {
   player.replaceWith(fallback);
 }
 
-export function cleanAttributes(element: Element): void {
+function cleanAttributes(element: Element): void {
   const type = element.getAttributeNS(ops, "type");
   if (type) {
     // Books match this attribute in its namespace, the app's sheet without one: both get theirs.
@@ -68,7 +68,7 @@ export function cleanAttributes(element: Element): void {
   }
 }
 
-export function isScriptAddress(address: string): boolean {
+function isScriptAddress(address: string): boolean {
   // Browsers ignore white space and control characters inside the scheme.
   // biome-ignore lint/suspicious/noControlCharactersInRegex: those are what has to be ignored
   return /^(javascript|vbscript|data:text)/i.test(address.replace(/[\u0000-\u0020]/g, ""));

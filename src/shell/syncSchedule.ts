@@ -2,13 +2,14 @@
 
 import { isOn, setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
+import { requestSync } from "@/stores/requestSync";
 
 /** A timer can hold little more than three weeks; beyond that it would never rest. */
 const longestInterval = 30_000;
 const isOff = (): boolean => isOn("disableAutoSync");
 
 export function runSyncTask(): void {
-  if (!isOff()) useManagerStore.setState({ autoRefreshing: true, refreshing: true });
+  if (!isOff()) requestSync();
 }
 
 /** Returns the way to end the schedule. A changed interval counts from the next start. */

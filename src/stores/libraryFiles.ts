@@ -17,7 +17,7 @@ interface LibraryFiles {
   bookNames: ReadonlySet<string> | null;
 }
 
-export const useLibraryFiles = create<LibraryFiles>()(() => ({
+const useLibraryFiles = create<LibraryFiles>()(() => ({
   covers: new Map(),
   thumbnails: new Set(),
   bookNames: null,

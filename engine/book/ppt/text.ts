@@ -34,7 +34,7 @@ export function textColor(value: number | undefined, scheme: Color[]): Color | u
   return value === undefined ? undefined : value >>> 24 === 0xfe ? rgb(value) : scheme[value >>> 24];
 }
 
-export const spacingOf = (value?: number): Spacing | undefined =>
+const spacingOf = (value?: number): Spacing | undefined =>
   value === undefined ? undefined : value < 0 ? { length: pixels(-value) } : { lines: value / 100 };
 
 export function paragraphsIn(records: ArtRecord[], numbering: Maybe, setting: Setting): Paragraph[] {

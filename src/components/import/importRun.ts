@@ -25,6 +25,7 @@ import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
 import { fetchLibraryFiles } from "@/stores/libraryFiles";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import { syncChanges } from "@/stores/requestSync";
 import type { FoundInfo, ImportPage } from "./importPage";
 
 export interface ImportState {
@@ -199,11 +200,7 @@ export class ImportRun {
     const isReport = count > 0 ? problems.length > 0 && givenCount > 1 : problems.length > MOST_TOASTS;
     if (!isReport) for (const problem of problems) toast.error(problem);
     this.state.setState({ isDone: true, isReport });
-    const { isAuthed } = useManagerStore.getState();
-    const maySync = !isOn("disableAutoSync");
-    if (count === 0 || !maySync || !isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
-    console.info("Running scheduled sync task...");
-    useManagerStore.setState({ autoRefreshing: true, refreshing: true });
+    if (count > 0) syncChanges();
   }
 }
 

@@ -30,7 +30,7 @@ export async function openEntry(id: SettingId): Promise<void> {
   }
 }
 
-export function feedbackMail(): string {
+function feedbackMail(): string {
   return `mailto:${buildSettings.feedbackEmail}?subject=&body=${encodeURIComponent(deviceFacts())}`;
 }
 

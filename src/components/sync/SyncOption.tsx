@@ -8,6 +8,7 @@ import { ScheduledSyncOptions } from "@/kit/sync/syncOptions";
 import { i18n, useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { requestSync } from "@/stores/requestSync";
 import { useDriveReturn } from "../account/useAuthReturn";
 import { Button } from "../base/Button";
 import type { LinkRow, MenuRow } from "../settings/rows";
@@ -22,7 +23,6 @@ import {
   chooseDefault,
   handleDefault,
   removeSource,
-  requestSync,
   settingsHost,
   switchVeldoSync,
 } from "./sourceActions";

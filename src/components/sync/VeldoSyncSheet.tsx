@@ -4,13 +4,14 @@ import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { useState } from "react";
 import { StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
+import { requestSync } from "@/stores/requestSync";
 import { Button } from "../base/Button";
 import { Illustration } from "../base/Illustration";
 import { Text } from "../base/Text";
 import { AppSheet } from "../sheets/AppSheet";
 import { SheetButtons } from "../sheets/SheetButtons";
 import { useNamedSheet } from "../sheets/sheetRequests";
-import { requestSync, switchVeldoSync } from "./sourceActions";
+import { switchVeldoSync } from "./sourceActions";
 
 export function VeldoSyncSheet() {
   const t = useT();

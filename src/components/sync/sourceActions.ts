@@ -97,5 +97,3 @@ export async function switchVeldoSync(value: "yes" | "no"): Promise<void> {
   if (isAuthed) await fetchUserInfo();
   if (isDone) toast.success(t("Setup successful"));
 }
-
-export const requestSync = (): void => useManagerStore.setState({ autoRefreshing: true, refreshing: true });

@@ -292,7 +292,7 @@ function rowToWord(row: StoredRow): WordRecord {
 type WithAliases<Map> = Map & { [Name in keyof Map & string as `temp-${Name}`]: Map[Name] };
 
 /** Gives each entry a second name, with "temp-" in front. */
-export function addTableAliases<Map extends object>(map: Map): WithAliases<Map> {
+function addTableAliases<Map extends object>(map: Map): WithAliases<Map> {
   const aliases = Object.entries(map).map(([name, entry]) => [`temp-${name}`, entry]);
   return Object.assign({}, map, Object.fromEntries(aliases));
 }

@@ -15,9 +15,9 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
 import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { syncChanges } from "@/stores/requestSync";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { showBookmark } from "../messages/position";
-import { syncAfterReading } from "./leaveReader";
 import type { ReadingSession } from "./readingSession";
 
 export function useReaderScreen(session: ReadingSession): void {
@@ -83,7 +83,7 @@ export function useShownReader(book: Book, reader: OpenReader, onBookmarks: () =
       for (const stop of stops) stop();
       keepAwake(false);
       leave(reader);
-      if (!isReplaced) syncAfterReading();
+      if (!isReplaced) syncChanges();
     };
   }, [key, reader, navigation]);
 }

@@ -57,7 +57,7 @@ export function reportCrash(exception: unknown): void {
   );
 }
 
-export function isCrashReportAllowed(): boolean {
+function isCrashReportAllowed(): boolean {
   return (
     !isOn("isDisableCrashReport") && ConfigService.getReaderConfig("latestVersion") === AppConfig.version
   );

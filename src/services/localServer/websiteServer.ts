@@ -34,7 +34,7 @@ export async function startWebsiteServer(place: ServerPlace): Promise<string | u
 }
 
 /** Only the server, for this device only. The served folder stays as it is. */
-export async function startLoopbackServer(place: ServerPlace): Promise<string | undefined> {
+async function startLoopbackServer(place: ServerPlace): Promise<string | undefined> {
   try {
     const server = new LocalServer({ root: webRoot, port: PORT });
     const url = await server.start();

@@ -16,7 +16,8 @@ import type { OpenReader } from "@/services/library/openReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { leaveReader, startSync } from "../../session/leaveReader";
+import { requestSync } from "@/stores/requestSync";
+import { leaveReader } from "../../session/leaveReader";
 import { hideMenu, openOverReader } from "../../session/menu";
 import { useEntrance } from "./actionBar";
 import { readingModeItems } from "./readingModeMenu";
@@ -67,7 +68,7 @@ function syncNow(): void {
     return;
   }
   console.info("Running sync task...");
-  startSync();
+  requestSync();
 }
 
 const turning: CSSAnimationProperties = {

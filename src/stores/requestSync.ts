@@ -1,0 +1,17 @@
+// Asks the sync runner for a sync.
+
+import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
+import { useManagerStore } from "./managerStore";
+
+export function requestSync(): void {
+  useManagerStore.setState({ autoRefreshing: true, refreshing: true });
+}
+
+/** What has changed here goes to the other devices, unless the user syncs by hand. */
+export function syncChanges(): void {
+  const { isAuthed } = useManagerStore.getState();
+  if (isOn("disableAutoSync") || !isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
+  console.info("Running scheduled sync task...");
+  requestSync();
+}
