@@ -5,6 +5,7 @@ import type { HttpRequest } from "@/device/network/http";
 import { generateDocSlug } from "@/kit/integrations/notes/yuqueSync";
 import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { dig, listAt, textAt } from "@/kit/util/dig";
 import { type SmallReply, startSmallServer } from "../../../test/servers/frame";
 import { clearSettings, storeSettings } from "../../../test/settings";
 import { DatabaseService } from "../records/databaseService";
@@ -302,6 +303,28 @@ it("loses none of what comes at once where a whole text is written back", async 
   expect(kept.body.match(/> \w+/g)?.sort()).toEqual(["> one", "> three", "> two"]);
   expect(kept.content).toBe("one\ntwo\nthree");
   expect(got.filter(([call]) => call === `POST ${pads}`)).toHaveLength(1);
+});
+
+it("leaves a notepad alone that it could not read", async () => {
+  await switchOn("MaiMemo");
+  answer = (call) =>
+    call === `GET ${pads}`
+      ? talks.MaiMemo[0]?.[2]
+      : { body: { success: false, errors: [{ code: "busy" }], data: null } };
+  await exportWord(word());
+  expect(got.map(([call]) => call)).toEqual([`GET ${pads}`, `GET ${pads}/w`]);
+  expect(logged()).toContain("Failed to fetch notepad content");
+});
+
+it("sends Notion a long passage in pieces that it takes", async () => {
+  await switchOn("Notion");
+  const passage = "So it is 😀. ".repeat(400);
+  answer = () => ({ body: { results: [{ id: "p" }] } });
+  await exportNote(note(passage));
+  const quote = listAt(got.at(-1)?.[1], "children").find((child) => dig(child, "type") === "quote");
+  const pieces = listAt(quote, "quote", "rich_text").map((piece) => textAt(piece, "text", "content"));
+  expect(pieces.join("")).toBe(passage);
+  expect(Math.max(...pieces.map((piece) => piece.length))).toBeLessThanOrEqual(2000);
 });
 
 it.each([

@@ -94,6 +94,14 @@ async function appendBlocks(link: ServiceLink, pageId: string, note: Note): Prom
   );
 }
 
-function textBlock(type: string, content: string, annotations?: object): object {
-  return { object: "block", type, [type]: { rich_text: [{ type: "text", text: { content }, annotations }] } };
+/** Notion refuses more than 2,000 characters in one piece, where an emoji may count as two. */
+const pieces = /.{1,1000}/gsu;
+
+function textBlock(type: string, text: string, annotations?: object): object {
+  const rich_text = (text.match(pieces) ?? [""]).map((content) => ({
+    type: "text",
+    text: { content },
+    annotations,
+  }));
+  return { object: "block", type, [type]: { rich_text } };
 }

@@ -29,12 +29,14 @@ export const maimemo: WordService = {
         link.log("Failed to resolve notepadId:", error),
       ));
     if (!id) return;
-    const read = await bodyOf(link.call("GET", `/${id}`)).catch((error) =>
-      link.log("Failed to fetch notepad content:", error),
-    );
+    const unread = (reason: unknown) => link.log("Failed to fetch notepad content:", reason);
     // Written back after a reply that tells nothing, the notepad would lose its words.
-    if (!read) return;
-    const lines = textAt(read, "data", "notepad", "content")
+    const notepad = await bodyOf(link.call("GET", `/${id}`)).then(
+      (body) => dig(body, "data", "notepad") ?? unread(body),
+      unread,
+    );
+    if (!notepad) return;
+    const lines = textAt(notepad, "content")
       .split("\n")
       .map((line) => line.trim())
       .filter(Boolean);
