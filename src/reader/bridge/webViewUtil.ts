@@ -213,7 +213,7 @@ export const WebViewUtil = {
     run(view, `await rendition.createOneNote(${literal(note)}, ${noteClick});`);
   },
 
-  removeOneNote(view: WebViewRef, note: NoteRecord): void {
+  removeOneNote(view: WebViewRef, note: Pick<NoteRecord, "key" | "chapterIndex">): void {
     call(view, "removeOneNote", [note.key, note.chapterIndex]);
   },
 

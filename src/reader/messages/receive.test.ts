@@ -183,3 +183,15 @@ it("marks a selected text at its own place, without asking", async () => {
   expect(notes).toMatchObject([{ text: "Ishmael.", range: '{"from":1}', color: "background-#FEF3CD" }]);
   expect(JSON.parse(notes[0]?.cfi ?? "")).toMatchObject({ count: "160" });
 });
+
+it("opens a note that is tapped, and takes away one that another device has deleted", async () => {
+  const note = new Note("7", "", 2, "Ishmael.", "{}", "{}", "", "0", "", []);
+  await DatabaseService.saveRecord(note, "notes");
+  await say("click-note", { noteKey: note.key });
+  expect(useManagerStore.getState().currentSheet).toBe("addNoteSheet");
+  useManagerStore.setState({ currentSheet: "" });
+  await DatabaseService.deleteRecord(note.key, "notes");
+  await say("click-note", { noteKey: note.key });
+  expect(useManagerStore.getState().currentSheet).toBe("");
+  expect(page.asked.map(([name, key]) => [name, key])).toEqual([["removeOneNote", note.key]]);
+});

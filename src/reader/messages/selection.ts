@@ -59,9 +59,12 @@ export const selectionMessages: MessageHandlers = {
     });
   },
 
-  "click-note": ({ noteKey }) => {
-    void useReaderStore.getState().setCurrentSelectedNote(noteKey);
-    useManagerStore.getState().setCurrentSheet("addNoteSheet");
+  "click-note": async ({ noteKey }, { webView }) => {
+    await useReaderStore.getState().setCurrentSelectedNote(noteKey);
+    const { currentSelectedNote, currentChapterDocIndex } = useReaderStore.getState();
+    if (currentSelectedNote) useManagerStore.getState().setCurrentSheet("addNoteSheet");
+    // A sync has deleted it since the page was drawn.
+    else WebViewUtil.removeOneNote(webView, { key: noteKey, chapterIndex: currentChapterDocIndex });
   },
 };
 
