@@ -7,9 +7,7 @@ import { HighlightPresetColors, HighlightStyleTypes } from "@/kit/config/highlig
 import { setting } from "@/kit/settings/setting";
 import { formatHighlightValue, getHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
 import { useT } from "@/locales/i18n";
-import { Chevron } from "../base/Chevron";
-import { PopupMenu, usePopup } from "../base/PopupMenu";
-import { Touchable } from "../base/Touchable";
+import { DropDown } from "../base/DropDown";
 import { storeChoice } from "../settings/storeChoice";
 import { ColorDots } from "./ColorDots";
 import { HighlightStylePreview } from "./HighlightStylePreview";
@@ -27,51 +25,32 @@ const storeQuickStyle = (value: HighlightValue) =>
 export function HighlightMenu({ title, value, onValueChange = storeQuickStyle }: HighlightMenuProps) {
   const t = useT();
   const { colors } = useTheme();
-  const { anchor, place, open, close } = usePopup();
   const shown = value ?? getHighlightValue(setting("quickHighlightStyle"));
-  const choose = (chosen: HighlightValue) => {
-    onValueChange(chosen);
-    close();
-  };
   return (
-    <>
-      <Touchable
-        ref={anchor}
-        aria-label={t(title)}
-        aria-expanded={!!place}
-        onPress={open}
-        style={styles.anchor}
-      >
-        <HighlightStylePreview {...shown} textColor={colors.text} />
-        <Chevron color={colors.text} />
-      </Touchable>
-      {place && (
-        <PopupMenu
-          title={t(title)}
-          anchor={place}
-          colors={{ text: colors.text, background: colors.card }}
-          onClose={close}
-        >
-          {HighlightStyleTypes.map(({ value: styleType }) => (
-            <View key={styleType} style={styles.row}>
-              <HighlightStylePreview
-                styleType={styleType}
-                color={HighlightPresetColors[styleType][0]}
-                textColor={colors.text}
-              />
-              <View style={styles.dots}>
-                <ColorDots styleType={styleType} chosen={shown} ringColor={colors.text} onChoose={choose} />
-              </View>
+    <DropDown title={t(title)} face={<HighlightStylePreview {...shown} textColor={colors.text} />}>
+      {(close) => {
+        const choose = (chosen: HighlightValue) => {
+          onValueChange(chosen);
+          close();
+        };
+        return HighlightStyleTypes.map(({ value: styleType }) => (
+          <View key={styleType} style={styles.row}>
+            <HighlightStylePreview
+              styleType={styleType}
+              color={HighlightPresetColors[styleType][0]}
+              textColor={colors.text}
+            />
+            <View style={styles.dots}>
+              <ColorDots styleType={styleType} chosen={shown} ringColor={colors.text} onChoose={choose} />
             </View>
-          ))}
-        </PopupMenu>
-      )}
-    </>
+          </View>
+        ));
+      }}
+    </DropDown>
   );
 }
 
 const styles = StyleSheet.create({
-  anchor: { flexDirection: "row", alignItems: "center", minHeight: 44, gap: 6 },
   row: { flexDirection: "row", alignItems: "center", gap: 8, paddingHorizontal: 12 },
   dots: { flexDirection: "row" },
 });

@@ -1,13 +1,12 @@
 // Shows one of several choices and drops down the others. Saving is the caller's.
 
-import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, useWindowDimensions } from "react-native";
 import { useT } from "@/locales/i18n";
-import { type PopupEntry, PopupMenu, usePopup } from "../base/PopupMenu";
+import { DropDown } from "../base/DropDown";
+import type { PopupEntry } from "../base/PopupMenu";
 import { Text } from "../base/Text";
-import { Touchable } from "../base/Touchable";
 import type { Choice } from "../settings/rows";
 import { addKindleDevice } from "./addKindleDevice";
 
@@ -28,7 +27,6 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
   const t = useT();
   const window = useWindowDimensions();
   const { colors } = useTheme();
-  const { anchor, place, open, close } = usePopup();
   const [shown, setShown] = useState({ label: defaultValue, defaultValue });
   if (shown.defaultValue !== defaultValue) setShown({ label: defaultValue, defaultValue });
   const isOwnName = valueList.some((choice) => choice?.isOwnName && choice.label === shown.label);
@@ -37,7 +35,6 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
   const choose = ({ label, value }: Choice) => {
     handleSelect(mode, value);
     setShown({ label, defaultValue });
-    close();
   };
 
   const entries: PopupEntry[] = valueList
@@ -53,41 +50,22 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
       key: "add device",
       label: t("Add device"),
       icon: "plus",
-      onPress: () => {
-        addKindleDevice();
-        close();
-      },
+      onPress: addKindleDevice,
     });
   }
 
   return (
-    <>
-      <Touchable
-        ref={anchor}
-        aria-label={`${t(title)}: ${shownLabel}`}
-        aria-expanded={place !== null}
-        onPress={open}
-        style={styles.anchor}
-      >
+    <DropDown
+      title={t(title)}
+      value={shownLabel}
+      face={
         <Text numberOfLines={2} style={[styles.label, { color: colors.text, maxWidth: window.width * 0.5 }]}>
           {shownLabel}
         </Text>
-        <Feather name="chevron-down" size={18} color={colors.text} />
-      </Touchable>
-      {place && (
-        <PopupMenu
-          title={t(title)}
-          anchor={place}
-          entries={entries}
-          colors={{ text: colors.text, background: colors.card }}
-          onClose={close}
-        />
-      )}
-    </>
+      }
+      entries={entries}
+    />
   );
 }
 
-const styles = StyleSheet.create({
-  anchor: { flexDirection: "row", alignItems: "center", minHeight: 44, gap: 6 },
-  label: { fontSize: 15, flexShrink: 1 },
-});
+const styles = StyleSheet.create({ label: { fontSize: 15, flexShrink: 1 } });

@@ -2,9 +2,8 @@
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
-import { Chevron } from "@/components/base/Chevron";
-import { type PopupEntry, PopupMenu, usePopup } from "@/components/base/PopupMenu";
-import { Touchable } from "@/components/base/Touchable";
+import { DropDown } from "@/components/base/DropDown";
+import type { PopupEntry } from "@/components/base/PopupMenu";
 import { BackgroundColorConfig, FontColorConfig } from "@/components/options/optionTables";
 import { SettingRow } from "@/components/settings/SettingsRows";
 import { useT } from "@/locales/i18n";
@@ -21,21 +20,16 @@ const menus = {
 /** A whole row of a settings page. */
 export function ThemeMenu({ mode }: { mode: ColorMode }) {
   const t = useT();
-  const { colors } = useTheme();
-  const { anchor, place, open, close } = usePopup();
   const { title, builtIn } = menus[mode];
   const own = useReaderStore((state) => state[`${mode}List`]);
   const chosen = useReaderStore((state) => state[mode]);
   const swatches = [...new Set([...builtIn.map(({ color }) => color), ...own])];
 
-  const entry = (label: string, act: () => void, look: Partial<PopupEntry>): PopupEntry => ({
+  const entry = (label: string, onPress: () => void, look: Partial<PopupEntry>): PopupEntry => ({
     key: label,
     label,
+    onPress,
     ...look,
-    onPress: () => {
-      close();
-      act();
-    },
   });
   const entries = [
     ...swatches.map((color) =>
@@ -51,25 +45,7 @@ export function ThemeMenu({ mode }: { mode: ColorMode }) {
 
   return (
     <SettingRow title={title}>
-      <Touchable
-        ref={anchor}
-        aria-label={t(title)}
-        aria-expanded={!!place}
-        onPress={open}
-        style={styles.anchor}
-      >
-        <Swatch color={chosen || swatches[0]} />
-        <Chevron color={colors.text} />
-      </Touchable>
-      {place && (
-        <PopupMenu
-          title={t(title)}
-          anchor={place}
-          entries={entries}
-          colors={{ text: colors.text, background: colors.card }}
-          onClose={close}
-        />
-      )}
+      <DropDown title={t(title)} face={<Swatch color={chosen || swatches[0]} />} entries={entries} />
     </SettingRow>
   );
 }
@@ -80,6 +56,5 @@ function Swatch({ color }: { color: string | undefined }) {
 }
 
 const styles = StyleSheet.create({
-  anchor: { flexDirection: "row", alignItems: "center", minHeight: 44, gap: 6, paddingStart: 20 },
   swatch: { width: 22, height: 22, borderRadius: 11, borderWidth: 1 },
 });
