@@ -44,7 +44,13 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
     if (await saveBookForm(book, form)) onClose();
     else setSaving(false);
   };
-  const pickCover = () => changeCover("modifying", (picture) => CoverUtil.saveCoverUri(book.key, picture));
+  // What was done to the cover last holds, also over one that was looked up before.
+  const settleCover = async (change: Promise<boolean>) => {
+    if (await change) setForm((current) => ({ ...current, pendingCover: "" }));
+  };
+  const pickCover = () =>
+    settleCover(changeCover("modifying", (picture) => CoverUtil.saveCoverUri(book.key, picture)));
+  const removeCover = () => settleCover(deleteCover(book.key));
 
   return (
     <>
@@ -55,7 +61,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
             <View>
               <Button kind="icon" icon="edit-2" label={t("Change cover")} onPress={pickCover} />
               <Button kind="icon" icon="download" label={t("Save")} onPress={() => exportCover(book.key)} />
-              <Button kind="icon" icon="trash-2" label={t("Delete")} onPress={() => deleteCover(book.key)} />
+              <Button kind="icon" icon="trash-2" label={t("Delete")} onPress={removeCover} />
             </View>
           </View>
           {bookFields.map(([field, title, placeholder = title]) => (

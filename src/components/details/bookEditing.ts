@@ -51,10 +51,13 @@ export async function exportCover(key: string): Promise<void> {
   }
 }
 
-export async function deleteCover(key: string): Promise<void> {
-  if (await CoverUtil.deleteCover(key)) toast.success(i18n.t("Cover deleted"));
+/** False when a cover is still there. */
+export async function deleteCover(key: string): Promise<boolean> {
+  const isDeleted = await CoverUtil.deleteCover(key);
+  if (isDeleted) toast.success(i18n.t("Cover deleted"));
   else toast.error(i18n.t("Deletion failed"));
   redrawLibrary();
+  return isDeleted;
 }
 
 /** False when the record is as it was; the user has been told why. */
