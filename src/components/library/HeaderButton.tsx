@@ -15,6 +15,7 @@ import Animated, {
 } from "react-native-reanimated";
 import { outOfReach } from "@/device/screen/outOfReach";
 import { buildSettings } from "@/kit/config/buildSettings";
+import { CloudMode } from "@/kit/config/cloudConfig";
 import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
@@ -41,7 +42,7 @@ export function HeaderButton({ tab }: { tab: Tab["name"] }) {
   const search = () => navigation.push(tab === "note" ? "/note-list" : "/book-list", { mode: "search" });
   return (
     <View style={[styles.row, !isFocused && outOfReach]}>
-      {buildSettings.cloudMode !== "production" && (
+      {CloudMode !== "production" && (
         <Text isBold style={styles.test}>
           TEST
         </Text>
