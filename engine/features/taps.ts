@@ -7,8 +7,10 @@ import type { TapAction, TapZones } from "../protocol";
 import type { Reader } from "../reader";
 import { doubleTapTime } from "../view/zoom";
 
+/** They outlast the reader: whoever comes back to a book that opens anew taps on it before the app has spoken again. */
+let zones: TapZones | undefined;
+
 export function taps(reader: Reader): Feature {
-  let zones: TapZones | undefined;
   let waiting: ReturnType<typeof setTimeout> | undefined;
 
   /** Takes a point of the window. */

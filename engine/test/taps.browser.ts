@@ -53,6 +53,14 @@ it.each([
   expect(await tapAcross(reading, y)).toEqual(expected);
 });
 
+it("takes taps on a book that opens anew before the app has spoken again", async () => {
+  const reading = await lab.openPage();
+  await reading.open(book);
+  await reading.call("addTouchEvent", "yes", zones);
+  await reading.open(book);
+  expect(await tapAcross(reading)).toEqual(["left", "center", "right", "right"]);
+});
+
 it("takes a tap on a fixed page for the place where it is seen", async () => {
   const reading = await lab.openPage();
   await reading.open(fixedBook);

@@ -25,10 +25,12 @@ interface ListFrameProps {
 export function ListFrame({ ref, scrollToEnd, children }: ListFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
   const focused = useRef<{ name: string | null; place: DOMRect } | null>(null);
+  const lastEnter = useRef(Number.NEGATIVE_INFINITY);
 
   useEffect(() => {
     const hear = (event: KeyboardEvent) => {
       if (!frame.current || event.defaultPrevented || event.altKey || !isInFront(frame.current)) return;
+      if (event.key === "Enter" && event.target === document.body) lastEnter.current = event.timeStamp;
       if (act(frame.current, event, scrollToEnd)) event.preventDefault();
     };
     window.addEventListener("keydown", hear);
@@ -44,7 +46,11 @@ export function ListFrame({ ref, scrollToEnd, children }: ListFrameProps) {
         const { x, y } = stop.getBoundingClientRect();
         return stop.ariaLabel === last.name ? -1 : Math.hypot(x - last.place.x, y - last.place.y);
       };
-      stops.sort((a, b) => distance(a) - distance(b))[0]?.focus({ preventScroll: true });
+      const next = stops.sort((a, b) => distance(a) - distance(b))[0];
+      next?.focus({ preventScroll: true });
+      // Who returns to the list may press Enter before it is drawn.
+      if (next?.ariaLabel === last.name && performance.now() - lastEnter.current < 1_000) next?.click();
+      lastEnter.current = Number.NEGATIVE_INFINITY;
     },
   }));
 

@@ -101,6 +101,7 @@ export class ReadingSession {
   isPdfReady = false;
   #staged: Promise<string> | null = null;
   #isClosed = false;
+  #waiting: (() => void) | null = null;
   readonly #timers = new Set<ReturnType<typeof setTimeout>>();
 
   constructor(
@@ -138,6 +139,15 @@ export class ReadingSession {
   show(): void {
     this.stage = "shown";
     this.screen.setState({ failure: null });
+    const act = this.#waiting;
+    this.#waiting = null;
+    act?.();
+  }
+
+  /** Now or, while the book on the screen opens anew, as soon as it can move. The latest wish counts. */
+  whenShown(act: () => void): void {
+    if (this.stage === "shown") act();
+    else this.#waiting = act;
   }
 
   fail(reason: string): void {

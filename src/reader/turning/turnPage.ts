@@ -13,9 +13,11 @@ export function turnPage(session: ReadingSession, step: Step, by: "tap" | "key")
   // Who scrolls with a finger easily touches the page without wanting to turn it.
   if (reading.mode === "scroll" && by === "tap" && !isOn("isTapToTurn")) return;
   const slides = reading.mode !== "scroll" && reading.animation === "sliding" && by === "key";
-  if (drawnTurn) drawnTurn.request(step);
-  else if (slides) WebViewUtil.slideToPage(webView, step > 0 ? "right" : "left");
-  else askForPage(session, step);
+  session.whenShown(() => {
+    if (drawnTurn) drawnTurn.request(step);
+    else if (slides) WebViewUtil.slideToPage(webView, step > 0 ? "right" : "left");
+    else askForPage(session, step);
+  });
 }
 
 /** Waits until the engine has turned, and answers whether it came to another page. */

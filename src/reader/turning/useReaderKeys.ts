@@ -22,10 +22,12 @@ const steps = new Map<string, Step>([
 ]);
 
 export function useReaderKeys(session: ReadingSession): void {
+  // Also while it opens anew: its page is there.
+  const isThere = () => session.screen.getState().isLoaded;
   usePageKeys({
-    turn: (step) => session.stage === "shown" && turnPage(session, step, "key"),
+    turn: (step) => isThere() && turnPage(session, step, "key"),
     toggleMenu: () => {
-      if (session.stage !== "shown") return false;
+      if (!isThere()) return false;
       toggleMenu(session);
       return true;
     },
