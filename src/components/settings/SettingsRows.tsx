@@ -102,6 +102,7 @@ const styles = StyleSheet.create({
   line: {
     flexDirection: "row",
     flexWrap: "wrap",
+    alignContent: "center",
     alignItems: "center",
     columnGap: 16,
     minHeight: 55,
