@@ -13,10 +13,7 @@ const textOf = (name: string) => readFileSync(join(here, `${name}.json`), "utf8"
 const english: Catalogue = JSON.parse(textOf("en"));
 const extra: Catalogue = JSON.parse(textOf("extra/en"));
 
-/** Shown as they are, in English and in most other languages. */
-const plainKeys = ["Member login", "Syncing, please wait"];
-
-/** Texts that some catalogues leave to the English one. */
+/** Texts that some of the shared catalogues lack. Their language's own ones have them. */
 const collectionKeys = [
   "Add to collection",
   "Create collection",
@@ -51,7 +48,7 @@ const newerKeys = [
   "Auto clean temporary cache threshold",
   "After this option is set and when the app starts, the temporary cache will be cleared automatically if its size exceeds this threshold",
 ];
-const leftToEnglish: Record<string, readonly string[]> = {
+const lacking: Record<string, readonly string[]> = {
   zhTW: collectionKeys,
   slSI: newerKeys,
   ja: newerKeys,
@@ -84,16 +81,16 @@ it.each(languages.map(({ code }) => code))("has a sound catalogue %s", (code) =>
   const written = [...source.matchAll(/^\s*("(?:[^"\\]|\\.)*"):/gm)].map(([, key = ""]) => JSON.parse(key));
   expect(written.filter((key, at) => written.indexOf(key) !== at)).toEqual([]);
 
-  const known = new Set([...Object.keys(english), ...plainKeys]);
+  const known = new Set([...Object.keys(english), ...Object.keys(extra)]);
   expect(Object.keys(catalogue).filter((key) => !known.has(key))).toEqual([]);
   const missing = Object.keys(english).filter((key) => !Object.hasOwn(catalogue, key));
-  expect(missing.sort()).toEqual([...(leftToEnglish[code] ?? [])].sort());
+  expect(missing.sort()).toEqual([...(lacking[code] ?? [])].sort());
   expect(Object.entries(catalogue).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
 });
 
 it.each(languages.map(({ code }) => code))("has every other text of the app in %s", (code) => {
   const own: Catalogue = JSON.parse(textOf(`extra/${code}`));
-  expect(Object.keys(own).sort()).toEqual(Object.keys(extra).sort());
+  expect(Object.keys(own).sort()).toEqual([...Object.keys(extra), ...(lacking[code] ?? [])].sort());
   expect(Object.entries(own).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
 });
 
@@ -108,9 +105,7 @@ it("knows every text that the code asks for", () => {
         JSON.parse(key),
       );
       return keys
-        .filter(
-          (key) => !Object.hasOwn(english, key) && !Object.hasOwn(extra, key) && !plainKeys.includes(key),
-        )
+        .filter((key) => !Object.hasOwn(english, key) && !Object.hasOwn(extra, key))
         .map((key) => `${file}: ${key}`);
     });
   expect(unknown).toEqual([]);

@@ -66,11 +66,10 @@ it("shows English on a device that names no language, and keeps none", async () 
   expect(i18n.t("Setting")).toBe("Settings");
 });
 
-it("falls back to English, then to the key, and fills in values as they are", async () => {
+it("has what the shared catalogue lacks, falls back to the key, and fills in values as they are", async () => {
   await i18n.changeLanguage("zhTW");
   expect(i18n.t("Cancel")).toBe("取消");
-  // Simplified Chinese has this text, but it is another language.
-  expect(i18n.t("Collection name already exists")).toBe("A collection with the same name already exists");
+  expect(i18n.t("Collection name already exists")).toBe("已有同名合集");
   await i18n.changeLanguage("en");
   expect(i18n.t("Total books", { count: 12 })).toBe("Total 12 books");
   expect(i18n.t("Nobody wrote this: {{name}}.", { name: "$& {{name}}" })).toBe(

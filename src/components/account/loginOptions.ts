@@ -38,9 +38,9 @@ export async function askForToken(
   const answer = await openListSheet({ title, list, target: "addLogin", height: 350, isDismiss: false });
   const option = list.find(({ value }) => value === answer?.value);
   if (!option) return;
-  const placeholder = `${t("Please enter")} ${t(option.label)} ${t("Token")}`;
+  const placeholder = t("Enter the {{name}} token", { name: t(option.label) });
   openInputSheet({
-    title: `${t("Add")} ${t(option.label)}`,
+    title: t("Add {{name}}", { name: t(option.label) }),
     inputs: [{ type: "input", key: "token", defaultValue: "", placeholder, numberOfLines }],
     height: 350,
     handleConfirm({ token = "" }) {

@@ -7,8 +7,6 @@ import * as tables from "./settingTables";
 import { shownLabel } from "./shownLabel";
 import { ThirdpartySyncSwitchConfig } from "./thirdparty/thirdpartyTable";
 
-/** Shown as written in most languages. */
-const untranslated = ["Member login"];
 const shownFields = ["title", "optionTitle", "subtitle", "label", "placeholder", "defaultValue"];
 
 function textsOf(value: unknown, field = ""): string[] {
@@ -18,12 +16,11 @@ function textsOf(value: unknown, field = ""): string[] {
 }
 
 it("shows only texts that can be translated", () => {
-  // The levels of words are names in their own languages.
-  const { WordLevelConfig, BatchTransTargetLangConfig, ...others } = tables;
+  const { BatchTransTargetLangConfig, ...others } = tables;
   const texts = textsOf([others, ThirdpartySyncSwitchConfig, aboutConfig, SettingOptionConfig]);
-  const plain = /^(no|\d+MB|)$/;
+  const plain = /^(no|\d+MB|HSK[\d~]+|N\d|GRE|)$/;
   const unknown = texts.filter((text) => !Object.hasOwn(englishCatalogue, text) && !plain.test(text));
-  expect([...new Set(unknown)].sort()).toEqual(untranslated);
+  expect(unknown).toEqual([]);
 });
 
 it("shows the label of what is stored, and the default where nothing fits", () => {

@@ -157,8 +157,16 @@ export const WordLevelConfig: readonly MenuRow[] = [
   {
     title: "English words level",
     mode: "currentEnglishLevel",
-    defaultValue: "四级",
-    valueList: plainChoices("小学", "初中", "高中", "四级", "六级", "专四专八", "GRE"),
+    defaultValue: "CET-4",
+    valueList: [
+      { label: "Primary school", value: "小学" },
+      { label: "Middle school", value: "初中" },
+      { label: "High school", value: "高中" },
+      { label: "CET-4", value: "四级" },
+      { label: "CET-6", value: "六级" },
+      { label: "TEM-4 / TEM-8", value: "专四专八" },
+      { label: "GRE", value: "GRE" },
+    ],
   },
 ];
 

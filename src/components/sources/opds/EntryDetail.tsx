@@ -46,7 +46,7 @@ export function EntryDetail({
           key={`${link.rel} ${link.href}`}
           kind="primary"
           icon="download"
-          label={`${t("Download")} ${getLinkFormat(link).toUpperCase()}`}
+          label={t("Download {{name}}", { name: getLinkFormat(link).toUpperCase() })}
           isBusy={link === running}
           onPress={() => download(link)}
         />
