@@ -65,14 +65,17 @@ export async function enterToken(host: BindingHost): Promise<void> {
   const chosen = await openListSheet({ title, list, target: "bindDrive", height: 450, isDismiss: false });
   const source = chosen?.value ?? "";
   if (!chosen || !isOAuthDrive(source)) return;
-  const placeholder = `${t("Please enter")} ${t(chosen.label)} ${t("Token")}`;
+  const placeholder = t("Enter the {{name}} token", { name: t(chosen.label) });
   openInputSheet({
-    title: `${t("Add")} ${t(chosen.label)}`,
+    title: t("Add {{name}}", { name: t(chosen.label) }),
     inputs: [{ type: "input", key: "token", defaultValue: "", placeholder, required: true }],
     height: 350,
     handleConfirm: async ({ token = "" }) => void (await bindWithCode(host, source, token)),
   });
 }
+
+/** Of all toasts about a form: what it said last takes the place of what it said before. */
+const id = "bindDrive";
 
 function openForm(host: BindingHost, source: FormDrive): void {
   const { label, inputs, height } = InputConfig[source];
@@ -81,22 +84,20 @@ function openForm(host: BindingHost, source: FormDrive): void {
     forgetHostKeys().catch((error) => console.error("Error forgetting host keys:", error));
   }
   openInputSheet({
-    title: `${t("Add")} ${t(label)}`,
+    title: t("Add {{name}}", { name: t(label) }),
     inputs,
     height,
     isShowTest: true,
     async handleTest(values) {
-      const id = "testConnection";
-      if (await isWorking(source, values, id)) toast.success(t("Connection successful"), { id });
+      if (await isWorking(source, values)) toast.success(t("Connection successful"), { id });
     },
     async handleConfirm(values) {
-      if ((await isWorking(source, values, "bindDrive")) && (await onConfirmInput(source, values)))
-        finish(host, source);
+      if ((await isWorking(source, values)) && (await onConfirmInput(source, values))) finish(host, source);
     },
   });
 }
 
-async function isWorking(source: FormDrive, values: InputValues, id: string): Promise<boolean> {
+async function isWorking(source: FormDrive, values: InputValues): Promise<boolean> {
   toast.loading(t("Testing connection..."), { id });
   const failure = await testConnection(source, values).catch((error: unknown) => error);
   if (!failure) return true;
@@ -105,7 +106,6 @@ async function isWorking(source: FormDrive, values: InputValues, id: string): Pr
 }
 
 async function onConfirmInput(source: FormDrive, values: InputValues): Promise<boolean> {
-  const id = "bindDrive";
   toast.loading(t("Binding..."), { id });
   if ((await encryptToken(source, values)).code !== 200) {
     toast.error(t("Binding failed"), { id });
