@@ -56,5 +56,5 @@ const styles = StyleSheet.create({
   page: { alignItems: "center", justifyContent: "center", gap: 16, padding: 20 },
   title: { maxWidth: "80%", fontSize: 16, textAlign: "center" },
   buttons: { flexDirection: "row", justifyContent: "center", gap: 20, width: "100%", maxWidth: 480 },
-  button: { width: "45%", minHeight: 80, flexDirection: "column", borderRadius: 12 },
+  button: { width: "45%", minHeight: 80, paddingVertical: 12, flexDirection: "column", borderRadius: 12 },
 });

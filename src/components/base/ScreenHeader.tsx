@@ -7,7 +7,7 @@ import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { Button } from "./Button";
 import { Chevron } from "./Chevron";
-import { Text } from "./Text";
+import { LargestText, Text } from "./Text";
 import { useBoundedText } from "./useBoundedText";
 
 interface ScreenHeaderProps {
@@ -40,7 +40,9 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
       <Text isBold role="heading" numberOfLines={2} style={[styles.title, size]}>
         {title}
       </Text>
-      <View style={styles.end}>{children}</View>
+      <LargestText value={17}>
+        <View style={styles.end}>{children}</View>
+      </LargestText>
     </View>
   );
 }

@@ -1,6 +1,7 @@
 // Text in the theme's colour, the app's font and its scale.
 
 import { useTheme } from "expo-router/react-navigation";
+import { createContext, useContext } from "react";
 import {
   Text as PlainText,
   type TextProps as PlainTextProps,
@@ -12,6 +13,9 @@ import { textRoom } from "@/device/screen/textRoom";
 import { textStart } from "@/device/screen/textStart";
 import { useManagerStore } from "@/stores/managerStore";
 
+/** Texts inside follow the app's font scale only up to this size, because their place has no more room. */
+export const LargestText = createContext(Number.POSITIVE_INFINITY);
+
 export interface TextProps extends PlainTextProps {
   isBold?: boolean;
 }
@@ -21,15 +25,15 @@ export function Text({ style, isBold, ...rest }: TextProps) {
   const systemFont = useManagerStore((state) => state.systemFont);
   const scale = useManagerStore((state) => state.systemFontSize);
   const own: TextStyle = StyleSheet.flatten(style) ?? {};
-  const size = own.fontSize ?? 14;
+  const size = Math.min((own.fontSize ?? 14) * scale, useContext(LargestText));
   const base: TextStyle = {
     color: colors.text,
     fontFamily: fontFamily(systemFont),
     includeFontPadding: false,
-    lineHeight: scale * size * 1.25,
+    lineHeight: size * 1.25,
   };
   // With an app font the weight is the caller's.
   const weight: TextStyle | null = systemFont ? null : { fontWeight: isBold ? "bold" : "normal" };
   const room = textRoom(rest.numberOfLines);
-  return <PlainText {...rest} style={[textStart, room, base, own, weight, { fontSize: size * scale }]} />;
+  return <PlainText {...rest} style={[textStart, room, base, own, weight, { fontSize: size }]} />;
 }

@@ -79,9 +79,10 @@ export function NoteScreen() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  bar: { flexDirection: "row", alignItems: "center", paddingHorizontal: 12 },
+  // Where the largest letters have no room beside each other, the filter stands below.
+  bar: { flexDirection: "row", flexWrap: "wrap", alignItems: "center", paddingHorizontal: 12 },
   kind: { justifyContent: "center", minHeight: 44, paddingHorizontal: 8 },
   label: { fontSize: 17 },
   idle: { opacity: 0.45 },
-  end: { flex: 1, flexDirection: "row", justifyContent: "flex-end" },
+  end: { flex: 1, minWidth: "auto", maxWidth: "100%", flexDirection: "row", justifyContent: "flex-end" },
 });

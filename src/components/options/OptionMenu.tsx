@@ -3,6 +3,7 @@
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, useWindowDimensions } from "react-native";
+import { textEnd } from "@/device/screen/textStart";
 import { useT } from "@/locales/i18n";
 import { DropDown } from "../base/DropDown";
 import type { PopupEntry } from "../base/PopupMenu";
@@ -59,7 +60,10 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
       title={t(title)}
       value={shownLabel}
       face={
-        <Text numberOfLines={2} style={[styles.label, { color: colors.text, maxWidth: window.width * 0.5 }]}>
+        <Text
+          numberOfLines={2}
+          style={[styles.label, textEnd, { color: colors.text, maxWidth: window.width * 0.5 }]}
+        >
           {shownLabel}
         </Text>
       }

@@ -3,3 +3,6 @@
  * the text's own language; a phone does it by itself.
  */
 export const textStart: object = { textAlign: "start" };
+
+/** For a choice at the end of its row, which may need two lines. */
+export const textEnd: object = { textAlign: "end" };
