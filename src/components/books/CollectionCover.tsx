@@ -60,7 +60,10 @@ function MemberCover({ bookKey, book, width, height }: MemberCoverProps) {
 
 function useBookInfos(keys: readonly string[]): BookInfos {
   const renderFlag = useManagerStore((state) => state.renderFlag);
-  return useAnswer(() => BookUtil.getBookInfosMapByKeys(keys), [keys.join(), renderFlag]) ?? {};
+  // After a sync only this one has risen.
+  const renderBookKey = useManagerStore((state) => state.renderBookKey);
+  const reasons = [keys.join(), renderFlag, renderBookKey];
+  return useAnswer(() => BookUtil.getBookInfosMapByKeys(keys), reasons) ?? {};
 }
 
 const styles = StyleSheet.create({
