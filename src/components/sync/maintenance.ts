@@ -13,7 +13,7 @@ import { syncServer } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
 import { openConfirmSheet } from "../sheets/sheetRequests";
 import { currentSource, progressToast, usableDrive } from "./syncMessages";
-import { refreshLibrary } from "./syncRunner";
+import { showSynced } from "./syncRunner";
 
 const { t } = i18n;
 
@@ -74,7 +74,7 @@ async function transfer(
   }
   await withDrive(id, start, async (drive) => {
     const run = async () => runFileTasks(drive, await plan(drive), progressToast(id));
-    await withLibraryLock(() => drive.runBatch(run)).finally(refreshLibrary);
+    await withLibraryLock(() => drive.runBatch(run)).finally(showSynced);
     toast.success(t(end), { id });
   });
 }

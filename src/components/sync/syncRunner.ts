@@ -59,7 +59,7 @@ async function syncTask(): Promise<void> {
     const server = syncServer();
     if (!server && isVisible()) toast.loading(`${t("Start syncing")} (${sourceLabel()})`, { id });
     const onProgress = progressToast(id, isVisible);
-    await syncLibrary({ drive, server, onProgress, onArrived: refreshLibrary });
+    await syncLibrary({ drive, server, onProgress, onArrived: showSynced });
     await handleSuccess(user);
   } catch (error) {
     console.error("The sync failed:", error);
@@ -87,7 +87,7 @@ async function beforeSync({ default_sync_option: serverSource }: UserInfo): Prom
 }
 
 /** Brings all that a sync can change to the screens. */
-export async function refreshLibrary(): Promise<void> {
+export async function showSynced(): Promise<void> {
   // Titles, pins and collections may have changed without the order.
   await useBookStore.getState().fetchBooks(true);
   await useNoteStore.getState().fetchNotes(true);

@@ -16,7 +16,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { usePluginStore } from "@/stores/pluginStore";
 import { redrawLibrary } from "@/stores/refreshLibrary";
 import { openConfirmSheet } from "../../sheets/sheetRequests";
-import { refreshLibrary } from "../../sync/syncRunner";
+import { showSynced } from "../../sync/syncRunner";
 
 export async function restoreLibrary(): Promise<void> {
   if (await restoreFromLocal()) await showLibrary();
@@ -61,7 +61,7 @@ async function withRestart(work: () => Promise<void>): Promise<void> {
 }
 
 async function showLibrary(): Promise<void> {
-  await refreshLibrary();
+  await showSynced();
   const store = useManagerStore.getState();
   store.fetchTxtParserList();
   store.fetchDefaultSyncOption();
