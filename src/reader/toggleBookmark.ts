@@ -5,11 +5,17 @@ import { isPaginatedBook } from "@/kit/library/bookKind";
 import { type Book, Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
+import { turns } from "@/kit/util/inTurn";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
 
-export async function toggleBookmark(book: Book): Promise<void> {
+/** A second tap finds what the first one has done. */
+const inTurn = turns();
+
+export const toggleBookmark = (book: Book) => inTurn(() => toggle(book));
+
+async function toggle(book: Book): Promise<void> {
   const { isShowBookmark, currentBookmark } = useReaderStore.getState();
   if (isShowBookmark && currentBookmark) {
     if (await DatabaseService.deleteRecord(currentBookmark.key, "bookmarks")) await show(null);
