@@ -7,6 +7,15 @@ export async function getMediaVolume(): Promise<number> {
 }
 
 const unseen = { showUI: false };
+const report = (error: unknown) => console.error("Error enabling volume key interception:", error);
+
+// A reader may open while another one closes: the phone gets back the volume that it had before the first of them.
+let takers = 0;
+let before: number | undefined;
+let last = Promise.resolve();
+const inTurn = (work: () => Promise<void>) => {
+  last = last.then(work).catch(report);
+};
 
 /**
  * Until the returned function is called, the keys do not change the volume but are told here. The system tells only of
@@ -16,14 +25,14 @@ export function takeVolumeKeys(press: (key: "up" | "down") => void): () => void 
   let isTaken = true;
   let middle = 0.5;
   let subscription = { remove() {} };
-  const before = getMediaVolume();
   const settle = async () => {
     await setVolume(0.5, unseen);
     // Phones have a few steps only.
     middle = await getMediaVolume();
   };
-  const take = async () => {
-    await before;
+  takers += 1;
+  inTurn(async () => {
+    before ??= await getMediaVolume();
     await showNativeVolumeUI({ enabled: false });
     await settle();
     if (!isTaken) return;
@@ -32,18 +41,16 @@ export function takeVolumeKeys(press: (key: "up" | "down") => void): () => void 
       press(volume > middle ? "up" : "down");
       settle().catch(report);
     });
-  };
-  const report = (error: unknown) => console.error("Error enabling volume key interception:", error);
-  const taking = take().catch(report);
+  });
   return () => {
     isTaken = false;
+    takers -= 1;
     subscription.remove();
-    taking
-      .then(async () => {
-        subscription.remove();
-        await setVolume(await before, unseen);
-        await showNativeVolumeUI({ enabled: true });
-      })
-      .catch(report);
+    inTurn(async () => {
+      if (takers > 0 || before === undefined) return;
+      await setVolume(before, unseen);
+      before = undefined;
+      await showNativeVolumeUI({ enabled: true });
+    });
   };
 }
