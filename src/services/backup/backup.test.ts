@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { strToU8, unzipSync, type Zippable, zipSync } from "fflate";
 import { afterEach, beforeAll, describe, expect, it, vi } from "vitest";
+import { archives } from "@/device/storage/archives";
 import { Database } from "@/device/storage/database";
 import { documentDirectory, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
@@ -67,6 +68,21 @@ it.skipIf(!programOf("unzip"))("writes what unzip reads", async () => {
   await backUp();
   const told = execFileSync("unzip", ["-t", `${deviceHost.dataFolder}/cache/test.zip`]);
   expect(String(told)).toMatch(/book\/shared\.txt +OK.*No errors detected/s);
+});
+
+it("is packed anew when a book is deleted meanwhile", async () => {
+  await only("saved");
+  const { pack } = archives;
+  vi.spyOn(archives, "pack").mockImplementationOnce(async (...packed) => {
+    await DatabaseService.deleteRecord("saved", "books");
+    await files.remove(files.join(documentDirectory, "book", "shared.txt"));
+    return pack(...packed);
+  });
+  const archive = await backUp();
+  const left = await libraryState();
+  await clearAllData();
+  expect(await restore(archive)).toBe(true);
+  expect(await libraryState()).toEqual(left);
 });
 
 it("lets no key into a backup, and none outlive the clearing of its record", async () => {

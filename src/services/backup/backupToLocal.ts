@@ -2,7 +2,7 @@
 
 import { isSharingAvailable, saveToFolder, shareFile } from "@/device/exchange/sharing";
 import { archives, type PackedFile } from "@/device/storage/archives";
-import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
+import { cacheDirectory, documentDirectory, type FolderEntry, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
 import { i18n } from "@/locales/i18n";
 import { entriesOf } from "../library/libraryFolders";
@@ -61,9 +61,16 @@ export async function writeBackup(to: string, report: (percent: number) => void)
       for (const table of databaseList) await DatabaseService.dumpDatabase(table, true);
     });
     report(5);
-    const packed = [...(await stageConfig()), ...(await libraryFiles())];
+    const listed = await libraryFiles();
+    const packed = [...(await stageConfig()), ...listed];
     report(10);
-    await archives.pack(packed, to, ({ done, total }) => report(10 + (89 * done) / total));
+    try {
+      await archives.pack(packed, to, ({ done, total }) => report(10 + (89 * done) / total));
+    } catch (error) {
+      // Books can be deleted and covers changed meanwhile. The records have to fit the files, so all begins anew.
+      if (JSON.stringify(listed) === JSON.stringify(await libraryFiles())) throw error;
+      return await writeBackup(to, report);
+    }
     report(100);
   } finally {
     await files.remove(stagingFolder);
@@ -88,13 +95,13 @@ async function stageConfig(): Promise<PackedFile[]> {
 }
 
 /** Read from where they lie, and stored as they are: most books and all pictures are compressed already. */
-async function libraryFiles(): Promise<PackedFile[]> {
-  const packed: PackedFile[] = [];
+async function libraryFiles(): Promise<(PackedFile & Pick<FolderEntry, "size" | "modified">)[]> {
+  const packed = [];
   for (const folder of backedUpFolders) {
     const path = files.join(documentDirectory, folder);
-    for (const { name, isFolder } of await entriesOf(path)) {
-      if (!isFolder)
-        packed.push({ name: `${folder}/${name}`, from: files.join(path, name), compress: false });
+    for (const { name, isFolder, size, modified } of await entriesOf(path)) {
+      const from = files.join(path, name);
+      if (!isFolder) packed.push({ name: `${folder}/${name}`, from, compress: false, size, modified });
     }
   }
   return packed;
