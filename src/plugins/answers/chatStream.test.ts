@@ -74,6 +74,13 @@ const noNetwork = "Failed to load, please check your network connection";
 it.each([
   ["a wrong key", refusal(401, `Incorrect key ${KEY}`), {}, "401: Incorrect key ***"],
   ["a used-up quota", refusal(429, "Quota exceeded"), {}, "429: Quota exceeded"],
+  [
+    "a service that fails in the middle of its answer",
+    (response: ServerResponse) =>
+      response.end(`${eventOf("Ha")}data: {"error":{"code":502,"message":"Overloaded"}}\n\ndata: [DONE]\n\n`),
+    {},
+    "502: Overloaded",
+  ],
   ["no network", null, { url: "http://127.0.0.1:1/v1" }, noNetwork],
   [
     "a cut line",

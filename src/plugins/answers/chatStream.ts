@@ -1,5 +1,6 @@
 // Asks an OpenAI-compatible service of the user's own, and hands the answer on while it arrives.
 
+import { utf8ToBytes } from "@noble/hashes/utils.js";
 import { createParser } from "eventsource-parser";
 import { DeviceError } from "@/device/deviceError";
 import type { HttpReply } from "@/device/network/http";
@@ -33,7 +34,11 @@ export async function chatStream(
   const parser = createParser({
     onEvent({ data }) {
       if (isFinished) return;
-      const choice = dig(parseJson(data), "choices", 0);
+      const event = parseJson(data);
+      const error = dig(event, "error");
+      // After the first word a service has no status left to say it with.
+      if (error) throw refusalOf(new ServiceAnswer(200, "", utf8ToBytes(JSON.stringify(error))));
+      const choice = dig(event, "choices", 0);
       pass(filter.take(textAt(choice, "delta", "content")));
       isFinished = data.trim() === "[DONE]" || !!dig(choice, "finish_reason");
     },
@@ -76,9 +81,10 @@ function latest(messages: readonly ChatMessage[]): ChatMessage[] {
 
 async function refuse(reply: HttpReply): Promise<void> {
   if (reply.status >= 200 && reply.status < 300) return;
-  const answer = new ServiceAnswer(reply.status, reply.statusText, await reply.bytes());
-  throw new ServiceRefusal(reasonIn(answer), answer);
+  throw refusalOf(new ServiceAnswer(reply.status, reply.statusText, await reply.bytes()));
 }
+
+const refusalOf = (answer: ServiceAnswer) => new ServiceRefusal(reasonIn(answer), answer);
 
 function reasonOf(error: unknown): string {
   if (error instanceof ServiceRefusal) return `${i18n.t("Fetch failed, error code")}: ${error.message}`;
