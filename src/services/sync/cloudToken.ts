@@ -12,9 +12,9 @@ import { TokenService } from "../tokenService";
 import { tellServer } from "./veldoSync";
 
 const RENEWAL_MARGIN = 900_000;
-/** These get a new refresh token with every renewal. */
-const rotating = ["adrive", "boxnet", "dubox", "yiyiwu"];
-const renewed = [...rotating, "dropbox", "google", "google_exp", "microsoft", "microsoft_exp", "yandex"];
+/** These get a new refresh token with every renewal. The old one is spent, or ends after some months. */
+const rotating = ["adrive", "boxnet", "dubox", "microsoft", "microsoft_exp", "yandex", "yiyiwu"];
+const renewed = [...rotating, "dropbox", "google", "google_exp"];
 const credential = v.record(
   v.string(),
   v.fallback(v.optional(v.union([v.string(), v.number(), v.boolean()])), undefined),

@@ -17,7 +17,8 @@ const drive = await startSmallServer(
   { faultReplies: { refuse: { status: 400, body: { error: "invalid_grant" } } } },
 );
 const registration = { clientId: "veldo", clientSecret: "secret", tokenUrl: drive.url };
-const server = await startTestServer({ providers: { boxnet: registration, dropbox: registration } });
+const providers = { boxnet: registration, dropbox: registration, microsoft: registration };
+const server = await startTestServer({ providers });
 afterAll(() => Promise.all([drive.stop(), server.stop()]));
 
 let users = 0;
@@ -42,6 +43,7 @@ async function bind(type: string, minutesLeft: number): Promise<void> {
 test.each([
   ["boxnet", 10, { access_token: "renewed", refresh_token: "rotated" }],
   ["dropbox", 10, { access_token: "renewed", refresh_token: "first" }],
+  ["microsoft", 10, { access_token: "renewed", refresh_token: "rotated" }],
   ["dropbox", 20, { access_token: "old" }],
   ["pcloud", 0, { access_token: "old" }],
 ])(
