@@ -131,7 +131,7 @@ export class AppServer {
     const service = Object.hasOwn(this.parts.services, name) ? this.parts.services[name] : undefined;
     if (!service) return answer(response, 404, "No such service");
     // A window that has to wait shows itself by the user's settings.
-    const isSetting = name === "store/item" || name === "store/entry";
+    const isSetting = ["store/item", "store/entries", "store/entry"].includes(name);
     if (!isSetting && !this.parts.channel.owns(String(request.headers["x-veldo-page"]))) {
       return answer(response, 409, "The library is open in another window");
     }

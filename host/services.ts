@@ -117,6 +117,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     },
 
     "store/item": ({ data }) => store.readItem(text(data.name)),
+    "store/entries": ({ data }) => store.readEntries(text(data.name), Number(data.after)),
     "store/entry": ({ data }) => store.readEntry(text(data.name), text(data.key)),
     "store/statements": ({ data }) => store.statements(text(data.table)),
     "secure/get": ({ data }) => secure.get(text(data.name)),

@@ -47,6 +47,13 @@ export interface StoredItem {
   entries?: string;
 }
 
+/** A stretch of a large item's entries. */
+export interface SomeEntries {
+  lines: string;
+  /** The number of the last one. */
+  last: number;
+}
+
 export interface SystemFacts {
   os: string;
   osVersion: string;

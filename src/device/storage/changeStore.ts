@@ -1,7 +1,7 @@
 // What the device keeps for the app in one SQLite file: the settings store's items, and the statements that changed a
 // record table since its image was last written. The device host and phones both keep it by this module.
 
-import type { Boot, SqlValue, StoreChange, StoredItem } from "../host/hostProtocol";
+import type { Boot, SomeEntries, SqlValue, StoreChange, StoredItem } from "../host/hostProtocol";
 
 /** An open SQLite file. Each call has happened when it returns. */
 export interface SqlFile {
@@ -21,10 +21,16 @@ export interface LoggedStatement {
 /** Larger items are read when somebody asks for them: no first screen needs a whole one. */
 const MOST_CHARACTERS = 200_000;
 const MOST_ENTRIES = 2_000;
+const ENTRIES_AT_ONCE = 2_000;
 /** It shows the books that were read last, with their places; "null" tells that there is none. */
 const FIRST_ENTRIES = `SELECT value AS key, ifnull((SELECT json FROM entries WHERE name = ? AND key = value), 'null') AS json
   FROM texts, json_each(iif(json_valid(text), text, '[]')) WHERE name = 'recentBooks' LIMIT 50`;
 const ALL_ENTRIES = "SELECT key, json FROM entries NOT INDEXED WHERE name = ? ORDER BY id";
+
+const NEXT_ENTRIES = `SELECT id, key, json FROM entries NOT INDEXED WHERE name = ? AND id > ? ORDER BY id
+  LIMIT ${ENTRIES_AT_ONCE}`;
+/** Put together by SQLite: tens of thousands of rows, one by one, would hold up everything else. */
+const LINES = "group_concat(json_quote(key) || char(9) || json, char(10))";
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS texts (name TEXT PRIMARY KEY, text TEXT NOT NULL) WITHOUT ROWID;
@@ -70,6 +76,12 @@ export class ChangeStore {
     if (found) return { text: textOf(found[0]) };
     const [entry] = this.rows("SELECT 1 FROM entries WHERE name = ? LIMIT 1", name);
     return entry ? { entries: this.entriesOf(name) } : {};
+  }
+
+  /** A large item's, in the order of their numbers: the next after `after`, or null. */
+  readEntries(name: string, after: number): SomeEntries | null {
+    const [found] = this.rows(`SELECT ${LINES}, max(id) FROM (${NEXT_ENTRIES})`, name, after);
+    return found?.[1] ? { lines: String(found[0]), last: Number(found[1]) } : null;
   }
 
   /** The JSON text of one entry of an item that is kept entry by entry. */
@@ -125,10 +137,8 @@ export class ChangeStore {
     }));
   }
 
-  /** Put together by SQLite: tens of thousands of rows, one by one, would hold up everything else. */
   private entriesOf(name: string, query = ALL_ENTRIES): string {
-    const lines = `SELECT group_concat(json_quote(key) || char(9) || json, char(10)) FROM (${query})`;
-    return String(this.rows(lines, name)[0]?.[0] ?? "");
+    return String(this.rows(`SELECT ${LINES} FROM (${query})`, name)[0]?.[0] ?? "");
   }
 
   private applyEntry(name: string, key: string, json: string | null): void {

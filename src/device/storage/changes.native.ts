@@ -34,6 +34,7 @@ export async function saveChange(change: StoreChange): Promise<number | undefine
 export const storedItems = () => store.readFirst();
 export const storedItem = (name: string) => store.readItem(name);
 export const fetchStoredItem = async (name: string) => store.readItem(name);
+export const fetchStoredEntries = async (name: string, after: number) => store.readEntries(name, after);
 export const storedEntry = (name: string, key: string) => store.readEntry(name, key);
 
 export const storedStatements = async (table: string): Promise<LoggedStatement[]> => store.statements(table);

@@ -22,6 +22,7 @@ async function start(fill: (store: ChangeStore) => void) {
     storedItems: () => store.readFirst(),
     storedItem: (name: string) => reads.push(name) && store.readItem(name),
     fetchStoredItem: async (name: string) => store.readItem(name),
+    fetchStoredEntries: async (name: string, after: number) => store.readEntries(name, after),
     storedEntry: (name: string, key: string) => reads.push(`${name}.${key}`) && store.readEntry(name, key),
     sendChange: (change: Parameters<ChangeStore["apply"]>[0]) => store.apply(change),
   }));
@@ -73,7 +74,7 @@ it("has all large items when they have come", async () => {
 
   await keyValue.bringAll();
 
-  expect(keyValue.getEntry("places", "k7")).toBe("7");
+  expect(keyValue.getEntries("places")).toEqual(places);
   expect(keyValue.getEntry("journal", "k7")).toBe('"7"');
   expect(reads).toEqual([]);
 });

@@ -2,13 +2,19 @@
 // entry by entry, and its text is built only when somebody asks for it. Reads come from memory; large items come there
 // after the first screen, or when somebody asks for them.
 
-import { fetchStoredItem, saveChange, sendChange, storedEntry, storedItem, storedItems } from "./changes";
+import {
+  fetchStoredEntries,
+  fetchStoredItem,
+  saveChange,
+  sendChange,
+  storedEntry,
+  storedItem,
+  storedItems,
+} from "./changes";
 
 export type { StoredEntry } from "../host/hostProtocol";
 
 type Entries = Record<string, string>;
-
-const LINES_AT_ONCE = 2_000;
 
 const stored = storedItems();
 const texts: Record<string, string> = Object.assign(Object.create(null), stored.texts);
@@ -51,12 +57,12 @@ export const keyValue = {
 
   /** Brings the large items, and makes them ready in pieces, so that nobody has to wait for them later. */
   async bringAll(): Promise<void> {
-    for (const name of late.keys()) {
-      const item = await fetchStoredItem(name);
-      const entries = await takeApart(item.entries);
+    for (const [name, kind] of late) {
+      const text = kind === "text" ? (await fetchStoredItem(name)).text : undefined;
+      const entries = kind === "entries" ? await fetchEntries(name) : undefined;
       // Somebody may have asked for it, or changed it, meanwhile.
       if (!late.delete(name)) continue;
-      if (item.text !== undefined) texts[name] = item.text;
+      if (text !== undefined) texts[name] = text;
       if (entries) objects[name] = entries;
     }
   },
@@ -111,13 +117,14 @@ function entriesOf(name: string): Entries | undefined {
 }
 
 /** The screen is drawn in between. */
-async function takeApart(held: string | undefined): Promise<Entries | undefined> {
-  if (held === undefined) return undefined;
-  const lines = held.split("\n");
+async function fetchEntries(name: string): Promise<Entries> {
   const entries = withoutPrototype({});
-  for (let at = 0; at < lines.length; at += LINES_AT_ONCE) {
+  for (let last = 0; late.has(name); ) {
+    const some = await fetchStoredEntries(name, last);
+    if (!some) break;
+    addLines(entries, some.lines.split("\n"));
+    last = some.last;
     await new Promise((resolve) => setTimeout(resolve, 0));
-    addLines(entries, lines.slice(at, at + LINES_AT_ONCE));
   }
   return entries;
 }
