@@ -53,6 +53,14 @@ export const deviceContract: Record<string, (device: Device) => Promise<void>> =
     );
   },
 
+  "writes a long text whole, wherever it is cut on its way": async ({ files }) => {
+    const text = `${"a".repeat(199_999)}${"😀".repeat(200_000)}é`;
+    await files.write(`${folder}/long`, text);
+    assert.ok((await files.readText(`${folder}/long`)) === text);
+    await files.write(`${folder}/long`, "");
+    assert.equal((await files.info(`${folder}/long`)).size, 0);
+  },
+
   "puts a file in another one's place, and reads a part of it": async ({ files }) => {
     await files.write(`${folder}/a`, "old");
     await files.write(`${folder}/b`, "0123456789");

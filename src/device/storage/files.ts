@@ -19,6 +19,8 @@ export const cacheDirectory = "file:///cache/";
 /** Read-only: what the app was shipped with. */
 export const assetDirectory = "file:///assets/";
 
+/** Much more would hold up the screen. */
+const CHARACTERS_AT_ONCE = 200_000;
 /** The host does nothing else meanwhile. */
 const MOVES_AT_ONCE = 500;
 
@@ -61,9 +63,10 @@ export const files = {
     return new TextDecoder().decode(await files.readBytes(path));
   },
 
-  write: (path: string, content: string | Uint8Array<ArrayBuffer> | Blob): Promise<void> =>
-    // The browser is slow to turn a long text into a body, and holds the screen meanwhile.
-    callHost("files/write", { path }, { body: typeof content === "string" ? new Blob([content]) : content }),
+  async write(path: string, content: string | Uint8Array<ArrayBuffer> | Blob): Promise<void> {
+    const body = typeof content === "string" ? await blobOf(content) : content;
+    await callHost("files/write", { path }, { body });
+  },
 
   append: (path: string, content: string | Uint8Array<ArrayBuffer>): Promise<void> =>
     callHost("files/append", { path }, { body: content, isOnce: true }),
@@ -96,3 +99,17 @@ export const files = {
     return `${address}/files/${path.replace(/^file:\/\/\//, "")}?key=${key}`;
   },
 };
+
+/** The browser is slow to turn a long text into a body. The screen is drawn in between. */
+async function blobOf(text: string): Promise<Blob> {
+  const pieces: Blob[] = [];
+  for (let at = 0; at < text.length; ) {
+    if (at > 0) await new Promise((resolve) => setTimeout(resolve, 0));
+    let end = at + CHARACTERS_AT_ONCE;
+    // The two halves of a character stay together.
+    if (/[\ud800-\udbff]/.test(text.charAt(end - 1))) end++;
+    pieces.push(new Blob([text.slice(at, end)]));
+    at = end;
+  }
+  return new Blob(pieces);
+}

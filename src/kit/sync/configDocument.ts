@@ -63,6 +63,9 @@ export function journalKeyOf({ kind, item, key }: SettingAddress): string {
   return settingKey(kind, kind === "listConfig" ? "general" : item, key);
 }
 
+export const isObjectItem = (name: ItemName): boolean =>
+  ["objectConfig", "mapConfig"].includes(items[name]?.kind ?? "");
+
 /** Whether an item's whole text is of its kind. */
 export function isSoundItem(name: ItemName, text: string): boolean {
   const kind = items[name]?.kind;

@@ -2,7 +2,7 @@
 
 import { databaseList, type TableName } from "../records/databaseList";
 import type { SyncRecord } from "../settings/configService";
-import { breathe, inSlices } from "../util/inSlices";
+import { inSlices, joinInSlices } from "../util/inSlices";
 
 /** By dotted keys: "database.sqlite.TABLE.KEY" and "config.KIND.NAME.KEY". */
 export type Journal = Map<string, SyncRecord>;
@@ -68,8 +68,5 @@ export async function journalOf(document: Readonly<Record<string, unknown>>): Pr
 }
 
 export async function textOfJournal(journal: Journal): Promise<string> {
-  const members: string[] = [];
-  await inSlices(journal, ([key, entry]) => members.push(`${JSON.stringify(key)}:${JSON.stringify(entry)}`));
-  await breathe();
-  return `{${members.join(",")}}`;
+  return `{${await joinInSlices(journal, ([key, entry]) => `${JSON.stringify(key)}:${JSON.stringify(entry)}`)}}`;
 }

@@ -7,6 +7,7 @@ import { documentDirectory, files } from "@/device/storage/files";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecord, type SyncRecordKey } from "@/kit/settings/configService";
+import { breathe } from "@/kit/util/inSlices";
 import { type InTurn, turns } from "@/kit/util/inTurn";
 import { i18n } from "@/locales/i18n";
 import { toast } from "../toast";
@@ -16,6 +17,7 @@ type Operation = "save" | "update" | "delete";
 
 const DUMP_DELAY = 1_000;
 const RETRY_DELAY = 30_000;
+const KEYS_AT_ONCE = 5_000;
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 const dbCache = new Map<TableName, Promise<Database | null>>();
@@ -327,12 +329,39 @@ export async function readColumns<Column extends string>(
 export async function readKeys(table: TableName): Promise<ReadonlySet<string> | null> {
   const database = await DatabaseService.getConnection(table);
   try {
-    const [row] = database?.all(`SELECT json_group_array(key) AS keys FROM ${table}`) ?? [];
-    return row ? new Set(JSON.parse(String(row.keys))) : null;
+    return database && new Set(keysOf(database, `SELECT key FROM ${table}`));
   } catch (error) {
     console.error(error, "execute database failed");
     return null;
   }
+}
+
+/** The same without holding up the screen. A record that comes meanwhile may be missing. */
+export async function readKeysInSlices(table: TableName): Promise<ReadonlySet<string> | null> {
+  const database = await DatabaseService.getConnection(table);
+  if (!database) return null;
+  const some = `SELECT key FROM ${table} WHERE key > ? ORDER BY key LIMIT ${KEYS_AT_ONCE}`;
+  const keys = new Set<string>();
+  try {
+    for (
+      let next = keysOf(database, some, [""]);
+      next.length > 0;
+      next = keysOf(database, some, next.slice(-1))
+    ) {
+      for (const key of next) keys.add(key);
+      await breathe();
+    }
+    return keys;
+  } catch (error) {
+    console.error(error, "execute database failed");
+    return null;
+  }
+}
+
+/** As one text, which leaves SQLite much sooner than so many rows. */
+function keysOf(database: Database, query: string, values?: SqlValue[]): string[] {
+  const [row] = database.all(`SELECT json_group_array(key) AS keys FROM (${query})`, values);
+  return JSON.parse(String(row?.keys));
 }
 
 async function readRecords<Name extends TableName>(

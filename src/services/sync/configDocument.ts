@@ -7,10 +7,10 @@ import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { KeyValueStore } from "@/kit/settings/keyValueStore";
 import { isSecretGroup, type SecretGroup, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
-import { isSoundItem } from "@/kit/sync/configDocument";
+import { type ItemName, isObjectItem, isSoundItem } from "@/kit/sync/configDocument";
 import { isPlainObject, type Journal, recordPrefix, settingKey, textOfJournal } from "@/kit/sync/journal";
 import type { DocumentName } from "@/kit/sync/syncPorts";
-import { breathe } from "@/kit/util/inSlices";
+import { breathe, joinInSlices } from "@/kit/util/inSlices";
 import { parseJson } from "@/kit/util/json";
 import { readKeys } from "../records/databaseService";
 import { TokenService } from "../tokenService";
@@ -23,12 +23,23 @@ export async function textOfConfig(): Promise<string> {
   const members: string[] = [];
   for (const name of configList) {
     await breathe();
-    const stored = ConfigService.getItem(name);
-    const text = stored && isSecretGroup(name) ? JSON.stringify(plainHalves(name)) : stored;
-    await breathe();
-    if (text) members.push(`"${name}":${JSON.stringify(text)}`);
+    const text = await quotedText(name);
+    if (text) members.push(`"${name}":${text}`);
   }
   return `{${members.join(",")}}`;
+}
+
+const quote = (text: string | undefined) => text && JSON.stringify(text);
+
+/** An item's text as a JSON text. That of thousands of places is put together in pieces. */
+async function quotedText(name: ItemName): Promise<string | undefined> {
+  if (isSecretGroup(name)) return quote(ConfigService.getItem(name) && JSON.stringify(plainHalves(name)));
+  const entries = isObjectItem(name) ? Object.entries(KeyValueStore.textsOf(name)) : [];
+  if (entries.length === 0) return quote(ConfigService.getItem(name));
+  const members = await joinInSlices(entries, ([key, json]) =>
+    JSON.stringify(`${JSON.stringify(key)}:${json}`).slice(1, -1),
+  );
+  return `"{${members}}"`;
 }
 
 /** Writes the document into the folder "config". */

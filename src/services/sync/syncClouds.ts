@@ -9,7 +9,7 @@ import { SqlStatement, type StoredRow } from "@/kit/records/sqlStatement";
 import { isPlainObject } from "@/kit/sync/journal";
 import type { SyncCloud } from "@/kit/sync/syncPorts";
 import { breathe, inSlices } from "@/kit/util/inSlices";
-import { parseJson } from "@/kit/util/json";
+import { parseInSlices, parseJson } from "@/kit/util/json";
 import { i18n } from "@/locales/i18n";
 import { DatabaseService, imagePath } from "../records/databaseService";
 import { imageWithoutSecrets } from "../records/pluginRecords";
@@ -122,7 +122,7 @@ export function serverCloud(server: SyncServer): SyncCloud {
 /** An upload that was cut must not block every later sync: what does not parse counts as missing. */
 async function documentOf(text: string): Promise<Record<string, unknown> | undefined> {
   await breathe();
-  const document = parseJson(text);
+  const document = await parseInSlices(text);
   await breathe();
   if (isPlainObject(document)) return document;
   console.error("Error parsing JSON:", `a document of ${text.length} characters`);

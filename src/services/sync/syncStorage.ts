@@ -11,7 +11,7 @@ import type { SettingAddress } from "@/kit/sync/configDocument";
 import { fieldsOf, isPlainObject, isSameEntry, type Journal } from "@/kit/sync/journal";
 import type { Incoming, SyncStorage } from "@/kit/sync/syncPorts";
 import { breathe, inSlices } from "@/kit/util/inSlices";
-import { afterWrites, readKeys, recordAddress, writeWithEntries } from "../records/databaseService";
+import { afterWrites, readKeysInSlices, recordAddress, writeWithEntries } from "../records/databaseService";
 import { TokenService } from "../tokenService";
 import { JOURNAL, keepSecrets, textOfConfig } from "./configDocument";
 import { removeFilesOfBooks } from "./syncFiles";
@@ -25,7 +25,7 @@ export async function openSyncStorage(): Promise<SyncStorage> {
     deviceId: await TokenService.getFingerprint(),
     keepsLocal: isOn("isKeepLocal"),
     readJournal,
-    recordKeys: readKeys,
+    recordKeys: readKeysInSlices,
     takeRecords,
     hasSetting: ({ kind, item, key }) =>
       kind === "listConfig" ? !!ConfigService.getItem(item) : key in KeyValueStore.textsOf(item),
