@@ -1,6 +1,6 @@
 // Two apps with their own data folders, an account server, and a drive: Apache, or a stand-in for one that is signed in to.
 
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
@@ -28,6 +28,19 @@ const book = makeEpub({
 
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).last().click();
 const said = (page: Page, text: string) => page.getByText(text).first().waitFor();
+
+/** The heights at which something has stood since. */
+function placesOf(card: Locator) {
+  return card.evaluateHandle((element) => {
+    const seen = new Set<number>();
+    const look = () => {
+      if (element.isConnected) seen.add(element.getBoundingClientRect().top);
+      requestAnimationFrame(look);
+    };
+    look();
+    return seen;
+  });
+}
 
 it.skipIf(!programOf("apache"))(
   "opens a book on a second device at the same words, with its highlight",
@@ -71,8 +84,11 @@ it.skipIf(!programOf("apache"))(
     await first.keyboard.press("Escape");
     await said(first, "no space left");
     apache.faults.fault = () => undefined;
+    const places = await placesOf(first.getByRole("button", { name: title }).last());
     await press(first, "Sync data to the cloud");
     await said(first, "Synchronization successful");
+    // No sync moves a book away from under the finger.
+    expect(await places.evaluate((seen) => seen.size)).toBe(1);
 
     server.pass(120);
     const { page: second, errors } = await startDevice();

@@ -32,14 +32,14 @@ export function TxtParserPage() {
       <SettingsPage title="TXT parser management">
         <SectionTitle title="Built-in parsers" />
         {ContentRegxConfig.map(({ label, regex }) => (
-          <EntryCard key={label} name={t(label)} detail={regex} />
+          <EntryCard key={label} name={t(label)} detail={fromLeft(regex)} />
         ))}
         <SectionTitle title="Added parsers" />
         {names.map((name) => (
           <EntryCard
             key={name}
             name={name}
-            detail={regexOfParser(name)}
+            detail={fromLeft(regexOfParser(name))}
             onEdit={() => setForm({ name, oldName: name, regex: regexOfParser(name) })}
             onDelete={() => remove(name)}
           />
@@ -50,6 +50,9 @@ export function TxtParserPage() {
     </>
   );
 }
+
+/** A pattern keeps its order among Arabic texts. */
+const fromLeft = (pattern: string) => `\u2066${pattern}\u2069`;
 
 function ParserSheet({ start, onClose }: { start: ParserForm; onClose: () => void }) {
   const t = useT();

@@ -26,7 +26,7 @@ export function HighlightPicker({ value, onValueChange, textColor, style }: High
     <View style={[styles.row, style]}>
       {HighlightStyleTypes.map(({ value: styleType, label }) => {
         const isActive = styleType === value.styleType;
-        const [color] = HighlightPresetColors[styleType];
+        const color = isActive ? value.color : HighlightPresetColors[styleType][0];
         return (
           <Touchable
             key={styleType}
@@ -36,7 +36,7 @@ export function HighlightPicker({ value, onValueChange, textColor, style }: High
             style={styles.tab}
           >
             <View style={[styles.ring, isActive ? { borderColor: textColor } : styles.resting]}>
-              <HighlightStylePreview {...{ styleType, textColor }} color={isActive ? value.color : color} />
+              <HighlightStylePreview {...{ styleType, textColor }} color={color} />
             </View>
           </Touchable>
         );
