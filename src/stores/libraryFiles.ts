@@ -92,6 +92,11 @@ export function useCover(key: string): string | undefined {
   });
 }
 
+/** Whether `useCover` can tell yet. */
+export function useCoversKnown(): boolean {
+  return useLibraryFiles(({ bookNames }) => bookNames !== null);
+}
+
 const thumbnailName = (key: string, { modified }: FolderEntry) => `${key}-${modified}.jpg`;
 
 /** Changes with the picture, so that no older one is shown. */

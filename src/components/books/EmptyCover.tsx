@@ -5,6 +5,7 @@ import { StyleSheet, Text, View } from "react-native";
 import { Picture } from "@/device/pictures/picture";
 import { textRoom } from "@/device/screen/textRoom";
 import { useT } from "@/locales/i18n";
+import { useCoversKnown } from "@/stores/libraryFiles";
 import { coverColors } from "../base/themes";
 import { coverArt } from "./coverArt";
 import { getCoverTheme } from "./coverTheme";
@@ -22,12 +23,17 @@ export const COVER_HEIGHT = 130;
 export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
   const t = useT();
   const { colors } = useTheme();
+  // While the app starts, no book changes its cover before the reader's eyes.
+  const isKnown = useCoversKnown();
   const palette = getCoverTheme(book.format);
   const { color } = coverColors[palette];
   const title = coverTitle(book.name);
   // The texts are a part of the picture, and keep their size whatever the app's font size is.
   return (
-    <View aria-hidden style={[styles.cover, scale !== 1 && { transform: [{ scale }] }]}>
+    <View
+      aria-hidden
+      style={[styles.cover, !isKnown && styles.unseen, scale !== 1 && { transform: [{ scale }] }]}
+    >
       <Picture
         source={coverArt(palette)}
         width={COVER_WIDTH}
@@ -50,6 +56,7 @@ export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
 
 const styles = StyleSheet.create({
   cover: { width: COVER_WIDTH, height: COVER_HEIGHT },
+  unseen: { opacity: 0 },
   // A second line makes it grow upwards.
   name: {
     position: "absolute",
