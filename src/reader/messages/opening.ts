@@ -84,8 +84,11 @@ export const openingMessages: MessageHandlers = {
   "content-loaded": async ({ bookLocation, progress, sideRoom = 0 }, session) => {
     const { book, webView, isPaginated, isRawPDF, isAutoReading, screen } = session;
     const { isAudioPlaying } = useReaderStore.getState();
+    const chapter = Number.parseInt(String(bookLocation?.chapterDocIndex), 10);
     session.show();
-    if (isAudioPlaying && useManagerStore.getState().appState !== "active") return;
+    // The engine does not tell of the chapter again when the app is back.
+    if (isAudioPlaying && useManagerStore.getState().appState !== "active")
+      return showNotes(session, chapter);
     // First of all: whatever happens next, the place is safe.
     if (!isRawPDF) {
       updatePosition(book.key, bookLocation);
@@ -102,7 +105,7 @@ export const openingMessages: MessageHandlers = {
     if (isAudioPlaying && !isRawPDF) WebViewUtil.getRestAudioText(webView, session.isConvertedScan);
     session.drawnTurn?.prepare(600);
     session.later(500, () => settle(session));
-    await showNotes(session, Number.parseInt(String(bookLocation?.chapterDocIndex), 10));
+    await showNotes(session, chapter);
   },
 };
 

@@ -173,6 +173,16 @@ it("draws the chapter's notes", async () => {
   expect(drawn.map((note) => note.key)).toEqual(notes.slice(1).map((note) => note.key));
 });
 
+it("draws the notes of a chapter that read-aloud has come to in the background", async () => {
+  await DatabaseService.saveRecord(new Note("7", "", 2, "", "{}", "{}", "", "0", "", []), "notes");
+  useManagerStore.setState({ appState: "background" });
+  useReaderStore.setState({ isAudioPlaying: true });
+  await say("content-loaded", { bookLocation: place() });
+  useManagerStore.setState({ appState: "active" });
+  useReaderStore.setState({ isAudioPlaying: false });
+  expect(page.asked.map(([name]) => name)).toEqual(["renderHighlighters"]);
+});
+
 it("marks a selected text at its own place, without asking", async () => {
   ConfigService.setReaderConfig("selectAction", "highlight");
   await DatabaseService.deleteAllRecords("notes");
