@@ -5,6 +5,7 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { handlePrepareBook } from "@/services/library/bookDownload";
+import { openReader } from "@/services/library/openReader";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { fetchLibraryFiles, isLocal } from "@/stores/libraryFiles";
@@ -30,7 +31,8 @@ export async function openBook(book: Book): Promise<void> {
     const isReady = await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress);
     // The file has come, or a damaged one has gone.
     if (isReady !== wasLocal) void fetchLibraryFiles();
-    if (isReady) showInReader(book);
+    // Who has begun another book meanwhile goes on with that.
+    if (isReady && !openReader()) showInReader(book);
   } finally {
     busyBooks.delete(book.key);
     showProgress(null);

@@ -4,6 +4,7 @@ import type { LocationLike } from "@engine/protocol";
 import { getReaderPath } from "@/kit/library/bookKind";
 import type { Note } from "@/kit/records/records";
 import { handlePrepareBook } from "@/services/library/bookDownload";
+import { openReader } from "@/services/library/openReader";
 import { navigation } from "@/services/navigation";
 import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
@@ -27,6 +28,8 @@ export async function openBookAtNote(note: Note): Promise<void> {
       showDownloadToast(share);
     };
     if (!book || !(await handlePrepareBook(book, defaultSyncOption, async () => {}, showProgress))) return;
+    // Who has begun another book meanwhile goes on with that.
+    if (openReader()) return;
     const path = getReaderPath(book);
     useManagerStore.setState({ currentBook: book, currentSheet: "" });
     if (path === "/reader") useReaderStore.getState().setJumpPosition(placeOf(note));

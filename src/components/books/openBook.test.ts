@@ -1,0 +1,27 @@
+import { expect, it, vi } from "vitest";
+import { Book } from "@/kit/records/records";
+import { setOpenReader } from "@/services/library/openReader";
+import { setNavigator } from "@/services/navigation";
+import { useManagerStore } from "@/stores/managerStore";
+import { openBook } from "./openBook";
+
+const download = vi.hoisted(() => ({ end: (_: boolean) => {} }));
+vi.mock("@/services/library/bookDownload", () => ({
+  handlePrepareBook: () => new Promise((resolve) => Object.assign(download, { end: resolve })),
+}));
+
+it.each([
+  ["opens a book that was fetched", null, ["/reader"]],
+  ["leaves the reader alone who has begun another book meanwhile", { route: "/reader" } as const, []],
+])("%s", async (_, reader, expected) => {
+  const opened: string[] = [];
+  useManagerStore.setState({ currentBook: new Book("other", "", "", "", "", "", "", "", 0, 0, "", "") });
+  setNavigator({ push: (path) => opened.push(path), replace: () => {}, back: () => {} });
+  const opening = openBook(new Book("7", "A book", "", "", "", "", "EPUB", "", 0, 0, "", ""));
+  setOpenReader(reader);
+  download.end(true);
+  await opening;
+  expect(opened).toEqual(expected);
+  expect(useManagerStore.getState().currentBook.key).toBe(reader ? "other" : "7");
+  setOpenReader(null);
+});
