@@ -31,6 +31,10 @@ export async function buildEngine({ minify = true, entry = join(here, "main.ts")
   };
 }
 
+/**
+ * The project's package.json must name no module type: with "commonjs" the bundler puts every module behind one that
+ * exports nothing, such as a worker, into functions that run late, and the script starts at half its speed.
+ */
 async function bundle(entry, minify, globalName) {
   const result = await build({
     entryPoints: [entry],
@@ -49,7 +53,9 @@ async function bundle(entry, minify, globalName) {
     write: false,
     logLevel: "warning",
   });
-  return result.outputFiles[0].text;
+  const script = result.outputFiles[0].text;
+  // Browsers parse all of an arrow function twice when it is called at once, but a plain function once.
+  return script.replace(/\(\(\) ?=> ?\{/, "(function(){");
 }
 
 async function webRoot(minify) {
