@@ -59,7 +59,7 @@ async function show(file: PdfFile, settings: PdfViewSettings): Promise<void> {
 async function tellLink(file: PdfFile, index: number, { x, y }: { x: number; y: number }): Promise<void> {
   const links = await file.withPage(index, (page, whole) => linksOf(page, whole, pageBox(page)));
   const link = links.find(
-    ({ left, top, width, height }) => x >= left && x <= left + width && y >= top && y <= top + height,
+    (area) => x >= area.x && x <= area.x + area.width && y >= area.y && y <= area.y + area.height,
   );
   if (link) post({ event: "link", target: link.href });
 }

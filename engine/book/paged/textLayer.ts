@@ -29,8 +29,7 @@ const joinedForms = /[\ufb00-\ufdff\ufe70-\ufefc]/g;
 export const textLayerSheet = `
 .text{position:absolute;inset:0;font:${setSize}px/1.1 sans-serif;-webkit-text-size-adjust:none}
 .text p{margin:0}
-.text p>span{position:absolute;left:0;top:0;white-space:pre;transform-origin:0 0}
-.link{position:absolute}`;
+.text p>span{position:absolute;left:0;top:0;white-space:pre;transform-origin:0 0}`;
 
 export function textLayer(runs: TextRun[], links: PageLink[]): Element[] {
   const layer = html("div", { class: "text" });
@@ -57,10 +56,11 @@ export function textLayer(runs: TextRun[], links: PageLink[]): Element[] {
     paragraph.append(html("span", { style, dir: run.isRtl && "rtl" }, [text]));
     last = { run, text };
   }
-  const areas = links.map(({ href, x, y, width, height }) =>
-    html("a", { class: "link", href, style: css({ left: x, top: y, width, height }) }),
-  );
-  return [layer, ...areas];
+  return [layer, ...links.map(linkArea)];
+}
+
+export function linkArea({ href, x, y, width, height }: PageLink): Element {
+  return html("a", { href, style: css({ position: "absolute", left: x, top: y, width, height }) });
 }
 
 /** The upright box around one that may be turned. */

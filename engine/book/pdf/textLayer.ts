@@ -9,6 +9,7 @@ import {
 } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { PageCrop } from "../../protocol";
 import { htmlDocument } from "../markup";
+import { linkArea, type PageLink } from "../paged/textLayer";
 import { pageHref } from "../pageList";
 import { pageOf } from "./outline";
 import { type PageBox, pageBox } from "./painting";
@@ -16,8 +17,7 @@ import { jointOf, paragraphsOf, usualThresholds } from "./paragraphs";
 import { type PageRun, runsOf } from "./runs";
 
 const sheet = `p{margin:0}
-span,a{position:absolute}
-span{white-space:pre;line-height:1;transform-origin:0 0;font-kerning:none;font-variant-ligatures:none}`;
+span{position:absolute;white-space:pre;line-height:1;transform-origin:0 0;font-kerning:none;font-variant-ligatures:none}`;
 
 /** Share of a letter's height that lies above its line. */
 const ascent = 0.82;
@@ -53,11 +53,7 @@ export async function pageDocument(
   }
   const rest = addParagraph();
   for (const run of others) rest.append(spanOf(doc, run, `${run.text} `, box));
-  for (const { href, left, top, width, height } of links) {
-    const link = doc.body.appendChild(doc.createElement("a"));
-    link.setAttribute("href", href);
-    link.setAttribute("style", `left:${left}px;top:${top}px;width:${width}px;height:${height}px`);
-  }
+  doc.body.append(...links.map(linkArea));
   return doc;
 }
 
@@ -99,13 +95,13 @@ function widthOf(text: string, family: string): number {
 }
 
 /** Those that lead to a page, to the web or to a letter. Whatever else a file wants done at a tap is left out. */
-export async function linksOf(page: PDFPageProxy, file: PDFDocumentProxy, box: PageBox) {
+export async function linksOf(page: PDFPageProxy, file: PDFDocumentProxy, box: PageBox): Promise<PageLink[]> {
   const viewport = page.getViewport({ scale: box.zoom, offsetX: -box.left, offsetY: -box.top });
   const links = (await page.getAnnotations())
     .filter(({ annotationType }) => annotationType === AnnotationType.LINK)
     .map(async ({ url, dest, rect }) => {
-      const [left, top, right, bottom] = Util.normalizeRect(viewport.convertToViewportRectangle(rect));
-      const area = { left, top, width: right - left, height: bottom - top };
+      const [x, y, right, bottom] = Util.normalizeRect(viewport.convertToViewportRectangle(rect));
+      const area = { x, y, width: right - x, height: bottom - y };
       if (/^(https?|mailto):/i.test(url ?? "")) return [{ href: String(url), ...area }];
       const index = await pageOf(file, dest);
       return index === undefined ? [] : [{ href: pageHref(index), ...area }];
