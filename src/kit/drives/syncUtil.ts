@@ -19,8 +19,13 @@ import { DriveHttp } from "./driveHttp";
 import { type DriveKind, driveKinds, isDriveType } from "./driveKinds";
 import { type QueueStats, retryOperation, TaskQueue } from "./taskQueue";
 
+export interface DriveOptions extends TestOptions {
+  /** The credential as it is now, for a run that outlasts its first token; null when it cannot be had. */
+  renewed?: () => Promise<CloudToken | null>;
+}
+
 /** For tests and measurements. */
-export interface DriveOptions {
+interface TestOptions {
   /** Where the layout's folders lie on the device. */
   localFolder?: string;
   /** The factor of the waits between attempts. */
@@ -48,7 +53,7 @@ export class SyncUtil {
 
   constructor(
     type: string,
-    private readonly record: CloudToken,
+    private record: CloudToken,
     private readonly options: DriveOptions = {},
   ) {
     this.type = isDriveType(type) ? type : "";
@@ -182,6 +187,12 @@ export class SyncUtil {
   }
 
   private async client(): Promise<DriveClient> {
+    const renewed = await this.options.renewed?.();
+    if (renewed && renewed.access_token !== this.record.access_token) {
+      rememberSecretsOf(renewed);
+      this.record = renewed;
+      this.remote = undefined;
+    }
     if (this.isGivenUp) throw new DriveError("other", "The data source was removed");
     if (this.remote) return this.remote;
     const Client = await this.kind.load?.();

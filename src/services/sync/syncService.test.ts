@@ -1,6 +1,7 @@
 // The data sources' credentials, against a real account server and a drive's token endpoint.
 
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
+import { DriveHttp } from "@/kit/drives/driveHttp";
 import { megaSessions } from "@/kit/drives/mega/megaConstants";
 import { ConfigService } from "@/kit/settings/configService";
 import { chooseServer, signIn } from "../../../test/account/signIn";
@@ -57,6 +58,21 @@ test.each([
     expect(drive.requests).toHaveLength(stored.access_token === "old" ? 0 : 1);
   },
 );
+
+test("a drive goes on with the renewed token when a run outlasts the first one", async () => {
+  await bind("boxnet", 20);
+  const drive = await SyncService.getSyncUtil();
+  const send = vi.spyOn(DriveHttp.prototype, "send").mockRejectedValue(new Error("no network"));
+  await drive.listFiles("book").catch(() => {});
+  const now = Date.now() + 600_000;
+  vi.spyOn(Date, "now").mockImplementation(() => now);
+  await drive.listFiles("book").catch(() => {});
+  vi.restoreAllMocks();
+  expect(send.mock.calls.map(([{ headers }]) => headers?.Authorization)).toEqual([
+    "Bearer old",
+    "Bearer renewed",
+  ]);
+});
 
 test("only a refusal drops the source: not the lack of a network, nor a hiccup", async () => {
   await bind("dropbox", 0);

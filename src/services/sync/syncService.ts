@@ -74,7 +74,11 @@ async function driveOf(cache: Cache, type: string, more: CloudToken): Promise<Sy
   if (known?.record === record) return known.drive;
   // A run that has the old drive goes on with it; only drives without tokens hold connections.
   if (!record.refresh_token) void known?.drive.closeClients();
-  const drive = new SyncUtil(type, { ...record, ...more });
+  const renewed = async () => {
+    const now = await SyncService.getCloudConfig(type);
+    return now && { ...now, ...more };
+  };
+  const drive = new SyncUtil(type, { ...record, ...more }, record.refresh_token ? { renewed } : {});
   cache.set(type, { record, drive });
   return drive;
 }
