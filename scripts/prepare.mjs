@@ -50,6 +50,7 @@ const steps = [
       "assets",
       "public",
       "app.config.ts",
+      "babel.config.js",
       "metro.config.js",
       "package-lock.json",
     ],
