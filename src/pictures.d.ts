@@ -1,4 +1,4 @@
-// Pictures that the bundler puts into the app.
+// Pictures and fonts that the bundler puts into the app.
 
 declare module "*.jpg" {
   const picture: import("react-native").ImageSourcePropType;
@@ -8,4 +8,9 @@ declare module "*.jpg" {
 declare module "*.png" {
   const picture: import("react-native").ImageSourcePropType;
   export default picture;
+}
+
+declare module "*.ttf" {
+  const font: number;
+  export default font;
 }

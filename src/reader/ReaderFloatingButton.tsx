@@ -1,7 +1,6 @@
 // The round buttons over the readers' pages. They slide in and out together with the bars.
 
 import Feather from "@expo/vector-icons/Feather";
-import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
 import { useTheme } from "expo-router/react-navigation";
 import { type ComponentType, useEffect } from "react";
 import { type ColorValue, StyleSheet, useWindowDimensions, View } from "react-native";
@@ -13,6 +12,7 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { Button } from "@/components/base/Button";
+import { MaterialIcons } from "@/components/base/MaterialIcons";
 import { themes } from "@/components/base/themes";
 import { type FloatingButtonList, orderFloatingButtons } from "@/kit/settings/floatingButtons";
 import { useT } from "@/locales/i18n";
@@ -118,7 +118,7 @@ function useButtonColors(theme: keyof typeof themes): { background: ColorValue; 
 function BookmarkIcon({ color }: { color: ColorValue }) {
   const isMarked = useReaderStore((state) => state.isShowBookmark);
   const name = isMarked ? "bookmark-off-outline" : "bookmark-outline";
-  return <MaterialCommunityIcons name={name} size={26} color={color} />;
+  return <MaterialIcons name={name} size={26} color={color} />;
 }
 
 function ExitIcon({ color }: { color: ColorValue }) {

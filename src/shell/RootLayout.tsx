@@ -3,13 +3,13 @@
 import Feather from "@expo/vector-icons/Feather";
 import FontAwesome from "@expo/vector-icons/FontAwesome";
 import Ionicons from "@expo/vector-icons/Ionicons";
-import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
 import Octicons from "@expo/vector-icons/Octicons";
 import { loadAsync } from "expo-font";
 import { ThemeProvider } from "expo-router";
 import * as SplashScreen from "expo-splash-screen";
 import { useEffect, useState } from "react";
 import { ReducedMotionConfig, ReduceMotion } from "react-native-reanimated";
+import { MaterialIcons } from "@/components/base/MaterialIcons";
 import { AppDarkTheme, AppLightTheme } from "@/components/base/themes";
 import { LanguageFrame } from "@/device/screen/languageFrame";
 import { audioPlayer } from "@/device/sound/audioPlayer";
@@ -34,7 +34,7 @@ audioPlayer.registerPlaybackService(PlaybackService);
 const isReportingCrashes = startCrashReport();
 void SplashScreen.preventAutoHideAsync();
 
-const iconFonts = [FontAwesome, Feather, MaterialCommunityIcons, Ionicons, Octicons];
+const iconFonts = [FontAwesome, Feather, MaterialIcons, Ionicons, Octicons];
 // An icon is a letter of its font, which nobody should read out.
 for (const icon of iconFonts) Object.assign(icon.defaultProps, { "aria-hidden": true });
 

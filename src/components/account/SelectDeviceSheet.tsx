@@ -1,6 +1,5 @@
 // The devices of the account, to remove some of them. This device cannot be chosen.
 
-import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
 import { FlatList, StyleSheet, View } from "react-native";
@@ -14,6 +13,7 @@ import { TokenService } from "@/services/tokenService";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../base/Button";
 import { ListRow } from "../base/ListRow";
+import { MaterialIcons } from "../base/MaterialIcons";
 import { Text } from "../base/Text";
 import { AppSheet } from "../sheets/AppSheet";
 import { SheetButtons } from "../sheets/SheetButtons";
@@ -69,12 +69,12 @@ function DeviceSheet({ close }: { close: () => void }) {
       <ListRow
         label={id === ownId ? `${device_name} (${t("this device")})` : device_name}
         detail={[`${device_os} ${os_version}`.trim(), t(device_type), added].filter(Boolean).join(" · ")}
-        icon={<MaterialCommunityIcons name={getDeviceIcon(device)} size={24} color={colors.text} />}
+        icon={<MaterialIcons name={getDeviceIcon(device)} size={24} color={colors.text} />}
         {...(others.includes(id)
           ? { role: "checkbox", "aria-checked": isSelected, onPress: toggle }
           : { role: "listitem" })}
       >
-        {others.includes(id) && <MaterialCommunityIcons name={mark} size={24} color={colors.text} />}
+        {others.includes(id) && <MaterialIcons name={mark} size={24} color={colors.text} />}
       </ListRow>
     );
   };

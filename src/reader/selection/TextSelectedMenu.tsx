@@ -2,9 +2,9 @@
 
 import type { SelectionPosition } from "@engine/protocol";
 import Feather from "@expo/vector-icons/Feather";
-import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
 import { useRef, useState } from "react";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
+import { MaterialIcons } from "@/components/base/MaterialIcons";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { useBoundedText } from "@/components/base/useBoundedText";
@@ -89,7 +89,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
               style={styles.slot}
             >
               {item.iconType === "material" ? (
-                <MaterialCommunityIcons name={item.icon} size={24} color={ink} />
+                <MaterialIcons name={item.icon} size={24} color={ink} />
               ) : (
                 <Feather name={item.icon} size={23} color={ink} />
               )}
