@@ -1,7 +1,6 @@
 // SQLite databases in memory.
 
 import type { SqlJsStatic } from "sql.js";
-import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
 import type { SqlValue } from "../host/hostProtocol";
 
 export type Row = Record<string, SqlValue | Uint8Array>;
@@ -18,9 +17,20 @@ export interface MemoryDatabase {
 
 let library: Promise<SqlJsStatic> | null = null;
 
+/** It is as large as a fifth of the app, which shows its first screen meanwhile. */
+async function load(): Promise<SqlJsStatic> {
+  try {
+    const { default: initSqlJs } = await import("sql.js/dist/sql-wasm-inline.js");
+    return await initSqlJs();
+  } catch (error) {
+    library = null;
+    throw error;
+  }
+}
+
 /** Opens a file's bytes; without any, an empty database. */
 export async function openInMemory(image?: Uint8Array): Promise<MemoryDatabase> {
-  library ??= initSqlJs();
+  library ??= load();
   const sql = await library;
   const db = new sql.Database(image);
   return {
