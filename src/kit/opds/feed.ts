@@ -19,8 +19,8 @@ const INVALID = "Invalid XML response";
 const dublinCore = ["http://purl.org/dc/elements/1.1/", "http://purl.org/dc/terms/"];
 
 /** `url` is the address that answered. */
-export function parseOPDSFeed(text: string, url: string): OPDSFeed {
-  const tree = treeOf(text);
+export async function parseOPDSFeed(text: string, url: string): Promise<OPDSFeed> {
+  const tree = await treeOf(text);
   const [feed] = elementsIn(tree, "feed");
   const entries = elementsIn(tree, "entry").map((entry) => entryOf(entry, url));
   // Such as a server's error page.
@@ -38,8 +38,8 @@ export function parseOPDSFeed(text: string, url: string): OPDSFeed {
 }
 
 /** The template that an OpenSearch description gives for feeds; empty when it gives none. */
-export function searchTemplateIn(text: string, url: string): string {
-  const found = elementsIn(treeOf(text), "Url").find((one) =>
+export async function searchTemplateIn(text: string, url: string): Promise<string> {
+  const found = elementsIn(await treeOf(text), "Url").find((one) =>
     /atom|opds/.test(one.getAttribute("type") ?? ""),
   );
   return resolveUrl(found?.getAttribute("template") ?? "", url);
@@ -90,10 +90,10 @@ function resolveUrl(href: string, base: string): string {
   }
 }
 
-function treeOf(text: string): Document {
+async function treeOf(text: string): Promise<Document> {
   try {
-    return parseXml(text);
-  } catch {
-    throw new Error(INVALID);
+    return await parseXml(text);
+  } catch (error) {
+    throw error instanceof Error && error.name === "ParseError" ? new Error(INVALID) : error;
   }
 }

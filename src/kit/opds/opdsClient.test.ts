@@ -57,11 +57,11 @@ it.each([
   ["broken XML", "<feed><entry></feed>"],
   ["entities", '<!DOCTYPE feed [<!ENTITY a "aaaa"><!ENTITY b "&a;&a;">]><feed><title>&b;</title></feed>'],
   ["nothing", ""],
-])("says of %s that it is no feed", (_, text) => {
-  expect(() => parseOPDSFeed(text, "http://books.example/")).toThrow("Invalid XML response");
+])("says of %s that it is no feed", async (_, text) => {
+  await expect(parseOPDSFeed(text, "http://books.example/")).rejects.toThrow("Invalid XML response");
 });
 
-it("offers the links that bring a book which can be read", () => {
+it("offers the links that bring a book which can be read", async () => {
   const links = [
     ["", "a", "application/pdf"],
     ["/open-access", "b.EPUB", "application/epub+zip; charset=utf-8"],
@@ -72,7 +72,7 @@ it("offers the links that bring a book which can be read", () => {
       `<a:link rel="http://opds-spec.org/acquisition${kind}" href="${href}" type="${type}"/>`,
   );
   const text = `<a:entry xmlns:a="atom" xmlns:d="http://purl.org/dc/terms/"><a:title>«Dune».</a:title><d:issued>1965</d:issued>${links.join("")}<a:link rel="related" href="e"/></a:entry>`;
-  const { entries } = parseOPDSFeed(text, "http://books.example/");
+  const { entries } = await parseOPDSFeed(text, "http://books.example/");
   expect(entries).toMatchObject([{ title: "Dune", pubDate: "1965", isNavigation: false }]);
   expect(entries.flatMap(getDownloadLinks).map(getLinkFormat)).toEqual(["pdf", "epub"]);
 });

@@ -1,9 +1,10 @@
 // XML that a server has sent. Names count without their namespace.
 
-import { DOMParser, type Document, type Element, onErrorStopParsing } from "@xmldom/xmldom";
+import type { Document, Element } from "@xmldom/xmldom";
 
-/** Throws for what breaks off or is no XML. Entities of a document's own are refused, not expanded. */
-export function parseXml(text: string): Document {
+/** Rejects for what breaks off or is no XML. Entities of a document's own are refused, not expanded. */
+export async function parseXml(text: string): Promise<Document> {
+  const { DOMParser, onErrorStopParsing } = await import("@xmldom/xmldom");
   return new DOMParser({ onError: onErrorStopParsing }).parseFromString(text.trim(), "application/xml");
 }
 

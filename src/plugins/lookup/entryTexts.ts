@@ -1,6 +1,6 @@
 // A dictionary entry as a flash card's markup, and as plain text to pass on.
 
-import { escapeUTF8 as safe } from "entities";
+import { escapeUTF8 as safe } from "entities/escape";
 import type { DictionaryEntry } from "@/kit/account/readerReplies";
 import { i18n } from "@/locales/i18n";
 

@@ -33,7 +33,7 @@ export async function makeSpeechNodes(chapter: Chapter, bookKey: string): Promis
 /** Null: the chapter is read with the one voice. */
 async function castRoles(chapter: Chapter): Promise<Omit<SpeechNode, "speechText">[] | null> {
   const speechEngine = roleEngine();
-  const known = speechEngine === SYSTEM_ENGINE ? await deviceVoices() : serverVoices;
+  const known = await (speechEngine === SYSTEM_ENGINE ? deviceVoices() : serverVoices());
   const valid = (voice: string) => (known.some(({ identifier }) => identifier === voice) ? voice : "");
   const chosen = useReaderStore.getState();
   const base = chosen.speechEngine === speechEngine ? valid(chosen.speechVoice) : "";

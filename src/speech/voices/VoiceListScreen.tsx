@@ -1,6 +1,5 @@
 // Where the listener chooses the voice that reads: one of the device, of the account server, or of their own services.
 
-import MaterialCommunityIcons from "@expo/vector-icons/MaterialCommunityIcons";
 import { FlashList } from "@shopify/flash-list";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useMemo, useRef, useState } from "react";
@@ -10,10 +9,12 @@ import { ChipRow } from "@/components/base/ChipRow";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
 import { EmptyGeneralPage } from "@/components/base/EmptyGeneralPage";
 import { ListRow } from "@/components/base/ListRow";
+import { MaterialIcons } from "@/components/base/MaterialIcons";
 import { ScreenHeader } from "@/components/base/ScreenHeader";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { useAccent } from "@/components/base/themes";
+import { useAnswer } from "@/components/base/useAnswer";
 import { View as Screen } from "@/components/base/View";
 import { speech } from "@/device/sound/speech";
 import { deviceModel } from "@/device/system/system";
@@ -47,7 +48,8 @@ export function VoiceListScreen() {
   const { local, openSettings } = useDeviceVoices();
   const plugins = usePluginStore((state) => state.ttsPlugins);
   const custom = useMemo(() => customVoices(plugins), [plugins]);
-  const voices = { Local: local, Official: serverVoices, Custom: custom }[tab];
+  const official = useAnswer(serverVoices, []);
+  const voices = { Local: local, Official: official, Custom: custom }[tab];
   useEffect(() => void usePluginStore.getState().fetchPlugins(), []);
 
   const empty = "Can't get any voices, please click more button to switch TTS engine";
@@ -114,9 +116,7 @@ function TabTitle({ name, isChosen, onPress }: { name: Tab; isChosen: boolean; o
       <Text isBold={isChosen} style={styles.tabTitle}>
         {t(name)}
       </Text>
-      {name === "Official" && (
-        <MaterialCommunityIcons name="star-four-points" size={12} color={colors.text} />
-      )}
+      {name === "Official" && <MaterialIcons name="star-four-points" size={12} color={colors.text} />}
     </Touchable>
   );
 }

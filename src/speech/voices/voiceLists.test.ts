@@ -4,12 +4,13 @@ import { files } from "@/device/storage/files";
 import { programOf } from "../../../scripts/debianPackages.mjs";
 import { deviceVoices, serverVoices, sortLanguageList } from "./voiceLists";
 
-it("offers each voice of the server once, those of the device's language first", () => {
-  expect(new Set(serverVoices.map(({ identifier }) => identifier)).size).toBe(54 + 559);
-  expect(serverVoices).toContainEqual(
+it("offers each voice of the server once, those of the device's language first", async () => {
+  const voices = await serverVoices();
+  expect(new Set(voices.map(({ identifier }) => identifier)).size).toBe(54 + 559);
+  expect(voices).toContainEqual(
     expect.objectContaining({ name: "Xiaobei 辽宁", gender: "female", family: "Kokoro" }),
   );
-  const languages = sortLanguageList(serverVoices, "en");
+  const languages = sortLanguageList(voices, "en");
   expect(languages.slice(0, 2)).toEqual(["en-US", "en-GB"]);
   expect(languages.find((language) => !language.startsWith("en"))).toBe("af-ZA");
 });

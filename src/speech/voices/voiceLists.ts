@@ -2,7 +2,7 @@
 
 import { getLocales } from "expo-localization";
 import { speech } from "@/device/sound/speech";
-import { AzureTTSVoiceList, OfficialVoiceList, type ServerVoice } from "@/kit/config/voices/serverVoices";
+import type { ServerVoice } from "@/kit/config/voices/serverVoices";
 import type { PluginConfig, PluginRecord } from "@/kit/records/records";
 import { i18n } from "@/locales/i18n";
 import { configOf, voicesOf } from "@/services/records/pluginRecords";
@@ -36,10 +36,16 @@ const ofFamily = (family: Voice["family"], voices: readonly ServerVoice[]): Voic
     family,
   }));
 
-export const serverVoices: readonly Voice[] = [
-  ...ofFamily("Kokoro", OfficialVoiceList),
-  ...ofFamily("Azure", AzureTTSVoiceList),
-];
+/** None when their long list could not be loaded. */
+export async function serverVoices(): Promise<readonly Voice[]> {
+  try {
+    const { AzureTTSVoiceList, OfficialVoiceList } = await import("@/kit/config/voices/serverVoices");
+    return [...ofFamily("Kokoro", OfficialVoiceList), ...ofFamily("Azure", AzureTTSVoiceList)];
+  } catch (error) {
+    console.error("Error getting voices:", error);
+    return [];
+  }
+}
 
 /** None when the device cannot list them. */
 export async function deviceVoices(): Promise<Voice[]> {
@@ -75,7 +81,7 @@ export async function voicesOfEngine(
 ): Promise<readonly Voice[]> {
   if (engine === SYSTEM_ENGINE) return deviceVoices();
   return engine === OFFICIAL_ENGINE
-    ? serverVoices
+    ? serverVoices()
     : customVoices(records.filter(({ key }) => key === engine));
 }
 

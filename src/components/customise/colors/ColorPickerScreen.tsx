@@ -3,9 +3,9 @@
 import { ThemeProvider, useLocalSearchParams } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
-import { StyleSheet, type TextStyle } from "react-native";
+import { StyleSheet, type TextStyle, View } from "react-native";
 import { fontFamily } from "@/device/screen/fontFamily";
-import { useT } from "@/locales/i18n";
+import { i18n, useT } from "@/locales/i18n";
 import { registerFont } from "@/services/display/customFont";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -16,7 +16,6 @@ import { Text } from "../../base/Text";
 import { useAnswer } from "../../base/useAnswer";
 import { SettingsPage } from "../../settings/SettingsPage";
 import type { ChooseLook } from "../pageLook";
-import { ColorControl } from "./ColorControl";
 import { type ColorTarget, colorRows, fetchOwnColors, flattened, keepColor } from "./ownColors";
 import { SwatchRow } from "./SwatchRow";
 
@@ -37,6 +36,7 @@ export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
   const [stored] = useState(useReaderStore.getState);
   const [picked, setPicked] = useState<Partial<Record<ColorTarget, string>>>({});
   useEffect(fetchOwnColors, []);
+  const control = useAnswer(loadControl, []);
 
   const chosen = (which: ColorTarget) => picked[which] ?? stored[which];
   // An unset colour is that of the app's skin.
@@ -67,7 +67,15 @@ export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
   return (
     <ThemeProvider value={{ ...theme, colors }}>
       <SettingsPage title="Pick color" action={<Button label={t("Confirm")} onPress={confirm} />}>
-        <ColorControl color={shown(target)} font={font} onChange={(color) => pick(target, color)} />
+        <View style={styles.control}>
+          {control && (
+            <control.ColorControl
+              color={shown(target)}
+              font={font}
+              onChange={(color) => pick(target, color)}
+            />
+          )}
+        </View>
         <Text style={[styles.sample, font]}>{t(sample)}</Text>
         {targets.map((which) => (
           <SwatchRow
@@ -82,6 +90,16 @@ export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
   );
 }
 
+/** Its library is larger than all screens of the settings. */
+async function loadControl() {
+  try {
+    return await import("./ColorControl");
+  } catch (error) {
+    toast.error(i18n.t("Operation failed"));
+    throw error;
+  }
+}
+
 /** The reader's font, once it is loaded. */
 function usePreviewFont(): TextStyle {
   const name = useReaderStore((state) => state.fontFamily);
@@ -94,4 +112,8 @@ function usePreviewFont(): TextStyle {
   return loaded ? { fontFamily: fontFamily(loaded) } : {};
 }
 
-const styles = StyleSheet.create({ sample: { marginVertical: 28, fontSize: 18, textAlign: "center" } });
+const styles = StyleSheet.create({
+  // Nothing moves when it comes.
+  control: { minHeight: 260 },
+  sample: { marginVertical: 28, fontSize: 18, textAlign: "center" },
+});

@@ -44,7 +44,7 @@ export class S3CompatibleUtil implements DriveClient {
         delimiter: "/",
         ...(token && { "continuation-token": token }),
       };
-      const page = listingOf((await this.send(this.bucket.request("GET", "", { query }))).text());
+      const page = await listingOf((await this.send(this.bucket.request("GET", "", { query }))).text());
       for (const object of elementsIn(page, "Contents")) {
         const name = textIn(object, "Key").slice(prefix.length);
         const modified = new Date(textIn(object, "LastModified")).toJSON() ?? "";
@@ -121,8 +121,8 @@ function refusal({ status, text }: DriveReply): DriveError {
 }
 
 /** Throws for anything but a whole listing. */
-function listingOf(xml: string): Element {
-  const root = parseXml(xml).documentElement;
+async function listingOf(xml: string): Promise<Element> {
+  const root = (await parseXml(xml)).documentElement;
   if (root?.localName !== "ListBucketResult") throw new DriveError("other", "The reply is no S3 listing");
   return root;
 }

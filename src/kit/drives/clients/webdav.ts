@@ -123,8 +123,8 @@ export class WebdavUtil implements DriveClient {
 }
 
 /** Throws for anything but a whole listing: a hotel's sign-in page is no empty folder. */
-function entriesOf(xml: string, folderUrl: string): DriveFileInfo[] {
-  const root = parseXml(xml).documentElement;
+async function entriesOf(xml: string, folderUrl: string): Promise<DriveFileInfo[]> {
+  const root = (await parseXml(xml)).documentElement;
   if (root?.localName !== "multistatus") throw new DriveError("other", "The reply is no WebDAV listing");
   const found = elementsIn(root, "response").map((response) => {
     const text = (name: string) => textIn(response, name).trim();

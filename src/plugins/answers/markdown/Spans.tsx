@@ -1,6 +1,6 @@
 // The pieces within a line of markdown. An answer is foreign: its HTML is shown as text, and a picture only by its name.
 
-import { decodeHTML } from "entities";
+import { decodeHTML } from "entities/decode";
 import type { Token } from "marked";
 import { createElement, Fragment, lazy, type ReactNode, Suspense } from "react";
 import { Platform, StyleSheet, Text } from "react-native";
