@@ -37,7 +37,10 @@ const forSystem = (system) => ({
     "\\.(txt|zip)$": "<rootDir>/test/phones/native/shippedFile.cjs",
     "\\.[jt]sx?$": [
       "babel-jest",
-      { presets: ["babel-preset-expo"], caller: { name: "metro", bundler: "metro", platform: system } },
+      {
+        plugins: [join(__dirname, "native/laterModules.cjs")],
+        caller: { name: "metro", bundler: "metro", platform: system },
+      },
     ],
   },
   moduleNameMapper: {
