@@ -142,14 +142,15 @@ it("adds and removes logins, and never joins accounts by the address that a prov
   expect(await logins(phone)).toEqual(["google"]);
 });
 
-it("takes only Apple's own tokens for this app", async () => {
+it("takes only Apple's own tokens for this app, also while the server's clock is a little slow", async () => {
   const [apple, forger] = [await startProvider(), await startProvider()];
   onTestFinished(async () => void (await Promise.all([apple.stop(), forger.stop()])));
   forger.server.issuer.url = apple.server.issuer.url;
   await restart({ providers: { apple: { clientId: "veldo", identityUrl: apple.keysUrl } } });
+  const iat = Math.floor(Date.now() / 1_000) + 60;
   const signIn = async (by: typeof apple, aud: string) => {
     const scopesOrTransform = (_head: unknown, claims: object) =>
-      void Object.assign(claims, { aud, sub: "1" });
+      void Object.assign(claims, { aud, iat, sub: "1" });
     const code = await by.server.issuer.buildToken({ scopesOrTransform });
     return (await device().signInWith({ provider: "apple", code })).code;
   };

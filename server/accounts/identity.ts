@@ -67,7 +67,8 @@ export async function identify(parts: Parts, proof: Proof, peer: string): Promis
 async function readAppleToken(token: string, audience: string, keysUrl: string): Promise<unknown> {
   const { text } = await askProvider("apple", keysUrl, { headers: {} });
   try {
-    const expected = { audience, issuer: new URL(keysUrl).origin, algorithms: ["RS256"], maxTokenAge: "10m" };
+    const times = { maxTokenAge: "10m", clockTolerance: "2m" };
+    const expected = { audience, issuer: new URL(keysUrl).origin, algorithms: ["RS256"], ...times };
     return (await jwtVerify(token, createLocalJWKSet(JSON.parse(text)), expected)).payload;
   } catch {
     throw new Refusal(400, "Apple has refused this sign-in.");
