@@ -86,6 +86,8 @@ const settable = {
   currentChapterDocIndex: 0,
   currentChapterList: [] as readonly ChapterItem[],
   chapterPages: [] as readonly number[],
+  /** Of a book that is read without the engine. */
+  pageCount: 0,
   isShowBookmark: false,
   currentBookmark: null as Bookmark | null,
   isHideFloatingButton: true,

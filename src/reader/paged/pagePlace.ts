@@ -43,6 +43,7 @@ export function recordPage(
   };
   saveLocation(bookKey, location);
   useReaderStore.setState({
+    pageCount: count,
     currentChapterDocIndex: index,
     currentChapter: location.chapterTitle,
     percentage: Math.round(((index + 1) / count) * 100),

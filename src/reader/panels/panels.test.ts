@@ -6,8 +6,9 @@ import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
+import { pageChapter, recordPage } from "../paged/pagePlace";
 import { black, night, white } from "../readerColors";
-import { jumpToLocation } from "../session/jump";
+import { goToPercentage, jumpToLocation } from "../session/jump";
 import { readingModeItems } from "./bars/readingModeMenu";
 import { findCurrent, flattenChapters } from "./contents/chapters";
 import { groupBookmarksByChapter } from "./marks/byChapter";
@@ -97,4 +98,15 @@ it("forgets where listening had come when the reader jumps", () => {
   jumpToLocation({ chapterDocIndex: "1" });
   expect(page.asked).toEqual([["goToPosition", '{"chapterDocIndex":"1"}']]);
   expect(ConfigService.getObjectConfig("7", "ttsLocation", null)).toBeNull();
+});
+
+it.each([
+  [0, 0],
+  [60, 120],
+  [100, 199],
+])("slides to %i per cent of a book whose contents have few entries", (value, page) => {
+  useReaderStore.setState({ webviewRef: null, currentChapterList: [pageChapter(0), pageChapter(3)] });
+  recordPage("7", 10, 200, undefined);
+  goToPercentage(value);
+  expect(useReaderStore.getState().currentChapterDocIndex).toBe(page);
 });

@@ -31,6 +31,13 @@ export function jumpToLocation(location: LocationLike): void {
   hideMenu();
 }
 
+/** The engine tells by itself where it has come to. The other readers follow the store's page. */
+export function goToPercentage(value: number): void {
+  const { webviewRef, pageCount, setCurrentChapterDocIndex } = useReaderStore.getState();
+  if (webviewRef?.current) WebViewUtil.goToPercentage(webviewRef, value / 100);
+  else setCurrentChapterDocIndex(Math.max(0, Math.min(Math.floor((pageCount * value) / 100), pageCount - 1)));
+}
+
 /** `from` is where the way back leads, if not to the page on show. */
 export function beginJump(from?: LocationLike | null): void {
   const { key } = useManagerStore.getState().currentBook;

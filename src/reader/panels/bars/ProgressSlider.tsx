@@ -9,6 +9,7 @@ import { Slider } from "@/components/options/Slider";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../../bridge/webViewUtil";
+import { goToPercentage } from "../../session/jump";
 import { sliderRowHeight } from "./actionBar";
 
 export function ProgressSlider() {
@@ -51,15 +52,7 @@ export function ProgressSlider() {
   );
 }
 
-// The engine tells by itself where it has come to. The other readers follow the store's chapter.
-
-function goToPercentage(value: number): void {
-  const { webviewRef, currentChapterList: list, setCurrentChapterDocIndex } = useReaderStore.getState();
-  const entry = list[Math.min(Math.floor((list.length * value) / 100), list.length - 1)];
-  if (webviewRef?.current) WebViewUtil.goToPercentage(webviewRef, value / 100);
-  else if (entry) setCurrentChapterDocIndex(entry.index);
-}
-
+/** The engine tells by itself where it has come to. The other readers follow the store's page. */
 function turnChapter(step: 1 | -1): void {
   const { webviewRef, currentChapterList, currentChapterDocIndex, setCurrentChapterDocIndex } =
     useReaderStore.getState();
