@@ -11,6 +11,7 @@ export type { UserInfo };
 
 /** Null when the session is over. */
 export async function loadUserInfo(): Promise<UserInfo | null> {
+  const credential = await sourceCredential();
   const { code, data } = await getUserRequest().getUserInfo();
   // The user has signed out meanwhile.
   if ((await TokenService.getToken("is_authed")) !== "yes") return null;
@@ -21,7 +22,8 @@ export async function loadUserInfo(): Promise<UserInfo | null> {
   if (code !== 200 || !data) return readRecord((await TokenService.getToken("user_info")) || "{}");
   await TokenService.setToken("user_info", JSON.stringify(data));
   ConfigService.setReaderConfig("isEnableVeldoSync", data.is_enable_veldo_sync || "no");
-  await adoptSyncToken(data);
+  // One that was renewed or bound meanwhile is newer than the reply's.
+  if ((await sourceCredential()) === credential) await adoptSyncToken(data);
   return data;
 }
 
@@ -30,6 +32,8 @@ export async function loadLoginOptions(): Promise<readonly AccountLogin[]> {
   if (code === 401) await handleExitApp();
   return (code === 200 && data) || [];
 }
+
+const sourceCredential = () => TokenService.getToken(`${ConfigService.getItem("defaultSyncOption")}_token`);
 
 /** With the account's own sync, all devices use one credential for the drive that they share. */
 async function adoptSyncToken(user: UserInfo): Promise<void> {

@@ -9,6 +9,8 @@ import { startTestServer } from "../../../test/account/testServer";
 import { startSmallServer } from "../../../test/servers/frame";
 import { handleClearToken } from "../account/session";
 import { encryptToken } from "../account/thirdpartyApi";
+import { loadUserInfo } from "../account/userInfo";
+import { TokenService } from "../tokenService";
 import { removeAllCloudConfig } from "./cloudToken";
 import { SyncService } from "./syncService";
 import { handleAutoCloudSync, tellServer } from "./veldoSync";
@@ -72,6 +74,24 @@ test("a drive goes on with the renewed token when a run outlasts the first one",
     "Bearer old",
     "Bearer renewed",
   ]);
+});
+
+test("the account's older credential does not take the place of one that is being renewed", async () => {
+  await bind("boxnet", 10);
+  ConfigService.setReaderConfig("isEnableVeldoSync", "yes");
+  expect(await tellServer("yes")).toBe(true);
+  const { setToken } = TokenService;
+  let asked: Promise<unknown> | undefined;
+  vi.spyOn(TokenService, "setToken").mockImplementation((key, value) => {
+    if (key === "boxnet_token") asked ??= loadUserInfo();
+    return setToken(key, value);
+  });
+  await SyncService.getSyncUtil();
+  await asked;
+  vi.restoreAllMocks();
+  removeAllCloudConfig();
+  expect(await SyncService.getCloudConfig("boxnet")).toMatchObject({ refresh_token: "rotated" });
+  expect(drive.requests).toHaveLength(1);
 });
 
 test("only a refusal drops the source: not the lack of a network, nor a hiccup", async () => {
