@@ -202,6 +202,11 @@ it("leads the keyboard through all of a long list, and deletes all of it", async
   await page.keyboard.press("Enter");
   await turned(page);
   await page.goBack();
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+  // The list may not have been drawn again yet.
+  await page.keyboard.press("Enter");
+  await turned(page);
+  await page.goBack();
   await expect.poll(focused).toBe("Volume 130");
   await page.keyboard.press("End");
   await expect.poll(() => isInSight("Volume 259")).toBe(true);

@@ -24,13 +24,15 @@ interface ListFrameProps {
 
 export function ListFrame({ ref, scrollToEnd, children }: ListFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
-  const focused = useRef<{ name: string | null; place: DOMRect } | null>(null);
-  const lastEnter = useRef(Number.NEGATIVE_INFINITY);
+  const focused = useRef<{ stop: Element; name: string | null; place: DOMRect } | null>(null);
+  const isEnterDue = useRef(false);
 
   useEffect(() => {
     const hear = (event: KeyboardEvent) => {
       if (!frame.current || event.defaultPrevented || event.altKey || !isInFront(frame.current)) return;
-      if (event.key === "Enter" && event.target === document.body) lastEnter.current = event.timeStamp;
+      // Who returns to the list may press Enter before it is drawn.
+      const isAway = event.target === document.body && focused.current?.stop.isConnected === false;
+      isEnterDue.current = isAway && event.key === "Enter";
       if (act(frame.current, event, scrollToEnd)) event.preventDefault();
     };
     window.addEventListener("keydown", hear);
@@ -48,16 +50,16 @@ export function ListFrame({ ref, scrollToEnd, children }: ListFrameProps) {
       };
       const next = stops.sort((a, b) => distance(a) - distance(b))[0];
       next?.focus({ preventScroll: true });
-      // Who returns to the list may press Enter before it is drawn.
-      if (next?.ariaLabel === last.name && performance.now() - lastEnter.current < 1_000) next?.click();
-      lastEnter.current = Number.NEGATIVE_INFINITY;
+      if (isEnterDue.current && next?.ariaLabel === last.name) next.click();
+      isEnterDue.current = false;
     },
   }));
 
   const remember = ({ target }: { target: EventTarget }) => {
     if (!(target instanceof Element)) return;
     const isByKeys = target.matches(":focus-visible");
-    focused.current = isByKeys ? { name: target.ariaLabel, place: target.getBoundingClientRect() } : null;
+    const [name, place] = [target.ariaLabel, target.getBoundingClientRect()];
+    focused.current = isByKeys ? { stop: target, name, place } : null;
   };
   return (
     <div ref={frame} onFocusCapture={remember} onKeyDownCapture={remember} style={column}>
