@@ -7,6 +7,7 @@ import { isOn } from "@/kit/settings/setting";
 import { parseJson } from "@/kit/util/json";
 import { i18n } from "@/locales/i18n";
 import { decryptToken, encryptToken, refreshThirdToken } from "../account/thirdpartyApi";
+import { loadUserInfo } from "../account/userInfo";
 import { toast } from "../toast";
 import { TokenService } from "../tokenService";
 import { tellServer } from "./veldoSync";
@@ -27,7 +28,12 @@ const storedOf = (type: string) => TokenService.getToken(`${type}_token`);
 
 /** Null when there is none, or it cannot be had now. Callers take turns, or a token would be renewed twice. */
 export async function getCloudConfig(type: string): Promise<CloudToken | null> {
-  const record = await getCloudToken(type);
+  let record = await getCloudToken(type);
+  if (record && isTokenExpired(type, record) && isShared(type)) {
+    // Another device may have renewed it, and spent the refresh token that is known here.
+    await loadUserInfo();
+    record = await getCloudToken(type);
+  }
   if (record && isTokenExpired(type, record)) return renew(type, record);
   if (record && memo.get(type)?.isUnsaved) await store(type, record);
   return record;
@@ -96,6 +102,9 @@ async function renew(type: string, old: CloudToken): Promise<CloudToken | null> 
 async function store(type: string, record: CloudToken): Promise<void> {
   if ((await encryptToken(type, record)).code !== 200) return;
   memo.set(type, { stored: await storedOf(type), record });
-  if (isOn("isEnableVeldoSync") && ConfigService.getItem("defaultSyncOption") === type)
-    await tellServer("yes");
+  if (isShared(type)) await tellServer("yes");
 }
+
+/** With all devices of the account. */
+const isShared = (type: string): boolean =>
+  isOn("isEnableVeldoSync") && ConfigService.getItem("defaultSyncOption") === type;

@@ -94,6 +94,16 @@ test("the account's older credential does not take the place of one that is bein
   expect(drive.requests).toHaveLength(1);
 });
 
+test("what another device has renewed is not renewed again with the spent token", async () => {
+  await bind("boxnet", 50);
+  ConfigService.setReaderConfig("isEnableVeldoSync", "yes");
+  await tellServer("yes");
+  await bind("boxnet", 10);
+  const config = await SyncService.getCloudConfig("boxnet");
+  expect(Number(config?.expires_at)).toBeGreaterThan(Date.now() + 45 * 60_000);
+  expect(drive.requests).toEqual([]);
+});
+
 test("only a refusal drops the source: not the lack of a network, nor a hiccup", async () => {
   await bind("dropbox", 0);
   await chooseServer("http://127.0.0.1:9");
