@@ -6,7 +6,7 @@ import { json, text } from "node:stream/consumers";
 import { SMTPServer } from "smtp-server";
 import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
 import { programOf } from "../scripts/debianPackages.mjs";
-import { startLanguageModel } from "../test/account/languageModel";
+import { eventOf, startLanguageModel } from "../test/account/languageModel";
 import { startProvider } from "../test/account/provider";
 import { startTestServer, TestDevice, type TestServer } from "../test/account/testServer";
 
@@ -128,7 +128,12 @@ it("streams an answer, and does not call one done that broke off", async () => {
   expect(await ask("Be", "cause")).toMatch(/"text":"Be"[\s\S]*"text":"cause"[\s\S]*"done":true}\s*$/);
   const messages = [{ role: "system" }, { role: "assistant" }, { role: "user", content: "Why?" }];
   expect(model.asked.at(-1)?.body).toMatchObject({ messages });
-  expect(await ask("Be", null)).toMatch(/event: error\ndata: {"code":20006,[^\n]*\s*$/);
+  const failure = /event: error\ndata: {"code":20006,[^\n]*\s*$/;
+  expect(await ask("Be", null)).toMatch(failure);
+  model.respond = (response) =>
+    response.end(`${eventOf("Be")}data: {"error":{"message":"Overloaded"}}\n\ndata: [DONE]\n\n`);
+  expect(await ask()).toMatch(failure);
+  model.respond = null;
 });
 
 it("mails codes, and books to Kindles only", async () => {

@@ -39,7 +39,10 @@ export async function* streamAnswer(
   let isWhole = false;
   const parser = createParser({
     onEvent({ data }) {
-      const read = v.safeParse(chunk, jsonOf(data));
+      const event = jsonOf(data);
+      // After the first word a service has no status left to say it with.
+      if (v.is(v.object({ error: v.nonNullish(v.unknown()) }), event)) throw failed("broke off its answer");
+      const read = v.safeParse(chunk, event);
       const choice = read.success ? read.output.choices[0] : undefined;
       if (choice?.delta?.content) pieces.push(choice.delta.content);
       if (data === "[DONE]" || choice?.finish_reason) isWhole = true;
