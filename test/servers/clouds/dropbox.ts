@@ -2,8 +2,11 @@ import { Cloud, hasBearer, jsonOf, pageOf, served } from "./cloud";
 
 const conflict = (summary: string) => ({ status: 409, body: { error_summary: `${summary}/..` } });
 
+const MOST_IN_REQUEST = 150 * 2 ** 20;
+
 export function startDropbox(): Promise<Cloud> {
   const cloud = new Cloud("");
+  const sessions: Buffer[] = [];
   function list(path: string, offset?: string) {
     if (path === "/") return { status: 400, body: "The root is the empty path" };
     const folder = cloud.find(path);
@@ -21,7 +24,10 @@ export function startDropbox(): Promise<Cloud> {
     if (!hasBearer(call)) return { status: 401, body: { error_summary: "invalid_access_token/.." } };
     const header = String(call.headers["dropbox-api-arg"] ?? "");
     if (/[^ -~]/.test(header)) return { status: 400 };
-    const { path, cursor, mode } = header ? JSON.parse(header) : jsonOf(call);
+    const { path, cursor, mode, commit } = header ? JSON.parse(header) : jsonOf(call);
+    if (call.body.length > MOST_IN_REQUEST) return { status: 413 };
+    const session = sessions[cursor?.session_id];
+    if (session && session.length !== cursor.offset) return conflict("lookup_failed/incorrect_offset");
     switch (call.route) {
       case "POST api.dropboxapi.com/2/files/list_folder":
         return list(path);
@@ -34,6 +40,14 @@ export function startDropbox(): Promise<Cloud> {
         if (cloud.isFull) return conflict("path/insufficient_space");
         if (cloud.find(path) && mode !== "overwrite") return conflict("path/conflict/file");
         return { body: { id: cloud.put(path, call.body).id } };
+      case "POST content.dropboxapi.com/2/files/upload_session/start":
+        return { body: { session_id: String(sessions.push(call.body) - 1) } };
+      case "POST content.dropboxapi.com/2/files/upload_session/append_v2":
+        sessions[cursor.session_id] = Buffer.concat([session ?? Buffer.alloc(0), call.body]);
+        return { body: "null" };
+      case "POST content.dropboxapi.com/2/files/upload_session/finish":
+        if (!session || commit.mode !== "overwrite") return conflict("lookup_failed/not_found");
+        return { body: { id: cloud.put(commit.path, Buffer.concat([session, call.body])).id } };
       case "GET content.dropboxapi.com/2/files/download":
         return cloud.find(path) ? served(cloud.find(path)?.bytes, call) : conflict("path/not_found");
       default:

@@ -1,5 +1,6 @@
 // Dropbox. The app's folder there is the root of every path.
 
+import { files } from "@/device/storage/files";
 import { dig, listAt, textAt } from "../../util/dig";
 import {
   type DownloadTarget,
@@ -8,11 +9,16 @@ import {
   type DriveSetup,
   fieldOf,
 } from "../driveClient";
-import type { DriveHttp } from "../driveHttp";
+import type { DriveHttp, DriveReply } from "../driveHttp";
 import { absolutePath, authUrlOf, bearer, needed, ServiceApi, unlessMissing } from "../services/serviceApi";
+import { type Stretch, stretchesOf } from "../services/stretches";
 
 const API = "https://api.dropboxapi.com/2/files";
 const CONTENT = "https://content.dropboxapi.com/2/files";
+/** A request must not carry more. */
+const REQUEST_LIMIT = 150 * 2 ** 20;
+/** Of a larger file. Must be a multiple of 4 MiB. */
+const PIECE_SIZE = 72 * 2 ** 20;
 
 export class DropboxUtil implements DriveClient {
   private readonly http: DriveHttp;
@@ -45,9 +51,18 @@ export class DropboxUtil implements DriveClient {
   }
 
   async uploadFile(from: string, remotePath: string): Promise<void> {
-    const argument = { path: absolutePath(remotePath), mode: "overwrite", autorename: true, mute: false };
-    const headers = { ...this.headersWith(argument), "Content-Type": "application/octet-stream" };
-    await this.api.upload(from, { url: `${CONTENT}/upload`, method: "POST", headers });
+    const commit = { path: absolutePath(remotePath), mode: "overwrite", autorename: true, mute: false };
+    const { size } = await files.info(from);
+    if (size <= REQUEST_LIMIT) return void (await this.send(from, "upload", commit));
+    const first = { offset: 0, length: PIECE_SIZE };
+    const reply = await this.send(from, "upload_session/start", {}, first);
+    const session_id = needed(textAt(reply.json(), "session_id"), "upload session");
+    for (const range of stretchesOf(size, PIECE_SIZE).slice(1)) {
+      const cursor = { session_id, offset: range.offset };
+      const isLast = range.offset + range.length === size;
+      if (isLast) await this.send(from, "upload_session/finish", { cursor, commit }, range);
+      else await this.send(from, "upload_session/append_v2", { cursor }, range);
+    }
   }
 
   async downloadFile(remotePath: string, target: DownloadTarget): Promise<void> {
@@ -61,6 +76,11 @@ export class DropboxUtil implements DriveClient {
 
   getAuthUrl(redirectUri: string): string {
     return authUrlOf("dropbox", redirectUri);
+  }
+
+  private send(from: string, action: string, argument: object, range?: Stretch): Promise<DriveReply> {
+    const headers = { ...this.headersWith(argument), "Content-Type": "application/octet-stream" };
+    return this.api.upload(from, { url: `${CONTENT}/${action}`, method: "POST", headers, range });
   }
 
   /** A header holds ASCII only. */

@@ -11,7 +11,13 @@ import { bytes, expectSame, readLocal, upload } from "../../../../test/drives/co
 
 const MIB = 2 ** 20;
 
-describeCloudContract("dropbox");
+describeCloudContract("dropbox", {
+  "a book that is too large for one request goes up in pieces": async ({ drive, cloud }) => {
+    const content = bytes(151 * MIB);
+    expect(await upload(drive, "book", "large.cbz", content)).toBe(true);
+    expectSame(await cloud.read("book/large.cbz"), content);
+  },
+});
 
 describeCloudContract("microsoft", {
   "60 MiB go up in fragments": async ({ drive, cloud }) => {
