@@ -17,6 +17,7 @@ import { withContrast } from "./theme/pageColors";
 const book = new Book("7", "", "", "", "", "", "PDF", "", 0, 0, "", "");
 beforeEach(() => {
   ConfigService.setAllObjectConfig({}, "readerConfig");
+  ConfigService.setAllListConfig([], "fullTranslationBooks");
   useManagerStore.setState({ currentBook: book, currentSheet: "" });
 });
 
@@ -90,6 +91,17 @@ it.each(["Convert PDF to Text", "Bilingual translation", "Full-text translation"
     expect(pressWith("yes")).toEqual([false, ""]);
   },
 );
+
+it("ends the translation of one book, and not that of the others", () => {
+  ConfigService.setReaderConfig("isDisableAI", "no");
+  const item = (of: Book) =>
+    readingModeItems({ book: of, route: "/reader", isAutoReading: false }).find(
+      ({ title }) => title === "Bilingual translation",
+    );
+  const other = { ...book, key: "8" };
+  for (const each of [book, other, book]) item(each)?.press();
+  expect([item(book)?.isTicked, item(other)?.isTicked]).toEqual([false, true]);
+});
 
 it("forgets where listening had come when the reader jumps", () => {
   const page = new EnginePage();

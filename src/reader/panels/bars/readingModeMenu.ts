@@ -39,7 +39,7 @@ export function readingModeItems({ book, route, isAutoReading }: Reading): Readi
   });
   const translation = (title: string, mode: "both" | "target") =>
     served(title, setting("fullTranslationMode") === mode && isListed("fullTranslationBooks"), (isWanted) => {
-      ConfigService.setReaderConfig("fullTranslationMode", isWanted ? mode : "");
+      if (isWanted) ConfigService.setReaderConfig("fullTranslationMode", mode);
       setListed("fullTranslationBooks", isWanted);
       reopenReader(route);
     });
