@@ -59,6 +59,21 @@ it("turns by keys and mouse, over a chapter's end, and opens at the same words a
   expect(await time.innerText()).toMatch(/[1-9]/);
 });
 
+it("stays on its page when the progress slider is only touched", async () => {
+  const chapter = { name: "one.xhtml", title: "One", body: numberedText(400, "a") };
+  const { page } = await openReader(await makeBookFolder(makeEpub({ chapters: [chapter] })));
+  const words = [await turned(page)];
+  for (const key of ["PageDown", "PageDown", "PageDown", "PageDown", "PageDown", "PageDown", "PageUp"]) {
+    await page.keyboard.press(key);
+    words.push(await turned(page, words.at(-1)));
+  }
+  await page.keyboard.press("Enter");
+  await page.getByRole("slider", { name: "Reading progress" }).click();
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("PageDown");
+  expect(await turned(page, words.at(-1))).toBe(words.at(-2));
+});
+
 it("marks a page, and leads back to the library", async () => {
   const { page, host } = await openReader(await makeBookFolder(book));
   await turned(page);

@@ -23,6 +23,8 @@ export function ProgressSlider() {
   if (!hasChapters) return <View style={styles.row} />;
 
   const commit = (value: number) => {
+    // A whole number stands for many pages: who only touches the thumb stays on theirs.
+    if (value === Math.round(shown.value)) return;
     setShown({ value, percentage });
     goToPercentage(value);
   };
