@@ -2,14 +2,17 @@
 
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
+import { LargestText } from "../base/Text";
 
 /** `aside` stands at the row's start, the others at its end. */
 export function SheetButtons({ aside, children }: { aside?: ReactNode; children: ReactNode }) {
   return (
-    <View style={styles.buttons}>
-      {aside && <View style={styles.aside}>{aside}</View>}
-      {children}
-    </View>
+    <LargestText value={18}>
+      <View style={styles.buttons}>
+        {aside && <View style={styles.aside}>{aside}</View>}
+        {children}
+      </View>
+    </LargestText>
   );
 }
 
