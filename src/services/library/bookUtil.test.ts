@@ -94,6 +94,22 @@ test("books are found by content, name and order", async () => {
   });
 });
 
+test.each([
+  ["война", ["1"]],
+  ["ÉMILE", ["2"]],
+  ["straße", ["3"]],
+  ["[*]?", ["3"]],
+  ["war]", []],
+  ["^", []],
+  ["в_й%МИР", ["1"]],
+  ["%", ["1", "2", "3"]],
+])("a search for %j finds %j", async (keyword, keys) => {
+  await DatabaseService.saveRecord(book("1", { name: "Война и мир" }), "books");
+  await DatabaseService.saveRecord(book("2", { author: "Émile Zola" }), "books");
+  await DatabaseService.saveRecord(book("3", { name: "Straße [*]?" }), "books");
+  expect((await BookUtil.searchBooksByKeyword(keyword)).map(({ key }) => key)).toEqual(keys);
+});
+
 test("a book that is deleted for good leaves no trace", async () => {
   const collections = new CollectionUtil(ConfigService);
   const drive = connectTestDrive({ "book/1.epub": "x", "book/12.epub": "x", "cover/1.png": "x" });

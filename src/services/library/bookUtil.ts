@@ -4,6 +4,7 @@
 import { files } from "@/device/storage/files";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
+import { searchPattern } from "@/kit/records/searchPattern";
 import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService, readColumns, readRows } from "../records/databaseService";
@@ -163,8 +164,8 @@ export const BookUtil = {
   },
 
   async searchBooksByKeyword(keyword: string): Promise<{ key: string }[]> {
-    const sql = "SELECT key FROM books WHERE name LIKE ? OR author LIKE ? OR key LIKE ?";
-    const pattern = `%${keyword}%`;
+    const sql = "SELECT key FROM books WHERE name GLOB ? OR author GLOB ? OR key GLOB ?";
+    const pattern = searchPattern(keyword);
     return readColumns("books", ["key"], sql, [pattern, pattern, pattern]);
   },
 };

@@ -1,5 +1,6 @@
 // Questions about notes and bookmarks that need a few columns only. The records themselves come from `DatabaseService`.
 
+import { searchPattern } from "@/kit/records/searchPattern";
 import { readColumns } from "./databaseService";
 
 /** Empty: both. */
@@ -33,8 +34,8 @@ export const ConfigUtil = {
     bookKey: string,
     type: NoteType,
   ): Promise<(NoteRow & { notes: string })[]> {
-    const sql = `SELECT key, bookKey, chapterIndex, notes FROM notes WHERE (notes LIKE ? OR text LIKE ?) AND ${filter(bookKey, type)}`;
-    const pattern = `%${keyword}%`;
+    const sql = `SELECT key, bookKey, chapterIndex, notes FROM notes WHERE (notes GLOB ? OR text GLOB ?) AND ${filter(bookKey, type)}`;
+    const pattern = searchPattern(keyword);
     const values = [pattern, pattern, ...(bookKey ? [bookKey] : [])];
     const rows = await readColumns("notes", [...lightColumns, "notes"], sql, values);
     return rows.map((row) => Object.assign(toNoteRow(row), { notes: row.notes }));
