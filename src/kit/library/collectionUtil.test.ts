@@ -113,3 +113,15 @@ test("removing a collection takes its books to the trash, also when collections 
   expect(ConfigService.getMapConfig("A", "shelfList")).toEqual([]);
   expect(util.getCollectionList()).toEqual([]);
 });
+
+test("dissolving a collection overrules no other device's changes to lists that it was not in", () => {
+  const key = make("Mine", "a");
+  ConfigService.setAllListConfig(["b"], "favoriteBooks");
+  ConfigService.setListConfig(key, "topBooks");
+  ConfigService.setAllSyncRecord({});
+
+  util.dissolveCollection(key);
+
+  const lists = Object.keys(ConfigService.getAllSyncRecord()).filter((entry) => entry.includes("listConfig"));
+  expect(lists).toEqual(["config.listConfig.general.topBooks"]);
+});

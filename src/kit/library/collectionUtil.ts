@@ -201,7 +201,9 @@ export class CollectionUtil {
     if (!this.isCollection(key)) return false;
     this.configService.deleteObjectConfig(key, CONFIG);
     for (const list of ["favoriteBooks", "deletedBooks", "topBooks", "recentBooks"]) {
-      this.configService.deleteListConfig(key, list);
+      // A list that is written anew overrules what other devices have just put into it.
+      if (this.configService.getAllListConfig(list).includes(key))
+        this.configService.deleteListConfig(key, list);
     }
     this.configService.deleteFromAllMapConfig(key, "shelfList");
     this.configService.deleteObjectConfig(key, "recordLocation");

@@ -18,7 +18,9 @@ export function removeCollectionToTrash(key: string): void {
   const others = (list: string) => ConfigService.getAllListConfig(list).filter((each) => !books.has(each));
   if (books.size > 0) {
     ConfigService.setAllListConfig([...[...books].reverse(), ...others("deletedBooks")], "deletedBooks");
-    ConfigService.setAllListConfig(others("favoriteBooks"), "favoriteBooks");
+    const favorites = others("favoriteBooks");
+    if (favorites.length < ConfigService.getAllListConfig("favoriteBooks").length)
+      ConfigService.setAllListConfig(favorites, "favoriteBooks");
   }
   for (const collection of collections) collectionUtil.dissolveCollection(collection);
 }
