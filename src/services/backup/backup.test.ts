@@ -11,6 +11,7 @@ import { programOf } from "../../../scripts/debianPackages.mjs";
 import { fillLibrary, libraryState, type Vintage } from "../../../test/libraryState";
 import { copyOfData, endTestHost, enterHost, startTestHost } from "../../../test/testHost";
 import { deviceHost } from "../../../test/withHost";
+import { BookUtil } from "../library/bookUtil";
 import { DatabaseService, imagePath } from "../records/databaseService";
 import { readPlugins } from "../records/pluginRecords";
 import { setToastDisplay, type Toast } from "../toast";
@@ -59,7 +60,9 @@ it("brings a cleared library back, also from an archive that was packed anew ins
   for (const given of [archive, zipSync({ "My backup": unzipSync(archive) })]) {
     await clearAllData();
     expect(await libraryState()).toMatchObject({ books: [], notes: [], files: {} });
+    expect([...(await BookUtil.getBookNameList())]).toEqual([]);
     expect(await restore(given)).toBe(true);
+    expect([...(await BookUtil.getBookNameList())]).toEqual(await BookUtil.getLocalBookList());
     expect(await libraryState()).toEqual(saved);
   }
 });

@@ -7,6 +7,7 @@ import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { deleteSecrets, isSecretGroup } from "@/kit/settings/secretFields";
 import { ensureTTSCacheDir, TTS_CACHE_DIR } from "../app/appSizes";
+import { BookUtil } from "../library/bookUtil";
 import { entriesOf } from "../library/libraryFolders";
 import { afterWrites, DatabaseService, whileClosed } from "../records/databaseService";
 import { clearConfig } from "../sync/configDocument";
@@ -32,7 +33,9 @@ export async function clearAllData(): Promise<void> {
     ConfigService.setAllObjectConfig({}, "customFonts");
     for (const name of ["defaultSyncOption", "dataSourceList", UNFINISHED]) ConfigService.removeItem(name);
     // On a full disk the files have to go before the settings can be written.
-    await emptyFolders([cacheDirectory, documentDirectory], SETTINGS_FOLDER);
+    await emptyFolders([cacheDirectory, documentDirectory], SETTINGS_FOLDER).finally(
+      BookUtil.clearBookNameList,
+    );
     await keyValue.saved();
   });
 }

@@ -3,6 +3,7 @@
 import { type GivenFile, pickArchive } from "@/device/exchange/givenFiles";
 import { cacheDirectory, files } from "@/device/storage/files";
 import { i18n } from "@/locales/i18n";
+import { BookUtil } from "../library/bookUtil";
 import { keepSecrets } from "../sync/configDocument";
 import { toast } from "../toast";
 import { runTask, withPercent } from "./backupTask";
@@ -26,7 +27,7 @@ export function restoreFrom(picked: Pick<GivenFile, "copyInto">): Promise<boolea
       const archive = await picked.copyInto(files.join(workFolder, "picked"));
       const { replacement, secrets } = await readBackup(archive, files.join(workFolder, "unpacked"), report);
       report(100);
-      await replaceLibrary(replacement);
+      await replaceLibrary(replacement).finally(BookUtil.clearBookNameList);
       // Only now, since the secure store has no way back.
       for (const { group, key, record } of secrets) await keepSecrets(group, key, record).catch(log);
     } finally {
