@@ -89,6 +89,20 @@ test.each([
   expect(await DatabaseService.getRecord("1", "books")).toEqual(saved);
 });
 
+test("a cover that comes late leaves the book alone that was opened meanwhile", async () => {
+  const other = { ...book, key: "2" };
+  vi.spyOn(files, "download").mockImplementation(async (url, to) => {
+    useManagerStore.setState({ currentBook: other, currentSheet: "" });
+    await files.write(to, "x");
+    return { url, status: 200, statusText: "", headers: {} };
+  });
+  useManagerStore.setState({ currentBook: book });
+  expect(await saveBookForm(book, { ...formOf(book), pendingCover: "https://covers.example/1.png" })).toBe(
+    true,
+  );
+  expect(useManagerStore.getState().currentBook).toBe(other);
+});
+
 test("a collection has its own buttons, and takes its books along off a shelf and out of the favourites", () => {
   const key = new CollectionUtil(ConfigService).createCollection("Sea", ["1", "2"])?.key ?? "";
   ConfigService.setAllListConfig(["2", "9"], "favoriteBooks");

@@ -78,7 +78,9 @@ export async function saveBookForm(book: Book, form: BookForm): Promise<boolean>
     toast.error(i18n.t("Operation failed"), { id });
     return false;
   }
-  useManagerStore.getState().setCurrentBook(edited);
+  // Who did not wait for a slow cover may have opened another book.
+  const { currentBook, setCurrentBook } = useManagerStore.getState();
+  if (currentBook.key === edited.key) setCurrentBook(edited);
   await refreshLibrary(true);
   toast.success(i18n.t("Saved successfully"), { id });
   return true;
