@@ -25,3 +25,18 @@ it.each([
   expect(useManagerStore.getState().currentBook.key).toBe(reader ? "other" : "7");
   setOpenReader(null);
 });
+
+it.each([
+  ["opens from the sheet of a collection", "collectionDetailSheet", "collectionDetailSheet", ["/reader"]],
+  ["takes nothing away that was begun meanwhile", "", "addNoteSheet", []],
+] as const)("%s", async (_, before, after, expected) => {
+  const opened: string[] = [];
+  setNavigator({ push: (path) => opened.push(path), replace: () => {}, back: () => {} });
+  useManagerStore.setState({ currentSheet: before });
+  const opening = openBook(new Book("8", "A book", "", "", "", "", "EPUB", "", 0, 0, "", ""));
+  useManagerStore.setState({ currentSheet: after });
+  download.end(true);
+  await opening;
+  expect(opened).toEqual(expected);
+  expect(useManagerStore.getState().currentSheet).toBe(expected.length > 0 ? "" : after);
+});

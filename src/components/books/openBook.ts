@@ -11,6 +11,12 @@ import { toast } from "@/services/toast";
 import { fetchLibraryFiles, isLocal } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
 
+/** Answers later whether the user has begun something else meanwhile: another book, a note or an import. */
+export function watchForOtherWork(): () => boolean {
+  const before = useManagerStore.getState().currentSheet;
+  return () => !!openReader() || !["", before].includes(useManagerStore.getState().currentSheet);
+}
+
 const busyBooks = new Set<string>();
 
 /** Opens the book in its reader; a book that is only in the cloud is fetched first. */
@@ -19,6 +25,7 @@ export async function openBook(book: Book): Promise<void> {
   busyBooks.add(book.key);
   const { refreshing, defaultSyncOption, setBookDownloadProgress } = useManagerStore.getState();
   const showProgress = (progress: number | null) => setBookDownloadProgress(book.key, progress);
+  const isElsewhere = watchForOtherWork();
   try {
     const wasLocal = isLocal(book);
     if (!wasLocal) {
@@ -31,8 +38,7 @@ export async function openBook(book: Book): Promise<void> {
     const isReady = await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress);
     // The file has come, or a damaged one has gone.
     if (isReady !== wasLocal) void fetchLibraryFiles();
-    // Who has begun another book meanwhile goes on with that.
-    if (isReady && !openReader()) showInReader(book);
+    if (isReady && !isElsewhere()) showInReader(book);
   } finally {
     busyBooks.delete(book.key);
     showProgress(null);

@@ -4,12 +4,12 @@ import type { LocationLike } from "@engine/protocol";
 import { getReaderPath } from "@/kit/library/bookKind";
 import type { Note } from "@/kit/records/records";
 import { handlePrepareBook } from "@/services/library/bookDownload";
-import { openReader } from "@/services/library/openReader";
 import { navigation } from "@/services/navigation";
 import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { watchForOtherWork } from "../books/openBook";
 import { showDownloadToast } from "../details/bookFileActions";
 
 let isOpening = false;
@@ -18,6 +18,7 @@ let isOpening = false;
 export async function openBookAtNote(note: Note): Promise<void> {
   if (isOpening) return;
   isOpening = true;
+  const isElsewhere = watchForOtherWork();
   try {
     const book = await DatabaseService.getRecord(note.bookKey, "books");
     const { defaultSyncOption } = useManagerStore.getState();
@@ -28,8 +29,7 @@ export async function openBookAtNote(note: Note): Promise<void> {
       showDownloadToast(share);
     };
     if (!book || !(await handlePrepareBook(book, defaultSyncOption, async () => {}, showProgress))) return;
-    // Who has begun another book meanwhile goes on with that.
-    if (openReader()) return;
+    if (isElsewhere()) return;
     const path = getReaderPath(book);
     useManagerStore.setState({ currentBook: book, currentSheet: "" });
     if (path === "/reader") useReaderStore.getState().setJumpPosition(placeOf(note));

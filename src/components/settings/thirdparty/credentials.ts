@@ -1,6 +1,6 @@
 // A service's switch goes on only through its form.
 
-import { closeSheet, openInputSheet } from "@/components/sheets/sheetRequests";
+import { closeSheetNamed, inputSheetName, openInputSheet } from "@/components/sheets/sheetRequests";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { koreader, serviceRecords } from "@/services/integrations/outsideServices";
@@ -29,7 +29,7 @@ export async function askCredentials(row: CredentialSwitchRow, onAccepted: () =>
     async handleConfirm(values) {
       if (!(await accept(row, values))) return;
       ConfigService.setReaderConfig(row.mode, "yes");
-      closeSheet();
+      closeSheetNamed(inputSheetName);
       onAccepted();
     },
   });
