@@ -1,12 +1,13 @@
 // Files that come from outside (opened with the app, or sent to it by a link) go to the add-book sheet.
 
+import { openAddBookSheet } from "@/components/import/importSources";
 import { cacheDirectory, type FileInfo, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import { i18n } from "@/locales/i18n";
 import { importProblem } from "@/services/import/bookImport";
 import { getFileExtension, getParserRegex } from "@/services/import/importDetection";
 import { toast } from "@/services/toast";
-import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import type { AddBookConfig } from "@/stores/managerStore";
 import { announceImport } from "@/stores/waitingImports";
 import { prepareStorage } from "./startUp";
 
@@ -29,7 +30,7 @@ async function takeFiles(addresses: readonly string[]): Promise<void> {
     if (config) configs.push(config);
     else toast.error(i18n.t(problem));
   }
-  useManagerStore.setState({ addBookConfigs: configs, currentSheet: "addLocalSheet" });
+  openAddBookSheet(configs);
 }
 
 async function takeFile(address: string): Promise<AddBookConfig | null> {

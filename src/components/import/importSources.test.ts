@@ -3,7 +3,7 @@ import type { GivenFile } from "@/device/exchange/givenFiles";
 import { files } from "@/device/storage/files";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
-import { importGivenFiles } from "./importSources";
+import { importGivenFiles, openAddBookSheet } from "./importSources";
 
 const given = (name: string, isFromFolder: boolean): GivenFile => ({
   name,
@@ -29,4 +29,12 @@ it("takes what was chosen, and of folders only the books", async () => {
   await importGivenFiles([given("cover.jpg", true)]);
   expect(useManagerStore.getState().addBookConfigs).toBe(requests);
   expect(messages).toEqual(["No supported books found"]);
+});
+
+it("waits for the end of a note that is being written", () => {
+  useManagerStore.setState({ currentSheet: "addNoteSheet", addBookConfigs: null });
+  openAddBookSheet([]);
+  expect(useManagerStore.getState()).toMatchObject({ currentSheet: "addNoteSheet", addBookConfigs: null });
+  useManagerStore.setState({ currentSheet: "" });
+  expect(useManagerStore.getState()).toMatchObject({ currentSheet: "addLocalSheet", addBookConfigs: [] });
 });

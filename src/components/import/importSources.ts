@@ -11,6 +11,7 @@ import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
 import { announceImport } from "@/stores/waitingImports";
+import { inputSheetName, openWhenFree } from "../sheets/sheetRequests";
 import { chooseFolder } from "./chooseFolder";
 
 const screens: Record<string, string> = {
@@ -80,8 +81,12 @@ function complainOfEmptyFolder(): void {
   toast.error(i18n.t("No supported books found"), { id: "importFolder" });
 }
 
+/** What somebody is writing at that moment is not lost: the import waits for its end. */
 export function openAddBookSheet(requests: readonly AddBookConfig[]): void {
-  useManagerStore.setState({ addBookConfigs: requests, currentSheet: "addLocalSheet" });
+  const open = () => useManagerStore.setState({ addBookConfigs: requests, currentSheet: "addLocalSheet" });
+  const isWriting = ["addNoteSheet", inputSheetName].includes(useManagerStore.getState().currentSheet);
+  if (isWriting) openWhenFree(open);
+  else open();
 }
 
 /** Answers whether any of them could be read. */
