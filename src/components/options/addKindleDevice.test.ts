@@ -19,3 +19,9 @@ it.each(["", "me@kindle.com.example", "me@notkindle.com", "kindle.com"])("refuse
   expect(ConfigService.getAllObjectConfig("kindleDevices").Wrong).toBeUndefined();
   expect(useManagerStore.getState().currentSheet).toBe("generalInputSheet");
 });
+
+it("refuses a device without a name, which nobody could remove", () => {
+  saveKindleDevice({ label: "", value: "me@kindle.com" });
+  expect(useManagerStore.getState().kindleDeviceList).not.toContain("");
+  expect(useManagerStore.getState().currentSheet).toBe("generalInputSheet");
+});

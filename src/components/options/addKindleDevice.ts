@@ -29,6 +29,10 @@ export function saveKindleDevice({ label = "", value = "" }: InputValues): void 
     toast.error(i18n.t("Please enter a valid Kindle push email ending with @kindle.com or @kindle.cn"));
     return;
   }
+  if (!label) {
+    toast.error(i18n.t("Please enter device name"));
+    return;
+  }
   closeSheet();
   useManagerStore.getState().setSheetValueTarget("");
   ConfigService.setObjectConfig(label, { label, value }, "kindleDevices");
