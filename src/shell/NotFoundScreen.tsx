@@ -9,6 +9,9 @@ import { useT } from "@/locales/i18n";
 import { isFileAddress } from "./importFiles";
 import { importOnce } from "./incomingLinks";
 
+/** The system names the launch address as long as the app runs. */
+let hasSeenLaunch = false;
+
 export function NotFoundScreen() {
   const t = useT();
   const router = useRouter();
@@ -18,7 +21,8 @@ export function NotFoundScreen() {
       const launchAddress = await Linking.getInitialURL();
       if (!isHere) return;
       router.dismissTo("/");
-      if (launchAddress && isFileAddress(launchAddress)) importOnce(launchAddress);
+      if (launchAddress && isFileAddress(launchAddress) && !hasSeenLaunch) importOnce(launchAddress);
+      hasSeenLaunch = true;
     };
     const timer = setTimeout(leave, 200);
     return () => {

@@ -5,7 +5,9 @@ import { Linking } from "react-native";
 import { importFiles, isFileAddress } from "./importFiles";
 import { pathOfLink } from "./pathOfLink";
 
-let lastImport = "";
+/** In milliseconds. After that, the user has opened the file anew. */
+const SAME_ARRIVAL = 5_000;
+let last = { address: "", time: 0 };
 
 /** For the whole run of the app. */
 export function linkingWorkaround(): void {
@@ -18,7 +20,8 @@ export function linkingWorkaround(): void {
 
 /** One file can arrive twice, as the address that the app was started with and as a link. */
 export function importOnce(address: string): void {
-  if (address === lastImport) return;
-  lastImport = address;
-  void importFiles([address]);
+  const time = Date.now();
+  const isRepeated = address === last.address && time - last.time < SAME_ARRIVAL;
+  last = { address, time };
+  if (!isRepeated) void importFiles([address]);
 }
