@@ -1,6 +1,8 @@
 // Turning, going to places and what the app is told, against the real pages.
 
+import { randomBytes } from "node:crypto";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { engineErrorTexts } from "../protocol";
 import { defaultOptions, Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
@@ -228,6 +230,25 @@ it("lays a long chapter out in pieces without losing words or pages", async () =
   const middle = await reading.next("page-changed");
   expect(firstNumber(middle.bookLocation.text) / 30_000).toBeCloseTo(0.5, 1);
   expect(middle.progress.currentPage / middle.progress.totalPage).toBeCloseTo(0.5, 1);
+});
+
+it("turns into a chapter that could not be fetched at first", async () => {
+  const far = `<p>Far</p><!--${randomBytes(400_000).toString("base64")}-->`;
+  const chapters = [
+    { name: "one.xhtml", body: "<p>One</p>" },
+    { name: "far.xhtml", body: far },
+  ];
+  const address = lab.stage("far.epub", makeEpub({ chapters }));
+  const reading = await lab.openPage();
+  let isServed = false;
+  await reading.page.route(address, (route) => {
+    const isEnd = /=(0|)-/.test(route.request().headers().range ?? "");
+    return isServed || isEnd ? route.continue() : route.abort();
+  });
+  await reading.open(address);
+  await expect(reading.turn("next")).rejects.toThrow(engineErrorTexts.notFound);
+  isServed = true;
+  expect((await reading.turn("next")).bookLocation.text).toBe("Far");
 });
 
 it("takes a heading of the contents that leads nowhere for the first entry below it", async () => {

@@ -5,6 +5,7 @@ import type { Book } from "../book/book";
 import { decodeMarkup } from "../book/encoding";
 import { isOutside, resolvePath } from "../book/links";
 import { pictureType } from "../book/pictureType";
+import { keepGood } from "../keepGood";
 import { type FileInSheet, parseSheet, type Sheet } from "./bookCss";
 import { imageSize, type Size, sizeMark } from "./imageSize";
 
@@ -79,12 +80,7 @@ export class Resources {
   }
 
   picture(path: string): Promise<Picture | null> {
-    let picture = this.#pictures.get(path);
-    if (!picture) {
-      picture = this.#loadPicture(path);
-      this.#pictures.set(path, picture);
-    }
-    return picture;
+    return this.#pictures.get(path) ?? keepGood(this.#pictures, path, this.#loadPicture(path));
   }
 
   async #loadPicture(path: string): Promise<Picture | null> {
@@ -138,12 +134,11 @@ export class Resources {
   }
 
   #sheet(path: string): Promise<Sheet> {
-    let sheet = this.#sheets.get(path);
-    if (!sheet) {
-      sheet = this.#bytesOf(path).then((bytes) => parseSheet(bytes ? decodeMarkup(bytes) : "", path));
-      this.#sheets.set(path, sheet);
-    }
-    return sheet;
+    const read = async () => {
+      const bytes = await this.#bytesOf(path);
+      return parseSheet(bytes ? decodeMarkup(bytes) : "", path);
+    };
+    return this.#sheets.get(path) ?? keepGood(this.#sheets, path, read());
   }
 
   async #bytesOf(path: string): Promise<Uint8Array | null> {
