@@ -118,6 +118,15 @@ async function takeSetting(address: SettingAddress | undefined, change: Incoming
   // The value first: were the app to end between the two, the next run would take it once more.
   if (address?.kind === "listConfig") KeyValueStore.setList(address.item, Array.isArray(value) ? value : []);
   else if (address) KeyValueStore.setEntry(address.item, address.key, value);
+  if (address?.item === "txtParsers") listParser(address.key, value !== undefined);
   KeyValueStore.setEntry(JOURNAL, change.journalKey, change.entry);
   return true;
+}
+
+/** The list that shows the parsers does not travel with them. */
+function listParser(name: string, isThere: boolean): void {
+  const listed = ConfigService.getAllListConfig("txtParserList");
+  if (listed.includes(name) === isThere) return;
+  const list = isThere ? [name, ...listed] : listed.filter((other) => other !== name);
+  ConfigService.setAllListConfig(list, "txtParserList", false);
 }
