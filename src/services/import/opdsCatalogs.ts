@@ -15,10 +15,11 @@ export interface OPDSCatalog {
 
 const [RECORDS, ORDER] = ["opdsCatalogs", "opdsCatalogList"] as const;
 
-/** The newest first. */
+/** The newest first. The order may come from a device that did not know them all. */
 export function loadCatalogs(): OPDSCatalog[] {
   const records = ConfigService.getAllObjectConfig<OPDSCatalog>(RECORDS);
-  return ConfigService.getAllListConfig(ORDER).flatMap((id) => records[id] ?? []);
+  const ids = new Set([...ConfigService.getAllListConfig(ORDER), ...Object.keys(records)]);
+  return [...ids].flatMap((id) => records[id] ?? []);
 }
 
 export async function addCatalog(title: string, { url, username, password }: CatalogAuth): Promise<void> {
