@@ -28,8 +28,8 @@ export interface FloatingButton {
   theme: keyof typeof themes;
   Icon: ComponentType<{ color: ColorValue }>;
   press: () => void;
-  /** It stands only for a user who is signed in. */
-  needsAccount?: boolean;
+  /** Asked when the buttons are drawn; one without this always stands. */
+  isOffered?: (isAuthed: boolean) => boolean;
 }
 
 export type FloatingButtons = Partial<Record<(typeof FloatingButtonList)[number]["id"], FloatingButton>>;
@@ -52,7 +52,7 @@ export function ReaderFloatingButton({ more }: { more?: FloatingButtons }) {
   const buttons = new Map(Object.entries({ ...ownButtons, ...more }));
   const shown = orderFloatingButtons(stored).flatMap((id) => {
     const button = buttons.get(id);
-    return button && !hidden.includes(id) && (isAuthed || !button.needsAccount) ? [button] : [];
+    return button && !hidden.includes(id) && (button.isOffered?.(isAuthed) ?? true) ? [button] : [];
   });
   return (
     <View style={styles.layer}>

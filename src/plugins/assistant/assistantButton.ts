@@ -1,5 +1,6 @@
 // The round button that opens the assistant.
 
+import { isOn } from "@/kit/settings/setting";
 import { AIIcon } from "@/reader/panels/AIIcon";
 import type { FloatingButton } from "@/reader/ReaderFloatingButton";
 import { openAssistant } from "@/reader/selection/selectionActions";
@@ -9,5 +10,6 @@ export const assistantButton: FloatingButton = {
   theme: "default",
   Icon: AIIcon,
   press: () => void openAssistant(""),
-  needsAccount: true,
+  // The user's own model answers without an account.
+  isOffered: (isAuthed) => isAuthed || isOn("isEnableAIAssistance"),
 };
