@@ -16,9 +16,11 @@ beforeAll(async () => {
 <a id="ref2" epub:type="noteref" href="#n2">one</a>, <a id="in" href="two.xhtml#late">a chapter</a>,
 <a id="out" href="https://example.org/?a=1&amp;b">a page</a>, <a id="lost" href="lost.xhtml">nothing</a>
 and <a id="year" href="two.xhtml#head">1984</a>.</p>
+<p>Whales, <a id="page" href="two.xhtml#p45">45</a>, <a id="old-page" href="two.xhtml#page_46">46</a></p>
 <aside epub:type="footnote" id="n2"><p>First &lt;b&gt; <i class="x" onclick="a()">line</i>.</p><p>Second.</p></aside>`;
   const notes = `<p>Notes</p><p id="n1"><a id="back" href="one.xhtml#ref1">1</a> A note. <a href="one.xhtml#ref1">↩</a></p>`;
-  const two = `<h1 id="head">Two</h1><p><img src="small.svg" alt=""/> <img src="sign.svg" alt=""/></p>${numberedText(9)}<p id="late">Late.</p>`;
+  const two = `<h1 id="head">Two</h1><p><img src="small.svg" alt=""/> <img src="sign.svg" alt=""/></p>${numberedText(9)}<p id="late">Late.</p>
+<div epub:type="pagebreak" id="p45"/><p>Whales.</p><p><a id="page_46"/>Old ones.</p>`;
   book = lab.stage(
     "links.epub",
     makeEpub({
@@ -84,6 +86,8 @@ it.each([
   ["the way back from a note", 1, "#back", [before("1"), {}, arrival("0", "[1]")]],
   ["another chapter", 0, "#in", [before("0"), {}, arrival("2", "Late.")]],
   ["a number that is a heading's", 0, "#year", [before("0"), {}, arrival("2", "Two")]],
+  ["a page of the printed edition", 0, "#page", [before("0"), {}, arrival("2", "Whales.")]],
+  ["a printed page in an older book", 0, "#old-page", [before("0"), {}, arrival("2", "Old ones.")]],
   ["an address", 0, "#out", [{ event: "link-clicked", external: true, href: "https://example.org/?a=1&b" }]],
 ])("follows a link to %s", async (_, chapter, selector, expected) => {
   const reading = await open(chapter);

@@ -10,12 +10,18 @@ const sign = /^[^\p{L}\p{N}]*(\p{N}{1,4}|\p{L}|[ivx]{1,5}|注|註)?[^\p{L}\p{N}]
 
 /** The note that a link in the text means, as plain markup; null for a link that leads somewhere. */
 export function footnoteOf(link: Element, target: Element): string | null {
+  if (isPrintedPage(target)) return null;
   const typed = target.closest("aside, li, div, p, section, dd, td, span, a");
   const isTyped = typeOf(link).includes("noteref") || (typed !== null && noteType.test(typeOf(typed)));
   if (!isTyped && !isSign(link)) return null;
   const note = noteAt(target);
   if (!note || (!isTyped && !beginsWith(note, target))) return null;
   return markupOf(note).trim() || null;
+}
+
+/** An index names the pages of the printed edition, whose starts are marked in the text. */
+function isPrintedPage(target: Element): boolean {
+  return typeOf(target).includes("pagebreak") || /^(page|pg)[-_]?[\divxlc]+$/i.test(target.id);
 }
 
 function typeOf(element: Element): string {
