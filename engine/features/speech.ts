@@ -75,10 +75,9 @@ export function speech(reader: Reader): Feature {
     const shown = reader.view?.text === text ? reader.view.shownRange().start : 0;
     const spans = splitAtSentence(text, shown);
     chapterDocIndex = text.index;
-    startIndex = Math.max(
-      0,
-      spans.findIndex(({ end }) => end > shown),
-    );
+    const first = spans.findIndex(({ end }) => end > shown);
+    // From a picture behind the chapter's last words, reading goes on with the next chapter.
+    startIndex = first < 0 ? spans.length : first;
     return spans.map((span) => readSpan(text, span));
   };
 

@@ -136,6 +136,17 @@ describe("speech", () => {
     expect(start.split(".")[0]).toContain(first);
   });
 
+  it("starts behind the last words on a page that has none after them", async () => {
+    const picture = '<p style="break-before:page"><img src="dot.svg" alt=""/></p>';
+    const chapters = [{ name: "one.xhtml", body: `<p>One.</p><p>Two.</p>${picture}` }];
+    const files = { "dot.svg": '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="99"/>' };
+    const reading = await lab.openPage();
+    await reading.open(lab.stage("picture.epub", makeEpub({ chapters, files })));
+    await reading.turn("next");
+    expect(await reading.call("audioText")).toEqual(["One.", "Two."]);
+    expect(await reading.call("audioStartIndex")).toBe(2);
+  });
+
   it("follows a sentence that is longer than the page, and brings one into view", async () => {
     const reading = await open({}, 3);
     const [text = ""] = await reading.call("audioText");
