@@ -251,6 +251,13 @@ it("turns into a chapter that could not be fetched at first", async () => {
   expect((await reading.turn("next")).bookLocation.text).toBe("Far");
 });
 
+it("names a place for the other reader also in a chapter with crossed tags", async () => {
+  const chapters = [{ name: "one.xhtml", body: "<p>One <b>bold</p><p>Two</b> three</p>" }];
+  const reading = await lab.openPage();
+  const { place } = await reading.open(lab.stage("crossed.epub", makeEpub({ chapters })));
+  expect(place.bookLocation.xpath).toBe("/body/DocFragment[1]/body/p[1]/text().0");
+});
+
 it("takes a heading of the contents that leads nowhere for the first entry below it", async () => {
   const reading = await lab.openPage();
   const entry = (inner: string) => `<ol><li>${inner}</li></ol>`;

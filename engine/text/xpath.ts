@@ -15,8 +15,9 @@ export function xpathAt(text: SectionText, offset: number): string | undefined {
     at = node.childNodes[inner] ?? node;
   }
   for (; at && at !== text.document.documentElement; at = at.parentNode) {
-    const name = at.nodeName;
-    steps.unshift(`${name}${ordinal(at, (sibling) => sibling.nodeName === name)}`);
+    // Of a chapter that is no sound XML, the browser tells them in capitals.
+    const name = at.nodeName.toLowerCase();
+    steps.unshift(`${name}${ordinal(at, (sibling) => sibling.nodeName.toLowerCase() === name)}`);
   }
   if (!steps[0]?.startsWith("body")) return undefined;
   return `/body/DocFragment[${text.index + 1}]/${steps.join("/")}`;
