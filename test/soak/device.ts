@@ -22,6 +22,8 @@ const bundled = await build({
   bundle: true,
   write: false,
   format: "cjs",
+  // What the app loads later is replaced, too.
+  supported: { "dynamic-import": false },
   plugins: [
     {
       name: "device",
