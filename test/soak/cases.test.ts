@@ -132,6 +132,25 @@ test.each(["note", "position"] as const)(
   },
 );
 
+test("a cover that was replaced by a picture of another type does not come back from a device that has it", async () => {
+  const { a, b, make, sync, stored } = await setUp();
+  await make(a, "book", "1");
+  for (const device of [a, b]) await sync(device);
+  const [old, chosen] = [pathsOf("1").cover, pathsOf("1").cover.replace(".png", ".webp")];
+  for (const [files, before, after] of [
+    [a.disk, old, chosen],
+    [stored, "cover/1.png", "cover/1.webp"],
+  ] as const) {
+    files.set(after, new TextEncoder().encode("chosen"));
+    files.delete(before);
+  }
+
+  await make(b, "book", "2");
+  for (const device of [b, a]) await sync(device);
+
+  expect([a.disk.has(old), a.disk.has(chosen), b.disk.has(chosen)]).toEqual([false, true, true]);
+});
+
 test("covers come before books, and a retry goes on where it stopped, also after a restart", async () => {
   const { a, b, make, sync, operations, put } = await setUp();
   for (const key of ["1", "2"]) await make(a, "book", key);

@@ -24,7 +24,12 @@ export function bookKeyOf(name: string): string | undefined {
 }
 
 export function syncCover(listings: Listings, mayDownload: boolean): FileTask[] {
-  return plan("cover", wholeFiles(listings, []), mayDownload);
+  const whole = wholeFiles(listings, []);
+  const inCloud = new Set(whole.cloud.map(({ name }) => bookKeyOf(name)));
+  // A cover of another type there has replaced this one, which must not come back.
+  return plan("cover", whole, mayDownload).filter(
+    ({ direction, name }) => direction === "down" || !inCloud.has(bookKeyOf(name)),
+  );
 }
 
 export function syncBook(listings: Listings, books: readonly BookFile[], mayDownload: boolean): FileTask[] {
