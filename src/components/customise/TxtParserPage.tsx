@@ -52,7 +52,7 @@ export function TxtParserPage() {
 }
 
 /** A pattern keeps its order among Arabic texts. */
-const fromLeft = (pattern: string) => `\u2066${pattern}\u2069`;
+const fromLeft = (pattern: string) => pattern && `\u2066${pattern}\u2069`;
 
 function ParserSheet({ start, onClose }: { start: ParserForm; onClose: () => void }) {
   const t = useT();

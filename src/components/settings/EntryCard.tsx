@@ -55,7 +55,7 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: 12,
   },
-  texts: { flex: 1, minWidth: 0, gap: 4, paddingVertical: 10 },
+  texts: { flex: 1, minWidth: 0, gap: 4, paddingVertical: 10, paddingEnd: 10 },
   name: { fontSize: 16 },
   line: { flexDirection: "row", alignItems: "center", gap: 6 },
   detail: { flexShrink: 1, fontSize: 13, opacity: 0.7 },
