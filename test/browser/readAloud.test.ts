@@ -131,6 +131,12 @@ withEspeak(
 
     await page.getByRole("button", { name: "A small book" }).last().click();
     await turned(page);
+    // A look at the sheet leaves no mark.
+    await openPlayer(page);
+    await poll(() => marked(page)).toBe(one[0]);
+    await page.keyboard.press("Escape");
+    await sheetsGone(page);
+    await poll(() => marked(page)).toBe("");
     await openPlayer(page);
     await press(page, "Play");
     await page.getByText("Please select a voice first").waitFor();

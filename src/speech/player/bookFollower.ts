@@ -63,6 +63,10 @@ export class BookFollower {
     WebViewUtil.highlightAudioNode(webView, text, buildTtsHighlightStyle());
   }
 
+  unmark(): void {
+    WebViewUtil.highlightAudioNode(this.session.webView, "", "");
+  }
+
   /** The app is in front again: the book goes to where the reading has come meanwhile. */
   catchUp(): void {
     const { key } = this.session.book;

@@ -52,6 +52,8 @@ const MOST_FAILURES = 5;
 const mediaIdOf = (index: number) => `audio-${index}`;
 
 export class Player {
+  /** The book has offered this place, and nobody has played or chosen anything there yet. */
+  isUntouched = true;
   #chapter: Chapter | null = null;
   /** Null while the chapter's nodes are made. */
   #clips: ClipList | null = null;
@@ -85,6 +87,7 @@ export class Player {
   play(): void {
     if (this.#isPlaying) return;
     this.#isPlaying = true;
+    this.isUntouched = false;
     this.#failures = 0;
     this.#clips?.forgive();
     this.#follow();
@@ -110,6 +113,7 @@ export class Player {
   /** The listener has chosen a sentence. */
   select(index: number): void {
     if (!this.#clips?.nodes[index]) return;
+    this.isUntouched = false;
     this.#silence();
     this.#index = index;
     this.#failures = 0;
@@ -143,6 +147,7 @@ export class Player {
     if (isKnown && !isMoved) return;
     const isNext = chapter.index === this.#awaited && !isMoved;
     this.#awaited = undefined;
+    this.isUntouched = !this.#isPlaying;
     this.#load(chapter, isNext ? 0 : lettersIn(chapter.blocks.flat().slice(0, start)));
   }
 

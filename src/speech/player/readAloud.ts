@@ -88,6 +88,7 @@ export class ReadAloud {
         // The roles may have other voices now.
         if (before.currentSheet === "audioOptionSheet") player.refresh();
         if (currentSheet === "audioPlayerSheet") this.#sheetOpened();
+        if (before.currentSheet === "audioPlayerSheet" && currentSheet === "") this.#sheetClosed();
       }),
     ];
     return () => {
@@ -144,6 +145,14 @@ export class ReadAloud {
     if (!isPlaying && this.player.chapter !== currentChapterDocIndex) this.player.reset();
     // Not while the sheet moves.
     this.session.later(900, () => this.#book.fetchAhead());
+  }
+
+  /** Who only had a look at the sheet leaves no mark in the book. */
+  #sheetClosed(): void {
+    if (!this.player.isUntouched) return;
+    this.#isPlaceAsked = false;
+    this.player.reset();
+    this.#book.unmark();
   }
 
   /** The reading has ended, and has taken its list along: an open sheet shows that of the page. */
