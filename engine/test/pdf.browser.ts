@@ -305,3 +305,22 @@ it("shows a scanned page as a picture until the app has its text, and says when 
   const unable = reading.open(url, { ...options, ocrEngine: "system-ocr", pdfPageCount: 0 });
   await expect(unable.then(() => reading.next("never"))).rejects.toThrow(engineErrorTexts.noText);
 });
+
+it("shows a page that could not be fetched when the reader turns to it again", async () => {
+  const pages = Array.from({ length: 4 }, (_, i) => ({ ...plain(`Page ${i}`), picture: 1000 }));
+  const address = lab.stage("away.pdf", makePdf({ pages }));
+  const reading = await openPage();
+  await reading.open(address, asPdf());
+  await reading.settled();
+  let isServed = false;
+  await reading.page.route(address, (route) => (isServed ? route.continue() : route.abort()));
+  await reading.call("goToChapterDocIndex", 3);
+  await expect(reading.next("page-changed")).rejects.toThrow(engineErrorTexts.notFound);
+  isServed = true;
+  await reading.settled();
+  await reading.call("goToChapterDocIndex", 3);
+  await reading.next("page-changed");
+  expect(await reading.call("visibleText")).toEqual(["Page 3"]);
+  // A page without its painting has no ink, or is all black.
+  await expect.poll(async () => (await inkOf(reading))?.left).toBeGreaterThan(100);
+});

@@ -50,7 +50,13 @@ function pageSection(file: PdfFile, index: number, crop: PageCrop | undefined) {
     href: pageHref(index),
     size: 1,
     load: () =>
-      file.withPage(index, (page, document) => pageDocument(page, document, crop)).catch(emptyDocument),
+      file
+        .withPage(index, (page, document) => pageDocument(page, document, crop))
+        .catch((error) => {
+          // That one is not damaged: it is read again when the reader next turns to it.
+          if (error instanceof BookError && error.text === engineErrorTexts.notFound) throw error;
+          return emptyDocument();
+        }),
     paint: painterOf(file, index, { crop }),
     measure: () => file.withPage(index, async (page) => pageBox(page, crop)),
   };
