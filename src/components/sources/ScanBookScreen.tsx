@@ -32,6 +32,7 @@ export function ScanBookScreen() {
   const [search, setSearch] = useState("");
   const [orderValue, setOrder] = useState("name:asc");
   const [ticked, setTicked] = useState<ReadonlyMap<string, ScannedBook>>(new Map());
+  const [isReading, setReading] = useState(false);
   const order = scanOrders.find(({ value }) => value === orderValue);
   const sorted = useMemo(() => [...results].sort(order?.compare), [results, order]);
   const shown = useMemo(() => {
@@ -60,7 +61,9 @@ export function ScanBookScreen() {
   const handleImport = async () => {
     if (ticked.size === 0) return toast.error(t("Please select at least one file"));
     const found = [...ticked.values()].map(({ name, path }) => ({ name, locate: async () => path }));
+    setReading(true);
     if (await importFoundFiles(found)) setTicked(new Map());
+    setReading(false);
   };
 
   const footer = (
@@ -73,7 +76,7 @@ export function ScanBookScreen() {
     <SourceScreen
       title={t("Scan local books")}
       subtitle="Scan local device for supported books"
-      action={<Button label={`${t("Import")} (${ticked.size})`} onPress={handleImport} />}
+      action={<Button label={`${t("Import")} (${ticked.size})`} isBusy={isReading} onPress={handleImport} />}
       footer={footer}
     >
       <SearchField placeholder={t("Search scanned books")} onChangeText={setSearch} />

@@ -28,14 +28,22 @@ export function WifiTransferScreen() {
 
   const detectFileChanges = () =>
     uploadedBooks().then(setBooks, (error) => toast.error(failureText(error, "Failed to read folder")));
-  const handleImport = () =>
-    importFoundFiles(books.map(({ name, path }) => ({ name, locate: async () => path })));
+  const [isReading, setReading] = useState(false);
+  const handleImport = async () => {
+    setReading(true);
+    await importFoundFiles(books.map(({ name, path }) => ({ name, locate: async () => path })));
+    setReading(false);
+  };
 
   return (
     <SourceScreen
       title={t("WiFi transfer")}
       subtitle="By connecting to the same WiFi, easily import books from other devices"
-      footer={books.length > 0 && <Button kind="primary" label={t("Import")} onPress={handleImport} />}
+      footer={
+        books.length > 0 && (
+          <Button kind="primary" label={t("Import")} isBusy={isReading} onPress={handleImport} />
+        )
+      }
     >
       <ScrollView contentContainerStyle={styles.column}>
         <View style={styles.picture}>
