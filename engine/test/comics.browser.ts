@@ -94,3 +94,21 @@ it("reads of a large archive only the heads of its entries and the pages that ar
   expect(await shownWidth()).toBe(300);
   expect(lab.served.get("/dav/large.cbr")).toBeLessThan(bytes.length / 10);
 });
+
+it.each([404, 0])("shows a page again after the server was away (%i)", async (status) => {
+  const page = Buffer.concat([makePng(300, 400), Buffer.alloc(3_000_000)]);
+  const bytes = makeRar(Object.fromEntries(Array.from({ length: 5 }, (_, i) => [`${i}.png`, page])));
+  const address = lab.stage("away.cbr", bytes);
+  await reading.open(address, { format: "CBR" });
+  await reading.settled();
+  await reading.page
+    .context()
+    .route(address, (route) => (status ? route.fulfill({ status }) : route.abort()));
+  await reading.call("goToChapterDocIndex", 4);
+  await expect(reading.next("page-changed")).rejects.toThrow(engineErrorTexts.notFound);
+  await reading.page.context().unroute(address);
+  await reading.settled();
+  await reading.call("goToChapterDocIndex", 4);
+  await reading.next("page-changed");
+  expect(await shownWidth()).toBe(300);
+});

@@ -136,7 +136,11 @@ function ranged(url: string, size: number): Source {
     request.open("GET", url, false);
     request.responseType = "arraybuffer";
     request.setRequestHeader("Range", `bytes=${start}-${Math.min(start + length, size) - 1}`);
-    request.send();
+    try {
+      request.send();
+    } catch (error) {
+      throw new BookError(engineErrorTexts.notFound, error);
+    }
     if (request.status >= 300) throw new BookError(engineErrorTexts.notFound);
     return { start: request.status === 206 ? start : 0, bytes: new Uint8Array(request.response) };
   };
