@@ -6,7 +6,8 @@ import { decodePlainText } from "./encoding";
 import { bookOfTree, metadataIn } from "./htmlBook";
 import { htmlDocument } from "./markup";
 
-const frontMatter = /^\ufeff?---[ \t\r]*\n([\s\S]{0,10000}?)\n(?:---|\.\.\.)\s*\n/;
+/** A rule with a blank line below it is one of the text. */
+const frontMatter = /^\ufeff?---[ \t\r]*\n(?!\s*\n)([\s\S]{0,10000}?)\n(?:---|\.\.\.)\s*\n/;
 
 export async function openMarkdown(file: BookFile): Promise<Book> {
   const { text, charset } = decodePlainText(file.bytes, file.charset);

@@ -100,6 +100,11 @@ it.each([
     ].join("\r\n"),
     { title: "Sält", author: "", chapters: ["Öne"], text: /^Öne$/ },
   ],
+  [
+    "rule.md",
+    "---\n\nAn opening.\n\n---\n\n# Sea\n\nWaves.",
+    { title: "Sea", author: "", chapters: ["Sea"], text: /^An opening\./ },
+  ],
 ])("reads %s", async (name, content, { title, author, chapters: labels, text }) => {
   const { bookInfo, place, chapters } = await open(name, content);
   expect(bookInfo).toMatchObject({ name: title, author });
