@@ -28,6 +28,14 @@ export class BookError extends Error {
   }
 }
 
+/** For what a book can do without where it is damaged. What the server did not give may come at the next try. */
+export function unlessAway<T>(instead: () => T): (error: unknown) => T {
+  return (error) => {
+    if (error instanceof BookError && error.text === engineErrorTexts.notFound) throw error;
+    return instead();
+  };
+}
+
 export function postError(error: unknown): void {
   const message = error instanceof BookError ? error.text : engineErrorTexts.damaged;
   post({ event: "error", error: error instanceof Error ? error.message : String(error), message });

@@ -306,21 +306,29 @@ it("shows a scanned page as a picture until the app has its text, and says when 
   await expect(unable.then(() => reading.next("never"))).rejects.toThrow(engineErrorTexts.noText);
 });
 
-it("shows a page that could not be fetched when the reader turns to it again", async () => {
-  const pages = Array.from({ length: 4 }, (_, i) => ({ ...plain(`Page ${i}`), picture: 1000 }));
-  const address = lab.stage("away.pdf", makePdf({ pages }));
-  const reading = await openPage();
-  await reading.open(address, asPdf());
-  await reading.settled();
-  let isServed = false;
-  await reading.page.route(address, (route) => (isServed ? route.continue() : route.abort()));
-  await reading.call("goToChapterDocIndex", 3);
-  await expect(reading.next("page-changed")).rejects.toThrow(engineErrorTexts.notFound);
-  isServed = true;
-  await reading.settled();
-  await reading.call("goToChapterDocIndex", 3);
-  await reading.next("page-changed");
-  expect(await reading.call("visibleText")).toEqual(["Page 3"]);
-  // A page without its painting has no ink, or is all black.
-  await expect.poll(async () => (await inkOf(reading))?.left).toBeGreaterThan(100);
-});
+it.each(["no", "yes"] as const)(
+  "shows a page again after the server was away (converted: %s)",
+  async (isConvertPDF) => {
+    // The conversion has looked at some pages from all over the file, but not at these.
+    const pages = Array.from({ length: 40 }, (_, i) => ({
+      texts: [{ text: `${"so ".repeat(i % 7)}it was`, x: 100, y: 200 + 10 * i, size: 30 }],
+      picture: 300,
+    }));
+    const address = lab.stage("away.pdf", makePdf({ pages }));
+    const reading = await openPage();
+    await reading.open(address, asPdf({ isConvertPDF }));
+    await reading.settled();
+    let isServed = false;
+    await reading.page.route(address, (route) => (isServed ? route.continue() : route.abort()));
+    await reading.call("goToChapterDocIndex", 29);
+    await expect(reading.next("page-changed")).rejects.toThrow(engineErrorTexts.notFound);
+    isServed = true;
+    await reading.settled();
+    await reading.call("goToChapterDocIndex", 29);
+    await reading.next("page-changed");
+    expect(await reading.call("visibleText")).toEqual(["so it was"]);
+    if (isConvertPDF === "yes") return;
+    // A page without its painting has no ink, or is all black.
+    await expect.poll(async () => (await inkOf(reading))?.left).toBeGreaterThan(50);
+  },
+);

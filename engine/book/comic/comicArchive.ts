@@ -1,7 +1,6 @@
 // The files in a comic's archive, unpacked one by one when they are wanted.
 
-import { BookError } from "../../host";
-import { engineErrorTexts } from "../../protocol";
+import { unlessAway } from "../../host";
 import type { jobs } from "../../workers/archive";
 import { startWorker } from "../../workers/start";
 import type { BookFile } from "../book";
@@ -30,7 +29,7 @@ export async function openComicArchive({ url, size, bytes }: BookFile): Promise<
     if (isClosed) return null;
     // A name in an unknown encoding does not lead back to its file.
     const isNamed = !listing.isSolid && !/[\ufffd\ue000-\uf8ff]/.test(entry.name);
-    if (isNamed && !pass) return work.call("read", entry.name).catch(nothingUnlessAway);
+    if (isNamed && !pass) return work.call("read", entry.name).catch(unlessAway(() => null));
     pass ??= new Pass(listing.entries, (channel) => work.call("readAll", channel));
     return pass.files.get(entry)?.file ?? null;
   };
@@ -39,12 +38,6 @@ export async function openComicArchive({ url, size, bytes }: BookFile): Promise<
     work.end();
   };
   return { ...listing, read, close };
-}
-
-/** A page that the server did not give is not damaged: it is read again when the reader next turns to it. */
-function nothingUnlessAway(error: unknown): null {
-  if (error instanceof BookError && error.text === engineErrorTexts.notFound) throw error;
-  return null;
 }
 
 /** One way through the whole archive. Its files stay as blobs, which the browser moves to the disk when they are many. */

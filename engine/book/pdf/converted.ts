@@ -1,7 +1,8 @@
 // A PDF file as flowing text. Every page stays a document, so that places and notes hold in both ways of reading it; a
 // sentence that a page's end cuts is finished on the page where it began. A page without text is shown as a picture.
 
-import { BookError } from "../../host";
+import { BookError, unlessAway } from "../../host";
+import { keepGood } from "../../keepGood";
 import { type BookOpenOptions, engineErrorTexts } from "../../protocol";
 import type { Book, Section } from "../book";
 import { htmlDocument } from "../markup";
@@ -78,7 +79,7 @@ export async function convertedPages(file: PdfFile, options: BookOpenOptions) {
     direction: letters(runs.filter(({ isRtl }) => isRtl)) > letters(runs) / 2 ? "rtl" : undefined,
     sections: Array.from({ length: file.pageCount }, (_, index) => sectionAt(index)),
     resource: (path) =>
-      pagePicture(file, Number.parseInt(path, 10), ({ width }) => 1400 / width).catch(() => null),
+      pagePicture(file, Number.parseInt(path, 10), ({ width }) => 1400 / width).catch(unlessAway(() => null)),
     close: () => {
       recognition.close();
       file.close();
@@ -100,7 +101,7 @@ function documentOf(blocks: Block[], index: number): Document {
 
 /** The text of each page, which depends on the pages around it. */
 class PageTexts {
-  readonly #runs = remembering((index) => readableRuns(this.file, index).catch(() => []));
+  readonly #runs = remembering((index) => readableRuns(this.file, index).catch(unlessAway(() => [])));
 
   constructor(
     private readonly file: PdfFile,
@@ -161,7 +162,7 @@ function remembering<T>(find: (index: number) => Promise<T>): (index: number) =>
   return (index) => {
     const answer = known.get(index) ?? find(index);
     known.delete(index);
-    known.set(index, answer);
+    keepGood(known, index, answer);
     for (const oldest of [...known.keys()].slice(0, -12)) known.delete(oldest);
     return answer;
   };

@@ -1,7 +1,7 @@
 // PDF: as its own pages, painted behind their unseen text, or converted into text that flows.
 
 import { PDFDateString, type PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
-import { BookError } from "../../host";
+import { BookError, unlessAway } from "../../host";
 import { engineErrorTexts, type OutlineEntry, type PageCrop } from "../../protocol";
 import { type Book, type BookFile, type BookMetadata, type ContentsItem, emptyMetadata } from "../book";
 import { emptyDocument } from "../markup";
@@ -52,11 +52,7 @@ function pageSection(file: PdfFile, index: number, crop: PageCrop | undefined) {
     load: () =>
       file
         .withPage(index, (page, document) => pageDocument(page, document, crop))
-        .catch((error) => {
-          // That one is not damaged: it is read again when the reader next turns to it.
-          if (error instanceof BookError && error.text === engineErrorTexts.notFound) throw error;
-          return emptyDocument();
-        }),
+        .catch(unlessAway(emptyDocument)),
     paint: painterOf(file, index, { crop }),
     measure: () => file.withPage(index, async (page) => pageBox(page, crop)),
   };
