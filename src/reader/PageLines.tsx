@@ -4,8 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
-import { Text } from "@/components/base/Text";
-import { useBoundedText } from "@/components/base/useBoundedText";
+import { LargestText, Text } from "@/components/base/Text";
 import { type Battery, watchBattery } from "@/device/system/battery";
 import { isOn } from "@/kit/settings/setting";
 import { useReaderStore } from "@/stores/readerStore";
@@ -18,8 +17,11 @@ export function PageLines({ session }: { session: ReadingSession }) {
   return (
     <ReaderTheme>
       <View style={[StyleSheet.absoluteFill, { marginHorizontal: sideRoom }]}>
-        {!isOn("isHideHeader") && <PageHeader />}
-        {!isOn("isHideFooter") && <PageFooter session={session} />}
+        {/* The border has no more room. */}
+        <LargestText value={14}>
+          {!isOn("isHideHeader") && <PageHeader />}
+          {!isOn("isHideFooter") && <PageFooter session={session} />}
+        </LargestText>
       </View>
     </ReaderTheme>
   );
@@ -28,10 +30,9 @@ export function PageLines({ session }: { session: ReadingSession }) {
 function PageHeader() {
   const chapter = useReaderStore((state) => state.currentChapter);
   const margin = useReaderStore((state) => state.mobileMargin);
-  const text = useLineText();
   return (
     <View style={[styles.line, styles.header, { paddingHorizontal: 20 + margin }]}>
-      <Text numberOfLines={1} style={text}>
+      <Text numberOfLines={1} style={styles.text}>
         {chapter}
       </Text>
     </View>
@@ -43,7 +44,6 @@ function PageFooter({ session }: { session: ReadingSession }) {
   const progress = useStore(session.screen, (state) => state.progress);
   const percentage = useReaderStore((state) => state.percentage);
   const inset = useReaderStore((state) => Math.max(0, state.footerMargin + state.mobileMargin));
-  const text = useLineText();
   const battery = useBattery();
   const time = new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" });
   return (
@@ -52,23 +52,18 @@ function PageFooter({ session }: { session: ReadingSession }) {
         {battery && (
           <BatteryIcon level={battery.level * 100} isCharging={battery.isCharging} color={colors.text} />
         )}
-        <Text style={text}>{time}</Text>
+        <Text style={styles.text}>{time}</Text>
       </View>
-      <Text numberOfLines={1} style={[text, styles.title]}>
+      <Text numberOfLines={1} style={[styles.text, styles.title]}>
         {session.book.name}
       </Text>
       <View style={[styles.side, styles.end]}>
         {!!progress?.totalPage && (
-          <Text style={text}>{`${percentage}%  ${progress.currentPage}/${progress.totalPage}`}</Text>
+          <Text style={styles.text}>{`${percentage}%  ${progress.currentPage}/${progress.totalPage}`}</Text>
         )}
       </View>
     </View>
   );
-}
-
-/** It grows with the app's font as far as the border has room. */
-function useLineText() {
-  return { ...useBoundedText(12, 14), lineHeight: 18 };
 }
 
 function useBattery(): Battery | null {
@@ -82,6 +77,7 @@ const styles = StyleSheet.create({
   line: { position: "absolute", left: 0, right: 0, height: 20, opacity: 0.5 },
   header: { top: 0, justifyContent: "center" },
   footer: { bottom: 0, flexDirection: "row", alignItems: "center", gap: 8 },
+  text: { fontSize: 12, lineHeight: 18 },
   // The title gives way to the numbers.
   side: { flexGrow: 1, flexShrink: 0, flexDirection: "row", alignItems: "center" },
   end: { justifyContent: "flex-end" },

@@ -8,7 +8,6 @@ import { StyleSheet, useWindowDimensions } from "react-native";
 import * as icons from "@/components/base/TabIcons";
 import { Text } from "@/components/base/Text";
 import { landingPath, type Tab, TabConfig } from "@/components/base/tabConfig";
-import { useBoundedText } from "@/components/base/useBoundedText";
 import { HeaderButton } from "@/components/library/HeaderButton";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
@@ -32,7 +31,7 @@ export function TabLayout() {
   const isTablet = Math.min(width, height) >= 600;
   const isWide = isTablet && width > height;
   // The bar has no more room.
-  const labelSize = useBoundedText(isTablet ? 14 : 12, isTablet ? 16 : 13);
+  const [labelSize, largestLabel] = isTablet ? [14, 16] : [12, 13];
   const tabs =
     order.length === 0 ? TabConfig : [...TabConfig].sort((a, b) => place(order, a) - place(order, b));
 
@@ -74,7 +73,11 @@ export function TabLayout() {
               title: t(tab.title),
               headerRight: () => <HeaderButton tab={tab.name} />,
               tabBarLabel: ({ color }) => (
-                <Text numberOfLines={1} style={[{ color }, labelSize, isWide && styles.labelBeside]}>
+                <Text
+                  numberOfLines={1}
+                  largest={largestLabel}
+                  style={[{ color, fontSize: labelSize }, isWide && styles.labelBeside]}
+                >
                   {t(tab.title)}
                 </Text>
               ),

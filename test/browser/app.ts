@@ -49,3 +49,8 @@ export async function sheetsGone(page: Page): Promise<void> {
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await page.waitForFunction(() => !history.state?.backLevel);
 }
+
+export async function closeSheet(page: Page): Promise<void> {
+  await page.keyboard.press("Escape");
+  await sheetsGone(page);
+}

@@ -10,7 +10,7 @@ import { programOf } from "../../scripts/debianPackages.mjs";
 import { eventOf, startLanguageModel } from "../account/languageModel";
 import { startTestServer } from "../account/testServer";
 import { startApache } from "../servers/apache";
-import { openApp, sheetsGone } from "./app";
+import { closeSheet, openApp, sheetsGone } from "./app";
 import { bindDrive } from "./bindDrive";
 import { chooseFromMenu, firstWord, markedWords, selectWords, turned } from "./readerPage";
 import { chooseEmail } from "./signIn";
@@ -36,11 +36,6 @@ const seen = (page: Page, text: string) => page.getByText(text).filter({ visible
 const tab = (page: Page, name: string) => page.getByRole("tab", { name }).click();
 const poll = <Value>(read: () => Promise<Value>) =>
   expect.poll(() => read().catch(() => null), { timeout: 60_000 });
-
-async function closeSheet(page: Page): Promise<void> {
-  await page.keyboard.press("Escape");
-  await sheetsGone(page);
-}
 
 async function leaveBook(page: Page): Promise<void> {
   await page.keyboard.press("Escape");

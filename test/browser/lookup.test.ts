@@ -8,7 +8,7 @@ import { programOf } from "../../scripts/debianPackages.mjs";
 import { eventOf, startLanguageModel } from "../account/languageModel";
 import { startTestServer } from "../account/testServer";
 import { makeBookFolder } from "../bookFolder";
-import { openApp, sheetsGone } from "./app";
+import { closeSheet, openApp, sheetsGone } from "./app";
 import { markedWords, selectWords, shownText, turned } from "./readerPage";
 import { signInByEmail } from "./signIn";
 
@@ -71,11 +71,6 @@ const poll = <Value>(read: () => Promise<Value>) =>
 async function choose(page: Page, words: string, action: string): Promise<void> {
   await selectWords(page, words);
   await page.getByLabel(action, { exact: true }).click();
-}
-
-async function closeSheet(page: Page): Promise<void> {
-  await page.keyboard.press("Escape");
-  await sheetsGone(page);
 }
 
 async function chooseMode(page: Page, mode: string): Promise<void> {

@@ -6,7 +6,7 @@ import { programOf } from "../../scripts/debianPackages.mjs";
 import { eventOf, startLanguageModel } from "../account/languageModel";
 import { startTestServer } from "../account/testServer";
 import { makeBookFolder } from "../bookFolder";
-import { openApp, sheetsGone } from "./app";
+import { closeSheet, openApp, sheetsGone } from "./app";
 import { dropFiles } from "./dropFiles";
 import { firstWord, markedWords, selectWords, turned } from "./readerPage";
 import { signInByEmail } from "./signIn";
@@ -62,10 +62,6 @@ it("sends no word of a book anywhere while it is imported, read, searched, marke
     await page.mouse.click(200, 10);
     await press(name);
   };
-  const closeSheet = async () => {
-    await page.keyboard.press("Escape");
-    await sheetsGone(page);
-  };
   const poll = <Value>(read: () => Promise<Value>) =>
     expect.poll(() => read().catch(() => null), { timeout: 50_000 });
 
@@ -92,7 +88,7 @@ it("sends no word of a book anywhere while it is imported, read, searched, marke
   await page.keyboard.press("Enter");
   await press(/^quillb0 quillb1/);
   await poll(() => firstWord(page)).toBe("quillb0");
-  await closeSheet();
+  await closeSheet(page);
 
   if (programOf("espeak")) {
     await openMenu("Text to speech");
@@ -104,7 +100,7 @@ it("sends no word of a book anywhere while it is imported, read, searched, marke
     await openMenu("Text to speech");
     await press("Play");
     await poll(async () => spoken).toBeGreaterThan(0);
-    await closeSheet();
+    await closeSheet(page);
   }
 
   await page.goto(`${host.origin}/reader`);
@@ -116,7 +112,7 @@ it("sends no word of a book anywhere while it is imported, read, searched, marke
   for (const action of ["Dictionary", "Translate"]) {
     await choose(action);
     await page.getByRole("button", { name: "Agree" }).waitFor();
-    if (action === "Dictionary") await closeSheet();
+    if (action === "Dictionary") await closeSheet(page);
   }
   expect(sent.some((request) => request.includes(server.url))).toBe(true);
   expect(leaked()).toEqual([]);

@@ -9,7 +9,7 @@ import { afterEach, beforeEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makeBookFolder } from "../bookFolder";
 import { launchChromium } from "../chromium";
-import { sheetsGone } from "./app";
+import { closeSheet, sheetsGone } from "./app";
 import { firstWord, markedWords, selectWords, styleOf, turned } from "./readerPage";
 
 const book = makeEpub({
@@ -62,10 +62,6 @@ it("is read, restyled, marked and searched, and has it all after a kill", { time
     await page.mouse.click(200, 10);
     await press(name);
   };
-  const closeSheet = async () => {
-    await page.keyboard.press("Escape");
-    await sheetsGone(page);
-  };
 
   let word = await turned(page);
   while (word !== "b0") {
@@ -79,7 +75,7 @@ it("is read, restyled, marked and searched, and has it all after a kill", { time
   await press("Theme");
   await press("Theme: #2C2F31");
   await poll(() => styleOf(page, "p", ["font-size", "color"])).toEqual(["20px", "rgb(255, 255, 255)"]);
-  await closeSheet();
+  await closeSheet(page);
   await poll(() => firstWord(page)).toBe("b0");
 
   await page.keyboard.press("ArrowRight");
@@ -104,7 +100,7 @@ it("is read, restyled, marked and searched, and has it all after a kill", { time
   await page.keyboard.press("Enter");
   await press(/^a0 a1 a2/);
   await poll(() => firstWord(page)).toBe("a0");
-  await closeSheet();
+  await closeSheet(page);
   await press("Back to where you were");
   await poll(() => firstWord(page)).toBe(word);
 

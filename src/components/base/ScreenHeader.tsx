@@ -8,7 +8,6 @@ import { useT } from "@/locales/i18n";
 import { Button } from "./Button";
 import { Chevron } from "./Chevron";
 import { LargestText, Text } from "./Text";
-import { useBoundedText } from "./useBoundedText";
 
 interface ScreenHeaderProps {
   /** As it is shown, in the user's language. */
@@ -23,7 +22,6 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
   const t = useT();
   const { colors } = useTheme();
   const goBack = useGoBack();
-  const size = useBoundedText(17, 18);
 
   return (
     <View style={styles.header}>
@@ -37,7 +35,7 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
           onPress={onBack ?? goBack}
         />
       )}
-      <Text isBold role="heading" numberOfLines={2} style={[styles.title, size]}>
+      <Text isBold role="heading" numberOfLines={2} largest={18} style={styles.title}>
         {title}
       </Text>
       <LargestText value={17}>
@@ -61,6 +59,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: 10,
     paddingVertical: 4,
   },
-  title: { flex: 1, textAlign: "center" },
+  title: { flex: 1, fontSize: 17, textAlign: "center" },
   end: { minWidth: 44, alignItems: "flex-end" },
 });

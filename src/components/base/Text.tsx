@@ -13,19 +13,22 @@ import { textRoom } from "@/device/screen/textRoom";
 import { textStart } from "@/device/screen/textStart";
 import { useManagerStore } from "@/stores/managerStore";
 
-/** Texts inside follow the app's font scale only up to this size, because their place has no more room. */
+/** How large the app's font scale makes the texts inside at the most, because their place has no more room. */
 export const LargestText = createContext(Number.POSITIVE_INFINITY);
 
 export interface TextProps extends PlainTextProps {
   isBold?: boolean;
+  /** For one text what `LargestText` is for many. */
+  largest?: number;
 }
 
-export function Text({ style, isBold, ...rest }: TextProps) {
+export function Text({ style, isBold, largest, ...rest }: TextProps) {
   const { colors } = useTheme();
   const systemFont = useManagerStore((state) => state.systemFont);
   const scale = useManagerStore((state) => state.systemFontSize);
   const own: TextStyle = StyleSheet.flatten(style) ?? {};
-  const size = Math.min((own.fontSize ?? 14) * scale, useContext(LargestText));
+  const bound = useContext(LargestText);
+  const size = Math.min((own.fontSize ?? 14) * scale, largest ?? bound);
   const base: TextStyle = {
     color: colors.text,
     fontFamily: fontFamily(systemFont),

@@ -12,7 +12,6 @@ import { useManagerStore } from "@/stores/managerStore";
 import { refreshLibrary } from "@/stores/refreshLibrary";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
-import { useBoundedText } from "../base/useBoundedText";
 import { AddToCollectionSheet } from "../collections/AddToCollectionSheet";
 import { ConfirmSheet } from "../sheets/ConfirmSheet";
 import { PickerSheet } from "../sheets/PickerSheet";
@@ -54,7 +53,6 @@ export function BookDetailActionButton({ book }: { book: Book }) {
     send: () =>
       devices.length > 0 ? ask("send") : toast.error(t("Please add Kindle device in the setting")),
   };
-  const labelSize = useBoundedText(12, 14.5);
   const handlePress = async (action: BookAction, isOn: boolean) => {
     if (running.current.has(action)) return;
     running.current.add(action);
@@ -77,7 +75,7 @@ export function BookDetailActionButton({ book }: { book: Book }) {
           <View style={[styles.circle, { backgroundColor: colors.background }]}>
             <Feather name={icon} size={22} color={colors.text} />
           </View>
-          <Text numberOfLines={3} style={[styles.label, labelSize]}>
+          <Text numberOfLines={3} largest={14.5} style={styles.label}>
             {t(label)}
           </Text>
         </Touchable>

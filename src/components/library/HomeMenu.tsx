@@ -9,7 +9,6 @@ import type { IconName } from "../base/Button";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import { type ThemeName, themes } from "../base/themes";
-import { useBoundedText } from "../base/useBoundedText";
 
 interface HomeMenuEntry {
   key: string;
@@ -28,8 +27,6 @@ export const HomeMenusConfigs: readonly HomeMenuEntry[] = [
 export function HomeMenu() {
   const t = useT();
   const isDark = useManagerStore((state) => state.isDarkMode);
-  // With more, long words would break.
-  const size = useBoundedText(13, 15.6);
   const { width, height } = useWindowDimensions();
   const isTablet = Math.min(width, height) >= 600;
   return (
@@ -46,7 +43,8 @@ export function HomeMenu() {
             <View style={[styles.circle, { backgroundColor: isDark ? darkBackground : background }]}>
               <Feather name={icon} size={25} color={isDark ? darkText : text} />
             </View>
-            <Text numberOfLines={2} style={[styles.title, size]}>
+            {/* In larger letters, long words would break. */}
+            <Text numberOfLines={2} largest={15.6} style={styles.title}>
               {t(title)}
             </Text>
           </Touchable>
@@ -61,5 +59,5 @@ const styles = StyleSheet.create({
   entry: { flex: 1, maxWidth: 100, alignItems: "center", gap: 8 },
   circle: { width: 60, height: 60, borderRadius: 30, alignItems: "center", justifyContent: "center" },
   // On a narrow phone the entries touch each other.
-  title: { textAlign: "center", paddingHorizontal: 3 },
+  title: { fontSize: 13, textAlign: "center", paddingHorizontal: 3 },
 });

@@ -7,7 +7,6 @@ import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { MaterialIcons } from "@/components/base/MaterialIcons";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
-import { useBoundedText } from "@/components/base/useBoundedText";
 import { HighlightPicker } from "@/components/notes/HighlightPicker";
 import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
 import {
@@ -41,7 +40,6 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
   const sorted = useManagerStore((state) => state.sortedMenuList);
   const hidden = useManagerStore((state) => state.hiddenMenuList);
   const margin = useReaderStore((state) => state.mobileMargin);
-  const labelSize = useBoundedText(11, 11);
   /** What the row of highlight styles shows, once it is open. */
   const [picked, setPicked] = useState<HighlightValue | null>(null);
   const isSaving = useRef(false);
@@ -93,7 +91,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
               ) : (
                 <Feather name={item.icon} size={23} color={ink} />
               )}
-              <Text numberOfLines={1} style={[styles.label, labelSize, { color: ink }]}>
+              <Text numberOfLines={1} largest={11} style={[styles.label, { color: ink }]}>
                 {t(item.name)}
               </Text>
             </Touchable>
@@ -112,6 +110,6 @@ const styles = StyleSheet.create({
   upwards: { flexDirection: "column-reverse" },
   row: { flexDirection: "row", height: 65, paddingHorizontal: 2 },
   slot: { width: `${100 / mostMenuItems}%`, alignItems: "center", justifyContent: "center", gap: 5 },
-  label: { maxWidth: "100%" },
+  label: { fontSize: 11, maxWidth: "100%" },
   picker: { height: pickerHeight, paddingHorizontal: 8 },
 });

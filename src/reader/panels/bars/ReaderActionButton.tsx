@@ -5,7 +5,6 @@ import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
-import { useBoundedText } from "@/components/base/useBoundedText";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { toggleMenuPage } from "../../session/menu";
@@ -15,7 +14,6 @@ export function ReaderActionButton({ hasEngine }: { hasEngine: boolean }) {
   const t = useT();
   const { colors } = useTheme();
   const page = useReaderStore((state) => state.actionMode);
-  const titleSize = useBoundedText(12, 12);
   return (
     <View style={styles.row}>
       {ReaderActionConfig.filter(({ needsEngine }) => hasEngine || !needsEngine).map(
@@ -30,7 +28,7 @@ export function ReaderActionButton({ hasEngine }: { hasEngine: boolean }) {
               style={styles.button}
             >
               <Feather name={icon} size={22} color={colors.text} style={{ opacity: isDimmed ? 0.4 : 1 }} />
-              <Text numberOfLines={1} style={[styles.title, titleSize, { opacity: isDimmed ? 0.5 : 1 }]}>
+              <Text numberOfLines={1} largest={12} style={[styles.title, { opacity: isDimmed ? 0.5 : 1 }]}>
                 {t(title)}
               </Text>
             </Touchable>
@@ -44,5 +42,5 @@ export function ReaderActionButton({ hasEngine }: { hasEngine: boolean }) {
 const styles = StyleSheet.create({
   row: { flex: 1, flexDirection: "row", justifyContent: "space-evenly", paddingTop: 8 },
   button: { width: "20%", alignItems: "center", justifyContent: "center", gap: 5 },
-  title: { maxWidth: "100%" },
+  title: { fontSize: 12, maxWidth: "100%" },
 });
