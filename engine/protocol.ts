@@ -356,9 +356,9 @@ export const engineErrorTexts = {
   protected: "This book is protected and can't be opened",
   unsupported: "This format can't be opened yet",
   notFound: "The book file can't be read",
-  timeout: "The book takes too long to open",
+  timeout: "The book is taking too long to open",
   password:
-    "This PDF needs its password. Edit the book and add it to the description like this: protected PDF: #password#",
+    "This PDF is password-protected. Edit the book and add the password to its description like this: protected PDF: #password#",
   noPictures: "This archive has no pictures",
   noText: "The text of this page can't be recognized, so it is shown as a picture",
   pageDamaged: "This page is damaged and can't be shown",

@@ -95,7 +95,7 @@ async function networkAddress(): Promise<string> {
   const rank = ({ address, isVirtual }: (typeof real)[number]) =>
     (isVirtual ? 2 : 0) + (address === routed ? 0 : 1);
   const [best] = real.sort((a, b) => rank(a) - rank(b));
-  if (!best) throw new HostFailure("unreachable", "This computer is in no network");
+  if (!best) throw new HostFailure("unreachable", "This computer is not connected to a network");
   return best.address;
 }
 

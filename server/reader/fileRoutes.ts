@@ -38,7 +38,7 @@ export function fileRoutes(parts: Parts): Routes {
       const { account } = sessionOf(parts, call);
       // Read first: a sender who is cut off in the middle would not hear the reason.
       const { file, field } = await call.form(25 * MB);
-      if (!parts.mailer) throw notSetUp("No mail service is set up on this server.");
+      if (!parts.mailer) throw notSetUp("No email service is set up on this server.");
       const to = field("email").trim();
       if (!isEmail(to) || !/@(free\.)?kindle\.(com|cn)$/i.test(to)) {
         throw new Refusal(

@@ -21,8 +21,8 @@ export function HostGate({ children }: { children: ReactNode }) {
   if (state === "locked") {
     return (
       <Notice
-        title={t("This window has not been let in")}
-        text={t("Open the whole address that Veldo Reader printed when it started.")}
+        title={t("This window has no access")}
+        text={t("Open the full address that Veldo Reader printed when it started.")}
       />
     );
   }
@@ -43,7 +43,7 @@ export function HostGate({ children }: { children: ReactNode }) {
         <View style={[StyleSheet.absoluteFill, styles.cover]}>
           <Notice
             title={t("Veldo Reader has been stopped")}
-            text={t("Start it again, and this page goes on by itself.")}
+            text={t("Start it again, and this page will continue by itself.")}
           />
         </View>
       )}

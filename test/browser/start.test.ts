@@ -16,7 +16,7 @@ it("tells a window without the secret how to get in, and lets it in with the who
   await app.page.close();
   const page = await app.browser.newPage();
   await page.goto(app.host.origin);
-  await page.getByText("This window has not been let in").waitFor();
+  await page.getByText("This window has no access").waitFor();
   await page.goto(app.host.entrance);
   await page.getByRole("tab", { name: "Home" }).waitFor();
 });

@@ -97,7 +97,7 @@ export function VerifyEmailScreen() {
         </PlainView>
         {isInTerminal && (
           <Text role="alert" style={[styles.note, { backgroundColor: accent.background }]}>
-            {t("This server sends no mail. Your code is shown in the terminal where the server runs.")}
+            {t("This server doesn't send email. Your code is shown in the terminal where the server runs.")}
           </Text>
         )}
         <Button label={t("Recommended email providers")} style={styles.providers} onPress={showProviders} />

@@ -41,7 +41,7 @@ test("a file's name reaches the engine as it is", async () => {
 test("a book that does not answer is given up, and its late answer counts for no other", async () => {
   say({ event: "script-loaded" });
   const silent = expect(page.readBook(book("epub"), async () => "1")).rejects.toThrow(
-    "The book takes too long to open",
+    "The book is taking too long to open",
   );
   await vi.advanceTimersByTimeAsync(100_000);
   await silent;

@@ -171,7 +171,7 @@ export class ImportRun {
       useManagerStore.getState().fetchShelfList();
     }
     this.countBook(`${i18n.t("Added successfully")}: ${shorten(book.name)}`);
-    if (found.isIncomplete) this.complain("Added, but a part of this book is missing", request.bookName);
+    if (found.isIncomplete) this.complain("Added, but part of this book is missing", request.bookName);
     if (this.hasUploadFailed || !useManagerStore.getState().isAuthed || !hasDataSource()) return;
     this.state.setState({ status: "Uploading book..." });
     this.hasUploadFailed = !(await uploadImportedBook(book));

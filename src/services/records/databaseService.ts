@@ -423,6 +423,6 @@ function reportOnce(table: TableName): void {
   if (reportedTables.has(table)) return;
   reportedTables.add(table);
   const text =
-    "{{file}} cannot be opened. It was left as it is; until it can be read, its records are missing here and no new ones are saved.";
+    "{{file}} can't be opened, so its records are missing here and no new ones are saved. The file itself was not changed.";
   toast.error(i18n.t(text, { file: `config/${table}.db` }), { id: `database-${table}`, duration: 10_000 });
 }
