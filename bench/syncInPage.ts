@@ -5,7 +5,7 @@ import { SyncUtil } from "@/kit/drives/syncUtil";
 import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
-import { generateSyncRecord } from "@/services/sync/configDocument";
+import { generateSyncRecord } from "@/services/sync/renewedJournal";
 import { syncLibrary } from "@/services/sync/syncLibrary";
 import { bookKeys } from "./bookKeys";
 import { location, writeTable } from "./largeLibrary";

@@ -32,6 +32,8 @@ test.each([
   ["mapConfig", "update 3 1", "delete 1", "upload"],
   ["mapConfig", "delete 1", "update 3 1", "save"],
   ["mapConfig", "update 3 1", "delete 2", "delete", "upload"],
+  ["notes", "update 1 3", "delete 2", "upload"],
+  ["notes", "delete 2", "update 1 3", "save"],
 ] as const)("%s: here '%s', in the cloud '%s': %s", (...[kind, local, cloud, outcome, keepersOutcome]) => {
   const isConflict = keepersOutcome ? true : undefined;
   expect(decide(kind, entry(local), entry(cloud), "cloud")).toEqual({ outcome, isConflict });

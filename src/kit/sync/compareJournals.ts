@@ -42,15 +42,13 @@ export function decide(
     outcome: mode === "cloud" ? outcome : "upload",
     isConflict: true,
   });
-  // What was made anew by somebody who knew of the deletion is no conflict with it.
-  const revives = (entry: SyncRecord, deletion: SyncRecord) => (entry.revives ?? -1) >= deletion.time;
   switch (`${local.operation} ${cloud.operation}`) {
     case "update update":
       return byTime({ outcome: "update" }, upload);
     case "delete update":
-      return byTime(revives(cloud, local) ? { outcome: "save" } : conflict("save"), upload);
+      return revives(cloud, local) ? { outcome: "save" } : byTime(conflict("save"), upload);
     case "update delete":
-      return byTime({ outcome: "delete" }, revives(local, cloud) ? upload : conflict("delete"));
+      return revives(local, cloud) ? upload : byTime({ outcome: "delete" }, conflict("delete"));
     case "delete delete":
       // The later time must travel on, or a device with an edit between the two never hears of it.
       return byTime({ outcome: "delete" }, {});
@@ -65,6 +63,9 @@ export function decide(
       return {};
   }
 }
+
+/** What was made anew after a deletion, or in its knowledge, is no conflict with it, and may be an older text. */
+const revives = (entry: SyncRecord, deletion: SyncRecord): boolean => (entry.revives ?? -1) >= deletion.time;
 
 export async function compareAll(local: Journal, cloud: Journal, mode: ConflictMode): Promise<CompareResult> {
   const none = () => ({ save: [], update: [], delete: [], upload: [], conflict: [] });

@@ -44,7 +44,7 @@ export function isSameEntry(one: SyncRecord | undefined, other: SyncRecord | und
   return one?.operation === other?.operation && Object.is(one?.time, other?.time);
 }
 
-/** An edit that overtakes one which has made the thing anew goes on saying so, or the old deletion would return. */
+/** An edit that overtakes one which has made the thing anew says so in its turn, or the old deletion would return. */
 export function withRevival(entry: SyncRecord, other: SyncRecord | undefined): SyncRecord {
   const revives = other?.revives ?? -1;
   return entry.operation === "update" && revives > (entry.revives ?? -1) ? { ...entry, revives } : entry;

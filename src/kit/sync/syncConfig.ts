@@ -162,7 +162,8 @@ class Exchange {
     const entry = this.theirs.get(journalKey);
     const value = isLiving(entry) ? find() : undefined;
     if (entry && (value !== undefined || !isLiving(entry))) {
-      return { journalKey, value, entry, seen: this.seen.get(journalKey) };
+      const adopted = withRevival(entry, this.own.get(journalKey));
+      return { journalKey, value, entry: adopted, seen: this.seen.get(journalKey) };
     }
     this.lacking.push(journalKey);
     return undefined;

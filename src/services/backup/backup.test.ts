@@ -44,6 +44,12 @@ async function only(vintage: Vintage) {
   return libraryState();
 }
 
+/** The journal tells of the restore itself. */
+async function restoredState() {
+  const state = await libraryState();
+  return { ...state, items: { ...state.items, syncRecord: "" } };
+}
+
 const changed = (entries: Zippable) => zipSync({ ...unzipSync(backup), ...entries }, { level: 0 });
 const config = (members: object) => ({ "config/config.json": strToU8(JSON.stringify(members)) });
 
@@ -55,7 +61,8 @@ beforeAll(async () => {
 afterEach(() => vi.restoreAllMocks());
 
 it("brings a cleared library back, also from an archive that was packed anew inside a folder", async () => {
-  const saved = await only("saved");
+  await only("saved");
+  const saved = await restoredState();
   const archive = await backUp();
   for (const given of [archive, zipSync({ "My backup": unzipSync(archive) })]) {
     await clearAllData();
@@ -63,7 +70,7 @@ it("brings a cleared library back, also from an archive that was packed anew ins
     expect([...(await BookUtil.getBookNameList())]).toEqual([]);
     expect(await restore(given)).toBe(true);
     expect([...(await BookUtil.getBookNameList())]).toEqual(await BookUtil.getLocalBookList());
-    expect(await libraryState()).toEqual(saved);
+    expect(await restoredState()).toEqual(saved);
   }
 });
 
@@ -82,10 +89,10 @@ it("is packed anew when a book is deleted meanwhile", async () => {
     return pack(...packed);
   });
   const archive = await backUp();
-  const left = await libraryState();
+  const left = await restoredState();
   await clearAllData();
   expect(await restore(archive)).toBe(true);
-  expect(await libraryState()).toEqual(left);
+  expect(await restoredState()).toEqual(left);
 });
 
 it("lets no key into a backup, and none outlive the clearing of its record", async () => {
@@ -121,7 +128,8 @@ it("lets no key into a backup, and none outlive the clearing of its record", asy
 });
 
 it("takes only settings of the right kind and files of the library's folders", async () => {
-  const before = await only("present");
+  await only("present");
+  const before = await restoredState();
   const readerConfig = ConfigService.getItem("readerConfig");
   const archive = zipSync({
     ...config({
@@ -137,7 +145,7 @@ it("takes only settings of the right kind and files of the library's folders", a
     "website/index.html": strToU8("no"),
   });
   expect(await restore(archive)).toBe(true);
-  expect(await libraryState()).toEqual({
+  expect(await restoredState()).toEqual({
     ...before,
     items: {
       ...before.items,

@@ -3,11 +3,12 @@
 import { DeviceError } from "@/device/deviceError";
 import { archives } from "@/device/storage/archives";
 import { files } from "@/device/storage/files";
-import { databaseList } from "@/kit/records/databaseList";
+import { databaseList, type TableName } from "@/kit/records/databaseList";
 import { checkImage } from "../records/databaseService";
+import { syncItemsOfRestore } from "../sync/renewedJournal";
 import { backedUpFolders } from "./backupTask";
 import type { Replacement } from "./replaceLibrary";
-import { settingsOfBackup } from "./settingsOfBackup";
+import { objectOf, settingsOfBackup } from "./settingsOfBackup";
 
 const CONFIG = "config/config.json";
 const JOURNAL = "config/sync.json";
@@ -35,9 +36,13 @@ async function unpackAndCheck(archive: string, folder: string, report: (percent:
   const wanted = [...documents, ...moved].map((path) => ({ name: root + path, to: unpacked(path) }));
   await archives.unpack(archive, wanted, ({ done, total }) => report((100 * done) / total));
 
-  for (const { table, path } of tables) await checkImage(table, await files.readBytes(unpacked(path)));
-  const journal = paths.has(JOURNAL) ? await files.readText(unpacked(JOURNAL)) : undefined;
-  const { items, secrets } = settingsOfBackup(await files.readText(unpacked(CONFIG)), journal);
+  const keys = new Map<TableName, ReadonlySet<string>>();
+  for (const { table, path } of tables)
+    keys.set(table, await checkImage(table, await files.readBytes(unpacked(path))));
+  const { items, secrets } = settingsOfBackup(await files.readText(unpacked(CONFIG)));
+  const journal = paths.has(JOURNAL) ? objectOf(await files.readText(unpacked(JOURNAL))) : undefined;
+  for (const [name, text] of await syncItemsOfRestore({ tables: keys, items, journal }))
+    items.set(name, text);
   const replacement: Replacement = { folder, paths: moved, items };
   return { replacement, secrets };
 }

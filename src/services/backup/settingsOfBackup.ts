@@ -1,4 +1,4 @@
-// Which settings items a backup's two documents replace, and with what.
+// Which settings items a backup's config document replaces, and with what.
 
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
@@ -9,7 +9,8 @@ import { parseJson } from "@/kit/util/json";
 import { JOURNAL, splitRecord } from "../sync/configDocument";
 import { UNFINISHED } from "./replaceLibrary";
 
-const neverTaken = ["readerConfig", JOURNAL, UNFINISHED];
+/** What tells of this device only. */
+const neverTaken = ["readerConfig", JOURNAL, "cloudSyncTime", UNFINISHED];
 
 interface BackupSettings {
   items: Map<string, string>;
@@ -17,8 +18,8 @@ interface BackupSettings {
   secrets: { group: SecretGroup; key: string; record: object }[];
 }
 
-/** Throws when a document is none. A value of the wrong kind is left out. */
-export function settingsOfBackup(config: string, journal: string | undefined): BackupSettings {
+/** Throws when the document is none. A value of the wrong kind is left out. */
+export function settingsOfBackup(config: string): BackupSettings {
   const settings: BackupSettings = { items: new Map(), secrets: [] };
   const members = objectOf(config);
   const document = new ConfigDocument(members);
@@ -29,11 +30,10 @@ export function settingsOfBackup(config: string, journal: string | undefined): B
     else if (!item && isOfHeldKind(name, text)) settings.items.set(name, text);
   }
   addParserNames(settings.items);
-  if (journal !== undefined) settings.items.set(JOURNAL, JSON.stringify(objectOf(journal)));
   return settings;
 }
 
-function objectOf(text: string): Record<string, unknown> {
+export function objectOf(text: string): Record<string, unknown> {
   const value: unknown = JSON.parse(text);
   if (!isPlainObject(value)) throw new SyntaxError("A document holds no JSON object");
   return value;

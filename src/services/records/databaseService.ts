@@ -205,11 +205,12 @@ function prepareTable(database: Database, table: TableName): void {
   database.all(`EXPLAIN ${sqlStatement.saveStatement[table]}`);
 }
 
-/** Rejects when the table could not be opened from these bytes. */
-export async function checkImage(table: TableName, image: Uint8Array): Promise<void> {
+/** The keys that an image holds. Rejects when the table could not be opened from it. */
+export async function checkImage(table: TableName, image: Uint8Array): Promise<ReadonlySet<string>> {
   const database = await Database.open(table, image);
   try {
     prepareTable(database, table);
+    return new Set(keysOf(database, `SELECT key FROM ${table}`));
   } finally {
     database.close();
   }

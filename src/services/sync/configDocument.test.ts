@@ -1,10 +1,8 @@
 import { expect, test } from "vitest";
 import { files } from "@/device/storage/files";
-import { Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
-import { DatabaseService } from "../records/databaseService";
 import { TokenService } from "../tokenService";
-import { clearConfig, configPath, dumpConfig, generateSyncRecord, loadConfig } from "./configDocument";
+import { clearConfig, configPath, dumpConfig, loadConfig } from "./configDocument";
 
 test("the documents bring back what was cleared", async () => {
   ConfigService.setMapConfig("Vol. 1", "7", "shelfList");
@@ -34,20 +32,4 @@ test("a foreign document sets only known items of the right kind, without their 
     '{"c":{"url":"shop"}}',
   ]);
   expect(await TokenService.getToken("opdsCatalogs.c.password")).toBe("secret");
-});
-
-test("a journal that is built anew names what is there, and nothing else", async () => {
-  clearConfig("config");
-  await DatabaseService.saveRecord({ ...new Bookmark("7", "", "", "", ""), key: "1" }, "bookmarks");
-  await DatabaseService.deleteRecord("2", "bookmarks");
-  for (const shelf of ["New", "Poems"]) ConfigService.setMapConfig(shelf, "7", "shelfList");
-  ConfigService.setListConfig("7", "recentBooks");
-
-  await generateSyncRecord();
-
-  expect(Object.keys(ConfigService.getAllSyncRecord())).toEqual([
-    "database.sqlite.bookmarks.1",
-    "config.listConfig.general.recentBooks",
-    "config.mapConfig.shelfList.Poems",
-  ]);
 });

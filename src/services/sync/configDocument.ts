@@ -2,17 +2,15 @@
 // stands in them.
 
 import { documentDirectory, files } from "@/device/storage/files";
-import { databaseList } from "@/kit/records/databaseList";
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { KeyValueStore } from "@/kit/settings/keyValueStore";
 import { isSecretGroup, type SecretGroup, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
 import { type ItemName, isObjectItem, isSoundItem } from "@/kit/sync/configDocument";
-import { isPlainObject, type Journal, recordPrefix, settingKey, textOfJournal } from "@/kit/sync/journal";
+import { isPlainObject } from "@/kit/sync/journal";
 import type { DocumentName } from "@/kit/sync/syncPorts";
 import { breathe, joinInSlices } from "@/kit/util/inSlices";
 import { parseJson } from "@/kit/util/json";
-import { readKeys } from "../records/databaseService";
 import { TokenService } from "../tokenService";
 
 export const JOURNAL = "syncRecord";
@@ -90,29 +88,6 @@ export async function keepSecrets(group: SecretGroup, key: string, record: unkno
   // An empty field is no order to forget this device's own.
   await storeSecrets(TokenService, group, key, new Map([...secrets].filter(([, value]) => value)));
   return plain;
-}
-
-/** Builds the journal anew from what the device holds. Rejects, and changes nothing, when a table cannot be read. */
-export async function generateSyncRecord(): Promise<void> {
-  const journal: Journal = new Map();
-  const add = (key: string, operation: string) => journal.set(key, { operation, time: Date.now() });
-  for (const table of databaseList) {
-    const keys = await readKeys(table);
-    if (!keys) throw new Error(`The table ${table} cannot be read`);
-    for (const key of keys) add(recordPrefix(table) + key, "save");
-  }
-  for (const name of ["themeColors", "recentBooks", "deletedBooks", "favoriteBooks", "noteTags"]) {
-    if (ConfigService.getAllListConfig(name).length > 0)
-      add(settingKey("listConfig", "general", name), "update");
-  }
-  for (const name of ["readingTime", "recordLocation", "bookCollection"]) {
-    for (const key of Object.keys(KeyValueStore.textsOf(name)))
-      add(settingKey("objectConfig", name, key), "update");
-  }
-  for (const shelf of Object.keys(ConfigService.getAllMapConfig("shelfList"))) {
-    if (shelf !== "New") add(settingKey("mapConfig", "shelfList", shelf), "update");
-  }
-  ConfigService.setItem(JOURNAL, await textOfJournal(journal));
 }
 
 function plainHalves(group: SecretGroup): object {

@@ -9,7 +9,7 @@ import { type OnProgress, planBooks, planCovers, runFileTasks } from "./syncFile
 import { openSyncStorage } from "./syncStorage";
 
 /** Set from the moment books come or go up until a run has moved all their files, across restarts. */
-const FILES_DUE = "syncFilesDue";
+export const FILES_DUE = "syncFilesDue";
 
 export interface SyncRequest {
   /** The one client of this run, whatever happens to the credential meanwhile. */
