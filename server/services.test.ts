@@ -38,7 +38,7 @@ it("gives a reason for all that is not set up, and nothing without a session", a
   const cases = [
     ["pro/reader/analyze_book_title", { title: "a" }, "No language model"],
     ["pro/reader/get_llm_trans_stream", { text: "a" }, "No language model"],
-    ["pro/reader/send_to_kindle", bookForm("ann@kindle.com"), "No mail service"],
+    ["pro/reader/send_to_kindle", bookForm("ann@kindle.com"), "No email service"],
     [
       "pro/thirdparty/auth_token",
       { provider: "boxnet", code: "", redirect_uri: "" },

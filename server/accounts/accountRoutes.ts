@@ -47,7 +47,7 @@ export function accountRoutes(parts: Parts): Routes {
 
   function checkMayRegister(login: Login): void {
     if (settings.allowedEmails && !isInvited(login)) {
-      throw new Refusal(403, "This server makes accounts only for the e-mail addresses that it knows.");
+      throw new Refusal(403, "This server only creates accounts for email addresses that it knows.");
     }
   }
 
@@ -57,7 +57,8 @@ export function accountRoutes(parts: Parts): Routes {
       "SELECT 1 FROM closed_logins WHERE digest = ?",
       key.digest(login.provider, login.subject),
     );
-    if (isClosed && !isInvited(login)) throw new Refusal(403, "This login belonged to a deleted account.");
+    if (isClosed && !isInvited(login))
+      throw new Refusal(403, "This login belonged to a deleted account and can't be used again.");
     db.run("INSERT INTO logins VALUES (?, ?, ?, ?)", login.provider, login.subject, login.email, account);
   }
 
@@ -79,7 +80,7 @@ export function accountRoutes(parts: Parts): Routes {
     },
 
     "public/user/check_email_registration"() {
-      throw new Refusal(403, "This server does not tell who has an account.");
+      throw new Refusal(403, "This server doesn't reveal who has an account.");
     },
 
     async "public/user/get_registration"(call) {
@@ -98,7 +99,7 @@ export function accountRoutes(parts: Parts): Routes {
       });
       if (!isWaiting) return tokens;
       const devices = listDevices(parts, account, true);
-      throw new Refusal(20010, "This account has too many devices.", { ...tokens, devices });
+      throw new Refusal(20010, "This account has too many devices.", { data: { ...tokens, devices } });
     },
 
     async "public/user/refresh_token"(call) {
@@ -136,7 +137,7 @@ export function accountRoutes(parts: Parts): Routes {
         if (owner === account) return;
         if (owner) throw new Refusal(409, "This login belongs to another account.");
         if (loginsOf(account).some(({ provider }) => provider === login.provider)) {
-          throw new Refusal(409, "The account has a login of this kind already.");
+          throw new Refusal(409, "This account already has a login of this kind.");
         }
         addLogin(account, login);
       });
@@ -156,7 +157,7 @@ export function accountRoutes(parts: Parts): Routes {
       const login = await identify(parts, await call.json(loginProof), call.peer);
       db.inOne(() => {
         login.spend();
-        if (ownerOf(login) !== account) throw new Refusal(403, "This login is not bound to the account.");
+        if (ownerOf(login) !== account) throw new Refusal(403, "This login does not belong to this account.");
         for (const { provider, subject } of loginsOf(account)) {
           db.run("INSERT OR IGNORE INTO closed_logins VALUES (?)", key.digest(provider, subject));
         }

@@ -59,7 +59,7 @@ export async function identify(parts: Parts, proof: Proof, peer: string): Promis
   }
   const read = v.safeParse(person, facts);
   const subject = read.success && (read.output.sub || read.output.id);
-  if (!read.success || !subject) throw new Refusal(503, "The provider did not say who has signed in.");
+  if (!read.success || !subject) throw new Refusal(503, "The provider did not say who signed in.");
   // A provider's code counts once at the provider.
   return { provider, subject, email: read.output.email, spend: () => {} };
 }
@@ -71,6 +71,6 @@ async function readAppleToken(token: string, audience: string, keysUrl: string):
     const expected = { audience, issuer: new URL(keysUrl).origin, algorithms: ["RS256"], ...times };
     return (await jwtVerify(token, createLocalJWKSet(JSON.parse(text)), expected)).payload;
   } catch {
-    throw new Refusal(400, "Apple has refused this sign-in.");
+    throw new Refusal(400, "{{name}} rejected this sign-in.", { values: { name: "Apple" } });
   }
 }

@@ -14,19 +14,26 @@ export const KB = 1024;
 export const MB = 1024 * KB;
 export const LARGEST_BODY = 100 * MB;
 
-/** An answer that is no success; its message is shown to the user. */
+type TextValues = Record<string, string | number>;
+
+/** An answer that is no success. The app shows `text` in the user's language, so its catalogues hold each one. */
 export class Refusal extends Error {
+  readonly values?: TextValues;
+  readonly data: unknown;
+
   constructor(
     readonly code: number,
-    message: string,
-    readonly data: unknown = null,
+    readonly text: string,
+    { values, data = null }: { values?: TextValues; data?: unknown } = {},
   ) {
-    super(message);
+    super(text.replace(/\{\{(\w+)\}\}/g, (placeholder, name) => String(values?.[name] ?? placeholder)));
+    this.values = values;
+    this.data = data;
   }
 }
 
 /** Something that works once whoever runs the server has set it up. */
-export const notSetUp = (message: string): Refusal => new Refusal(501, message);
+export const notSetUp = (text: string, values?: TextValues): Refusal => new Refusal(501, text, { values });
 
 /** Routes by their paths below `/api/v1/`. */
 export type Routes = Record<string, (call: Call) => unknown>;
@@ -53,7 +60,8 @@ export class Call {
   async json<Body>(shape: v.GenericSchema<unknown, Body>, limit = 64 * KB): Promise<Body> {
     const read = v.safeParse(shape, jsonOf((await this.bytes(limit)).toString()));
     if (read.success) return read.output;
-    throw new Refusal(400, `The request's ${v.getDotPath(read.issues[0]) ?? "body"} is missing or wrong.`);
+    const values = { part: v.getDotPath(read.issues[0]) ?? "body" };
+    throw new Refusal(400, "The server did not understand the request ({{part}}).", { values });
   }
 
   /** A form with the field "file". */
@@ -64,7 +72,10 @@ export class Call {
     // React Native's type of a form hides Node's.
     const fields = new Map<string, unknown>(v.is(entries, form) ? form : []);
     const file = fields.get("file");
-    if (!(file instanceof Blob)) throw new Refusal(400, "The request's file is missing.");
+    if (!(file instanceof Blob))
+      throw new Refusal(400, "The server did not understand the request ({{part}}).", {
+        values: { part: "file" },
+      });
     return { file: Buffer.from(await file.arrayBuffer()), field: (name) => String(fields.get(name) ?? "") };
   }
 
@@ -109,11 +120,11 @@ export function streamWith(route: Streams[string], report: Report) {
         }
         await stream.writeSSE({ data: JSON.stringify({ done: true }) });
       } catch (error) {
-        const { code, msg } = envelopeOf(error, () => report(error, context));
+        const { code, data: _, ...told } = envelopeOf(error, () => report(error, context));
         const isOfSession = code === 401 || code === 402;
         await stream.writeSSE({
           event: "error",
-          data: JSON.stringify({ code: isOfSession ? code : 20006, msg }),
+          data: JSON.stringify({ code: isOfSession ? code : 20006, ...told }),
         });
       }
     });
@@ -125,7 +136,10 @@ async function passOver(body: IncomingMessage): Promise<void> {
 }
 
 function envelopeOf(error: unknown, report: () => void) {
-  if (error instanceof Refusal) return { code: error.code, msg: error.message, data: error.data };
+  if (error instanceof Refusal) {
+    const { code, message, text, values, data } = error;
+    return { code, msg: message, ...(values && { wording: { text, values } }), data };
+  }
   report();
   return { code: 500, msg: "The server has failed.", data: null };
 }

@@ -22,7 +22,8 @@ export function checkLimit({ db, key, now }: Parts, limit: Limit, who: string): 
   const sql = "SELECT count, expires FROM counts WHERE name = ? AND expires > ?";
   const found = db.get<{ count: number; expires: number }>(sql, key.digest(limit, who), now());
   if (!found || found.count < limits[limit].most) return;
-  throw new Refusal(429, `Too many tries. Try again in ${Math.ceil((found.expires - now()) / 60)} min.`);
+  const values = { minutes: Math.ceil((found.expires - now()) / 60) };
+  throw new Refusal(429, "Too many tries. Try again in {{minutes}} min.", { values });
 }
 
 /** Counts one more time, or refuses it. */

@@ -31,7 +31,7 @@ export function makeMailer({ smtp }: Settings, print: (line: string) => void): M
       await transport.sendMail({ ...mail, from: smtp.from });
     } catch (error) {
       print(`A mail was not sent: ${error instanceof Error ? error.message : error}`);
-      throw new Refusal(503, "The server's mail service did not take the message.");
+      throw new Refusal(503, "The server's email service did not accept the message.");
     }
   };
 }

@@ -90,8 +90,9 @@ export async function askForTokens(settings: Settings, key: ProviderKey, grant: 
   const read = v.safeParse(tokenReply, jsonOf(text));
   if (read.success) return read.output;
   if (status < 500 && badGrant.test(text))
-    throw new Refusal(400, `${provider.name} has refused this sign-in.`);
-  throw new Refusal(503, `${provider.name} gave no token (status ${status}).`);
+    throw new Refusal(400, "{{name}} rejected this sign-in.", { values: { name: provider.name } });
+  const values = { name: provider.name, status };
+  throw new Refusal(503, "{{name}} did not complete the sign-in (status {{status}}).", { values });
 }
 
 export async function askProvider(
@@ -108,6 +109,6 @@ export async function askProvider(
     });
     return { status: reply.status, text: await reply.text() };
   } catch {
-    throw new Refusal(503, `The server cannot reach ${providers[key].name}.`);
+    throw new Refusal(503, "The server cannot reach {{name}}.", { values: { name: providers[key].name } });
   }
 }

@@ -23,7 +23,10 @@ export function driveRoutes(parts: Parts): Routes {
       try {
         return { token: key.open(Buffer.from(encrypted_token, "base64url"), "credential").toString() };
       } catch {
-        throw new Refusal(400, "This credential is damaged, or belongs to another account.");
+        throw new Refusal(
+          400,
+          "The login of this data source is damaged or belongs to another account. Please authorize it again.",
+        );
       }
     },
 

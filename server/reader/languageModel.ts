@@ -22,7 +22,7 @@ const chunk = v.object({
   ),
 });
 
-const failed = (what: string) => new Refusal(503, `The server's language model ${what}.`);
+const brokeOff = () => new Refusal(503, "The server's language model broke off its answer.");
 
 /** The model's answer, piece by piece. One that breaks off is a failure. */
 export async function* streamAnswer(
@@ -41,7 +41,7 @@ export async function* streamAnswer(
     onEvent({ data }) {
       const event = jsonOf(data);
       // After the first word a service has no status left to say it with.
-      if (v.is(v.object({ error: v.nonNullish(v.unknown()) }), event)) throw failed("broke off its answer");
+      if (v.is(v.object({ error: v.nonNullish(v.unknown()) }), event)) throw brokeOff();
       const read = v.safeParse(chunk, event);
       const choice = read.success ? read.output.choices[0] : undefined;
       if (choice?.delta?.content) pieces.push(choice.delta.content);
@@ -55,7 +55,12 @@ export async function* streamAnswer(
       body: JSON.stringify({ model, messages, stream: true }),
       signal: AbortSignal.any([gone, late.signal]),
     });
-    if (!reply.ok || !reply.body) throw failed(`has refused the request (status ${reply.status})`);
+    if (!reply.ok || !reply.body) {
+      const values = { status: reply.status };
+      throw new Refusal(503, "The server's language model refused the request (status {{status}}).", {
+        values,
+      });
+    }
     for await (const text of reply.body.pipeThrough(new TextDecoderStream())) {
       clearTimeout(timer);
       timer = wait();
@@ -63,9 +68,9 @@ export async function* streamAnswer(
       yield* pieces.splice(0);
       if (isWhole) return;
     }
-    throw failed("broke off its answer");
+    throw brokeOff();
   } catch (error) {
-    throw error instanceof Refusal ? error : failed("does not answer");
+    throw error instanceof Refusal ? error : new Refusal(503, "The server's language model does not answer.");
   } finally {
     clearTimeout(timer);
     late.abort();
@@ -87,6 +92,7 @@ export async function askForJson<Answer>(
   // Models think aloud, and put fences around code.
   const answer = text.slice(text.lastIndexOf("</think>") + 1);
   const read = v.safeParse(shape, jsonOf(answer.slice(answer.indexOf("{"), answer.lastIndexOf("}") + 1)));
-  if (!read.success) throw failed("gave an answer that cannot be used");
+  if (!read.success)
+    throw new Refusal(503, "The server's language model gave an answer that cannot be used.");
   return read.output;
 }

@@ -66,7 +66,7 @@ export async function recognise(picture: Buffer, gone: AbortSignal): Promise<str
     !/^(89504e470d0a1a0a|ffd8ff|52494646.{8}57454250)/.test(picture.toString("hex", 0, 12)) ||
     picture.length < 12
   ) {
-    throw new Refusal(400, "This is no PNG, JPEG or WebP picture.");
+    throw new Refusal(400, "This is not a PNG, JPEG or WebP picture.");
   }
   const languages = (await listOf("tesseract", "--list-langs")).filter((name) => name !== "osd");
   return (await run("tesseract", ["stdin", "stdout", "-l", languages.join("+")], picture, gone))
@@ -109,8 +109,9 @@ async function run(
       const child = execFile(program, options, limits, (error, output) => {
         if (!error) resolve(output);
         else if (isMissingFile(error))
-          reject(notSetUp(`The program ${program} is not installed on this server.`));
-        else reject(new Refusal(500, `The server's program ${program} has failed.`));
+          reject(notSetUp("The program {{program}} is not installed on this server.", { program }));
+        else
+          reject(new Refusal(500, "The server's program {{program}} has failed.", { values: { program } }));
       });
       // It may end before it has read everything; its status tells.
       child.stdin?.on("error", () => {}).end(input);

@@ -110,3 +110,16 @@ it("knows every text that the code asks for", () => {
     });
   expect(unknown).toEqual([]);
 });
+
+it("knows every reason that the account server gives", () => {
+  const folder = join(here, "../../server");
+  const refusal = /(?:new Refusal\(\s*\d+,|\bnotSetUp\()(?!\s*text\b)\s*("(?:[^"\\\n]|\\.)*"|.*)/g;
+  const reasons = readdirSync(folder, { recursive: true, encoding: "utf8" })
+    .filter((file) => /(?<!\.test)\.ts$/.test(file))
+    .flatMap((file) => [...readFileSync(join(folder, file), "utf8").matchAll(refusal)])
+    .map(([, reason = ""]) => (reason.startsWith('"') ? JSON.parse(reason) : reason));
+  expect(reasons.length).toBeGreaterThan(0);
+  expect(
+    reasons.filter((reason) => !Object.hasOwn(english, reason) && !Object.hasOwn(extra, reason)),
+  ).toEqual([]);
+});

@@ -21,6 +21,9 @@ const listeners = new Set<() => void>();
 export const i18n = {
   t: ((key, values) => translate(key, values)) as Translate,
 
+  /** Whether a text from outside is one that `t` translates. */
+  knows: (key: string): boolean => Object.hasOwn(englishCatalogue, key),
+
   get language(): string {
     return language;
   },

@@ -9,8 +9,10 @@ import * as v from "valibot";
  */
 export interface ServerReply<Data = unknown> {
   code: number;
-  /** For the user. */
+  /** For the user, in English. */
   msg: string;
+  /** The same as a text of the catalogues, when it has placeholders. */
+  wording?: { text: string; values: Record<string, string | number> };
   /** Has the operation's shape wherever it is there. */
   data?: Data | null;
   /** Only in replies that were made on this device. */
@@ -22,6 +24,9 @@ export type Shape<Data> = v.GenericSchema<unknown, Data>;
 export const envelope = v.object({
   code: v.number(),
   msg: v.nullish(v.string(), ""),
+  wording: v.optional(
+    v.object({ text: v.string(), values: v.record(v.string(), v.union([v.string(), v.number()])) }),
+  ),
   data: v.optional(v.unknown()),
 });
 

@@ -5,7 +5,7 @@ import type { ChatMessage } from "@/kit/account/readerRequest";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { leadToLogin } from "@/services/account/session";
-import { reported } from "@/services/account/sessionClient";
+import { failureText, reported } from "@/services/account/sessionClient";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -33,7 +33,10 @@ export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<Strea
     const { code = 500, msg = "", message } = end;
     if (code === 401) reported({ code, msg }, "");
     if (message === "network error") return i18n.t("Failed to load, please check your network connection");
-    return i18n.t(endTexts.get(code) ?? msg) || String(code);
+    const text = endTexts.get(code);
+    return text
+      ? i18n.t(text)
+      : failureText("Fetch failed, error code", { ...end, msg: msg || String(code) });
   };
 }
 

@@ -2,7 +2,7 @@
 // is told when the server refuses.
 
 import type { ItemStore, TokenStore } from "@/kit/account/baseRequest";
-import type { ServerReply } from "@/kit/account/serverReply";
+import { networkFailure, type ServerReply } from "@/kit/account/serverReply";
 import type { ServerRegion } from "@/kit/config/cloudConfig";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
@@ -29,9 +29,17 @@ export function sessionClient<Client>(
   };
 }
 
-/** Shows the server's reason after the text of `failure`. */
+/** The server's reason in the user's language. Only one that has no translation needs the text of `failure` before it. */
+export function failureText(failure: string, { msg, wording }: Pick<ServerReply, "msg" | "wording">): string {
+  if (wording && i18n.knows(wording.text)) return i18n.t(wording.text, wording.values);
+  return i18n.knows(msg) ? i18n.t(msg) : `${i18n.t(failure)}: ${msg}`;
+}
+
+/** A server that is away fails everybody who asks it at that moment, which is told in one toast. */
 export function showFailure(failure: string, reply: ServerReply, options?: ToastOptions): void {
-  toast.error(`${i18n.t(failure)}: ${i18n.t(reply.msg)}`, options);
+  const isAway = reply.msg === networkFailure().msg;
+  if (isAway && options?.id) toast.dismiss(options.id);
+  toast.error(failureText(failure, reply), isAway ? { id: "accountServerAway" } : options);
 }
 
 /** Passes a reply on. Before that a 401 starts the end of the session, and any other failure is shown. */

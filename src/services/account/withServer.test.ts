@@ -20,7 +20,7 @@ it("gets through with a token that the server refuses before it has read a large
   const book = files.join(cacheDirectory, "1.pdf");
   await files.write(book, new Uint8Array(25 * 1024 * 1024));
   server.pass(3600);
-  expect((await sendToKindle(book, "a@kindle.com", "a.pdf"))?.msg).toContain("No mail service");
+  expect((await sendToKindle(book, "a@kindle.com", "a.pdf"))?.msg).toContain("No email service");
   server.pass(3600);
   expect(await getTransStream("a", "", "", () => {})).toMatchObject({ code: 20006 });
 });

@@ -2,6 +2,7 @@
 
 import { DriveError, type DriveTrouble } from "@/kit/drives/driveClient";
 import { i18n } from "@/locales/i18n";
+import { failureText as refusalText } from "../account/sessionClient";
 import { ServerRefusal } from "./veldoSync";
 
 const advices: Partial<Record<DriveTrouble, string>> = {
@@ -20,7 +21,7 @@ export function adviceFor(error: unknown): string {
 
 export function failureText(error: unknown): string {
   if (error instanceof ServerRefusal) {
-    return `${i18n.t("Synchronization failed, error code")}: ${i18n.t(error.reply.msg)}`;
+    return refusalText("Synchronization failed, error code", error.reply);
   }
   if (!(error instanceof DriveError)) return i18n.t("Synchronization failed");
   const text =
