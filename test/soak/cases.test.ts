@@ -10,8 +10,14 @@ async function setUp(hasServer = false) {
   const world = new World(1);
   const operations: string[] = [];
   let failing = /^$/;
+  const meanwhile = new Map<string, () => unknown>();
   const weather: Weather = {
-    fault: (operation) => (operations.push(operation) && failing.test(operation) ? "fail" : undefined),
+    fault(operation) {
+      operations.push(operation);
+      meanwhile.get(operation)?.();
+      meanwhile.delete(operation);
+      return failing.test(operation) ? "fail" : undefined;
+    },
   };
   const { connect, stored } = memoryDrive(world, weather, "s3compatible", false);
   const serverOf = hasServer ? memoryServer(world, weather) : undefined;
@@ -30,6 +36,8 @@ async function setUp(hasServer = false) {
     world,
     stored,
     operations,
+    /** What a user does at the moment of an operation. */
+    meanwhile,
     text: (path: string) => new TextDecoder().decode(stored.get(path)),
     put: (path: string, text: string) => stored.set(path, new TextEncoder().encode(text)),
     make: (device: Device, kind: ThingName, key: string, text = "text") =>
@@ -168,6 +176,24 @@ test("covers come before books, and a retry goes on where it stopped, also after
   expect(transfers().slice(1).sort()).toEqual(["download book/1.epub", "download book/2.epub"]);
   await sync(b);
   expect(operations).not.toContain("list book");
+});
+
+test("books that are deleted while their files wait to go up are skipped, also where a file stays here", async () => {
+  const { a, make, sync, stored, meanwhile } = await setUp();
+  const keys = Array.from({ length: 20 }, (_, at) => String(at + 1));
+  for (const key of keys) await make(a, "book", key);
+  meanwhile.set("upload book/1.epub", () => {
+    void things.book.remove(a, "19");
+    void a.app.DatabaseService.deleteRecord("20", "books");
+  });
+
+  await sync(a);
+  await make(a, "book", "21");
+  await sync(a);
+
+  const sent = (folder: string) => [...stored.keys()].filter((path) => path.startsWith(`${folder}/`)).length;
+  expect([a.disk.has(pathsOf("19").book), a.disk.has(pathsOf("20").book)]).toEqual([false, true]);
+  expect([sent("book"), stored.has("book/18.epub"), stored.has("book/21.epub")]).toEqual([19, true, true]);
 });
 
 test("a table that is lost on the device comes back; one that cannot be read is left alone in the cloud", async () => {

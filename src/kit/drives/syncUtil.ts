@@ -93,6 +93,18 @@ export class SyncUtil {
     });
   }
 
+  /** A file that the device has listed. One that has become unwanted before its turn, or on its way, is no failure. */
+  async uploadListed(name: string, folder: string, isWanted: () => Promise<boolean>): Promise<boolean> {
+    return this.withRetries("Error uploading file:", async (client) => {
+      if (!(await isWanted())) return;
+      try {
+        await client.uploadFile(this.localPath(folder, name), remotePath(folder, name));
+      } catch (error) {
+        if (await isWanted()) throw error;
+      }
+    });
+  }
+
   /** Asks the drive only for what it lists; covers' names come from a listing anyway. */
   async downloadFile(remoteName: string, localName: string, folder: string): Promise<boolean> {
     const size = folder === "cover" ? 0 : await this.listedSize(remoteName, folder);

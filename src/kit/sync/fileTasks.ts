@@ -34,9 +34,9 @@ export function syncCover(listings: Listings, mayDownload: boolean): FileTask[] 
 
 export function syncBook(listings: Listings, books: readonly BookFile[], mayDownload: boolean): FileTask[] {
   const keys = new Set(books.map(({ key }) => key));
-  // The drive may still have files of books that were deleted.
-  return plan("book", wholeFiles(listings, books), mayDownload).filter(
-    ({ direction, name }) => direction === "up" || keys.has(bookKeyOf(name) ?? ""),
+  // Both sides may still have files of books that were deleted.
+  return plan("book", wholeFiles(listings, books), mayDownload).filter(({ name }) =>
+    keys.has(bookKeyOf(name) ?? ""),
   );
 }
 

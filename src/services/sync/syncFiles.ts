@@ -15,6 +15,7 @@ import {
 } from "@/kit/sync/fileTasks";
 import { BookUtil } from "../library/bookUtil";
 import { bookFolder, coverFolder, entriesOf } from "../library/libraryFolders";
+import { DatabaseService } from "../records/databaseService";
 import { failureOf } from "./syncClouds";
 
 const TASKS_AT_ONCE = 99;
@@ -45,7 +46,7 @@ export async function runFileTasks(drive: SyncUtil, tasks: readonly FileTask[], 
   const run = async (task: FileTask) => {
     const { name, folder, direction } = task;
     const isDone = await (direction === "up"
-      ? drive.uploadFile(name, name, folder)
+      ? drive.uploadListed(name, folder, () => isWanted(task))
       : drive.downloadListed(task, name, folder));
     if (folder === "book") BookUtil.clearBookNameList();
     if (isDone) onProgress?.(++completed, tasks.length);
@@ -57,6 +58,14 @@ export async function runFileTasks(drive: SyncUtil, tasks: readonly FileTask[], 
     drive.type,
   );
   if (results.includes(false)) throw failureOf(drive);
+}
+
+/** Books can be deleted while their files wait. "Delete" among many books leaves the file where it is. */
+async function isWanted({ name, folder }: FileTask): Promise<boolean> {
+  const { exists } = await files.info(files.join(localFolders[folder], name));
+  const books = await DatabaseService.getConnection("books");
+  if (!books) throw new Error("The table books cannot be opened");
+  return exists && books.all("SELECT 1 FROM books WHERE key = ?", [bookKeyOf(name) ?? ""]).length > 0;
 }
 
 /** From this device only. A file that stays behind is no reason to stop. */
