@@ -254,6 +254,17 @@ test("only known settings of the right kind come in, and no secret stays in one 
   expect(text("config/config.json")).not.toMatch(/theirs|older version/);
 });
 
+test("a Kindle comes to the other devices with its address", async () => {
+  const { a, b, sync } = await setUp();
+  const kindle = { label: "Mine", value: "me@kindle.com" };
+  a.app.ConfigService.setObjectConfig("Mine", kindle, "kindleDevices");
+  a.app.ConfigService.setListConfig("Mine", "kindleDeviceList");
+  for (const device of [a, b]) await sync(device);
+  const { ConfigService } = b.app;
+  expect(ConfigService.getAllListConfig("kindleDeviceList")).toEqual(["Mine"]);
+  expect(ConfigService.getObjectConfig("Mine", "kindleDevices", null)).toEqual(kindle);
+});
+
 test("clearing the drive removes only files of books that no device has, by their exact names", async () => {
   const { a, b, world, make, sync, stored, put, fail } = await setUp();
   await make(a, "book", "12");

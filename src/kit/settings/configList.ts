@@ -23,6 +23,7 @@ export const configList = [
   "thirdpartyToken",
   "sortedShelfList",
   "kindleDeviceList",
+  "kindleDevices",
   "opdsCatalogs",
   "opdsCatalogList",
 ] as const;

@@ -43,6 +43,7 @@ const items: Record<ItemName, { kind: ItemKind; isSound: (value: unknown) => boo
   thirdpartyToken: records,
   sortedShelfList: texts,
   kindleDeviceList: texts,
+  kindleDevices: records,
   opdsCatalogs: records,
   opdsCatalogList: texts,
 };
