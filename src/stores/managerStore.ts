@@ -128,7 +128,8 @@ const initialState = {
   appSkin: "system",
   recentBookList: [] as readonly string[],
   dataSourceList: [] as readonly string[],
-  loginOptionList: [] as readonly AccountLogin[],
+  /** Null while they are not known. */
+  loginOptionList: null as readonly AccountLogin[] | null,
   userInfo: null as UserInfo | null,
   bookDownloadProgress: {} as Readonly<Record<string, number>>,
   deviceRemovalConfig: null as { devices: readonly AccountDevice[]; onConfirm?: () => void } | null,
@@ -251,7 +252,7 @@ export const useManagerStore = create<State & typeof actions>()(() => ({ ...init
 // Screens follow the end of a session, whoever ends it.
 registerExitAppCallback(() => {
   const { fetchIsAuthed, fetchDefaultSyncOption, fetchDataSourceList } = useManagerStore.getState();
-  useManagerStore.setState({ userInfo: null, loginOptionList: [] });
+  useManagerStore.setState({ userInfo: null, loginOptionList: null });
   fetchDefaultSyncOption();
   fetchDataSourceList();
   void fetchIsAuthed();

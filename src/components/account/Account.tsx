@@ -34,7 +34,8 @@ export function Account() {
   const { colors } = useTheme();
   const logins = useManagerStore((state) => state.loginOptionList);
   const region = getServerRegion();
-  useEffect(() => void useManagerStore.getState().fetchLoginOptionList(), []);
+  const { fetchLoginOptionList } = useManagerStore.getState();
+  useEffect(() => void fetchLoginOptionList(), [fetchLoginOptionList]);
   useLoginReturn("setting/account", (provider, code, action) =>
     action === "deleteAccount" ? handleDeleteAccount(provider, code) : handleAddLogin(provider, code),
   );
@@ -50,12 +51,13 @@ export function Account() {
     router.replace("/login");
   };
   const handleUnbind = async (provider: LoginProvider) => {
-    const reason = reasonToKeep(logins, provider);
+    const reason = reasonToKeep(logins ?? [], provider);
     if (reason) toast.error(t(reason));
     else if (await openConfirmSheet(t("Confirm deletion"), "confirmRemoveLogin"))
       await handleRemoveLogin(provider);
   };
   const loginRows = loginOptionsWithout("apple").map(({ label, value: provider }) => {
+    if (!logins) return { title: label, onPress: () => void fetchLoginOptionList() };
     const login = logins.find((bound) => bound.provider === provider);
     return {
       title: label,

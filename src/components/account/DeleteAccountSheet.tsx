@@ -20,7 +20,9 @@ export function DeleteAccountSheet() {
   if (!isShown) return null;
 
   const start = async () => {
-    const logins = useManagerStore.getState().loginOptionList;
+    const { loginOptionList, fetchLoginOptionList } = useManagerStore.getState();
+    const logins = loginOptionList ?? (await fetchLoginOptionList());
+    if (!logins) return;
     const list = loginOptionsWithout("apple").filter(({ value }) =>
       logins.some(({ provider }) => provider === value),
     );

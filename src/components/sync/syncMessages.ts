@@ -7,6 +7,7 @@ import { i18n } from "@/locales/i18n";
 import type { OnProgress } from "@/services/sync/syncFiles";
 import { SyncService } from "@/services/sync/syncService";
 import { type ToastOptions, toast } from "@/services/toast";
+import { TokenService } from "@/services/tokenService";
 
 const PROGRESS_TIME = 1_000;
 
@@ -21,7 +22,11 @@ export function sourceLabel(source = currentSource()): string {
 export async function usableDrive(options?: ToastOptions): Promise<SyncUtil | null> {
   const drive = currentSource() ? await SyncService.getSyncUtil() : null;
   if (drive?.type) return drive;
-  toast.error(i18n.t(drive ? "Cannot get sync config" : "Please add data source in the setting"), options);
+  const isBound = drive && (await TokenService.getToken(`${currentSource()}_token`));
+  // A credential that the account server did not decrypt has been told of already.
+  if (isBound) toast.dismiss(options?.id ?? "");
+  else
+    toast.error(i18n.t(drive ? "Cannot get sync config" : "Please add data source in the setting"), options);
   return null;
 }
 

@@ -5,6 +5,7 @@ import { type AccountLogin, type UserInfo, userRecord } from "@/kit/account/user
 import { ConfigService } from "@/kit/settings/configService";
 import { TokenService } from "../tokenService";
 import { handleExitApp } from "./session";
+import { reported } from "./sessionClient";
 import { getUserRequest } from "./userApi";
 
 export type { UserInfo };
@@ -27,10 +28,10 @@ export async function loadUserInfo(): Promise<UserInfo | null> {
   return data;
 }
 
-export async function loadLoginOptions(): Promise<readonly AccountLogin[]> {
-  const { code, data } = await getUserRequest().getLoginsV2();
-  if (code === 401) await handleExitApp();
-  return (code === 200 && data) || [];
+/** Null when the server did not tell, which the user has been told. */
+export async function loadLoginOptions(): Promise<readonly AccountLogin[] | null> {
+  const { code, data } = reported(await getUserRequest().getLoginsV2(), "Fetch failed, error code");
+  return code === 200 ? (data ?? []) : null;
 }
 
 const sourceCredential = () => TokenService.getToken(`${ConfigService.getItem("defaultSyncOption")}_token`);
