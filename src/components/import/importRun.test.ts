@@ -1,24 +1,63 @@
 import { strToU8, zipSync } from "fflate";
 import { expect, it } from "vitest";
-import { cacheDirectory, files } from "@/device/storage/files";
+import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { BookUtil } from "@/services/library/bookUtil";
+import { startWebsiteServer } from "@/services/localServer/websiteServer";
+import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
 import { ImportPage } from "./importPage";
 import { ImportRun } from "./importRun";
+
+/** Stands in for the reader engine: it fetches the first byte of each file, and finds nothing in it. */
+function makePage(): ImportPage {
+  const host = {
+    async injectJavaScript(script: string) {
+      const [, url = ""] = /addMobileBook\("([^"]+)"/.exec(script) ?? [];
+      const { ok } = await fetch(url, { headers: { range: "bytes=0-0" } });
+      page.onMessage(JSON.stringify({ event: ok ? "metadata" : "error", bookInfo: {} }));
+    },
+    load() {},
+  };
+  const page: ImportPage = new ImportPage(host, false);
+  page.onMessage('{"event":"script-loaded"}');
+  return page;
+}
+
+async function runImport(requests: readonly AddBookConfig[]) {
+  const run = new ImportRun(makePage(), () => "");
+  run.add(requests);
+  await expect.poll(() => run.state.getState().isDone, { timeout: 10_000 }).toBe(true);
+  return run.state.getState();
+}
+
+async function requestFor(
+  bookName: string,
+  content: string | Uint8Array<ArrayBuffer>,
+): Promise<AddBookConfig> {
+  const path = files.join(cacheDirectory, "temp", bookName);
+  await files.write(path, content);
+  const { md5 = "", size } = await files.info(path, { md5: true });
+  return { bookName, extension: bookName.split(".").at(-1) ?? "", md5, size, path, parserRegex: "" };
+}
+
+const folderSize = async (folder: string) => (await files.info(folder, { total: true })).size;
 
 it("makes one book of a file that was given twice", async () => {
   const comic = new Uint8Array(zipSync({ "1.png": strToU8("a picture") }));
   const requests = await Promise.all(
-    ["comic.cbz", "comic (1).cbz"].map(async (bookName) => {
-      const path = files.join(cacheDirectory, bookName);
-      await files.write(path, comic);
-      const { md5 = "", size } = await files.info(path, { md5: true });
-      return { bookName, extension: "cbz", md5, size, path, parserRegex: "" };
-    }),
+    ["comic.cbz", "comic (1).cbz"].map((bookName) => requestFor(bookName, comic)),
   );
-  const run = new ImportRun(new ImportPage({ injectJavaScript() {}, load() {} }, false), () => "");
-  run.add(requests);
-  await expect.poll(() => run.state.getState().isDone).toBe(true);
-
+  const { problems } = await runImport(requests);
   expect(await BookUtil.getBookList()).toHaveLength(1);
-  expect(run.state.getState().problems).toEqual(["This book already exists: comic (1).cbz"]);
+  expect(problems).toEqual(["This book already exists: comic (1).cbz"]);
+});
+
+it("keeps a large book once", async () => {
+  await startWebsiteServer(useManagerStore.getState());
+  const before = (await folderSize(documentDirectory)) + (await folderSize(cacheDirectory));
+  const size = 21_000_000;
+  const { problems } = await runImport([await requestFor("large.txt", "x".repeat(size))]);
+  expect(problems).toEqual([]);
+  const after = (await folderSize(documentDirectory)) + (await folderSize(cacheDirectory));
+  expect(after - before).toBeGreaterThanOrEqual(size);
+  expect(after - before).toBeLessThan(1.5 * size);
 });

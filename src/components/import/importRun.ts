@@ -3,6 +3,7 @@
 
 import { createStore } from "zustand/vanilla";
 import { DeviceError } from "@/device/deviceError";
+import { createKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { turns } from "@/kit/util/inTurn";
@@ -15,12 +16,12 @@ import {
   needsEngine,
   readFirstPage,
   saveImportedBook,
-  stageBook,
   uploadImportedBook,
 } from "@/services/import/bookImport";
 import { removeCopies } from "@/services/import/temporaryCopies";
 import { BookUtil } from "@/services/library/bookUtil";
 import { hasDataSource } from "@/services/library/libraryFolders";
+import { stageFile } from "@/services/localServer/stageFile";
 import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
 import { fetchLibraryFiles } from "@/stores/libraryFiles";
@@ -182,11 +183,19 @@ export class ImportRun {
     toast.success(message, { id: "addBook" });
   }
 
-  private askEngine(request: AddBookConfig): Promise<FoundInfo> {
-    return this.page.readBook(request, async () => {
-      const name = await stageBook(request);
-      return `${useManagerStore.getState().serverUrl}/dav/${encodeURIComponent(name)}`;
-    });
+  private async askEngine(request: AddBookConfig): Promise<FoundInfo> {
+    const { path, size, md5, extension } = request;
+    const name = `${md5 || createKey()}.${extension.toLowerCase()}`;
+    const copies: string[] = [];
+    try {
+      return await this.page.readBook(request, async () => {
+        const staged = await stageFile({ path, size, name }, useManagerStore.getState().serverUrl);
+        if (staged.copy) copies.push(staged.copy);
+        return staged.url;
+      });
+    } finally {
+      await removeCopies(copies);
+    }
   }
 
   private complain(problem: string, name: string): void {

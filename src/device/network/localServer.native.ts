@@ -29,8 +29,9 @@ export async function lendFile(path: string): Promise<Lent> {
   if (lent) return { server, url: `${server}/lent/${lent}` };
   // Another app's file has no place that the server could reach.
   const name = `lent-${Date.now()}`;
-  await writeWhole(`${cacheDirectory}temp/${name}`, (part) => file.copy(part));
-  return { server, url: `${server}/lent/cache/temp/${name}` };
+  const copy = `${cacheDirectory}temp/${name}`;
+  await writeWhole(copy, (part) => file.copy(part));
+  return { server, url: `${server}/lent/cache/temp/${name}`, copy };
 }
 
 function placeOf(real: string): string | undefined {

@@ -26,6 +26,8 @@ export interface Lent {
   /** The running server's address. */
   server: string;
   url: string;
+  /** A copy that had to be made, for the borrower to remove. */
+  copy?: string;
 }
 
 /** Lets the server's pages read a file from outside its folder, without a copy. Rejects when there is no such file. */

@@ -2,7 +2,7 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -65,12 +65,18 @@ vi.mock("expo-crypto", () => ({ randomUUID: () => "a-secret" }));
 vi.mock("expo-file-system", () => ({
   File: class {
     exists: boolean;
-    constructor(address: string) {
+    constructor(private readonly address: string) {
       this.exists = existsSync(fileURLToPath(address));
+    }
+    copy(to: string) {
+      cpSync(fileURLToPath(this.address), to);
     }
   },
 }));
-vi.mock("../storage/wholeFiles.native", () => ({}));
+vi.mock("../storage/wholeFiles.native", () => ({
+  writeWhole: async (address: string, write: (part: string) => void) =>
+    write(address.replace("file:///", `${home}/`)),
+}));
 vi.mock("../storage/addresses.native", () => {
   const real = (address: string) => address.replace("file:///", `${pathToFileURL(home)}/`);
   return {
@@ -85,11 +91,12 @@ vi.mock("../storage/addresses.native", () => {
 const { LocalServer, lendFile } = await import("./localServer.native");
 const { startTransferServer } = await import("./transferServer.native");
 
-for (const folder of ["documents/book", "documents/web/upload/dav", "cache"])
+for (const folder of ["documents/book", "documents/web/upload/dav", "cache/temp", "storage"])
   mkdirSync(join(home, folder), { recursive: true });
 writeFileSync(join(home, "documents/web/page.html"), "page");
 writeFileSync(join(home, "documents/web/upload/index.html"), "upload page");
 writeFileSync(join(home, "documents/book/a b.pdf"), "book");
+writeFileSync(join(home, "storage/other.pdf"), "other app's book");
 
 const text = async (url: string) => (await fetch(url)).text();
 const root = "file:///documents/web";
@@ -103,6 +110,9 @@ it.skipIf(!lighttpd)("takes books from the network while the app's pages keep th
   expect(url).toBe(`http://127.0.0.1:${port}/a-secret`);
   expect(await text((await lendFile("file:///documents/book/a%20b.pdf")).url)).toBe("book");
   await expect(lendFile("file:///documents/book/none.pdf")).rejects.toMatchObject({ code: "missing" });
+  const { url: foreign, copy = "" } = await lendFile("file:///storage/other.pdf");
+  expect(await text(foreign)).toBe("other app's book");
+  rmSync(copy.replace("file:///", `${home}/`));
 
   const [first, second] = [new AbortController(), new AbortController()];
   const options = { ...upload, port: await freePort() };

@@ -17,9 +17,10 @@ export const commandScript = (command: PdfViewCommand) => `pdfView(${JSON.string
 export function pdfRenderer(askPage: AskPage) {
   async function ask(path: string, commandFor: (url: string) => PdfViewCommand): Promise<PdfViewMessage> {
     const lent = await lendFile(path);
-    const message: PdfViewMessage = JSON.parse(
-      await askPage(viewerPage(lent), commandScript(commandFor(lent.url)), PATIENCE),
+    const answer = await askPage(viewerPage(lent), commandScript(commandFor(lent.url)), PATIENCE).finally(
+      () => lent.copy && files.remove(lent.copy).catch(() => {}),
     );
+    const message: PdfViewMessage = JSON.parse(answer);
     if (message.event === "error") throw new Error(message.message);
     return message;
   }

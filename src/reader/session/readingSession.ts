@@ -7,13 +7,14 @@ import { createStore } from "zustand";
 import type { WebViewHandle } from "@/device/pages/webView";
 import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
+import { bookPath } from "@/services/library/libraryFolders";
+import { stageFile } from "@/services/localServer/stageFile";
 import { useManagerStore } from "@/stores/managerStore";
 import { BookTranslation } from "../aids/bookTranslation";
 import type { ReplyMessage } from "../bridge/webViewUtil";
 import type { DrawnTurn } from "../turning/drawnTurn";
 import { isConvertedScan } from "./openOptions";
 import { getReadingMode, type ReadingMode } from "./readingMode";
-import { stageBook } from "./stageBook";
 
 /** A book that has not come on show by then will not come by itself. */
 const PATIENCE = 60_000;
@@ -161,13 +162,24 @@ export class ReadingSession {
     this.isScriptLoaded = false;
     this.isPdfReady = false;
     // The copy is there by the time that the page is.
-    this.#staged = stageBook(this.book, useManagerStore.getState().serverUrl);
+    this.#staged = this.#stageBook();
     this.#staged.catch(() => {});
   }
 
   /** The address of the book's file for the engine. Rejects when the library has no such file. */
   get bookUrl(): Promise<string> {
-    return this.#staged ?? stageBook(this.book, useManagerStore.getState().serverUrl);
+    return this.#staged ?? this.#stageBook();
+  }
+
+  async #stageBook(): Promise<string> {
+    const { key, md5, size, format } = this.book;
+    // Without an MD5 the key names the copy: two such books are not the same.
+    const name = `${md5 || key}.${format.toLowerCase()}`;
+    const staged = await stageFile(
+      { path: bookPath(this.book), size, name },
+      useManagerStore.getState().serverUrl,
+    );
+    return staged.url;
   }
 
   /** A timer that ends with the page. */

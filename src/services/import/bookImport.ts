@@ -14,7 +14,6 @@ import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
-import { servedFolder } from "../localServer/websiteServer";
 import { DatabaseService } from "../records/databaseService";
 
 export interface ImportedFile {
@@ -61,15 +60,6 @@ export async function examineFile({ bookName, extension, md5, path }: ImportedFi
 export function needsEngine({ extension, size }: ImportedFile): boolean {
   const format = extension.toLowerCase();
   return format !== "cbz" && !(format === "pdf" && size > LARGEST_PDF);
-}
-
-/** Puts the file where a page of the local server can load it; answers its name there. */
-export async function stageBook({ md5, extension, path }: ImportedFile): Promise<string> {
-  const name = `${md5 || createKey()}.${extension.toLowerCase()}`;
-  const staged = files.join(servedFolder, name);
-  // A copy gets its name when it is whole: what is there can be used.
-  if (!(await files.info(staged)).exists) await files.copy(path, staged);
-  return name;
 }
 
 /** Of a book that the engine does not get: the first page of a PDF, the first picture of a comic. */
