@@ -5,6 +5,7 @@ import { create } from "zustand";
 import { updateFromStore } from "@/device/system/storeUpdate";
 import type { AccountDevice, AccountLogin } from "@/kit/account/userRequest";
 import type { AddBookConfig } from "@/kit/library/addBookConfig";
+import { outsideTrash } from "@/kit/library/trash";
 import { Book } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
@@ -126,6 +127,7 @@ const initialState = {
   kindleDeviceList: [] as readonly string[],
   changeLog: null as UpdateRecord | null,
   appSkin: "system",
+  /** Without those in the trash. */
   recentBookList: [] as readonly string[],
   dataSourceList: [] as readonly string[],
   /** Null while they are not known. */
@@ -196,7 +198,7 @@ const actions = {
   fetchTxtParserList: () => set("txtParserList", list("txtParserList")),
   fetchSystemFont: () => set("systemFont", setting("systemFont")),
   fetchFontList: () => set("fontList", list("fontList")),
-  fetchRecentBookList: () => set("recentBookList", list("recentBooks")),
+  fetchRecentBookList: () => set("recentBookList", outsideTrash(list("recentBooks"))),
   fetchDarkMode: () => set("appSkin", setting("appSkin")),
   fetchTheme: () => set("theme", setting("theme")),
   fetchNoteDisplayMode: () => set("noteDisplayMode", setting("noteDisplayMode")),

@@ -110,6 +110,42 @@ it.each([
   await app.page.waitForURL(`**${start}`);
 });
 
+it("shows a book of the trash nowhere else, also not at the start", async () => {
+  const folder = await makeBookFolder(novel("None"), { isOpenLastBook: "yes" }, 2);
+  const store = DataStore.open(folder);
+  for (const [name, list] of Object.entries({
+    recentBooks: ["7", "8"],
+    recentAdd: ["7", "8"],
+    favoriteBooks: ["7", "8"],
+    deletedBooks: ["7"],
+  }))
+    store.apply({ kind: "text", name, text: JSON.stringify(list) });
+  store.close();
+  app = await openApp({}, copyOfData({ dataFolder: folder }));
+  const { page } = app;
+  const trashed = page.getByRole("button", { name: "A small book" });
+  const kept = page.getByRole("button", { name: "Volume 1" }).filter({ visible: true });
+  await page.getByTitle("Volume 1").waitFor();
+  await page.goBack();
+  // The card above the list, and the list.
+  await expect.poll(() => kept.count()).toBe(2);
+  expect(await trashed.count()).toBe(0);
+  for (const list of ["Favorites", "Recently added", "Recently read"]) {
+    await page.getByRole("link", { name: list }).click();
+    await page.getByText("Total 1 books").filter({ visible: true }).waitFor();
+    expect(await trashed.count()).toBe(0);
+    await page.goBack();
+    await page.getByRole("heading", { name: "Home" }).waitFor();
+  }
+
+  await page.getByRole("link", { name: "Trash" }).click();
+  await trashed.click({ button: "right" });
+  await page.getByRole("button", { name: "Remove from trash" }).click();
+  await page.getByText("Empty book list").waitFor();
+  await page.goBack();
+  await page.getByText("Total 2 books").filter({ visible: true }).waitFor();
+});
+
 it("does not take a book that was just brought for the last one", async () => {
   app = await openApp({}, await makeBookFolder(novel("None"), { isOpenLastBook: "yes" }, 0));
   const { page } = app;

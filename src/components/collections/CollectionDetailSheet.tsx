@@ -2,6 +2,7 @@
 
 import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { outsideTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
@@ -68,7 +69,8 @@ function MembersSheet({ entry }: { entry: Book }) {
 
 async function membersOf(key: string): Promise<string[]> {
   const books = await readKeys("books");
-  return (collectionUtil.getCollection(key)?.books ?? []).filter((member) => books?.has(member)).reverse();
+  const members = outsideTrash(collectionUtil.getCollection(key)?.books ?? []);
+  return members.filter((member) => books?.has(member)).reverse();
 }
 
 const styles = StyleSheet.create({

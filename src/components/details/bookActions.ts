@@ -2,11 +2,11 @@
 
 import { CollectionUtil } from "@/kit/library/collectionUtil";
 import { removeCollectionToTrash } from "@/kit/library/removeCollectionToTrash";
+import { moveToTrash, takeFromTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { BookUtil } from "@/services/library/bookUtil";
-import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
@@ -54,7 +54,7 @@ export function removeFromCurrentShelf(key: string): void {
 }
 
 export async function moveBookToTrash(key: string): Promise<void> {
-  ConfigService.setListConfig(key, "deletedBooks");
+  moveToTrash(key);
   collectionUtil.removeBooksFromAllCollections([key]);
   await refreshLibrary(true);
   finish("Added successfully");
@@ -67,10 +67,9 @@ export async function moveCollectionToTrash(key: string): Promise<void> {
 }
 
 export async function removeFromTrash(key: string): Promise<void> {
-  ConfigService.deleteListConfig(key, "deletedBooks");
+  takeFromTrash(key);
   finish("Removed successfully");
   await refreshLibrary(true);
-  navigation.replace("/book-list", { mode: "trash" });
 }
 
 export async function deleteBookForGood(book: Book): Promise<void> {

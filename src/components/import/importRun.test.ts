@@ -1,8 +1,10 @@
 import { strToU8, zipSync } from "fflate";
-import { expect, it } from "vitest";
+import { beforeAll, expect, it } from "vitest";
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
+import { ConfigService } from "@/kit/settings/configService";
 import { BookUtil } from "@/services/library/bookUtil";
 import { startWebsiteServer } from "@/services/localServer/websiteServer";
+import { setToastDisplay } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
 import { ImportPage } from "./importPage";
 import { ImportRun } from "./importRun";
@@ -41,6 +43,8 @@ async function requestFor(
 
 const folderSize = async (folder: string) => (await files.info(folder, { total: true })).size;
 
+beforeAll(() => startWebsiteServer(useManagerStore.getState()));
+
 it("makes one book of a file that was given twice", async () => {
   const comic = new Uint8Array(zipSync({ "1.png": strToU8("a picture") }));
   const requests = await Promise.all(
@@ -51,8 +55,31 @@ it("makes one book of a file that was given twice", async () => {
   expect(problems).toEqual(["This book already exists: comic (1).cbz"]);
 });
 
+it("brings books back from the trash when their files are added again, and says so", async () => {
+  const requests = await Promise.all(["ebb.txt", "flood.txt"].map((name) => requestFor(name, name)));
+  await runImport(requests);
+  const keys = (await BookUtil.getBookList()).filter(({ format }) => format === "TXT").map(({ key }) => key);
+  ConfigService.setAllListConfig(keys, "deletedBooks");
+  let shown = "";
+  setToastDisplay({
+    show: ({ text }) => {
+      shown = text;
+    },
+    hide: () => {},
+  });
+
+  const again = await Promise.all(
+    ["ebb 2.txt", "flood 2.txt"].map((name) => requestFor(name, name.replace(" 2", ""))),
+  );
+  const { problems, importedCount } = await runImport(again);
+
+  expect([problems, importedCount, shown]).toEqual([[], 2, "Back from the trash: ebb, flood"]);
+  expect(ConfigService.getAllListConfig("deletedBooks")).toEqual([]);
+  expect(ConfigService.getAllListConfig("recentBooks").slice(0, 2).sort()).toEqual(keys.sort());
+  expect((await BookUtil.getBookList()).filter(({ format }) => format === "TXT")).toHaveLength(2);
+});
+
 it("keeps a large book once", async () => {
-  await startWebsiteServer(useManagerStore.getState());
   const before = (await folderSize(documentDirectory)) + (await folderSize(cacheDirectory));
   const size = 21_000_000;
   const { problems } = await runImport([await requestFor("large.txt", "x".repeat(size))]);

@@ -4,6 +4,7 @@
 import { createStore } from "zustand/vanilla";
 import { DeviceError } from "@/device/deviceError";
 import { createKey } from "@/kit/records/recordKey";
+import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { turns } from "@/kit/util/inTurn";
@@ -99,6 +100,7 @@ export class ImportRun {
   private async newBooksOf(requests: readonly AddBookConfig[]): Promise<AddBookConfig[]> {
     await BookUtil.completeMd5s();
     const found: AddBookConfig[] = [];
+    const untrashed: Book[] = [];
     for (const request of requests) {
       if (this.isClosed) return [];
       try {
@@ -107,13 +109,24 @@ export class ImportRun {
         if (isRepeated) this.complain("This book already exists", request.bookName);
         else if (answer.kind === "new") found.push(request);
         else if (answer.kind === "restored") this.countBook(i18n.t("Added successfully"));
+        else if (answer.kind === "untrashed") untrashed.push(answer.book);
         else this.complain(answer.problem, answer.name);
       } catch (error) {
         console.error("A file could not be looked at:", error);
         this.complain(importProblem(error), request.bookName);
       }
     }
+    this.tellOfUntrashed(untrashed);
     return found;
+  }
+
+  private tellOfUntrashed(books: readonly Book[]): void {
+    if (books.length === 0) return;
+    for (const { key } of books) this.putOnShelf(key);
+    const names = books.slice(0, MOST_TOASTS).map(({ name }) => shorten(name));
+    const others = books.length > names.length ? ` (+${books.length - names.length})` : "";
+    this.state.setState(({ importedCount }) => ({ importedCount: importedCount + books.length }));
+    toast.success(`${i18n.t("Back from the trash")}: ${names.join(", ")}${others}`, { duration: 6_000 });
   }
 
   private async importFiles(requests: readonly AddBookConfig[]): Promise<void> {
@@ -166,16 +179,19 @@ export class ImportRun {
     this.state.setState({ status: "Importing, please wait..." });
     const cover = typeof found.cover === "string" ? found.cover : "";
     if (!(await saveImportedBook(book, request.path, cover, () => !this.isClosed))) return;
-    const shelf = this.shelfOnScreen();
-    if (shelf) {
-      ConfigService.setMapConfig(shelf, book.key, "shelfList");
-      useManagerStore.getState().fetchShelfList();
-    }
+    this.putOnShelf(book.key);
     this.countBook(`${i18n.t("Added successfully")}: ${shorten(book.name)}`);
     if (found.isIncomplete) this.complain("Added, but part of this book is missing", request.bookName);
     if (this.hasUploadFailed || !useManagerStore.getState().isAuthed || !hasDataSource()) return;
     this.state.setState({ status: "Uploading book..." });
     this.hasUploadFailed = !(await uploadImportedBook(book));
+  }
+
+  private putOnShelf(key: string): void {
+    const shelf = this.shelfOnScreen();
+    if (!shelf) return;
+    ConfigService.setMapConfig(shelf, key, "shelfList");
+    useManagerStore.getState().fetchShelfList();
   }
 
   private countBook(message: string): void {
@@ -205,11 +221,11 @@ export class ImportRun {
 
   private finish(): void {
     void showNewBooks();
-    const { count, givenCount, problems } = this.state.getState();
+    const { count, givenCount, importedCount, problems } = this.state.getState();
     const isReport = count > 0 ? problems.length > 0 && givenCount > 1 : problems.length > MOST_TOASTS;
     if (!isReport) for (const problem of problems) toast.error(problem);
     this.state.setState({ isDone: true, isReport });
-    if (count > 0) syncChanges();
+    if (importedCount > 0) syncChanges();
   }
 }
 

@@ -4,6 +4,7 @@ import { useLocalSearchParams } from "expo-router";
 import { useState } from "react";
 import { StyleSheet } from "react-native";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { outsideTrash } from "@/kit/library/trash";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { BookUtil } from "@/services/library/bookUtil";
@@ -64,17 +65,15 @@ export function BookListScreen() {
 
 async function loadBooks(mode: string, storedKeys: readonly string[] = []): Promise<LibraryEntry[]> {
   const books = (await readKeys("books")) ?? new Set<string>();
-  const keys =
-    mode === "search"
-      ? [...books].filter((key) => !collectionUtil.isDeletedKey(key))
-      : // Another device may have deleted a book that a list still names.
-        storedKeys.filter((key) => books.has(key) || collectionUtil.isCollection(key));
-  return keys.map((key) => ({ key }));
+  // Another device may have deleted a book that a list still names.
+  const isThere = (key: string) => books.has(key) || collectionUtil.isCollection(key);
+  const keys = mode === "search" ? [...books] : storedKeys.filter(isThere);
+  return (mode === "trash" ? keys : outsideTrash(keys)).map((key) => ({ key }));
 }
 
 async function searchBooks(mode: string, query: string): Promise<LibraryEntry[]> {
-  const found = await BookUtil.searchBooksByKeyword(query);
-  return mode === "search" ? found.filter(({ key }) => !collectionUtil.isDeletedKey(key)) : found;
+  const found = (await BookUtil.searchBooksByKeyword(query)).map(({ key }) => key);
+  return (mode === "trash" ? found : outsideTrash(found)).map((key) => ({ key }));
 }
 
 const styles = StyleSheet.create({ screen: { flex: 1 } });

@@ -19,33 +19,34 @@ import { showInReader } from "../books/openBook";
 import { openAddBookSheet } from "../import/importSources";
 import { openWhenFree } from "../sheets/sheetRequests";
 
+/** Of this run of the app. The home tab may be made anew while it lasts. */
+const launch = { isPending: true, isGivenUp: false };
+
 export function useLaunch(): void {
   const lastBook = useManagerStore((state) => state.recentBookList[0]);
   const refreshing = useManagerStore((state) => state.refreshing);
   const hasBooks = useBookStore((state) => state.bookCount > 0);
   const wasRefreshing = useRef(false);
-  const isPending = useRef(true);
   const landing = useManagerStore((state) => landingPath(state.sortedTabList));
   // The app leads from the one to the other itself.
   const isAtStart = ["/", landing].includes(usePathname());
   const hasImport = useManagerStore((state) => state.addBookConfigs !== null);
-  const isGivenUp = useRef(false);
 
   // Who has gone somewhere else or brought books has other plans, also when that is over.
   useEffect(() => {
-    if (!isAtStart || hasImport) isGivenUp.current = true;
+    if (!isAtStart || hasImport) launch.isGivenUp = true;
   }, [isAtStart, hasImport]);
 
   useEffect(() => {
-    if (isPending.current && !(syncsByItself() && refreshing)) void importFromWatchedFolders();
+    if (launch.isPending && !(syncsByItself() && refreshing)) void importFromWatchedFolders();
   }, [refreshing]);
 
   useEffect(() => {
     const hasSyncEnded = wasRefreshing.current && !refreshing;
     wasRefreshing.current = refreshing;
-    if (!isPending.current || !lastBook || !hasBooks || (syncsByItself() && !hasSyncEnded)) return;
-    isPending.current = false;
-    const mayOpen = () => !isGivenUp.current && !isImporting();
+    if (!launch.isPending || !lastBook || !hasBooks || (syncsByItself() && !hasSyncEnded)) return;
+    launch.isPending = false;
+    const mayOpen = () => !launch.isGivenUp && !isImporting();
     setTimeout(() => void openLastReadBook(lastBook, mayOpen), 100);
   }, [lastBook, hasBooks, refreshing]);
 }

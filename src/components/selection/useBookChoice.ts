@@ -1,6 +1,7 @@
 // The books that the sheet of many books offers, those that it shows, and those that are ticked.
 
 import { useState } from "react";
+import { outsideTrash } from "@/kit/library/trash";
 import { i18n } from "@/locales/i18n";
 import { BookUtil } from "@/services/library/bookUtil";
 import { getDuplicateBooks, getInvalidBooks } from "@/services/library/leftovers";
@@ -11,9 +12,9 @@ import { useAnswer } from "../base/useAnswer";
 
 const keysOf = (books: readonly { key: string }[]) => books.map(({ key }) => key);
 
-async function offeredBooks(mode: SelectBookMode): Promise<string[]> {
+async function offeredBooks(mode: SelectBookMode): Promise<readonly string[]> {
   if (mode === "deleteDuplicate") return keysOf(await getDuplicateBooks());
-  if (mode !== "deleteInvalid") return DatabaseService.getAllRecordKeys("books");
+  if (mode !== "deleteInvalid") return outsideTrash(await DatabaseService.getAllRecordKeys("books"));
   try {
     return keysOf(await getInvalidBooks());
   } catch (error) {
@@ -30,7 +31,7 @@ export function useBookChoice(mode: SelectBookMode) {
   const renderFlag = useManagerStore((state) => state.renderFlag);
   const offered = useAnswer(() => offeredBooks(mode), [mode, renderFlag]);
   const found = useAnswer(
-    async () => (query ? keysOf(await BookUtil.searchBooksByKeyword(query)) : null),
+    async () => (query ? outsideTrash(keysOf(await BookUtil.searchBooksByKeyword(query))) : null),
     [query, renderFlag],
   );
   const shown = found ?? offered ?? [];

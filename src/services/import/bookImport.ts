@@ -6,6 +6,7 @@ import { pdfPages } from "@/device/pages/pdfPages";
 import { archives } from "@/device/storage/archives";
 import { cacheDirectory, files } from "@/device/storage/files";
 import { supportedFormats } from "@/kit/library/supportedFormats";
+import { isInTrash, takeFromTrash } from "@/kit/library/trash";
 import { createKey } from "@/kit/records/recordKey";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
@@ -31,6 +32,7 @@ type Examined =
   | { kind: "new" }
   /** The library had lost this file. */
   | { kind: "restored" }
+  | { kind: "untrashed"; book: Book }
   /** A text key, and what it is about. */
   | { kind: "refused"; problem: string; name: string };
 
@@ -44,17 +46,28 @@ export function importProblem(error: unknown, usual = "Import failed"): string {
   return error instanceof DeviceError && error.code === "full" ? error.message : usual;
 }
 
-/** Whether a file is a new book. */
+/** Whether a file is a new book. That of a book in the trash brings the book back. */
 export async function examineFile({ bookName, extension, md5, path }: ImportedFile): Promise<Examined> {
   // The whole name: of many files, "mp3" would leave open which one.
   if (!isSupported(extension)) return { kind: "refused", problem: "Unsupported format", name: bookName };
   const known = md5 ? await BookUtil.getBookByMd5(md5) : null;
   if (!known) return { kind: "new" };
-  if (await BookUtil.isBookOffline(known)) {
-    return { kind: "refused", problem: "This book already exists", name: known.name };
+  const isHere = await BookUtil.isBookOffline(known);
+  if (!isHere) await BookUtil.saveBook(known.key, path, known.format);
+  if (isInTrash(known.key)) {
+    takeFromTrash(known.key);
+    putFirst(known.key);
+    return { kind: "untrashed", book: known };
   }
-  await BookUtil.saveBook(known.key, path, known.format);
-  return { kind: "restored" };
+  return isHere
+    ? { kind: "refused", problem: "This book already exists", name: known.name }
+    : { kind: "restored" };
+}
+
+/** As one that has just come. */
+function putFirst(key: string): void {
+  ConfigService.setListConfig(key, "recentAdd");
+  ConfigService.setListConfig(key, "recentBooks");
 }
 
 export function needsEngine({ extension, size }: ImportedFile): boolean {
@@ -140,8 +153,7 @@ export async function saveImportedBook(
       if (coverName) await CoverUtil.deleteOfflineCover(book.key);
     }
   }
-  ConfigService.setListConfig(book.key, "recentAdd");
-  ConfigService.setListConfig(book.key, "recentBooks");
+  putFirst(book.key);
   return true;
 }
 

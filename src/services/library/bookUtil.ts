@@ -3,6 +3,7 @@
 
 import { files } from "@/device/storage/files";
 import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { isInTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { searchPattern } from "@/kit/records/searchPattern";
 import { SqlStatement } from "@/kit/records/sqlStatement";
@@ -117,11 +118,12 @@ export const BookUtil = {
     return names.includes(bookFileName({ key, format })) || names.includes(cacheName(key));
   },
 
+  /** Of several copies, one that is not in the trash. */
   async getBookByMd5(md5: string): Promise<Book | null> {
     // Books without an MD5 are not copies of each other.
     if (!md5) return null;
-    const [row] = await readRows("books", "SELECT * FROM books WHERE md5 = ?", [md5]);
-    return row ? toBook(row) : null;
+    const books = (await readRows("books", "SELECT * FROM books WHERE md5 = ?", [md5])).map(toBook);
+    return books.find(({ key }) => !isInTrash(key)) ?? books[0] ?? null;
   },
 
   async getBookList(): Promise<BookListRow[]> {

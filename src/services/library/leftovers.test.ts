@@ -44,6 +44,10 @@ test("a book is invalid only when a listing that succeeded lacks it", async () =
 test("the first of equal books is no duplicate, nor are books without an MD5", async () => {
   for (const [at, md5] of ["a", "", "b", "a", "", "a"].entries()) await addBook(String(at), md5);
   expect(keysOf(await getDuplicateBooks())).toEqual(["3", "5"]);
+  // The copy that is left outside the trash is not one too many.
+  ConfigService.setAllListConfig(["0", "3"], "deletedBooks");
+  expect(keysOf(await getDuplicateBooks())).toEqual([]);
+  ConfigService.setAllListConfig([], "deletedBooks");
 });
 
 test("only the notes and bookmarks of books that are gone are cleared", async () => {

@@ -1,16 +1,24 @@
 // What the library could do without: books without a file, copies of books, and the notes of books that are gone.
 // Only a look that succeeded proves that something is missing; after any other, these reject.
 
+import { outsideTrash } from "@/kit/library/trash";
 import { ConfigUtil } from "../records/configUtil";
 import { DatabaseService, readKeys } from "../records/databaseService";
 import { type BookListRow, BookUtil, cacheName } from "./bookUtil";
 import { bookFileName, hasDataSource } from "./libraryFolders";
 
+/** The last copy outside the trash is no copy too many. */
+async function listedBooks(): Promise<BookListRow[]> {
+  const books = await BookUtil.getBookList();
+  const listed = new Set(outsideTrash(books.map(({ key }) => key)));
+  return books.filter(({ key }) => listed.has(key));
+}
+
 /** Neither this device nor the drive has their file, or a converted copy of it. */
 export async function getInvalidBooks(): Promise<BookListRow[]> {
   if (!hasDataSource()) throw new Error("There is no drive to look at");
   // First: the file of a book that comes in meanwhile may be in neither listing.
-  const books = await BookUtil.getBookList();
+  const books = await listedBooks();
   const present = new Set([...(await BookUtil.getCloudBookList()), ...(await BookUtil.getLocalBookList())]);
   return books.filter((book) => !present.has(bookFileName(book)) && !present.has(cacheName(book.key)));
 }
@@ -18,7 +26,7 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
 /** Of the books with the same MD5, all but the first. */
 export async function getDuplicateBooks(): Promise<BookListRow[]> {
   const copies = new Map<string, BookListRow[]>();
-  for (const book of await BookUtil.getBookList()) {
+  for (const book of await listedBooks()) {
     if (!book.md5) continue;
     const known = copies.get(book.md5);
     if (known) known.push(book);

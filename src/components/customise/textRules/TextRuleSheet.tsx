@@ -4,6 +4,7 @@ import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { outsideTrash } from "@/kit/library/trash";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { ListRow } from "../../base/ListRow";
@@ -40,7 +41,12 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
     onSaved();
   };
   const chooseScope = async () => {
-    const books = [...bookNames].map(([value, name]) => ({ value, label: name || value, isOwnName: true }));
+    const listed = outsideTrash([...bookNames.keys()]);
+    const books = listed.map((value) => ({
+      value,
+      label: bookNames.get(value) || value,
+      isOwnName: true,
+    }));
     const list = [{ value: "", label: "All books" }, ...books];
     const answer = await openListSheet({
       title: t("Scope"),
