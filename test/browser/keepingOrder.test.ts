@@ -213,7 +213,7 @@ it("leads the keyboard through all of a long list, and deletes all of it", async
 
   await menu("Multi-select");
   await page.getByRole("checkbox").first().waitFor();
-  await press("Select all", "Delete");
+  await press("Select all", "Delete", "Confirm");
   await seen("Clear successfully");
   await restart();
   await seen("Empty book list");

@@ -4,6 +4,7 @@ import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { isInTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
@@ -12,6 +13,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { refreshLibrary } from "@/stores/refreshLibrary";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
+import { dangerColor } from "../base/themes";
 import { AddToCollectionSheet } from "../collections/AddToCollectionSheet";
 import { ConfirmSheet } from "../sheets/ConfirmSheet";
 import { PickerSheet } from "../sheets/PickerSheet";
@@ -47,7 +49,10 @@ export function BookDetailActionButton({ book }: { book: Book }) {
       if (isOn) return actions.removeFromTrash(key);
       return isCollection ? ask("archive") : actions.moveBookToTrash(key);
     },
-    trash: () => (isCollection ? actions.dissolveCollection(key) : actions.deleteBookForGood(book)),
+    trash() {
+      if (isCollection) return actions.dissolveCollection(key);
+      return isInTrash(key) ? actions.deleteBookForGood(book) : ask("trash");
+    },
     share: () => shareBook(book),
     download: (isOn) => (isOn ? clearOfflineFiles(book) : downloadBook(book)),
     send: () =>
@@ -72,9 +77,15 @@ export function BookDetailActionButton({ book }: { book: Book }) {
           onPress={() => handlePress(action, isOn)}
           style={styles.button}
         >
-          <View style={[styles.circle, { backgroundColor: colors.background }]}>
-            <Feather name={icon} size={22} color={colors.text} />
-          </View>
+          {action === "trash" ? (
+            <View style={[styles.circle, { backgroundColor: dangerColor }]}>
+              <Feather name={icon} size={22} color="#ffffff" />
+            </View>
+          ) : (
+            <View style={[styles.circle, { backgroundColor: colors.background }]}>
+              <Feather name={icon} size={22} color={colors.text} />
+            </View>
+          )}
           <Text numberOfLines={3} largest={14.5} style={styles.label}>
             {t(label)}
           </Text>
@@ -108,6 +119,16 @@ export function BookDetailActionButton({ book }: { book: Book }) {
             "This action will remove this collection, and the books inside will be moved to the recycle bin",
           )}
           onConfirm={() => actions.moveCollectionToTrash(key)}
+          onClose={onClose}
+        />
+      )}
+      {asking === "trash" && (
+        <ConfirmSheet
+          title={t("Permanently delete")}
+          text={t(
+            "The book, its file and its notes will be deleted on all your devices and in your drive. This cannot be undone.",
+          )}
+          onConfirm={() => actions.deleteBookForGood(book)}
           onClose={onClose}
         />
       )}

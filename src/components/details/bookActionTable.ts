@@ -51,7 +51,6 @@ const BookDetailActionConfig: readonly (Look & { key: BookAction; anti?: Look })
     icon: "archive",
     anti: { label: "Remove from trash", icon: "truck" },
   },
-  { key: "trash", label: "Permanently delete", icon: "trash-2" },
   { key: "share", label: "Share books", icon: "share" },
   {
     key: "download",
@@ -60,6 +59,8 @@ const BookDetailActionConfig: readonly (Look & { key: BookAction; anti?: Look })
     anti: { label: "Clear offline files", icon: "cloud" },
   },
   { key: "send", label: "Send to Kindle", icon: "send" },
+  // Last, away from what can be undone.
+  { key: "trash", label: "Permanently delete", icon: "trash-2" },
 ];
 
 export interface ActionButton extends Look {

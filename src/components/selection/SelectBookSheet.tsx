@@ -16,6 +16,7 @@ import { AddToCollectionSheet } from "../collections/AddToCollectionSheet";
 import { addToShelf } from "../details/bookActions";
 import { hydrateBooks } from "../library/hydrateBooks";
 import { AppSheet } from "../sheets/AppSheet";
+import { ConfirmSheet } from "../sheets/ConfirmSheet";
 import { SheetButtons } from "../sheets/SheetButtons";
 import { closeSheetNamed } from "../sheets/sheetRequests";
 import { ShelfPickerSheet } from "../shelves/ShelfPickerSheet";
@@ -44,7 +45,7 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
   const t = useT();
   const choice = useBookChoice(mode);
   const { offered, shown, selection } = choice;
-  const [asking, ask] = useState<"shelf" | "collection" | null>(null);
+  const [asking, ask] = useState<"shelf" | "collection" | "deletion" | null>(null);
   const [isBusy, setBusy] = useState(false);
 
   const run = async (action: (keys: readonly string[]) => Promise<boolean>) => {
@@ -62,7 +63,8 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
       style={kind ? styles.filled : styles.narrow}
     />
   );
-  const deletion = () => run(batchDelete);
+  const chosenCount = choice.selectedOfOffered().length;
+  const deletion = () => (chosenCount > 0 ? ask("deletion") : run(batchDelete));
   const shelve = (shelf: string) => addToShelf(shelf, [...selection]);
   const isForAll = mode === "multiSelect";
   const isClearing = mode === "deleteInvalid" || mode === "deleteDuplicate";
@@ -121,6 +123,16 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
         </SheetButtons>
       </AppSheet>
       {asking === "shelf" && <ShelfPickerSheet canSearch onPick={shelve} onClose={() => ask(null)} />}
+      {asking === "deletion" && (
+        <ConfirmSheet
+          title={`${t("Delete")} (${chosenCount})`}
+          text={t(
+            "The selected books will be removed from the library on all your devices. Their files and notes are kept.",
+          )}
+          onConfirm={() => run(batchDelete)}
+          onClose={() => ask(null)}
+        />
+      )}
       {asking === "collection" && (
         <AddToCollectionSheet
           bookKeys={[...selection]}
