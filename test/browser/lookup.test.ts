@@ -113,10 +113,7 @@ it("translates, explains and discusses a Russian book", { timeout: 300_000 }, as
   await sheet.locator("mfrac").waitFor();
   expect(await sheet.locator("img").count()).toBe(0);
   expect(await sheet.getByRole("link").allTextContents()).toEqual(["spy"]);
-  const [download] = await Promise.all([
-    page.waitForEvent("download"),
-    press(page, "Export reading records"),
-  ]);
+  const [download] = await Promise.all([page.waitForEvent("download"), press(page, "Export conversation")]);
   expect(download.suggestedFilename()).toMatch(
     /^VeldoReader-Reading-Assistant-A small book-\d{4}-\d\d-\d\d\.json$/,
   );

@@ -192,7 +192,7 @@ withEspeak(
     const { page, host, errors } = await start(book, { ...voice, isDisableAI: "yes" }, server.url);
     await signInByEmail(page, server);
     await page.goto(`${host.origin}/menu-layout`);
-    for (const name of ["Disable: Share", "Add: Speak", "Confirm"]) await press(page, name);
+    for (const name of ["Disable Share", "Add Speak", "Confirm"]) await press(page, name);
     const asked: string[] = [];
     page.on("request", (request) => {
       const isSpeech = `${request.url()} ${request.headers()["x-veldo-data"]}`.includes("get_tts_audio");

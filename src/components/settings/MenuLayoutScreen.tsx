@@ -55,7 +55,7 @@ export function MenuLayoutScreen() {
         <Button
           kind="icon"
           icon="minus-circle"
-          label={`${t("Disable")}: ${labelOf(key)}`}
+          label={t("Disable {{name}}", { name: labelOf(key) })}
           onPress={() => setLayout({ order, hidden: [...hidden, key] })}
         />
       )}
@@ -68,7 +68,7 @@ export function MenuLayoutScreen() {
               <Button
                 kind="icon"
                 icon="plus-circle"
-                label={`${t("Add")}: ${labelOf(key)}`}
+                label={t("Add {{name}}", { name: labelOf(key) })}
                 color={isFull ? colors.notification : colors.text}
                 onPress={() => enable(key)}
               />

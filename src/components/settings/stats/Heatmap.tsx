@@ -57,11 +57,11 @@ export function Heatmap({ days }: { days: ReadingDay[] }) {
         </View>
       ))}
       <View style={styles.legend}>
-        <Text style={styles.small}>{t("Less")}</Text>
+        <Text style={styles.small}>{t("Less reading time")}</Text>
         {[0, ...steps].map((seconds) => (
           <View key={seconds} style={[styles.cell, styles.sample, paint(seconds)]} />
         ))}
-        <Text style={styles.small}>{t("More")}</Text>
+        <Text style={styles.small}>{t("More reading time")}</Text>
       </View>
     </View>
   );
