@@ -57,7 +57,7 @@ export async function moveBookToTrash(key: string): Promise<void> {
   moveToTrash(key);
   collectionUtil.removeBooksFromAllCollections([key]);
   await refreshLibrary(true);
-  finish("Added successfully");
+  finish("Deletion successful");
 }
 
 export async function moveCollectionToTrash(key: string): Promise<void> {
@@ -68,7 +68,7 @@ export async function moveCollectionToTrash(key: string): Promise<void> {
 
 export async function removeFromTrash(key: string): Promise<void> {
   takeFromTrash(key);
-  finish("Removed successfully");
+  finish("Restore successfully");
   await refreshLibrary(true);
 }
 
