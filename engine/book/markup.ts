@@ -1,6 +1,7 @@
 // Turning markup into the book's own tree. Positions count on this tree, so markup that is XML is
 // parsed as XML, and faults are mended in the text before the forgiving parser gets it.
 
+import { limitNesting } from "./nesting";
 import { unshadow } from "./unshadow";
 
 const XHTML = "http://www.w3.org/1999/xhtml";
@@ -14,7 +15,7 @@ export function parseMarkup(text: string, mediaType: string): Document {
 }
 
 function parse(text: string, type: DOMParserSupportedType): Document {
-  const doc = new DOMParser().parseFromString(text, type);
+  const doc = new DOMParser().parseFromString(type === "text/html" ? limitNesting(text) : text, type);
   unshadow(doc);
   return doc;
 }
@@ -34,7 +35,7 @@ export function parseBrokenXml(text: string): Document {
     .replace(/<[?!][^>]*(?:>|$)/g, "")
     .replace(/<([\w:.-]+)(\s[^<>]*)?\/>/g, "<$1$2></$1>")
     .replace(/<(\/?)([\w:.-]+)/g, "<$1x-$2");
-  const root = new DOMParser().parseFromString(source, "text/html").body.firstElementChild;
+  const root = new DOMParser().parseFromString(limitNesting(source), "text/html").body.firstElementChild;
   const doc = document.implementation.createDocument(null, root ? plainName(root) : "empty");
   if (root) copyPlain(root, doc.documentElement);
   return doc;

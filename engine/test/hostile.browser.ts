@@ -31,10 +31,17 @@ it.each([
   ],
   ["a sheet whose comments never end", "html", `<style>${"/* ".repeat(many)}</style>Words`],
   ["a sheet whose addresses never end", "html", `<style>a{b:${"url(".repeat(many)}</style>Words`],
+  ["boxes within each other", "html", `${"<span>".repeat(100_000)}Words`],
   ["tags that never end", "xml", `<a><b>Words</b>${"<!".repeat(many)}`],
   ["a header of blanks", "mhtml", `Subject: a${" ".repeat(many)}b\nContent-Type: text/html\n\nWords`],
 ])("opens a file with %s", async (name, extension, text) => {
   await reading.open(lab.stage(`${name}.${extension}`, strToU8(text)), { format: extension });
+  expect(await reading.visibleText()).toBe("Words");
+});
+
+it("opens a chapter whose boxes would end the browser's tab", async () => {
+  const body = `${"<blockquote>".repeat(4900)}Words${"</blockquote>".repeat(4900)}`;
+  await reading.open(lab.stage("deep.epub", makeEpub({ chapters: [{ name: "a.xhtml", body }] })));
   expect(await reading.visibleText()).toBe("Words");
 });
 

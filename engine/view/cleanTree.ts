@@ -1,6 +1,6 @@
 // Takes out of a book's tree what could act in the content frame: one of the three walls around it.
 
-import { isLeftOut } from "../text/sectionText";
+import { isLeftOut, UnitList } from "../text/sectionText";
 
 const ops = "http://www.idpf.org/2007/ops";
 /** They play, or move their text out of sight. */
@@ -29,8 +29,12 @@ const harmful = new Set([
   "popover",
 ]);
 
+/** No book needs as many boxes within each other. Each takes longer to lay out than the one around it. */
+const deepest = 100;
+
 /** Takes out of a tree, not yet shown, what could act. Text that counts for positions stays. */
 export function cleanTree(root: DocumentFragment | Element): void {
+  flatten(root);
   for (const element of root.querySelectorAll("*")) if (isLeftOut(element)) element.remove();
   for (const element of root.querySelectorAll(players)) showFallback(element);
   // No tap would open it.
@@ -39,6 +43,14 @@ export function cleanTree(root: DocumentFragment | Element): void {
     if (/href/i.test(element.getAttribute("attributeName") ?? "")) element.remove();
   }
   for (const element of root.querySelectorAll("*")) cleanAttributes(element);
+}
+
+/** What lies too deep stands in its outermost boxes alone: thousands of them end the browser's tab. */
+function flatten(root: DocumentFragment | Element): void {
+  let level = [...root.children];
+  for (let depth = 1; depth < deepest && level.length; depth++)
+    level = level.flatMap(({ children }) => [...children]);
+  for (const element of level) element.replaceChildren(...new UnitList(element).units);
 }
 
 /** What a player holds is meant for readers who lack it, and takes its place. */
