@@ -10,7 +10,7 @@ import { startTestServer } from "../account/testServer";
 import { startApache } from "../servers/apache";
 import { TOKEN } from "../servers/clouds/cloud";
 import { startGoogleDrive } from "../servers/clouds/googleDrive";
-import { openApp } from "./app";
+import { openApp, sheetsGone } from "./app";
 import { bindDrive, fillDriveForm } from "./bindDrive";
 import { dropFiles } from "./dropFiles";
 import { firstWord, markedWords, selectWords, turned } from "./readerPage";
@@ -50,19 +50,21 @@ it.skipIf(!programOf("apache"))(
     const startDevice = async () => {
       const app = await openApp({}, undefined, server.url);
       onTestFinished(app.close);
-      await signInByEmail(app.page, server);
       return app;
     };
 
+    // What was there before the account goes up as soon as there is a drive.
     const { page: first } = await startDevice();
+    await said(first, "Empty book list");
+    await dropFiles(first, { "one.epub": book });
+    await first.getByRole("button", { name: title }).last().waitFor();
+    await signInByEmail(first, server);
     await press(first, /^WebDAV/);
     await fillDriveForm(first, "webdav", apache.refusedRecord);
     await press(first, "Confirm");
     await said(first, "refused the login");
     await fillDriveForm(first, "webdav", apache.record);
     await press(first, "Confirm");
-    await said(first, "Empty book list");
-    await dropFiles(first, { "one.epub": book });
     await said(first, "Synchronization successful");
 
     await press(first, title);
@@ -92,6 +94,7 @@ it.skipIf(!programOf("apache"))(
 
     server.pass(120);
     const { page: second, errors } = await startDevice();
+    await signInByEmail(second, server);
     await bindDrive(second, "webdav", apache.record);
     const cover = second.getByRole("button", { name: title }).last().locator("img");
     await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300);
@@ -119,12 +122,16 @@ it("binds a drive on its sign-in page, and a book reaches a second device over i
     await signInByEmail(app.page, server);
     await press(app.page, /^Google Drive/);
     await said(app.page, "Binding successful");
+    // After its first sync each device offers the server's own.
+    await app.page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
+    await sheetsGone(app.page);
+    await app.page.getByText("Synchronization successful").waitFor({ state: "detached" });
     return app;
   };
 
   const { page: first } = await startDevice();
-  await said(first, "Empty book list");
   await dropFiles(first, { "one.epub": book });
+  await first.getByRole("button", { name: title }).last().waitFor();
   await said(first, "Synchronization successful");
 
   server.pass(120);
@@ -134,9 +141,6 @@ it("binds a drive on its sign-in page, and a book reaches a second device over i
 
   // A new title leaves the order as it was, and shows all the same.
   const newTitle = "A book that has arrived";
-  // After its first sync each device offers the server's own.
-  for (const page of [first, second])
-    await page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
   await first.getByRole("button", { name: title }).last().click({ button: "right" });
   await press(first, "Edit book");
   await first.getByRole("textbox", { name: "Please enter book name" }).fill(newTitle);

@@ -2,11 +2,10 @@
 
 import { useFocusEffect, useLocalSearchParams, useRouter } from "expo-router";
 import { useCallback, useEffect, useState } from "react";
-import { isOn } from "@/kit/settings/setting";
-import { isCloudEmpty } from "@/services/sync/syncService";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { syncChanges } from "@/stores/requestSync";
 
 /** True once the library has been read for the first time. */
 export function useLibrary(): boolean {
@@ -54,13 +53,7 @@ function useSyncOnReturn(): void {
       if (operation !== "fetchAll" || !isKnown) return;
       // Used up, so that the next return counts again.
       router.setParams({ operation: undefined });
-      void syncWithKnownLibrary();
+      syncChanges();
     }, [operation, isKnown, router]),
   );
-}
-
-async function syncWithKnownLibrary(): Promise<void> {
-  // A drive that cannot be looked at is not empty, and the sync says what is wrong with it.
-  const isEmpty = !isOn("isEnableVeldoSync") && (await isCloudEmpty().catch(() => false));
-  if (!isEmpty) useManagerStore.getState().setRefreshing(true);
 }
