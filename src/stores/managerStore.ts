@@ -34,6 +34,8 @@ export interface SheetEntry {
 
 export interface ListSheetRequest {
   title: string;
+  /** What the choice means, as it is shown. */
+  text?: string;
   list: readonly SheetEntry[];
   /** The opener's tag for this question. */
   target: string;

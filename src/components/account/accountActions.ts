@@ -25,6 +25,8 @@ export async function handleLogin(provider: LoginProvider, code: string, onDevic
   if (reply.code === 200) {
     Keyboard.dismiss();
     await useManagerStore.getState().fetchIsAuthed();
+    // Whether this account has Veldo Sync decides what binding a drive does.
+    await useManagerStore.getState().fetchUserInfo();
     const hasSource = await handleAutoCloudSync();
     fetchSources();
     toast.success(t("Login successful"), login);

@@ -1,11 +1,12 @@
 // The app-wide sheet with a list to choose from. The chosen entry goes into the store's `sheetValue`.
 
 import { useRef, useState } from "react";
-import { FlatList } from "react-native";
+import { FlatList, StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
 import { type ListSheetRequest, type SheetEntry, useManagerStore } from "@/stores/managerStore";
 import { ListRow } from "../base/ListRow";
 import { SearchField } from "../base/SearchField";
+import { Text } from "../base/Text";
 import { AppSheet } from "./AppSheet";
 import { listSheetName } from "./sheetRequests";
 import { useRequestKey } from "./useRequestKey";
@@ -71,6 +72,7 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
       )}
       <FlatList
         data={isLong && !isOpen ? [] : found}
+        ListHeaderComponent={request.text ? <Text style={styles.text}>{request.text}</Text> : null}
         keyExtractor={(entry: SheetEntry, index: number) => `${entry.value}-${index}`}
         renderItem={({ item }: { item: SheetEntry }) => (
           <ListRow
@@ -88,3 +90,5 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
     </AppSheet>
   );
 }
+
+const styles = StyleSheet.create({ text: { paddingHorizontal: 20, paddingVertical: 8, opacity: 0.7 } });

@@ -47,12 +47,17 @@ export function answerOfSheet(
 }
 
 /** Asks "Confirm" or "Cancel". `title` is the question in the user's language, `target` the name of this question. */
-export async function openConfirmSheet(title: string, target: string, height = 200): Promise<boolean> {
+export async function openConfirmSheet(
+  title: string,
+  target: string,
+  height = 200,
+  text?: string,
+): Promise<boolean> {
   const list = [
     { label: "Confirm", value: "yes" },
     { label: "Cancel", value: "no" },
   ];
-  const answer = await openListSheet({ title, list, target, height });
+  const answer = await openListSheet({ title, text, list, target, height });
   return answer?.value === "yes";
 }
 

@@ -2,7 +2,6 @@
 
 import { useRouter } from "expo-router";
 import { ScrollView, StyleSheet } from "react-native";
-import { ConfigService } from "@/kit/settings/configService";
 import { i18n, useT } from "@/locales/i18n";
 import { useDriveReturn } from "../account/useAuthReturn";
 import { Button } from "../base/Button";
@@ -10,7 +9,15 @@ import { ListRow } from "../base/ListRow";
 import { ScreenHeader } from "../base/ScreenHeader";
 import { Text } from "../base/Text";
 import { View } from "../base/View";
-import { type BindingHost, bindWithCode, enterToken, handleBind, offeredSources, signedIn } from "./binding";
+import {
+  type BindingHost,
+  bindWithCode,
+  enterToken,
+  handleBind,
+  makeDefault,
+  offeredSources,
+  signedIn,
+} from "./binding";
 import { DriveLogo } from "./DriveLogo";
 
 const hints: Record<string, { text: string; isForChinese?: true }> = {
@@ -26,8 +33,8 @@ export function BindDriveScreen() {
   const leave = (operation: string) => router.dismissTo({ pathname: "/", params: { operation } });
   const host: BindingHost = {
     screen: "bind-drive",
-    onBound(source) {
-      ConfigService.setItem("defaultSyncOption", source);
+    async onBound(source) {
+      await makeDefault(source);
       leave("fetchAll");
     },
   };

@@ -3,6 +3,7 @@
 import { forgetHostKeys } from "@/device/network/remoteFiles";
 import { DriveAuthRequest, type OAuthDrive } from "@/kit/config/oauthConfig";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { type FormDrive, InputConfig, isFormDrive } from "@/kit/sync/inputConfig";
 import { SyncOptions } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
@@ -10,7 +11,9 @@ import { type DriveScreenName, openDrivePage } from "@/services/account/authoriz
 import { leadToLogin } from "@/services/account/session";
 import { encryptToken, onSyncCallback } from "@/services/account/thirdpartyApi";
 import { adviceFor } from "@/services/sync/syncFailure";
+import { markFilesDue } from "@/services/sync/syncLibrary";
 import { testConnection } from "@/services/sync/testConnection";
+import { tellServer } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
 import { type InputValues, useManagerStore } from "@/stores/managerStore";
 import { closeSheetNamed, inputSheetName, openInputSheet, openListSheet } from "../sheets/sheetRequests";
@@ -21,7 +24,7 @@ const { t } = i18n;
 export interface BindingHost {
   screen: DriveScreenName;
   /** The source is stored and listed; whether it becomes the default is the screen's rule. */
-  onBound: (source: string) => void;
+  onBound: (source: string) => unknown;
 }
 
 /** The one is bound by a pasted token only, and the other needs no binding. */
@@ -34,6 +37,14 @@ const isOAuthDrive = (source: string): source is OAuthDrive => Object.hasOwn(Dri
 export function fetchSources(): void {
   useManagerStore.getState().fetchDataSourceList();
   useManagerStore.getState().fetchDefaultSyncOption();
+}
+
+/** With Veldo Sync, the account's other devices learn it from the server. False when that did not take it; it has said why. */
+export async function makeDefault(source: string): Promise<boolean> {
+  ConfigService.setItem("defaultSyncOption", source);
+  markFilesDue();
+  fetchSources();
+  return !source || !isOn("isEnableVeldoSync") || tellServer("yes");
 }
 
 /** The account server keeps each credential secret: without an account a form would be filled in for nothing. */

@@ -8,21 +8,24 @@ import { leadToLogin } from "@/services/account/session";
 import { BookUtil } from "@/services/library/bookUtil";
 import { bookFileName } from "@/services/library/libraryFolders";
 import { unbindSource } from "@/services/sync/cloudToken";
-import { markFilesDue } from "@/services/sync/syncLibrary";
 import { isCloudEmpty, SyncService } from "@/services/sync/syncService";
-import { resetVeldoSync, tellServer } from "@/services/sync/veldoSync";
+import { tellServer } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { syncChanges } from "@/stores/requestSync";
 import { openConfirmSheet, openListSheet } from "../sheets/sheetRequests";
-import { type BindingHost, fetchSources, handleBind, offeredSources } from "./binding";
+import { type BindingHost, fetchSources, handleBind, makeDefault, offeredSources } from "./binding";
 import { currentSource } from "./syncMessages";
 
 const { t } = i18n;
 
 export const settingsHost: BindingHost = {
   screen: "setting/sync-option",
-  onBound(source) {
-    if (!currentSource()) void setDefault(source);
+  async onBound(source) {
+    // A source that was bound anew has a new credential, and perhaps another folder.
+    if (currentSource() && currentSource() !== source) return;
+    await makeDefault(source);
+    syncChanges();
   },
 };
 
@@ -52,20 +55,13 @@ export async function chooseDefault(): Promise<{ source: string; isRisky: boolea
 
 export async function handleDefault(source: string): Promise<void> {
   SyncService.closeClients();
-  if (!(await setDefault(source))) return;
+  if (!(await makeDefault(source))) return;
   toast.success(t("Setup successful"));
+  syncChanges();
   if (!source || !isOn("isEnableVeldoSync") || (await isCloudEmpty().catch(() => true))) return;
   const text =
     "This data source already contains a library. If you need to merge local and cloud data, please turn off Veldo Sync and resync.";
   toast.plain(t(text), { duration: 10_000 });
-}
-
-/** False when the account server did not follow; it has said why. */
-async function setDefault(source: string): Promise<boolean> {
-  ConfigService.setItem("defaultSyncOption", source);
-  markFilesDue();
-  fetchSources();
-  return !isOn("isEnableVeldoSync") || resetVeldoSync();
 }
 
 export async function addSource(): Promise<void> {
@@ -81,9 +77,8 @@ export async function addSource(): Promise<void> {
 export async function removeSource(): Promise<void> {
   const source = await choose("Remove data source", "removeSyncOption", boundSources());
   if (!source || !(await openConfirmSheet(t("Confirm deletion"), "confirmRemoveSync"))) return;
-  const wasDefault = await unbindSource(source);
+  await unbindSource(source);
   SyncService.removeSyncUtil(source);
-  if (wasDefault && isOn("isEnableVeldoSync")) void resetVeldoSync();
   toast.success(t("Removal successful"));
   fetchSources();
 }
@@ -91,9 +86,19 @@ export async function removeSource(): Promise<void> {
 /** The setting ends as the server has it. */
 export async function switchVeldoSync(value: "yes" | "no"): Promise<void> {
   const { isAuthed, fetchUserInfo } = useManagerStore.getState();
+  if (isAuthed && value === "no" && !(await confirmDeletion())) {
+    ConfigService.setReaderConfig("isEnableVeldoSync", "yes");
+    return;
+  }
   if (!isAuthed) leadToLogin();
   const isDone = await (isAuthed && tellServer(value));
   ConfigService.setReaderConfig("isEnableVeldoSync", isDone === (value === "yes") ? "yes" : "no");
   if (isAuthed) await fetchUserInfo();
   if (isDone) toast.success(t("Setup successful"));
+}
+
+function confirmDeletion(): Promise<boolean> {
+  const text =
+    "Your reading progress, notes, highlights, bookmarks, and other data will be deleted from our cloud. Anything that is not on one of your devices will be lost.";
+  return openConfirmSheet(t("Turn off Veldo Sync?"), "confirmVeldoSyncOff", 320, t(text));
 }

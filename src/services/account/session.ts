@@ -52,5 +52,7 @@ export async function handleClearToken(): Promise<void> {
   }
   ConfigService.removeItem("defaultSyncOption");
   ConfigService.removeItem("dataSourceList");
+  // The next account may not have it.
+  ConfigService.setReaderConfig("isEnableVeldoSync", "no");
   resetSession();
 }

@@ -47,14 +47,12 @@ export function removeAllCloudConfig(): void {
   memo.clear();
 }
 
-/** Forgets a data source on this device. Answers whether it was the default one. */
-export async function unbindSource(type: string): Promise<boolean> {
+/** Forgets a data source on this device. The account goes on knowing it, for its other devices. */
+export async function unbindSource(type: string): Promise<void> {
   await TokenService.setToken(`${type}_token`, "");
   removeCloudConfig(type);
   ConfigService.deleteListConfig(type, "dataSourceList");
-  const isDefault = ConfigService.getItem("defaultSyncOption") === type;
-  if (isDefault) ConfigService.removeItem("defaultSyncOption");
-  return isDefault;
+  if (ConfigService.getItem("defaultSyncOption") === type) ConfigService.removeItem("defaultSyncOption");
 }
 
 async function getCloudToken(type: string): Promise<CloudToken | null> {

@@ -7,7 +7,6 @@ import { SyncOptions } from "@/kit/sync/syncOptions";
 import { handleExitApp } from "../account/session";
 import { getCloudSyncToken, getThirdpartyRequest } from "../account/thirdpartyApi";
 import { updateUserConfig } from "../account/userApi";
-import { withLibraryLock } from "../libraryLock";
 import { TokenService } from "../tokenService";
 import type { SyncServer } from "./syncClouds";
 
@@ -34,22 +33,16 @@ async function dataOf<Data>(request: Promise<ServerReply<Data>>) {
   return reply.data;
 }
 
-/** Switches it on the server, and names the default source there. Answers whether that happened. */
+/**
+ * Switches it on the server, and names the default source there. Answers whether that happened. "no" deletes what the
+ * server keeps, which may be the only copy: it is for a user who has asked for just that.
+ */
 export async function tellServer(isEnabled: "yes" | "no"): Promise<boolean> {
   const source = ConfigService.getItem("defaultSyncOption") || null;
   return updateUserConfig({
     is_enable_veldo_sync: isEnabled,
     default_sync_option: source,
     default_sync_token: source ? await TokenService.getToken(`${source}_token`) : "",
-  });
-}
-
-/** Switching it off removes the server's copy, so that it starts afresh with the new source. No sync runs between. */
-export function resetVeldoSync(): Promise<boolean> {
-  return withLibraryLock(async () => {
-    if (!(await tellServer("no"))) return false;
-    await new Promise((resolve) => setTimeout(resolve, 1_000));
-    return tellServer("yes");
   });
 }
 
