@@ -12,6 +12,7 @@ import { tighten } from "../text/find";
 import { paragraphsOf, readSpan } from "../text/paragraphs";
 import type { PageView } from "../view/pageView";
 import type { NoteRange } from "./notes";
+import { SelectionReach } from "./selectionReach";
 
 const restTime = 300;
 const eastAsian = /[\u3000-\u9fff\uf900-\uffef]/;
@@ -27,6 +28,7 @@ export function selection(reader: Reader): Feature {
   let owner: PageView | undefined;
   let isHeld = false;
   let rest: ReturnType<typeof setTimeout> | undefined;
+  const reach = new SelectionReach(reader);
 
   const selected = () => (owner ? readSelection(owner) : null);
   const clear = () => {
@@ -40,6 +42,7 @@ export function selection(reader: Reader): Feature {
   };
 
   const report = () => {
+    if (owner) reach.trim(owner);
     const now = selected();
     if (!now || isSame(now, told)) return;
     told = now;
@@ -60,6 +63,7 @@ export function selection(reader: Reader): Feature {
     const now = readSelection(view);
     if (now) owner = view;
     else if (owner !== view) return;
+    else reach.forget();
     clearTimeout(rest);
     if (told && !isSame(now, told)) {
       told = null;
@@ -78,16 +82,19 @@ export function selection(reader: Reader): Feature {
     };
     const options = { capture: true, signal };
     let before: Selected | null = null;
-    const press = () => {
+    let pressed = { x: 0, y: 0 };
+    const press = ({ screenX, screenY }: PointerEvent) => {
       isHeld = true;
+      pressed = { x: screenX, y: screenY };
       clearTimeout(rest);
       before = look();
     };
-    const release = () => {
+    const release = ({ screenX, screenY }: PointerEvent) => {
       isHeld = false;
       clearTimeout(rest);
-      // The browser drops an old selection only after this event.
-      rest = setTimeout(report);
+      const isDrawn = Math.hypot(screenX - pressed.x, screenY - pressed.y) > 3;
+      // The browser drops an old selection only after this event. A third click may follow two, for the paragraph.
+      rest = setTimeout(report, isDrawn ? 0 : restTime);
     };
     target.addEventListener("pointerdown", press, options);
     target.addEventListener("pointerup", release, options);
@@ -98,7 +105,7 @@ export function selection(reader: Reader): Feature {
         const now = look();
         if (!now && !before) return;
         event.stopPropagation();
-        if (before && (!now || isSame(now, before))) dismiss(before);
+        if (before && (!now || (isSame(now, before) && event.detail < 3))) dismiss(before);
         before = null;
       },
       options,
@@ -111,6 +118,7 @@ export function selection(reader: Reader): Feature {
     attach: (view) => {
       view.document.addEventListener("selectionchange", () => watchChanges(view));
       watchPresses(view.document, view);
+      reach.attach(view);
       // A selection that is drawn past the edge, or the focus on a link there, pulls the page along.
       view.document.addEventListener("scroll", () => {
         if (reader.view === view && !view.isScrolled) view.turnTo(view.page);
@@ -121,7 +129,7 @@ export function selection(reader: Reader): Feature {
           event.stopImmediatePropagation();
           dismiss(now);
         }
-        if (event.shiftKey && reader.view === view && extend(view, event)) {
+        if (event.shiftKey && reader.view === view && reach.extend(view, event)) {
           event.stopImmediatePropagation();
           event.preventDefault();
         }
@@ -132,10 +140,12 @@ export function selection(reader: Reader): Feature {
       if (!now) return;
       const shown = view.shownRange();
       const isShown = now.view === view && now.start < shown.end && now.end > shown.start;
-      if (!isShown) dismiss(now);
+      if (isShown) reach.moved(view);
+      else dismiss(now);
     },
     close: () => {
       clearTimeout(rest);
+      reach.close();
       closing.abort();
     },
     operations: { clearSelection: clear },
@@ -221,29 +231,4 @@ function positionOf(reader: Reader, view: PageView): SelectionPosition {
     offsetTop: 0,
     offsetLeft: 0,
   };
-}
-
-const steps: Record<string, [direction: string, granularity: string]> = {
-  ArrowLeft: ["left", "character"],
-  ArrowRight: ["right", "character"],
-  ArrowUp: ["backward", "line"],
-  ArrowDown: ["forward", "line"],
-  Home: ["backward", "lineboundary"],
-  End: ["forward", "lineboundary"],
-};
-
-/** Keys select from the last click on, or else from the first word of the page. */
-function extend(view: PageView, { key, ctrlKey, altKey }: KeyboardEvent): boolean {
-  const [direction, granularity] = steps[key] ?? [];
-  const chosen = view.document.getSelection();
-  if (!chosen || !granularity) return false;
-  const shown = view.shownRange();
-  const from = chosen.anchorNode ? view.units.offsetOf(chosen.anchorNode, chosen.anchorOffset) : -1;
-  if (from < shown.start || from >= shown.end) {
-    const { node, offset } = view.units.pointAt(shown.start);
-    chosen.collapse(node, offset);
-  }
-  const isWord = granularity === "character" && (ctrlKey || altKey);
-  chosen.modify("extend", direction, isWord ? "word" : granularity);
-  return true;
 }

@@ -85,8 +85,8 @@ it("does not take the end of a selection for a tap", async () => {
   await reading.call("addTouchEvent", "yes", zones);
   await reading.page.mouse.click(300, 500);
   expect((await reading.settled()).map((message) => message.event)).not.toContain("right");
-  await reading.page.mouse.dblclick(300, 500);
-  // Quick clicks turn pages and select nothing.
+  // Beside the text, quick clicks turn pages.
+  await reading.page.mouse.dblclick(390, 500);
   expect((await reading.settled(400)).map((message) => message.event)).toEqual(["right", "right"]);
 });
 

@@ -1,0 +1,119 @@
+// Selecting text by mouse and keys: words, paragraphs, and on over the ends of a page.
+
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { Lab, type Reading } from "./browser";
+import { makeEpub, numberedText } from "./makeEpub";
+
+let lab: Lab;
+beforeAll(async () => {
+  lab = await Lab.start();
+});
+afterAll(() => lab.stop());
+
+async function open(name: string, style = ""): Promise<Reading> {
+  const chapter = { name: "one.xhtml", head: `<style>${style}</style>`, body: numberedText(60) };
+  const reading = await lab.openPage();
+  await reading.open(lab.stage(`${name}.epub`, makeEpub({ language: "eo", chapters: [chapter] })));
+  const zones = { touchControlA: "left", touchControlB: "center", touchControlC: "right" } as const;
+  await reading.call("addTouchEvent", "yes", zones);
+  await reading.settled();
+  return reading;
+}
+
+/** The first and the last word that are selected. */
+async function selected(reading: Reading): Promise<string[]> {
+  const words = (await reading.next("select-text")).selectedText.split(/\s+/);
+  return [words[0] ?? "", words.at(-1) ?? ""];
+}
+
+/** The words at the corners of the page. */
+async function shown(reading: Reading): Promise<string[]> {
+  const words = (await reading.visibleText()).split(" ");
+  return [words[0] ?? "", words.at(-1) ?? ""];
+}
+
+const wordAt = (word: string | undefined, on: number) => `w${Number(word?.slice(1)) + on}`;
+
+it("takes one click for a tap, two for the word and three for the paragraph", async () => {
+  const reading = await open("clicks");
+  const { page } = reading;
+  const click = (clickCount: number, y = 300) => page.mouse.click(330, y, { clickCount });
+  await click(1);
+  await reading.next("right");
+  await click(2);
+  const [word, last] = await selected(reading);
+  expect(last).toBe(word);
+  // The press that ends a selection means nothing else.
+  await click(1, 600);
+  await reading.next("select-text-after-touch");
+  await click(3);
+  // The paragraph goes on behind the page's end, unseen.
+  const [from, to] = await selected(reading);
+  expect([Number(from?.slice(1)) % 60, to]).toEqual([0, wordAt(from, 59)]);
+  await click(1, 600);
+  expect((await reading.settled(500)).map(({ event }) => event)).not.toContain("right");
+});
+
+it("selects no words of a paragraph that stand on the next page", async () => {
+  const reading = await open("paragraph");
+  const [, last] = await shown(reading);
+  await reading.page.mouse.click(200, 730, { clickCount: 3 });
+  expect((await selected(reading))[1]).toBe(last);
+});
+
+it.each([
+  ["to the right", "", [200, 3], [200, 797]],
+  ["to the left", "body{direction:rtl}", [200, 3], [200, 797]],
+  ["downwards", "html{writing-mode:vertical-rl}", [398, 400], [2, 400]],
+] as const)(
+  "turns the page for a drag that rests at its edge, and for Shift: %s",
+  async (name, style, back, on) => {
+    const reading = await open(name, style);
+    const { page } = reading;
+    await reading.turn("next");
+    const [first, last] = await shown(reading);
+    // The driver's own mouse waits for scripts in the frame of the text, where none may run.
+    const session = await page.context().newCDPSession(page);
+    const mouse = (
+      type: "mousePressed" | "mouseMoved" | "mouseReleased",
+      [x, y]: readonly [number, number],
+    ) => session.send("Input.dispatchMouseEvent", { type, x, y, button: "left", buttons: 1, clickCount: 1 });
+    const drag = async (to: readonly [number, number]) => {
+      await mouse("mousePressed", [200, 400]);
+      await mouse("mouseMoved", [210, 410]);
+      await mouse("mouseMoved", to);
+      await reading.next("page-changed");
+      await mouse("mouseReleased", to);
+      return selected(reading);
+    };
+    const dismiss = async () => {
+      await page.mouse.click(200, 400);
+      await reading.next("select-text-after-touch");
+    };
+
+    expect((await drag(on))[1]).toBe(wordAt(last, 1));
+    expect((await shown(reading))[0]).toBe(wordAt(last, 1));
+    await dismiss();
+    await reading.turn("prev");
+    expect((await drag(back))[0]).toBe(wordAt(first, -1));
+    await dismiss();
+
+    await reading.turn("next");
+    for (const [key, at] of [
+      ["ArrowDown", 0],
+      ["ArrowUp", 1],
+    ] as const) {
+      // A click alone leaves the caret where the selection begins.
+      await page.mouse.click(200, 400);
+      const before = await shown(reading);
+      while ((await shown(reading))[0] === before[0]) {
+        await page.keyboard.press(`Shift+${key}`);
+        await reading.settled(20);
+      }
+      const now = await shown(reading);
+      expect(now[at]).toBe(wordAt(before[1 - at], at ? -1 : 1));
+      await page.keyboard.press("Escape");
+      await reading.settled();
+    }
+  },
+);
