@@ -136,6 +136,18 @@ const cases = {
     expect(await drive.listFiles("book")).toContain("50.epub");
   },
 
+  "a server that is asked too often is asked again": async ({ server, drive }) => {
+    await server.write("book/55.epub", bytes());
+    let count = 0;
+    // In the middle of a listing, where it takes more than one request.
+    server.faults.fault = () => ([1, 2, 4].includes(++count) ? "busy" : undefined);
+    expect(await drive.listFiles("book")).toContain("55.epub");
+    expect(count).toBeGreaterThan(2);
+    server.faults.fault = () => "busy";
+    const listing = drive.runBatch(() => drive.listFiles("book"));
+    await expect(listing).rejects.toMatchObject({ trouble: "busy" });
+  },
+
   "a server that says nothing is given up": async ({ server, connect }) => {
     server.faults.fault = () => "hang";
     await expect(connect(server.record, { patience: 0.002 }).listFiles("book")).rejects.toThrow();

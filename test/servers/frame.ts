@@ -5,13 +5,13 @@ import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Serv
 import type { AddressInfo, Server } from "node:net";
 
 /**
- * - "fail", "refuse", "full": status 500, 401, 507, and nothing is done.
+ * - "fail", "refuse", "full", "busy": status 500, 401, 507, 429, and nothing is done.
  * - "hang": no answer, and nothing is done.
  * - "lose": it is done, but the connection ends before the answer.
  * - "cut": the connection ends after half of a file that goes up, else after half of the answer.
  * - "cutFile": the same for bodies of `FILE_SIZE` or more only, so that what leads up to a transfer works.
  */
-export type Fault = "fail" | "refuse" | "full" | "hang" | "lose" | "cut" | "cutFile";
+export type Fault = "fail" | "refuse" | "full" | "busy" | "hang" | "lose" | "cut" | "cutFile";
 
 export const FILE_SIZE = 32_768;
 
@@ -45,12 +45,12 @@ export interface SmallServer extends Faulty {
 
 export interface FrameOptions {
   /** The service's own wording of a fault, where it has one. */
-  faultReplies?: Partial<Record<"fail" | "refuse" | "full", SmallReply>>;
+  faultReplies?: Partial<Record<keyof typeof statuses, SmallReply>>;
   /** A careless server, which stores as much of an upload as came. */
   keepsHalves?: boolean;
 }
 
-const statuses = { fail: 500, refuse: 401, full: 507 };
+const statuses = { fail: 500, refuse: 401, full: 507, busy: 429 };
 
 export async function startSmallServer(
   answer: (request: SmallRequest) => SmallReply | Promise<SmallReply>,
@@ -66,7 +66,7 @@ export async function startSmallServer(
       (fault === "cut" && size >= least) || (fault === "cutFile" && size >= FILE_SIZE);
 
     if (fault === "hang") return;
-    if (fault === "fail" || fault === "refuse" || fault === "full") {
+    if (fault === "fail" || fault === "refuse" || fault === "full" || fault === "busy") {
       return send(response, options.faultReplies?.[fault] ?? { status: statuses[fault], body: fault });
     }
     if (isCut(body.length, method === "PUT" ? 1 : FILE_SIZE)) {

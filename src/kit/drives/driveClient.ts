@@ -53,7 +53,7 @@ export interface DriveSetup {
 }
 
 /** What the user can do something about. "unavailable": this device cannot speak to such a drive. */
-export type DriveTrouble = "refused" | "unreachable" | "full" | "missing" | "unavailable" | "other";
+export type DriveTrouble = "refused" | "unreachable" | "full" | "busy" | "missing" | "unavailable" | "other";
 
 export class DriveError extends Error {
   constructor(

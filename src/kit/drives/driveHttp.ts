@@ -1,5 +1,6 @@
-// HTTP for the drives' clients: a reply outside 200 to 299 is an error that says what went wrong, and no request waits
-// for ever. Errors never quote an address or a header, where tokens stand.
+// HTTP for the drives' clients: a reply outside 200 to 299 is an error that says what went wrong, no request waits for
+// ever, and a server that is asked too often is given a pause. Errors never quote an address or a header, where tokens
+// stand.
 
 import {
   type HttpReply,
@@ -9,6 +10,7 @@ import {
   uploadFile,
 } from "@/device/network/http";
 import { files } from "@/device/storage/files";
+import { httpTimeOf } from "../util/httpTime";
 import { maskSecrets } from "../util/maskSecrets";
 import { type DownloadTarget, DriveError, type DriveTrouble } from "./driveClient";
 
@@ -16,11 +18,19 @@ import { type DownloadTarget, DriveError, type DriveTrouble } from "./driveClien
 const SILENCE = 60_000;
 /** An upload does not tell how far it is, so it gets the time that this many bytes a millisecond would need. */
 const SLOWEST_UPLOAD = 10;
+/** After "too many requests", when the server does not say how long to wait. */
+const PAUSES = [2_000, 4_000, 8_000, 16_000];
+/** Nobody watches a sync that stands still for longer. */
+const LONGEST_PAUSE = 120_000;
 
-export interface DriveRequest extends Omit<HttpRequest, "signal"> {
+interface Expected {
   /** Statuses outside 200 to 299 that are answers, not errors. */
   accept?: readonly number[] | "any";
+  /** How the service's replies say "too many requests" when their status does not. */
+  busyWords?: RegExp;
 }
+
+export interface DriveRequest extends Omit<HttpRequest, "signal">, Expected {}
 
 export interface DriveReply {
   status: number;
@@ -38,26 +48,27 @@ export class DriveHttp {
     private readonly patience = 1,
     /** Tests lead a service's address to a server of their own. */
     private readonly reroute = (url: string) => url,
+    /** The factor of the pauses. */
+    private readonly pace = 1,
   ) {}
 
   /** The whole reply is in memory: not for books. */
-  send({ accept, url, timeout = 0, ...rest }: DriveRequest): Promise<DriveReply> {
+  send({ accept, busyWords, url, timeout = 0, ...rest }: DriveRequest): Promise<DriveReply> {
     const size = rest.body instanceof Uint8Array ? rest.body.length : 0;
-    return this.within(SILENCE + size / SLOWEST_UPLOAD, async (signal) => {
+    return this.within(SILENCE + size / SLOWEST_UPLOAD, async (signal, isAlive) => {
       const wanted = { ...rest, url: this.reroute(url), timeout: timeout * this.patience, signal };
-      return read(await request(wanted), accept);
+      const reply = await request(wanted);
+      isAlive();
+      return read(reply, { accept, busyWords });
     });
   }
 
   /** Sends a file, or a stretch of it, without holding it in memory. PUT unless another method is named. */
-  async upload(
-    from: string,
-    wanted: Omit<UploadRequest, "signal"> & Pick<DriveRequest, "accept">,
-  ): Promise<DriveReply> {
-    const { accept, url, ...rest } = wanted;
+  async upload(from: string, wanted: Omit<UploadRequest, "signal"> & Expected): Promise<DriveReply> {
+    const { accept, busyWords, url, ...rest } = wanted;
     const size = rest.range?.length ?? (await files.info(from)).size;
     return this.within(SILENCE + size / SLOWEST_UPLOAD, async (signal) =>
-      read(await uploadFile(from, { ...rest, url: this.reroute(url), signal }), accept),
+      read(await uploadFile(from, { ...rest, url: this.reroute(url), signal }), { accept, busyWords }),
     );
   }
 
@@ -75,15 +86,27 @@ export class DriveHttp {
           target.onProgress(done);
         },
       });
+      refuseBusy(head);
       if (!isAnswer(head.status, accept)) throw statusError(head.status);
       return head;
     });
   }
 
-  private async within<Result>(
-    time: number,
-    work: (signal: AbortSignal, isAlive: () => void) => Promise<Result>,
-  ): Promise<Result> {
+  /** What was turned down for there being too many requests is asked again after a pause. */
+  private async within<Result>(time: number, work: Work<Result>): Promise<Result> {
+    for (const pause of PAUSES) {
+      try {
+        return await this.attempt(time, work);
+      } catch (error) {
+        const wait = error instanceof BusyError ? (error.pause ?? pause) : Number.POSITIVE_INFINITY;
+        if (wait > LONGEST_PAUSE) throw error;
+        await new Promise((resolve) => setTimeout(resolve, wait * this.pace));
+      }
+    }
+    return this.attempt(time, work);
+  }
+
+  private async attempt<Result>(time: number, work: Work<Result>): Promise<Result> {
     const late = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
     const isAlive = () => {
@@ -99,6 +122,27 @@ export class DriveHttp {
       clearTimeout(timer);
     }
   }
+}
+
+type Work<Result> = (signal: AbortSignal, isAlive: () => void) => Promise<Result>;
+
+class BusyError extends DriveError {
+  constructor(
+    status: number,
+    /** Milliseconds, when the server has said how long. */
+    readonly pause?: number,
+  ) {
+    super("busy", `status ${status}: too many requests`);
+  }
+}
+
+/** A server that is down says 503 too, but not for how long. */
+function refuseBusy({ status, headers }: Pick<HttpReply, "status" | "headers">, isSaid = false): void {
+  const after = headers["retry-after"] ?? "";
+  const pause = /^\d+$/.test(after) ? Number(after) * 1_000 : Math.max(httpTimeOf(after) - Date.now(), 0);
+  const isTold = !Number.isNaN(pause);
+  if (isSaid || status === 429 || (status === 503 && isTold))
+    throw new BusyError(status, isTold ? pause : undefined);
 }
 
 const troubles: Record<number, DriveTrouble> = {
@@ -118,12 +162,13 @@ export function statusError(status: number, body = ""): DriveError {
 const isAnswer = (status: number, accept: DriveRequest["accept"]) =>
   (status >= 200 && status < 300) || accept === "any" || accept?.includes(status);
 
-async function read(reply: HttpReply, accept: DriveRequest["accept"]): Promise<DriveReply> {
+async function read(reply: HttpReply, { accept, busyWords }: Expected): Promise<DriveReply> {
   const { status, statusText, headers } = reply;
   const bytes = await reply.bytes().catch(() => {
     throw new DriveError("unreachable", "The connection ended early");
   });
   const text = () => new TextDecoder().decode(bytes);
+  refuseBusy(reply, busyWords?.test(text()));
   if (!isAnswer(status, accept)) throw statusError(status, text());
   return { status, statusText, headers, bytes, text, json: () => JSON.parse(text()) };
 }

@@ -211,7 +211,7 @@ export class SyncUtil {
     if (!Client) throw new DriveError("unavailable", "There is no client for this data source");
     const { patience = 1, pace, reroute } = this.options;
     const record = this.type.endsWith("_exp") ? { ...this.record, isExp: true } : this.record;
-    this.remote ??= new Client({ record, patience, pace, http: new DriveHttp(patience, reroute) });
+    this.remote ??= new Client({ record, patience, pace, http: new DriveHttp(patience, reroute, pace) });
     return this.remote;
   }
 

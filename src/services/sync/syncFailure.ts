@@ -10,6 +10,7 @@ const advices: Partial<Record<DriveTrouble, string>> = {
     "The data source refused the login. Please check the username and password, or authorize it again.",
   unreachable: "The data source cannot be reached. Please check its address and your network.",
   full: "The data source has no space left.",
+  busy: "The data source takes no more requests at the moment. Please try again later.",
   unavailable: "This kind of data source is not available on this device.",
 };
 

@@ -34,29 +34,36 @@ export function startGoogleDrive(): Promise<Cloud> {
     return { headers: { location } };
   }
 
-  return cloud.start((call) => {
-    if (!hasBearer(call)) return { status: 401 };
-    const [, route, id] = /^(.*?)(?:\/(\d+))?$/.exec(call.route.replace("www.googleapis.com", "")) ?? [];
-    const item = cloud.items.get(id ?? "");
-    if (id && !item) return { status: 404 };
-    if (route?.includes("/upload/") && call.query.uploadType !== "resumable") return { status: 400 };
-    const { name, parents, mimeType } = jsonOf(call);
-    const parent = cloud.items.get(parents?.[0]);
-    if (parents && !parent) return { status: 404 };
-    switch (route) {
-      case "GET /drive/v3/files":
-        if (!item) return list(call.query);
-        return call.query.alt === "media" ? served(item.bytes, call) : { body: { id } };
-      case "POST /drive/v3/files":
-        return mimeType === FOLDER ? { body: { id: cloud.add(parent, name).id } } : { status: 400 };
-      case "DELETE /drive/v3/files":
-        return { status: cloud.remove(item) ? 204 : 404 };
-      case "POST /upload/drive/v3/files":
-        return uploadSession((bytes) => cloud.add(parent, name, bytes));
-      case "PATCH /upload/drive/v3/files":
-        return item ? uploadSession((bytes) => Object.assign(item, { bytes })) : { status: 404 };
-      default:
-        return { status: 400 };
-    }
-  });
+  return cloud.start(
+    (call) => {
+      if (!hasBearer(call)) return { status: 401 };
+      const [, route, id] = /^(.*?)(?:\/(\d+))?$/.exec(call.route.replace("www.googleapis.com", "")) ?? [];
+      const item = cloud.items.get(id ?? "");
+      if (id && !item) return { status: 404 };
+      if (route?.includes("/upload/") && call.query.uploadType !== "resumable") return { status: 400 };
+      const { name, parents, mimeType } = jsonOf(call);
+      const parent = cloud.items.get(parents?.[0]);
+      if (parents && !parent) return { status: 404 };
+      switch (route) {
+        case "GET /drive/v3/files":
+          if (!item) return list(call.query);
+          return call.query.alt === "media" ? served(item.bytes, call) : { body: { id } };
+        case "POST /drive/v3/files":
+          return mimeType === FOLDER ? { body: { id: cloud.add(parent, name).id } } : { status: 400 };
+        case "DELETE /drive/v3/files":
+          return { status: cloud.remove(item) ? 204 : 404 };
+        case "POST /upload/drive/v3/files":
+          return uploadSession((bytes) => cloud.add(parent, name, bytes));
+        case "PATCH /upload/drive/v3/files":
+          return item ? uploadSession((bytes) => Object.assign(item, { bytes })) : { status: 404 };
+        default:
+          return { status: 400 };
+      }
+    },
+    {
+      faultReplies: {
+        busy: { status: 403, body: { error: { errors: [{ reason: "userRateLimitExceeded" }] } } },
+      },
+    },
+  );
 }

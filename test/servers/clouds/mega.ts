@@ -215,7 +215,7 @@ export async function startMega(version: 1 | 2 = 2): Promise<MegaServer> {
     return store(parent, { t: plain ? 0 : 1, a, k }, plain && ctr(key, nonce, plain));
   }
 
-  const small = await startSmallServer(answer);
+  const small = await startSmallServer(answer, { faultReplies: { busy: { body: [-4] } } });
   const server: MegaServer = {
     record: { email: EMAIL.toUpperCase(), password },
     refusedRecord: { email: EMAIL, password: password.trim() },

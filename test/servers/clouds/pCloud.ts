@@ -42,6 +42,9 @@ export function startPCloud(): Promise<Cloud> {
           return { status: 404 };
       }
     },
-    { keepsHalves: true },
+    {
+      keepsHalves: true,
+      faultReplies: { busy: result(4000, { error: "Too many login tries from this IP address." }) },
+    },
   );
 }

@@ -54,46 +54,49 @@ export function startYiyiwu(): Promise<Cloud> {
     return data({ file_id: store(begun, file).id });
   }
 
-  return cloud.start(async (call) => {
-    if (call.route === `POST ${BUCKET}.oss.example.org`) return objectStorage(call);
-    if (!hasBearer(call)) return declined(40140125, "access_token 无效");
-    if (cloud.declines(call)) return declined(770004, "已达到当前访问上限");
-    const fields = call.method === "POST" ? (await partsOf(call)).fields : call.query;
-    const item = fields.path
-      ? cloud.find(fields.path)
-      : cloud.items.get(fields.cid ?? fields.pid ?? fields.file_ids ?? fields.pick_code ?? "");
-    switch (call.route.replace("proapi.115.com/open", "")) {
-      case "POST /folder/get_info":
-        if (item) return data({ file_id: item.id, pick_code: item.id, size_byte: item.bytes?.length });
-        // Either way of saying that nothing is there.
-        return fields.path?.includes(".") ? data([]) : declined(430004);
-      case "POST /folder/add":
-        return cloud.child(item, fields.file_name ?? "")
-          ? declined(20004)
-          : data({ file_id: cloud.add(item, fields.file_name ?? "").id });
-      case "GET /ufile/files": {
-        const { page } = pageOf(cloud.children(item), fields.offset, fields.limit);
-        return data(
-          page.map(({ id, name, bytes }) => ({
-            fid: id,
-            fn: name,
-            fs: bytes?.length,
-            fc: bytes ? "1" : "0",
-          })),
-        );
+  return cloud.start(
+    async (call) => {
+      if (call.route === `POST ${BUCKET}.oss.example.org`) return objectStorage(call);
+      if (!hasBearer(call)) return declined(40140125, "access_token 无效");
+      if (cloud.declines(call)) return declined(770004, "已达到当前访问上限");
+      const fields = call.method === "POST" ? (await partsOf(call)).fields : call.query;
+      const item = fields.path
+        ? cloud.find(fields.path)
+        : cloud.items.get(fields.cid ?? fields.pid ?? fields.file_ids ?? fields.pick_code ?? "");
+      switch (call.route.replace("proapi.115.com/open", "")) {
+        case "POST /folder/get_info":
+          if (item) return data({ file_id: item.id, pick_code: item.id, size_byte: item.bytes?.length });
+          // Either way of saying that nothing is there.
+          return fields.path?.includes(".") ? data([]) : declined(430004);
+        case "POST /folder/add":
+          return cloud.child(item, fields.file_name ?? "")
+            ? declined(20004)
+            : data({ file_id: cloud.add(item, fields.file_name ?? "").id });
+        case "GET /ufile/files": {
+          const { page } = pageOf(cloud.children(item), fields.offset, fields.limit);
+          return data(
+            page.map(({ id, name, bytes }) => ({
+              fid: id,
+              fn: name,
+              fs: bytes?.length,
+              fc: bytes ? "1" : "0",
+            })),
+          );
+        }
+        case "POST /ufile/delete":
+          return cloud.remove(item) ? data([]) : declined(430004);
+        case "POST /ufile/downurl":
+          return item
+            ? data({ [item.id]: { url: { url: cloud.signedLink((next) => served(item.bytes, next)) } } })
+            : declined(430004);
+        case "POST /upload/init":
+          return begin(fields);
+        case "GET /upload/get_token":
+          return data(credentials);
+        default:
+          return { status: 404 };
       }
-      case "POST /ufile/delete":
-        return cloud.remove(item) ? data([]) : declined(430004);
-      case "POST /ufile/downurl":
-        return item
-          ? data({ [item.id]: { url: { url: cloud.signedLink((next) => served(item.bytes, next)) } } })
-          : declined(430004);
-      case "POST /upload/init":
-        return begin(fields);
-      case "GET /upload/get_token":
-        return data(credentials);
-      default:
-        return { status: 404 };
-    }
-  });
+    },
+    { faultReplies: { busy: declined(406, "已达到当前访问上限，请稍后再试") } },
+  );
 }

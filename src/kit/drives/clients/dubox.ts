@@ -67,7 +67,9 @@ export class DuboxUtil implements DriveClient {
 
   constructor({ record, http }: DriveSetup) {
     this.http = http;
-    this.api = new ServiceApi(http, { "User-Agent": "pan.baidu.com" });
+    this.api = new ServiceApi(http, { "User-Agent": "pan.baidu.com" }, [
+      [/"errno":\s*(31034|42000)\b/, "busy"],
+    ]);
     this.token = { access_token: fieldOf(record, "access_token") };
     this.baseFolder = baseFolderOf(record);
   }

@@ -41,9 +41,12 @@ const more: ContractOptions["more"] = {
   },
 };
 
-describeDriveContract("sftp", { more });
-describeDriveContract("ftp", { more });
+const except = { "a server that is asked too often is asked again": "These protocols have no word for it" };
+
+describeDriveContract("sftp", { except, more });
+describeDriveContract("ftp", { except, more });
 describeDriveContract("smb", {
+  except,
   more: {
     ...more,
     "browsing begins at the shares": async ({ server, connect }) => {

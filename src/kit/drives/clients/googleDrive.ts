@@ -32,7 +32,7 @@ export class GoogleDriveUtil implements DriveClient {
     // Both come with the status of a refused login.
     this.api = new ServiceApi(http, bearer(fieldOf(record, "access_token")), [
       [/storageQuotaExceeded/, "full"],
-      [/rateLimitExceeded/i, "other"],
+      [/rateLimitExceeded/i, "busy"],
     ]);
     this.isExp = record.isExp === true;
   }

@@ -6,6 +6,7 @@ const noLine = "The system makes the transfers";
 describeDriveContract("icloud", {
   except: {
     "a refused login is no empty drive": "The system logs in",
+    "a server that is asked too often is asked again": noLine,
     "a server that says nothing is given up": noLine,
     "a download cut in half leaves the old file": noLine,
     "an upload cut in half is no success": noLine,

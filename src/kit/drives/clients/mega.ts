@@ -7,6 +7,7 @@ import { createKey } from "../../records/recordKey";
 import { dig, listAt, textAt } from "../../util/dig";
 import { turns } from "../../util/inTurn";
 import {
+  asDriveError,
   baseFolderOf,
   type DownloadTarget,
   type DriveClient,
@@ -177,7 +178,7 @@ export class MegaUtil implements DriveClient {
     for (const range of chunksOf(size).filter(({ offset, length }) => length > 0 || offset === 0)) {
       const reply = await this.channel.persist(
         () => this.postChunk(address, from, range),
-        () => true,
+        (error) => asDriveError(error).trouble !== "busy",
       );
       const text = reply.text();
       if (/^-\d+$/.test(text)) {

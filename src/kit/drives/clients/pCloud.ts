@@ -23,6 +23,8 @@ import {
   withQuery,
 } from "../services/serviceApi";
 
+const TOO_MANY = /"result":\s*4000\b/;
+
 const troubles: Record<string, DriveTrouble> = {
   1000: "refused",
   2000: "refused",
@@ -90,7 +92,8 @@ export class PCloudUtil implements DriveClient {
   }
 
   private async call(method: string, query: Fields): Promise<unknown> {
-    return checked((await this.http.send({ url: this.address(method, query) })).json());
+    const request = { url: this.address(method, query), busyWords: TOO_MANY };
+    return checked((await this.http.send(request)).json());
   }
 
   private address(method: string, query: Fields): string {

@@ -52,7 +52,9 @@ export class YiyiwuUtil implements DriveClient {
 
   constructor({ record, http }: DriveSetup) {
     this.http = http;
-    this.api = new ServiceApi(http, bearer(fieldOf(record, "access_token")));
+    this.api = new ServiceApi(http, bearer(fieldOf(record, "access_token")), [
+      [/"code":\s*(406|770004)\b/, "busy"],
+    ]);
     this.baseFolder = baseFolderOf(record);
   }
 

@@ -11,6 +11,7 @@ import { decryptKey, rsaCrtDecrypt } from "./megaCrypto";
 const API = "https://g.api.mega.co.nz/cs";
 
 const BUSY = -3;
+const TOO_MANY = -4;
 export const NOT_FOUND = -9;
 const SESSION_ENDED = -15;
 
@@ -31,6 +32,7 @@ function troubleOf(code: number, command: string): DriveTrouble {
   if (code === NOT_FOUND) return command.startsWith("us") ? "refused" : "missing";
   // For a download the quota is that of the traffic.
   if (code === -17) return command === "g" ? "other" : "full";
+  if (code === TOO_MANY) return "busy";
   return [SESSION_ENDED, -16, -26].includes(code) ? "refused" : "other";
 }
 
@@ -119,7 +121,7 @@ export class MegaChannel {
       if (typeof result === "number" && result < 0) throw new MegaError(result, command);
       return result;
     };
-    return this.persist(attempt, (error) => hasCode(error, BUSY));
+    return this.persist(attempt, (error) => hasCode(error, BUSY) || hasCode(error, TOO_MANY));
   }
 }
 

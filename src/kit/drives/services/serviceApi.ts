@@ -33,6 +33,7 @@ export class ServiceApi {
       headers: { ...this.headers, ...(json && { "Content-Type": "application/json" }), ...headers },
       body: json ? JSON.stringify(json) : body,
       accept: "any",
+      busyWords: this.busyWords,
     });
     return this.checked(reply);
   }
@@ -43,7 +44,12 @@ export class ServiceApi {
 
   /** With the given headers alone: an address that the service hands out often must not get the token. */
   async upload(from: string, wanted: Parameters<DriveHttp["upload"]>[1]): Promise<DriveReply> {
-    return this.checked(await this.http.upload(from, { ...wanted, accept: "any" }));
+    const { busyWords } = this;
+    return this.checked(await this.http.upload(from, { ...wanted, accept: "any", busyWords }));
+  }
+
+  private get busyWords(): RegExp | undefined {
+    return this.wordings.find(([, trouble]) => trouble === "busy")?.[0];
   }
 
   private checked(reply: DriveReply): DriveReply {
