@@ -2,10 +2,17 @@
 
 import { request as httpRequest } from "node:http";
 import { connect, createServer, type Socket } from "node:net";
-import { type Faulty, FILE_SIZE, listen, type SmallServer, startSmallServer } from "./frame";
+import {
+  type Faulty,
+  FILE_SIZE,
+  type FrameOptions,
+  listen,
+  type SmallServer,
+  startSmallServer,
+} from "./frame";
 
 /** The frame of the small servers, with a real HTTP server to give the answers. The Host header stays the frame's. */
-export function startHttpProxy(port: number): Promise<SmallServer> {
+export function startHttpProxy(port: number, options?: FrameOptions): Promise<SmallServer> {
   return startSmallServer(
     ({ method, url, headers, body }) =>
       new Promise((resolve, reject) => {
@@ -26,6 +33,7 @@ export function startHttpProxy(port: number): Promise<SmallServer> {
         });
         forwarded.on("error", reject).end(body);
       }),
+    options,
   );
 }
 

@@ -15,7 +15,9 @@ export async function startS3rver(): Promise<DriveServer & { directUrl: string }
     ...[process.execPath, "--openssl-legacy-provider", "node_modules/s3rver/bin/s3rver.js", "--silent"],
     ...["-d", home, "-a", "127.0.0.1", "-p", String(port), "--configure-bucket", "shelf"],
   ]);
-  const proxy = await startHttpProxy(server.port);
+  const proxy = await startHttpProxy(server.port, {
+    faultReplies: { busy: { status: 503, body: "<Error><Code>SlowDown</Code></Error>" } },
+  });
   const directUrl = `http://127.0.0.1:${server.port}`;
   const address = (path: string) =>
     `${directUrl}/shelf/VeldoReader/${path.split("/").map(encodeURIComponent).join("/")}`;

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { describeDriveContract, readLocal } from "../../../../test/drives/contract";
+import { describeDriveContract, readLocal, upload } from "../../../../test/drives/contract";
 import { S3Bucket } from "./s3Bucket";
 
 describeDriveContract("s3compatible", {
@@ -22,6 +22,22 @@ describeDriveContract("s3compatible", {
       expect(await drive.downloadFile("large.pdf", "large.pdf", "book")).toBe(true);
       expect((await readLocal("book", "large.pdf"))?.equals(content)).toBe(true);
       expect(server.faults.requests.filter((line) => /^GET .*large\.pdf$/.test(line))).toHaveLength(2);
+    },
+
+    "with a wrong clock everything works, and a wrong key stays one": async ({ server, connect }) => {
+      onTestFinished(() => void vi.useRealTimers());
+      for (const hours of [-30, 30]) {
+        vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + hours * 3_600_000 });
+        const content = randomBytes(100);
+        // Each operation may be a client's first.
+        expect(await upload(connect(), "clock", "a.epub", content)).toBe(true);
+        expect(await connect().listFiles("clock")).toEqual(["a.epub"]);
+        expect(await connect().downloadListed({ name: "a.epub", size: 100 }, "b.epub", "clock")).toBe(true);
+        expect((await readLocal("clock", "b.epub"))?.equals(content)).toBe(true);
+        await expect(connect(server.refusedRecord).listFiles("clock")).rejects.toMatchObject({
+          trouble: "refused",
+        });
+      }
     },
 
     "a bucket that is not there is no empty drive": async ({ server, connect }) => {

@@ -2,6 +2,7 @@
 
 import type { Element } from "@xmldom/xmldom";
 import { files } from "@/device/storage/files";
+import { httpTimeOf } from "../../util/httpTime";
 import { getMimeType } from "../../util/mimeTypes";
 import { elementsIn, parseXml, textIn } from "../../util/xml";
 import {
@@ -18,8 +19,10 @@ import { S3Bucket } from "./s3Bucket";
 
 const LINK_SECONDS = 3_600;
 const RANGE_SIZE = 10 * 1024 * 1024;
+const TOO_MANY = /<Code>(SlowDown|TooManyRequests|RequestLimitExceeded)</;
 /** Services say it with 400 and 403 too. */
 const FULL = /<Code>\w*(QuotaExceeded|StorageFull)|cap exceeded/i;
+const WRONG_TIME = /<Code>(RequestTimeTooSkewed|RequestExpired)</;
 
 export class S3CompatibleUtil implements DriveClient {
   private readonly http: DriveHttp;
@@ -44,7 +47,7 @@ export class S3CompatibleUtil implements DriveClient {
         delimiter: "/",
         ...(token && { "continuation-token": token }),
       };
-      const page = await listingOf((await this.send(this.bucket.request("GET", "", { query }))).text());
+      const page = await listingOf((await this.send("GET", "", { query })).text());
       for (const object of elementsIn(page, "Contents")) {
         const name = textIn(object, "Key").slice(prefix.length);
         const modified = new Date(textIn(object, "LastModified")).toJSON() ?? "";
@@ -64,8 +67,10 @@ export class S3CompatibleUtil implements DriveClient {
   async uploadFile(from: string, remotePath: string): Promise<void> {
     const type = getMimeType(remotePath.slice(remotePath.lastIndexOf(".") + 1));
     const headers = { "content-type": type || "application/octet-stream" };
-    const request = this.bucket.request("PUT", this.keyOf(remotePath), { headers });
-    const reply = await this.http.upload(from, { ...request, accept: "any" });
+    const reply = await this.signed(
+      () => this.bucket.request("PUT", this.keyOf(remotePath), { headers }),
+      (request) => this.http.upload(from, request),
+    );
     if (reply.status !== 200) throw refusal(reply);
   }
 
@@ -80,19 +85,19 @@ export class S3CompatibleUtil implements DriveClient {
   }
 
   async deleteFile(remotePath: string): Promise<void> {
-    await this.send(this.bucket.request("DELETE", this.keyOf(remotePath)));
+    await this.send("DELETE", this.keyOf(remotePath));
   }
 
   /** For services that take no presigned address, and lines that do not last for a whole book. */
   private async downloadInRanges(key: string, { path, onProgress }: DownloadTarget): Promise<void> {
-    const head = (await this.send(this.bucket.request("HEAD", key))).headers;
+    const head = (await this.send("HEAD", key)).headers;
     const length = Number(head["content-length"]);
     if (!length) throw new DriveError("other", "File size is 0 or unknown");
     await files.write(path, "");
     for (let start = 0; start < length; start += RANGE_SIZE) {
       const end = Math.min(start + RANGE_SIZE, length);
-      const request = this.bucket.request("GET", key, { headers: { range: `bytes=${start}-${end - 1}` } });
-      const { bytes, headers } = await this.send(request);
+      const range = { range: `bytes=${start}-${end - 1}` };
+      const { bytes, headers } = await this.send("GET", key, { headers: range });
       if (bytes.length === 0) throw new DriveError("other", "No response body");
       if (headers.etag !== head.etag) throw new DriveError("other", "The file was replaced meanwhile");
       if (bytes.length !== end - start) {
@@ -103,10 +108,24 @@ export class S3CompatibleUtil implements DriveClient {
     }
   }
 
-  private async send(request: DriveRequest): Promise<DriveReply> {
-    const reply = await this.http.send({ ...request, accept: "any" });
+  private async send(...wanted: Parameters<S3Bucket["request"]>): Promise<DriveReply> {
+    const reply = await this.signed(
+      () => this.bucket.request(...wanted),
+      (request) => this.http.send(request),
+    );
     if (reply.status > 299) throw refusal(reply);
     return reply;
+  }
+
+  /** A signature holds for some minutes. Where this device's clock is wrong, the server's is taken. */
+  private async signed(
+    sign: () => ReturnType<S3Bucket["request"]>,
+    send: (request: DriveRequest) => Promise<DriveReply>,
+  ): Promise<DriveReply> {
+    const attempt = () => send({ ...sign(), accept: "any", busyWords: TOO_MANY });
+    const reply = await attempt();
+    const isRefused = reply.status === 400 || reply.status === 403;
+    return isRefused && this.bucket.setClock(httpTimeOf(reply.headers.date ?? "")) ? attempt() : reply;
   }
 
   private keyOf(path: string): string {
@@ -117,6 +136,7 @@ export class S3CompatibleUtil implements DriveClient {
 /** Only the code: the rest of a refusal repeats the key's id and what was signed. */
 function refusal({ status, text }: DriveReply): DriveError {
   const error = statusError(status, /<Code>(\w+)</.exec(text())?.[1]);
+  if (WRONG_TIME.test(text())) return new DriveError("other", error.message);
   return FULL.test(text()) ? new DriveError("full", error.message) : error;
 }
 

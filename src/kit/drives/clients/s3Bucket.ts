@@ -17,8 +17,22 @@ const IPV4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 
 type Fields = Record<string, string>;
 
+/** Less is no reason for a refusal. */
+const CLOCK_ERROR = 60_000;
+
 export class S3Bucket {
+  /** Milliseconds by which the server's clock is ahead of this device's. */
+  private ahead = 0;
+
   constructor(private readonly record: CloudToken) {}
+
+  /** Answers whether the server's time is another than the one that requests were signed for. */
+  setClock(serverTime: number): boolean {
+    const ahead = serverTime - Date.now();
+    if (!(Math.abs(ahead - this.ahead) > CLOCK_ERROR)) return false;
+    this.ahead = ahead;
+    return true;
+  }
 
   /** The empty key is the bucket itself. Only PUT has a body. */
   request(
@@ -75,7 +89,7 @@ export class S3Bucket {
 
   private signer() {
     const [id, secret] = [this.field("accessKeyId"), this.field("secretAccessKey")];
-    return awsSigner(id, secret, compactTime(new Date()), this.field("region"), "s3");
+    return awsSigner(id, secret, compactTime(new Date(Date.now() + this.ahead)), this.field("region"), "s3");
   }
 
   private field(name: string): string {
