@@ -14,6 +14,7 @@ import {
 } from "../driveClient";
 import type { DriveHttp, DriveReply, DriveRequest } from "../driveHttp";
 
+/** For a look at one address. A listing takes as long as the folder is large. */
 const ANSWER_TIME = 5_000;
 const WANTED =
   '<?xml version="1.0" encoding="utf-8"?><d:propfind xmlns:d="DAV:"><d:prop>' +
@@ -40,10 +41,33 @@ export class WebdavUtil implements DriveClient {
     const names = segmentsOf(this.dir, folder);
     const url = await this.folderAddress(names);
     const reply = await this.find(url, 1);
-    if (reply.status !== 404) return entriesOf(reply.text(), url);
+    if (reply.status !== 404) return this.readPages(url, reply);
     this.folders.clear();
     await this.send({ method: "MKCOL", url }).catch(() => {});
     return [];
+  }
+
+  /** Some servers answer a part of a large folder, and name the address of the next part in a header. */
+  private async readPages(url: string, first: DriveReply): Promise<DriveFileInfo[]> {
+    const found = new Map<string, Listed>();
+    let address = url;
+    let last: string | undefined;
+    for (let page = first; ; ) {
+      const listed = await listedIn(page.text());
+      const { size } = found;
+      for (const entry of listed) found.set(entry.href, entry);
+      const hrefs = listed.map(({ href }) => href).join("\n");
+      // A server that answers another address with the same page does not give the others.
+      if (hrefs === last) throw brokenOff();
+      const next = nextPage(page, url);
+      // Where the pages go round, all were read. An empty one still lists the folder itself.
+      const isRound = next === address || (found.size === size && listed.length > 1);
+      if (!next || isRound) return entriesOf([...found.values()], url);
+      address = next;
+      last = hrefs;
+      page = await this.find(next, 1);
+      if (page.status === 404) throw brokenOff();
+    }
   }
 
   async uploadFile(from: string, remotePath: string): Promise<void> {
@@ -83,7 +107,8 @@ export class WebdavUtil implements DriveClient {
 
   private find(url: string, depth: 0 | 1): Promise<DriveReply> {
     const headers = { Depth: String(depth), "Content-Type": "application/xml; charset=utf-8" };
-    return this.send({ method: "PROPFIND", url, headers, body: WANTED, timeout: ANSWER_TIME, accept: [404] });
+    const timeout = depth === 0 ? ANSWER_TIME : 0;
+    return this.send({ method: "PROPFIND", url, headers, body: WANTED, timeout, accept: [404] });
   }
 
   private send(request: DriveRequest): Promise<DriveReply> {
@@ -122,21 +147,50 @@ export class WebdavUtil implements DriveClient {
   }
 }
 
+const brokenOff = () => new DriveError("other", "The listing breaks off");
+
+/** The address in `Link: <…>; rel="next"`. The password goes to no other server. */
+function nextPage({ headers }: DriveReply, url: string): string | undefined {
+  const links = (headers.link ?? "").matchAll(
+    /<([^>]*)>((?:\s*;\s*[^\s=;,]+(?:\s*=\s*(?:"[^"]*"|[^\s;,]+))?)*)/g,
+  );
+  for (const [, target = "", parameters = ""] of links) {
+    if (!/;\s*rel\s*=\s*(next\b|"([^"]*\s)?next[\s"])/i.test(parameters)) continue;
+    const [from, to] = [new URL(url), new URL(target, url)];
+    if (to.hostname !== from.hostname) throw brokenOff();
+    // Behind a proxy the server may not know its own protocol and port.
+    return from.origin + to.pathname + to.search;
+  }
+  return undefined;
+}
+
+interface Listed {
+  href: string;
+  info: DriveFileInfo;
+  depth: number;
+}
+
 /** Throws for anything but a whole listing: a hotel's sign-in page is no empty folder. */
-async function entriesOf(xml: string, folderUrl: string): Promise<DriveFileInfo[]> {
+async function listedIn(xml: string): Promise<Listed[]> {
   const root = (await parseXml(xml)).documentElement;
   if (root?.localName !== "multistatus") throw new DriveError("other", "The reply is no WebDAV listing");
-  const found = elementsIn(root, "response").map((response) => {
+  return elementsIn(root, "response").map((response) => {
     const text = (name: string) => textIn(response, name).trim();
-    const path = segmentsOf(text("href").replace(/^https?:\/\/[^/]*/, "")).map(decoded);
+    const href = text("href");
+    // A server's word for having listed as much as it will.
+    if (/ 507\b/.test(text("status"))) throw brokenOff();
+    const path = segmentsOf(href.replace(/^https?:\/\/[^/]*/, "")).map(decoded);
     const info: DriveFileInfo = {
       name: path.at(-1) ?? "",
       size: Number(text("getcontentlength")) || 0,
       type: elementsIn(response, "collection").length > 0 ? "folder" : "file",
       modified: text("getlastmodified"),
     };
-    return { info, depth: path.length };
+    return { href, info, depth: path.length };
   });
+}
+
+function entriesOf(found: Listed[], folderUrl: string): DriveFileInfo[] {
   // The folder lists itself too. Behind a proxy its path may be another than the one that was asked for.
   const ownName = decoded(segmentsOf(new URL(folderUrl).pathname).at(-1) ?? "");
   const top = found.reduce((least, { depth }) => Math.min(least, depth), Number.POSITIVE_INFINITY);
