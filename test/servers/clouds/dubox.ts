@@ -3,7 +3,10 @@ import { Cloud, digestOf, pageOf, partsOf, served, TOKEN } from "./cloud";
 const BLOCK_SIZE = 4_194_304;
 const errno = (code: number, more = {}) => ({ body: { errno: code, ...more } });
 
-/** It keeps every block that it was ever sent, and asks for the others only, the last one first. */
+/**
+ * It keeps every block that it was ever sent, and asks for the others only, the last one first. Asking for none means
+ * the first. Only content that it knows as a whole is a file at once.
+ */
 export function startDubox(): Promise<Cloud> {
   const cloud = new Cloud("VeldoReader");
   const blocks = new Map<string, Buffer>();
@@ -28,7 +31,8 @@ export function startDubox(): Promise<Cloud> {
   return cloud.start(
     async (call) => {
       const { query, headers } = call;
-      if (query.access_token !== TOKEN) return errno(-6);
+      // The code of a token that has ended; another operation has it for something else.
+      if (query.access_token !== TOKEN) return errno(111);
       if (headers["user-agent"] !== "pan.baidu.com") return { status: 403 };
       if (cloud.declines(call)) return errno(31034);
       const isForm = headers["content-type"] === "application/x-www-form-urlencoded";
@@ -57,10 +61,15 @@ export function startDubox(): Promise<Cloud> {
         case "POST pan.baidu.com/xpan/file precreate": {
           if (cloud.isFull) return errno(-10);
           const digests: string[] = JSON.parse(form.block_list ?? "");
+          const known = cloud.known("md5", form["content-md5"] ?? "");
+          if (known)
+            return errno(0, { return_type: 2, info: { path: cloud.put(form.path ?? "", known).name } });
           const lacking = digests.flatMap((digest, at) => (blocks.has(digest) ? [] : [at])).reverse();
-          return lacking.length === 0
-            ? create(form)
-            : errno(0, { uploadid: String(uploads.push(form) - 1), block_list: lacking });
+          return errno(0, {
+            return_type: 1,
+            uploadid: String(uploads.push(form) - 1),
+            block_list: lacking.join() === "0" ? [] : lacking,
+          });
         }
         case "GET d.pcs.baidu.com/pcs/file locateupload":
           return {

@@ -34,7 +34,15 @@ const BLOCK_SIZE = 4 * 2 ** 20;
 const SLICE_SIZE = 256 * 2 ** 10;
 const PAGE_SIZE = 1_000;
 
-const troubles: Record<string, DriveTrouble> = { "-6": "refused", "-9": "missing", "-10": "full" };
+/** A `return_type`: the service knows this content, and has made the file of it. */
+const COMPLETE = "2";
+const troubles: Record<string, DriveTrouble> = {
+  "-6": "refused",
+  "-9": "missing",
+  "-10": "full",
+  // The token has ended. Only "filemanager" means another task by it.
+  111: "refused",
+};
 
 /** For the log: what a call's failure is called, and what its numbers mean. */
 const failures = {
@@ -97,9 +105,10 @@ export class DuboxUtil implements DriveClient {
       {},
       { ...file, autoinit: 1, rtype: 3, ...digests, ...times() },
     );
-    const wanted = listAt(begun, "block_list").map(Number);
-    if (wanted.length === 0) return;
-
+    if (textAt(begun, "return_type") === COMPLETE) return;
+    const asked = listAt(begun, "block_list").map(Number);
+    // An empty list asks for the first block.
+    const wanted = asked.length > 0 ? asked : [0];
     const uploadid = needed(textAt(begun, "uploadid"), "upload id");
     const server = await this.getUploadDomain(path, uploadid);
     for (const [partseq, range] of blocks.entries()) {
@@ -195,7 +204,8 @@ export class DuboxUtil implements DriveClient {
     const errno = textAt(reply, "errno");
     if (errno === "0") return reply;
     const meaning = textAt(failures, method, errno) || textAt(reply, "errmsg");
-    throw new DriveError(troubles[errno] ?? "other", `${failures[method].log} errno ${errno} ${meaning}`);
+    const trouble = (method === "filemanager" && errno === "111" ? undefined : troubles[errno]) ?? "other";
+    throw new DriveError(trouble, `${failures[method].log} errno ${errno} ${meaning}`);
   }
 }
 

@@ -108,6 +108,17 @@ describeCloudContract("adrive", {
 describeCloudContract("dubox", {
   ...browsing,
   ...declining,
+  "content that the service knows does not travel": async (setting) => {
+    for (const size of [100, 5 * MIB]) {
+      const content = bytes(size);
+      setting.cloud.put("elsewhere.pdf", content);
+      const asked = watch(setting.cloud);
+      expect(await upload(setting.drive, "book", "known.pdf", content)).toBe(true);
+      expect(asked("superfile2")).toEqual([]);
+      await expectDownload(setting, "book", "known.pdf", content);
+    }
+  },
+
   "only the blocks that the service lacks travel": async ({ drive, cloud }) => {
     const middle = bytes(4 * MIB);
     expect(await upload(drive, "book", "middle.pdf", middle)).toBe(true);
