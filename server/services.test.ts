@@ -18,7 +18,12 @@ let phone: TestDevice;
 
 beforeAll(async () => {
   const { registration } = provider;
-  const providers = { dropbox: registration, google: registration, pcloud: registration };
+  const providers = {
+    dropbox: registration,
+    google: registration,
+    pcloud: registration,
+    yiyiwu: registration,
+  };
   server = await startTestServer({ languageModel: model.settings, providers });
   bare = await startTestServer();
   phone = await new TestDevice(server).signIn("ann@example.org");
@@ -71,18 +76,24 @@ it("fetches drives' tokens with its secret, and tells a refusal from a provider'
   expect(data.refresh_token).toBe(data.access_token);
   const grant = { code: "c", redirect_uri: "r", client_id: "veldo", client_secret: "the secret" };
   expect(sent).toMatchObject([grant, grant]);
-  for (const [statusCode, error, code] of [
-    [400, "invalid_grant", 400],
-    [401, "invalid_client", 503],
-    [429, "slow_down", 503],
-    [500, "invalid_grant", 503],
+  const wrapped = (code: number) => ({ state: 0, code, message: "refresh_token", data: [] });
+  // 115 refuses with status 200, and wraps the reason.
+  for (const [statusCode, body, code] of [
+    [400, { error: "invalid_grant" }, 400],
+    [401, { error: "invalid_client" }, 503],
+    [429, { error: "slow_down" }, 503],
+    [500, { error: "invalid_grant" }, 503],
+    [200, wrapped(40140116), 400],
+    [200, wrapped(40140119), 400],
+    // Renewed too often.
+    [200, wrapped(40140117), 503],
   ] as const) {
-    service.once("beforeResponse", (reply) => Object.assign(reply, { statusCode, body: { error } }));
+    service.once("beforeResponse", (reply) => Object.assign(reply, { statusCode, body }));
     const renewal = await phone.post("pro/thirdparty/refresh_token", {
-      provider: "dropbox",
+      provider: statusCode === 200 ? "yiyiwu" : "dropbox",
       refresh_token: "t",
     });
-    expect(renewal.code, error).toBe(code);
+    expect(renewal.code, JSON.stringify(body)).toBe(code);
   }
 });
 

@@ -65,8 +65,14 @@ const tokenReply = v.union([
 ]);
 
 /** The words in which providers say that a code or token is no good, and not that they are in trouble. */
-const badGrant =
-  /invalid_grant|bad_verification_code|expired_token|Invalid(Code|RefreshToken)|RefreshTokenExpired/;
+const badGrant = new RegExp(
+  [
+    "invalid_grant|bad_verification_code|expired_token|Invalid(Code|RefreshToken)|RefreshTokenExpired",
+    // pCloud, then 115: of a refresh token that is damaged, revoked or expired.
+    "Invalid 'code'",
+    '"code":\\s*401401(14|15|16|19|20)\\b',
+  ].join("|"),
+);
 
 export function registrationOf(settings: Settings, provider: ProviderKey): Registration {
   const registration = settings.providers[provider];
