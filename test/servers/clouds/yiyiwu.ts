@@ -2,6 +2,10 @@ import { createHmac } from "node:crypto";
 import { Cloud, type CloudCall, digestOf, hasBearer, pageOf, partsOf, served } from "./cloud";
 
 const BUCKET = "fhnfile";
+/** What it serves of a folder at most, whatever is asked for. */
+const LARGEST_PAGE = 1_000;
+/** Its clock is right when a test sets the client's wrong. */
+const now = () => performance.timeOrigin + performance.now();
 const credentials = {
   endpoint: "https://oss.example.org",
   AccessKeyId: "id",
@@ -40,7 +44,7 @@ export function startYiyiwu(): Promise<Cloud> {
       fields.signature === createHmac("sha1", credentials.AccessKeySecret).update(policy).digest("base64") &&
       fields.OSSAccessKeyId === credentials.AccessKeyId &&
       fields["x-oss-security-token"] === credentials.SecurityToken &&
-      Date.parse(expiration) > Date.now() &&
+      Date.parse(expiration) > now() &&
       conditions[0].bucket === BUCKET &&
       conditions[1].key === key;
     const begun = uploads[Number(key)];
@@ -73,15 +77,15 @@ export function startYiyiwu(): Promise<Cloud> {
             ? declined(20004)
             : data({ file_id: cloud.add(item, fields.file_name ?? "").id });
         case "GET /ufile/files": {
-          const { page } = pageOf(cloud.children(item), fields.offset, fields.limit);
-          return data(
-            page.map(({ id, name, bytes }) => ({
-              fid: id,
-              fn: name,
-              fs: bytes?.length,
-              fc: bytes ? "1" : "0",
-            })),
-          );
+          const all = cloud.children(item);
+          const { page } = pageOf(all, fields.offset, Math.min(Number(fields.limit), LARGEST_PAGE));
+          const files = page.map(({ id, name, bytes }) => ({
+            fid: id,
+            fn: name,
+            fs: bytes?.length,
+            fc: bytes ? "1" : "0",
+          }));
+          return { body: { state: true, data: files, count: all.length } };
         }
         case "POST /ufile/delete":
           return cloud.remove(item) ? data([]) : declined(430004);
@@ -92,7 +96,7 @@ export function startYiyiwu(): Promise<Cloud> {
         case "POST /upload/init":
           return begin(fields);
         case "GET /upload/get_token":
-          return data(credentials);
+          return data({ ...credentials, Expiration: new Date(now() + 3_600_000).toISOString() });
         default:
           return { status: 404 };
       }

@@ -1,4 +1,4 @@
-import { expect } from "vitest";
+import { expect, onTestFinished, vi } from "vitest";
 import { cacheDirectory, files } from "@/device/storage/files";
 import {
   browsing,
@@ -142,6 +142,14 @@ describeCloudContract("yiyiwu", {
     expect(await upload(drive, "book", "known.pdf", content)).toBe(true);
     expectSame(await cloud.read("book/known.pdf"), content);
     expect(asked("get_token")).toEqual([]);
+  },
+
+  "a file goes up when this device's clock is slow": async ({ drive, cloud }) => {
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - 5 * 3_600_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    const content = bytes();
+    expect(await upload(drive, "book", "late.epub", content)).toBe(true);
+    expectSame(await cloud.read("book/late.epub"), content);
   },
 
   "a look-up that is turned down makes no second file": async ({ drive, cloud }) => {

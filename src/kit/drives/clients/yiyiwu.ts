@@ -135,9 +135,13 @@ export class YiyiwuUtil implements DriveClient {
 
   private async entriesOf(cid: string): Promise<unknown[]> {
     const entries: unknown[] = [];
-    for (let offset = 0; entries.length === offset; offset += PAGE_SIZE) {
-      const query = { offset, limit: PAGE_SIZE, cur: 1, show_dir: 1, cid };
-      entries.push(...listAt(dataOf(await this.api.json(`${API}/ufile/files`, { query }))));
+    for (let isWhole = false; !isWhole; ) {
+      const query = { offset: entries.length, limit: PAGE_SIZE, cur: 1, show_dir: 1, cid };
+      const page = await this.api.json(`${API}/ufile/files`, { query });
+      const more = listAt(dataOf(page));
+      entries.push(...more);
+      // A page may be shorter than was asked for.
+      isWhole = more.length === 0 || entries.length >= Number(textAt(page, "count") || Number.NaN);
     }
     return entries;
   }
@@ -176,7 +180,8 @@ export class YiyiwuUtil implements DriveClient {
 class Declined extends DriveError {}
 
 function dataOf(reply: unknown): unknown {
-  if (dig(reply, "state") !== false) return dig(reply, "data");
+  const state = dig(reply, "state");
+  if (state !== false && state !== 0) return dig(reply, "data");
   const [code, message] = [textAt(reply, "code"), textAt(reply, "message")];
   const trouble: DriveTrouble = code.startsWith("401")
     ? "refused"
@@ -202,7 +207,7 @@ async function handleSecondAuth(path: string, state: unknown): Promise<Fields> {
 function signedPost(state: unknown, credentials: unknown): { url: string; fields: Record<string, string> } {
   const [bucket, key] = [needed(textAt(state, "bucket"), "bucket"), textAt(state, "object")];
   const endpoint = needed(textAt(credentials, "endpoint"), "storage address");
-  const policy = Base64.encode(generateOSSPolicy(bucket, key));
+  const policy = Base64.encode(generateOSSPolicy(bucket, key, textAt(credentials, "Expiration")));
   const secret = utf8ToBytes(textAt(credentials, "AccessKeySecret"));
   const callback = textAt(state, "callback", "callback");
   const variables: object = JSON.parse(textAt(state, "callback", "callback_var") || "{}");
@@ -223,9 +228,10 @@ function signedPost(state: unknown, credentials: unknown): { url: string; fields
   };
 }
 
-function generateOSSPolicy(bucket: string, key: string): string {
+/** `expiration` is the service's own, whose clock may show another time than this device's. */
+function generateOSSPolicy(bucket: string, key: string, expiration: string): string {
   return JSON.stringify({
-    expiration: new Date(Date.now() + 3_600_000).toISOString(),
+    expiration: expiration || new Date(Date.now() + 3_600_000).toISOString(),
     conditions: [
       { bucket },
       { key },
