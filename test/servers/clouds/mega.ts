@@ -65,8 +65,11 @@ function aes(
 const ctr = (key: Buffer, nonce: Buffer, data: Buffer) =>
   aes("seal", "ctr", key, data, Buffer.concat([nonce], 16));
 
-/** Block by block, where the client goes chunk by chunk. */
-function macOf(key: Buffer, nonce: Buffer, plain: Buffer): Buffer {
+/**
+ * Block by block, where the client goes chunk by chunk. After a full last chunk MEGA's own apps add nothing, and the
+ * client adds an empty one.
+ */
+function macOf(key: Buffer, nonce: Buffer, plain: Buffer, addsEmpty: boolean): Buffer {
   const cipher = crypto.createCipheriv("aes-128-ecb", key, null);
   const [data, start] = [padded(plain), Buffer.concat([nonce, nonce])];
   let [state, all]: [Buffer, Buffer] = [start, Buffer.alloc(16)];
@@ -77,7 +80,7 @@ function macOf(key: Buffer, nonce: Buffer, plain: Buffer): Buffer {
     size = Math.min(size + 2 ** 17, 2 ** 20);
     boundary += size;
   }
-  all = cipher.update(xor(all, state));
+  if (state !== start || addsEmpty) all = cipher.update(xor(all, state));
   return Buffer.concat([0, 8].map((at) => xor(all.subarray(at, at + 4), all.subarray(at + 4))));
 }
 
@@ -132,7 +135,10 @@ export async function startMega(version: 1 | 2 = 2): Promise<MegaServer> {
     const name: string = JSON.parse(/^MEGA(.*?)\0*$/s.exec(attributes)?.[1] ?? "").n;
     const nonce = key.subarray(16, 24);
     const plain = sealed && ctr(fold(key), nonce, sealed);
-    if (plain && !macOf(fold(key), nonce, plain).equals(key.subarray(24))) throw new Error("Wrong MAC");
+    const isSound = [true, false].some(
+      (addsEmpty) => !plain || macOf(fold(key), nonce, plain, addsEmpty).equals(key.subarray(24)),
+    );
+    if (!isSound) throw new Error("Wrong MAC");
     // The first key is for somebody whom the node is shared with.
     const k = `other:${text(randomBytes(key.length))}/me:${sent.k}`;
     const node = {
@@ -209,7 +215,7 @@ export async function startMega(version: 1 | 2 = 2): Promise<MegaServer> {
 
   function create(parent: string, name: string, plain?: Buffer): StoredNode {
     const [key, nonce] = [randomBytes(16), randomBytes(8)];
-    const rest = plain ? Buffer.concat([nonce, macOf(key, nonce, plain)]) : Buffer.alloc(0);
+    const rest = plain ? Buffer.concat([nonce, macOf(key, nonce, plain, false)]) : Buffer.alloc(0);
     const a = text(aes("seal", "cbc", key, padded(Buffer.from(`MEGA${JSON.stringify({ n: name })}`))));
     const k = text(aes("seal", "ecb", master, Buffer.concat([xor(key, rest), rest])));
     return store(parent, { t: plain ? 0 : 1, a, k }, plain && ctr(key, nonce, plain));

@@ -28,6 +28,25 @@ describeDriveContract("mega", {
       }
     },
 
+    "files of MEGA's own apps, whatever their size": async ({ drive, server }) => {
+      for (const size of [
+        1,
+        CHUNK - 16,
+        CHUNK - 15,
+        CHUNK,
+        CHUNK + 1,
+        3 * CHUNK - 15,
+        3 * CHUNK,
+        45 * CHUNK,
+      ]) {
+        const content = bytes(size);
+        await server.write("book/theirs", content);
+        const isDone = await drive.runBatch(() => drive.downloadFile("theirs", "copy", "book"));
+        expect(isDone, `${size} bytes`).toBe(true);
+        expectSame(await readLocal("book", "copy"), content);
+      }
+    },
+
     "a file that another device has replaced within a run is fetched, replaced and deleted": async ({
       drive,
       server,

@@ -73,20 +73,23 @@ type Way = Pick<FileCipher, "from" | "to">;
 /** With a fresh key. Answers the node's key: that key mixed with the rest, the nonce, and the MAC. */
 export async function encryptFile(way: Way): Promise<{ nodeKey: Uint8Array; size: number }> {
   const [key, nonce] = [ciphers.randomBytes(16), ciphers.randomBytes(8)];
-  const { mac, size } = await runCipher({ ...way, direction: "encrypt", key }, nonce);
+  const { chunks, size } = await runCipher({ ...way, direction: "encrypt", key }, nonce);
+  const mac = condense(chunks, key);
   return { nodeKey: concatBytes(foldMegaKey(concatBytes(key, nonce, mac)), nonce, mac), size };
 }
 
 /** When it fails, what it wrote is not to be used. */
 export async function decryptFile(way: Way, nodeKey: Uint8Array): Promise<void> {
   const key = foldMegaKey(nodeKey);
-  const { mac } = await runCipher({ ...way, direction: "decrypt", key }, nodeKey.subarray(16, 24));
-  if (!equalBytes(mac, nodeKey.subarray(24))) throw new DriveError("other", "MAC verification failed");
+  const { chunks, filled } = await runCipher({ ...way, direction: "decrypt", key }, nodeKey.subarray(16, 24));
+  // MEGA's own apps leave the empty chunk out.
+  const isWhole = [chunks, filled].some((macs) => equalBytes(condense(macs, key), nodeKey.subarray(24)));
+  if (!isWhole) throw new DriveError("other", "MAC verification failed");
 }
 
 async function runCipher(job: Way & Pick<FileCipher, "direction" | "key">, nonce: Uint8Array) {
   const macVector = concatBytes(nonce, nonce);
-  const macs = await ciphers.ctrFile({
+  const filled = await ciphers.ctrFile({
     ...job,
     counter: concatBytes(nonce, new Uint8Array(8)),
     macVector,
@@ -94,12 +97,18 @@ async function runCipher(job: Way & Pick<FileCipher, "direction" | "key">, nonce
   });
   const { size } = await files.info(job.to);
   // Counted in whole blocks, and a last chunk without any counts too: stored files have it in their MACs.
-  const all = chunksOf(Math.ceil(size / 16) * 16).map((_, index) => macs[index] ?? macVector);
-  const chained = new Uint8Array(all.length * 16);
-  for (const [index, chunkMac] of all.entries()) chained.set(chunkMac, index * 16);
-  const condensed = zeroVectorCbc(job.key).encrypt(chained).subarray(-16);
+  const chunks = chunksOf(Math.ceil(size / 16) * 16).map((_, index) => filled[index] ?? macVector);
+  return { chunks, filled, size };
+}
+
+/** A file's MAC, from those of its chunks. */
+function condense(chunks: Uint8Array[], key: Uint8Array): Uint8Array {
   const mac = new Uint8Array(8);
+  if (chunks.length === 0) return mac;
+  const condensed = zeroVectorCbc(key)
+    .encrypt(concatBytes(...chunks))
+    .subarray(-16);
   writeWordBE(mac, 0, readWordBE(condensed, 0) ^ readWordBE(condensed, 4));
   writeWordBE(mac, 4, readWordBE(condensed, 8) ^ readWordBE(condensed, 12));
-  return { mac, size };
+  return mac;
 }
