@@ -22,6 +22,8 @@ export interface Item {
   parent?: Item;
   /** A folder has none. */
   bytes?: Buffer;
+  /** Grows with every change of any item. */
+  modified: number;
   isTrashed?: boolean;
 }
 
@@ -45,13 +47,14 @@ export class Cloud implements DriveServer {
   faults!: SmallServer;
   private readonly links = new Map<string, Answer>();
   private lastId = 1_000;
+  private changes = 0;
 
   constructor(
     /** Where the sync's folders are expected. */
     readonly base: string,
     rootId = "root",
   ) {
-    this.root = { id: rootId, name: "" };
+    this.root = { id: rootId, name: "", modified: 0 };
     this.items.set(rootId, this.root);
   }
 
@@ -90,15 +93,19 @@ export class Cloud implements DriveServer {
   /** Also beside another of that name. */
   add(parent: Item | undefined, name: string, bytes?: Buffer): Item {
     if (!parent) throw new Error("No such folder");
-    const item = { id: String(++this.lastId), name, parent, bytes };
+    const item = { id: String(++this.lastId), name, parent, bytes, modified: ++this.changes };
     this.items.set(item.id, item);
     return item;
+  }
+
+  replace(item: Item, bytes?: Buffer): Item {
+    return Object.assign(item, { bytes, modified: ++this.changes });
   }
 
   /** Makes missing folders, and replaces. */
   put(path: string, bytes?: Buffer): Item {
     const item = namesOf(path).reduce((at, name) => this.child(at, name) ?? this.add(at, name), this.root);
-    return Object.assign(item, { bytes });
+    return this.replace(item, bytes);
   }
 
   remove(item: Item | undefined): boolean {

@@ -3,23 +3,26 @@ import { Cloud, hasBearer, type Item, jsonOf, pageOf, served } from "./cloud";
 const FOLDER = "application/vnd.google-apps.folder";
 const TEXT = String.raw`'((?:[^'\\]|\\['\\])*)'`;
 const search = new RegExp(
-  `^(?:name=${TEXT} and )?(mimeType='${FOLDER}' and )?${TEXT} in parents( and trashed=false)?$`,
+  `^(?:name=${TEXT} and )?(mimeType='${FOLDER}' and )?\\((.*) in parents\\)( and trashed=false)?$`,
 );
 
 export function startGoogleDrive(): Promise<Cloud> {
   const cloud = new Cloud("VeldoReader");
-  function list({ q = "", pageToken, pageSize = "100" }: Record<string, string>) {
-    const [, name, onlyFolders, parent, untrashed] = search.exec(q) ?? [];
-    if (!parent) return { status: 400, body: "Invalid Value" };
-    const found = cloud
-      .children(cloud.items.get(parent), !untrashed)
-      .filter(
-        (item) => (!name || item.name === name.replace(/\\(.)/g, "$1")) && !(onlyFolders && item.bytes),
-      );
+  /** What was changed last comes first, unless another order is asked for. */
+  function list({ q = "", pageToken, pageSize = "100", orderBy }: Record<string, string>) {
+    const [, name, onlyFolders, parents, untrashed] = search.exec(q) ?? [];
+    if (!parents) return { status: 400, body: "Invalid Value" };
+    const found = parents
+      .split(" in parents or ")
+      .flatMap((parent) => cloud.children(cloud.items.get(parent.slice(1, -1)), !untrashed))
+      .filter((item) => (!name || item.name === name.replace(/\\(.)/g, "$1")) && !(onlyFolders && item.bytes))
+      .sort((a, b) => (orderBy === "createdTime" ? Number(a.id) - Number(b.id) : b.modified - a.modified));
     const { page, next } = pageOf(found, pageToken, pageSize);
-    const files = page.map(({ id, name, bytes }) => ({
+    const files = page.map(({ id, name, bytes, parent, modified }) => ({
       id,
       name,
+      parents: [parent?.id],
+      modifiedTime: new Date(1_700_000_000_000 + modified).toISOString(),
       ...(bytes ? { size: String(bytes.length) } : { mimeType: FOLDER }),
     }));
     return { body: { files, ...(next && { nextPageToken: next }) } };
@@ -55,7 +58,7 @@ export function startGoogleDrive(): Promise<Cloud> {
         case "POST /upload/drive/v3/files":
           return uploadSession((bytes) => cloud.add(parent, name, bytes));
         case "PATCH /upload/drive/v3/files":
-          return item ? uploadSession((bytes) => Object.assign(item, { bytes })) : { status: 404 };
+          return item ? uploadSession((bytes) => cloud.replace(item, bytes)) : { status: 404 };
         default:
           return { status: 400 };
       }

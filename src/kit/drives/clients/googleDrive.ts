@@ -1,4 +1,5 @@
-// Google Drive, which knows files by ids and lets a folder hold one name twice: the first that it names counts.
+// Google Drive, which knows files by ids and lets a folder hold one name twice, as two devices that begin at once bring
+// about. Folders of one name count as one, whose files go into the oldest; of files the newest counts.
 
 import { files } from "@/device/storage/files";
 import { dig, listAt, textAt } from "../../util/dig";
@@ -13,19 +14,34 @@ import {
 } from "../driveClient";
 import type { DriveHttp } from "../driveHttp";
 import { FolderIds } from "../services/folderIds";
-import { authUrlOf, bearer, mimeTypeOf, needed, notFound, placeOf, ServiceApi } from "../services/serviceApi";
+import {
+  authUrlOf,
+  bearer,
+  mimeTypeOf,
+  needed,
+  notFound,
+  placeOf,
+  ServiceApi,
+  unlessMissing,
+} from "../services/serviceApi";
 
 const FILES = "https://www.googleapis.com/drive/v3/files";
 const UPLOAD = "https://www.googleapis.com/upload/drive/v3/files";
 const FOLDER = "application/vnd.google-apps.folder";
 
+const isFolder = (entry: unknown) => dig(entry, "mimeType") === FOLDER;
 const quoted = (text: string) => `'${text.replace(/['\\]/g, "\\$&")}'`;
 
 export class GoogleDriveUtil implements DriveClient {
   private readonly http: DriveHttp;
   private readonly api: ServiceApi;
   private readonly isExp: boolean;
-  private readonly folders = new FolderIds("root", (parent, name) => this.checkFolder(parent, name), true);
+  /** The ids of all folders at a path, the oldest first. */
+  private readonly folders = new FolderIds<readonly string[]>(
+    ["root"],
+    (parent, name) => this.checkFolder(parent, name),
+    true,
+  );
 
   constructor({ record, http }: DriveSetup) {
     this.http = http;
@@ -38,21 +54,27 @@ export class GoogleDriveUtil implements DriveClient {
   }
 
   async listFileInfos(folder: string): Promise<DriveFileInfo[]> {
-    const entries = await this.folders.within(segmentsOf(DEFAULT_BASE_FOLDER, folder), (id) =>
-      this.search(id),
+    const entries = await this.folders.within(segmentsOf(DEFAULT_BASE_FOLDER, folder), (ids) =>
+      this.search(ids),
     );
-    return entries.map((entry) => ({
-      name: textAt(entry, "name"),
-      size: Number(textAt(entry, "size")),
-      type: dig(entry, "mimeType") === FOLDER ? "folder" : "file",
-      modified: textAt(entry, "modifiedTime"),
-    }));
+    const newest = new Map<string, DriveFileInfo>();
+    for (const entry of entries) {
+      const [name, modified] = [textAt(entry, "name"), textAt(entry, "modifiedTime")];
+      const type = isFolder(entry) ? "folder" : "file";
+      const id = `${type}/${name}`;
+      if (modified < (newest.get(id)?.modified ?? "")) continue;
+      newest.set(id, { name, size: Number(textAt(entry, "size")), type, modified });
+    }
+    return [...newest.values()];
   }
 
   uploadFile(from: string, remotePath: string): Promise<void> {
     const { folder, name } = placeOf(DEFAULT_BASE_FOLDER, remotePath);
-    return this.folders.within(folder, async (parent) => {
-      const id = await this.getFileId(name, parent);
+    return this.folders.within(folder, async (parents) => {
+      const [parent = ""] = parents;
+      const there = await this.filesOf(name, parents);
+      const isInPlace = (file: unknown) => listAt(file, "parents").includes(parent);
+      const id = textAt(there.find(isInPlace), "id");
       const start = {
         query: { uploadType: "resumable" },
         headers: { "Content-Type": "application/json; charset=UTF-8" },
@@ -69,18 +91,19 @@ export class GoogleDriveUtil implements DriveClient {
           "Content-Range": `bytes 0-${size - 1}/${size}`,
         },
       });
+      // Only those that were there before: another device may be sending the same file.
+      for (const file of there) if (textAt(file, "id") !== id) await this.remove(file);
     });
   }
 
   async downloadFile(remotePath: string, target: DownloadTarget): Promise<void> {
-    const id = await this.idAt(remotePath);
+    const id = textAt((await this.filesAt(remotePath)).at(-1), "id");
     if (!id) throw notFound(remotePath);
     await this.http.download({ url: `${FILES}/${id}?alt=media`, headers: this.api.headers }, target);
   }
 
   async deleteFile(remotePath: string): Promise<void> {
-    const id = await this.idAt(remotePath);
-    if (id) await this.api.send(`${FILES}/${id}`, { method: "DELETE" });
+    for (const file of await this.filesAt(remotePath)) await this.remove(file);
   }
 
   /** A folder that was moved to the trash would still take files. */
@@ -92,27 +115,39 @@ export class GoogleDriveUtil implements DriveClient {
     return authUrlOf(this.isExp ? "google_exp" : "google", redirectUri);
   }
 
-  private idAt(remotePath: string): Promise<string> {
+  private async remove(file: unknown): Promise<void> {
+    await unlessMissing(this.api.send(`${FILES}/${textAt(file, "id")}`, { method: "DELETE" }));
+  }
+
+  private filesAt(remotePath: string): Promise<unknown[]> {
     const { folder, name } = placeOf(DEFAULT_BASE_FOLDER, remotePath);
-    return this.folders.within(folder, (parent) => this.getFileId(name, parent));
+    return this.folders.within(folder, (parents) => this.filesOf(name, parents));
   }
 
-  /** Empty when there is none. */
-  private async getFileId(name: string, parent: string, ...terms: string[]): Promise<string> {
-    return textAt(await this.search(parent, `name=${quoted(name)}`, ...terms), 0, "id");
+  /** The newest last. */
+  private async filesOf(name: string, parents: readonly string[]): Promise<unknown[]> {
+    const found = (await this.search(parents, `name=${quoted(name)}`)).filter((entry) => !isFolder(entry));
+    const timeOf = (entry: unknown) => textAt(entry, "modifiedTime");
+    return found.sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : 1));
   }
 
-  private async checkFolder(above: string[], name: string): Promise<string> {
-    const parent = await this.folders.idOf(above);
-    const found = await this.getFileId(name, parent, `mimeType='${FOLDER}'`);
-    if (found) return found;
-    const made = await this.api.json(FILES, { json: { name, mimeType: FOLDER, parents: [parent] } });
-    return needed(textAt(made, "id"), "folder id");
+  private async checkFolder(above: string[], name: string): Promise<readonly string[]> {
+    const parents = await this.folders.idOf(above);
+    const found = await this.search(parents, `name=${quoted(name)}`, `mimeType='${FOLDER}'`);
+    if (found.length > 0) return found.map((entry) => textAt(entry, "id"));
+    const json = { name, mimeType: FOLDER, parents: parents.slice(0, 1) };
+    return [needed(textAt(await this.api.json(FILES, { json }), "id"), "folder id")];
   }
 
-  private async search(parent: string, ...terms: string[]): Promise<unknown[]> {
-    const q = [...terms, `${quoted(parent)} in parents`, "trashed=false"].join(" and ");
-    const query = { q, fields: "nextPageToken,files(id,name,size,mimeType,modifiedTime)", pageSize: 1_000 };
+  /** In the order in which they were made. */
+  private async search(parents: readonly string[], ...terms: string[]): Promise<unknown[]> {
+    const places = parents.map((parent) => `${quoted(parent)} in parents`).join(" or ");
+    const query = {
+      q: [...terms, `(${places})`, "trashed=false"].join(" and "),
+      fields: "nextPageToken,files(id,name,size,mimeType,modifiedTime,parents)",
+      orderBy: "createdTime",
+      pageSize: 1_000,
+    };
     const found: unknown[] = [];
     let pageToken = "";
     do {

@@ -48,6 +48,34 @@ describeCloudContract("microsoft", {
 describeCloudContract("microsoft_exp", browsing);
 
 describeCloudContract("google", {
+  "folders of one name are one": async (setting) => {
+    const { drive, cloud } = setting;
+    // Two devices have each begun a library, and one of them its covers twice.
+    const folders = [cloud.put(`${cloud.base}/twin`), cloud.add(cloud.add(cloud.root, cloud.base), "twin")];
+    folders.push(cloud.add(folders[1]?.parent, "twin"));
+    const [older, newer, newest] = [bytes(50), bytes(60), bytes(70)];
+    for (const [at, folder] of folders.entries()) cloud.add(folder, `${at}.epub`, bytes());
+    for (const [at, content] of [older, newer].entries()) cloud.add(folders[2 - at], "both.epub", content);
+    expect((await drive.listFileInfos("twin")).sort((a, b) => (a.name < b.name ? -1 : 1))).toMatchObject([
+      { name: "0.epub" },
+      { name: "1.epub" },
+      { name: "2.epub" },
+      { name: "both.epub", size: 60 },
+    ]);
+    await expectDownload(setting, "twin", "both.epub", newer);
+    expect(await upload(drive, "twin", "both.epub", newest)).toBe(true);
+    expect(folders.map((folder) => cloud.child(folder, "both.epub")?.bytes)).toEqual([
+      newest,
+      undefined,
+      undefined,
+    ]);
+    expect(await drive.deleteFile("2.epub", "twin")).toBe(true);
+    expect(cloud.child(folders[2], "2.epub")).toBeUndefined();
+    // What the other cases look into is one again.
+    for (const folder of folders) cloud.remove(folder);
+    cloud.remove(folders[1]?.parent);
+  },
+
   "files and folders in the trash do not count": async ({ drive, cloud }) => {
     const trashed = Object.assign(cloud.put("VeldoReader/bin/a.epub", bytes()), { isTrashed: true });
     expect(await drive.listFiles("bin")).toEqual([]);

@@ -1,17 +1,18 @@
 // Finds or makes folders by their paths, so that transfers that run side by side do not make one twice.
 
-export class FolderIds {
-  private readonly known = new Map<string, string>();
-  private readonly underWay = new Map<string, Promise<string>>();
+/** An id is whatever the drive needs to find the folder. */
+export class FolderIds<Id = string> {
+  private readonly known = new Map<string, Id>();
+  private readonly underWay = new Map<string, Promise<Id>>();
 
   constructor(
-    private readonly rootId: string,
-    private readonly findOrMake: (parent: string[], name: string) => Promise<string>,
+    private readonly rootId: Id,
+    private readonly findOrMake: (parent: string[], name: string) => Promise<Id>,
     /** Whether an id is kept after those who waited for it have it. */
     private readonly remembers = false,
   ) {}
 
-  async idOf(names: readonly string[]): Promise<string> {
+  async idOf(names: readonly string[]): Promise<Id> {
     const name = names.at(-1);
     if (name === undefined) return this.rootId;
     const path = names.join("/");
@@ -28,7 +29,7 @@ export class FolderIds {
   }
 
   /** Work in a folder. When it fails, the folder may be gone: the next attempt looks again. */
-  async within<Result>(names: readonly string[], work: (id: string) => Promise<Result>): Promise<Result> {
+  async within<Result>(names: readonly string[], work: (id: Id) => Promise<Result>): Promise<Result> {
     try {
       return await work(await this.idOf(names));
     } catch (error) {
