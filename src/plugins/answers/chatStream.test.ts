@@ -22,12 +22,13 @@ async function ask({
   url = model.settings.url,
   silence = 60_000,
   messages = [{ role: "user", content: "?" }],
+  modelId = "small",
 } = {}) {
   let text = "";
   const onText = (piece: { text: string }) => {
     text += piece.text;
   };
-  const { failure } = await chatStream(url, "ollama", KEY, "small", messages, onText, { silence });
+  const { failure } = await chatStream(url, "ollama", KEY, modelId, messages, onText, { silence });
   return { text, failure };
 }
 
@@ -65,6 +66,17 @@ it("sends the instructions with the last five entries", async () => {
   await ask({ url: `${model.settings.url}/`, messages: [system, ...talk] });
   const body = { model: "small", messages: [system, ...talk.slice(2)], stream: true, think: false };
   expect(model.asked.at(-1)).toEqual({ key: `Bearer ${KEY}`, body });
+});
+
+it("asks a model that refuses to go without thinking once more, and then remembers that", async () => {
+  model.respond = (response) => {
+    if (!("think" in Object(model.asked.at(-1)?.body))) return response.end(eventOf("Fine"));
+    return response.writeHead(400).end('{"error":{"message":"Unrecognized request argument: think"}}');
+  };
+  const before = model.asked.length;
+  for (const _ of [1, 2]) expect(await ask({ modelId: "thinker" })).toEqual({ text: "Fine" });
+  expect(model.asked.length - before).toBe(3);
+  expect(shown).toEqual([]);
 });
 
 const refusal = (status: number, message: string) => (response: ServerResponse) =>

@@ -46,16 +46,11 @@ export async function chatStream(
   const wanted: Exchange = {
     url: `${endpoint.replace(/\/+$/, "")}/chat/completions`,
     headers: apiKey ? { Authorization: `Bearer ${apiKey}` } : {},
-    data: {
-      model: modelId,
-      messages: latest(messages),
-      stream: true,
-      ...getDisableThinkingParams(providerId),
-    },
+    data: { model: modelId, messages: latest(messages), stream: true },
     ...limits,
   };
   try {
-    for await (const text of replyTexts(wanted, refuse)) {
+    for await (const text of quickestReply(wanted, getDisableThinkingParams(providerId))) {
       parser.feed(text);
       if (isFinished) break;
     }
@@ -72,6 +67,29 @@ export async function chatStream(
     pass(filter.end());
   }
 }
+
+/** Models, by service and name, that do not take the fields which switch thinking off. */
+const thinkers = new Set<string>();
+
+/** A provider's models differ: one that refuses the fields by name is asked once more without them. */
+async function* quickestReply(wanted: Exchange, noThinking: object): AsyncGenerator<string> {
+  const model = `${wanted.url} ${textAt(wanted.data, "model")}`;
+  if (!thinkers.has(model)) {
+    try {
+      yield* replyTexts({ ...wanted, data: { ...Object(wanted.data), ...noThinking } }, refuse);
+      return;
+    } catch (error) {
+      if (!isRefusalOf(Object.keys(noThinking), error)) throw error;
+      thinkers.add(model);
+    }
+  }
+  yield* replyTexts(wanted, refuse);
+}
+
+const isRefusalOf = (fields: readonly string[], error: unknown): boolean =>
+  error instanceof ServiceRefusal &&
+  [400, 422].includes(error.answer.status) &&
+  fields.some((field) => error.answer.text.includes(field));
 
 /** The instructions, which hold the chapter, always go along. */
 function latest(messages: readonly ChatMessage[]): ChatMessage[] {
