@@ -14,6 +14,19 @@ export interface ServiceReply {
   text: string;
 }
 
+/** A service has answered, and not done what it was asked. */
+export class ServiceError extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message);
+  }
+}
+
+/** Hears after each export whether it has reached its service. */
+export type OnOutcome = (service: string, hasArrived: boolean) => void;
+
 /** Nobody waits for an export, but the next one for the same book stands behind it. */
 const TIMEOUT = 120_000;
 
@@ -42,7 +55,7 @@ export class ServiceLink {
   expect(reply: ServiceReply, line: string, failure: string): unknown {
     if (reply.isGood) return reply.body;
     this.logRefusal(line, reply);
-    throw new Error(`${failure}: ${statusOf(reply)}`);
+    throw new ServiceError(`${failure}: ${statusOf(reply)}`, reply.status);
   }
 
   logRefusal(line: string, reply: ServiceReply): void {

@@ -8,9 +8,9 @@ import { getDictionary, getDictionaryStream } from "@/services/account/readerApi
 import { exportWord } from "@/services/integrations/outsideServices";
 import { useReaderStore } from "@/stores/readerStore";
 import { fillPrompt } from "../answers/aiModels";
-import type { AnswerCycle } from "../answers/answerCycle";
+import type { AnswerCycle, Source } from "../answers/answerCycle";
 import { fromOwnModel, fromServer, mayAskServer } from "../answers/sources";
-import { entryMarkup } from "./entryTexts";
+import { answerMarkup, entryMarkup } from "./entryTexts";
 
 export const hasOwnDictionary = (): boolean =>
   isOn("isEnableDict") && setting("defaultDictionary") === "custom-ai-dict-plugin";
@@ -22,21 +22,27 @@ export async function lookUpWord(
 ): Promise<void> {
   const signal = cycle.reset();
   const to = getFullTranslationTarget() ?? "English";
+  const { selectedSentence: sentence, currentChapter: chapter } = useReaderStore.getState();
+  const found = { word, sentence, bookName, chapter };
+  /** The word counts as looked up also when the sheet was closed before the answer was whole. */
+  const explain = async (source: Source) => {
+    const answer = await cycle.run(source, signal);
+    if (!answer || answer.text) void exportWord({ ...found, definition: answerMarkup(answer?.text) });
+  };
   if (hasOwnDictionary()) {
     const content = fillPrompt("aiDict", { word, to });
-    await cycle.run(fromOwnModel("aiDict", [{ role: "user", content }]), signal);
-    return;
+    return explain(fromOwnModel("aiDict", [{ role: "user", content }]));
   }
-  const { selectedSentence: sentence, currentChapter: chapter } = useReaderStore.getState();
   const reply = mayAskServer() ? await getDictionary(word, from, getOfficialDictLang()) : undefined;
   if (signal.aborted) return;
   const entry = reply?.code === 200 ? reply.data?.[0] : undefined;
   if (entry) {
     onEntry({ ...entry, word: entry.word || word });
-    void exportWord({ word, sentence, bookName, chapter, definition: entryMarkup(entry) });
+    void exportWord({ ...found, definition: entryMarkup(entry) });
   }
   const explanation = fromServer((...stream) =>
     getDictionaryStream(word, from, to, sentence, !entry, ...stream),
   );
-  await cycle.run(explanation, signal);
+  if (entry) await cycle.run(explanation, signal);
+  else await explain(explanation);
 }

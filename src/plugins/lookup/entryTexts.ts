@@ -1,6 +1,7 @@
 // A dictionary entry as a flash card's markup, and as plain text to pass on.
 
 import { escapeUTF8 as safe } from "entities/escape";
+import { Marked } from "marked";
 import type { DictionaryEntry } from "@/kit/account/readerReplies";
 import { i18n } from "@/locales/i18n";
 
@@ -27,6 +28,20 @@ export function entryMarkup(entry: DictionaryEntry): string {
     ),
   ].join("");
 }
+
+/** For flash cards, which would run an answer's scripts: its own markup is text, and its links lead nowhere. */
+const cardMarkdown = new Marked({
+  breaks: true,
+  renderer: {
+    html: ({ text }) => safe(text),
+    link({ tokens }) {
+      return this.parser.parseInline(tokens);
+    },
+    image: ({ text }) => safe(text),
+  },
+});
+
+export const answerMarkup = (answer = ""): string => cardMarkdown.parse(answer, { async: false });
 
 export function entryText({ word, pronunciation, meaning }: DictionaryEntry): string {
   const { t } = i18n;

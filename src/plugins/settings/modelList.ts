@@ -4,11 +4,11 @@ import type { PickerItem } from "@/components/sheets/SearchablePickerSheet";
 import { AiProviderList } from "@/kit/config/aiProviders";
 import { dig, textAt } from "@/kit/util/dig";
 import { maskSecrets, rememberSecret } from "@/kit/util/maskSecrets";
+import { isLocalAddress } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import type { AiModel } from "../answers/aiModels";
 import { getPluginRequestError, httpClient } from "../serviceHttp";
-import { isLocalAddress } from "./isLocalAddress";
 
 export const providerOf = (providerId: string) => AiProviderList.find(({ id }) => id === providerId);
 

@@ -2,6 +2,7 @@
 
 import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
 import { setting } from "@/kit/settings/setting";
+import { isLocalAddress } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { savePlugin } from "@/services/records/pluginRecords";
 import { toast } from "@/services/toast";
@@ -13,7 +14,6 @@ import {
 } from "../catalogue";
 import { getVoicePlugin } from "../registry";
 import { getPluginRequestError } from "../serviceHttp";
-import { isLocalAddress } from "./isLocalAddress";
 
 export const inOwnLanguage = ({ en, zhCN }: { en: string; zhCN: string }): string =>
   setting("lang").startsWith("zh") ? zhCN : en;

@@ -1,6 +1,7 @@
 // Each service at a small server that records what it gets. Every host's requests come here, the host's name first.
 
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { DeviceError } from "@/device/deviceError";
 import type { HttpRequest } from "@/device/network/http";
 import { generateDocSlug } from "@/kit/integrations/notes/yuqueSync";
 import { Book, Note } from "@/kit/records/records";
@@ -9,15 +10,21 @@ import { dig, listAt, textAt } from "@/kit/util/dig";
 import { type SmallReply, startSmallServer } from "../../../test/servers/frame";
 import { clearSettings, storeSettings } from "../../../test/settings";
 import { DatabaseService } from "../records/databaseService";
-import { exportNote, exportWord, serviceRecords } from "./outsideServices";
+import { setToastDisplay } from "../toast";
+import { checkService, exportNote, exportWord, serviceRecords } from "./outsideServices";
 
 vi.mock("@/device/network/http", async (original) => {
   const http = await original<typeof import("@/device/network/http")>();
-  const request = (wanted: HttpRequest) =>
-    http.request({ ...wanted, url: wanted.url.replace(/^https?:\//, server.url) });
+  const request = async (wanted: HttpRequest) => {
+    if (refused && wanted.url.startsWith(refused))
+      throw new DeviceError({ code: "unreachable", message: "TLS" });
+    return http.request({ ...wanted, url: wanted.url.replace(/^https?:\//, server.url) });
+  };
   return { ...http, request };
 });
 
+/** What begins the addresses at which nobody answers. */
+let refused = "";
 const KEY = "k3y-of-the-user";
 let answer: (call: string, body: Record<string, unknown>) => SmallReply | undefined;
 let got: [call: string, body?: unknown][];
@@ -30,6 +37,8 @@ const server = await startSmallServer((request) => {
   return answer(call, body) ?? { body: { code: 0 } };
 });
 const log = vi.spyOn(console, "error").mockImplementation(() => {});
+let shown: string[] = [];
+setToastDisplay({ show: ({ text }) => shown.push(text), hide: () => {} });
 const logged = () => log.mock.calls.flat().join("\n");
 
 const services = {
@@ -129,7 +138,10 @@ const talks: Record<Service, [call: string, sent: unknown, reply?: SmallReply][]
       { title, slug, body: `# ${title}\n\n`, format: "markdown" },
       done({ id: 5, body: "kept" }),
     ],
-    ["PUT www.yuque.com/api/v2/repos/ann/books/docs/5", { body: `kept\n${block}`, format: "markdown" }],
+    [
+      "PUT www.yuque.com/api/v2/repos/ann/books/docs/5",
+      { body: `kept\n${block}`, format: "markdown", _force_asl: 1 },
+    ],
   ],
   Readwise: [
     [
@@ -142,7 +154,7 @@ const talks: Record<Service, [call: string, sent: unknown, reply?: SmallReply][]
             author: "Tolstoy",
             source_type: "veldo-reader",
             category: "books",
-            highlighted_at: "2024-03-07",
+            highlighted_at: "2024-03-07T00:00:00Z",
             note: "Why?",
             location_type: "order",
             location: 12,
@@ -229,7 +241,11 @@ const talks: Record<Service, [call: string, sent: unknown, reply?: SmallReply][]
         ],
       }),
     ],
-    [`GET ${pads}/w`, undefined, done({ notepad: { content: "apple\n banana \n\n" } })],
+    [
+      `GET ${pads}/w`,
+      undefined,
+      done({ notepad: { content: "apple\n banana \n\n", brief: "From novels", tags: ["考研"] } }),
+    ],
     [
       `POST ${pads}/w`,
       {
@@ -238,8 +254,8 @@ const talks: Record<Service, [call: string, sent: unknown, reply?: SmallReply][]
           status: "PUBLISHED",
           content: "apple\nbanana\ncherry",
           title: "Words",
-          brief: "Words",
-          tags: [],
+          brief: "From novels",
+          tags: ["考研"],
         },
       },
     ],
@@ -274,6 +290,45 @@ it.each(names.flatMap((name) => [...Object.keys(refusals), "breaks off"].map((ho
     expect(logged()).not.toContain(KEY);
   },
 );
+
+it("tells once that a service takes nothing, and again after it did", async () => {
+  await switchOn("Readwise", "Eudic");
+  await exportBoth();
+  shown = [];
+  answer = () => ({ status: 401 });
+  for (const _ of [1, 2]) await exportBoth();
+  expect(shown.sort()).toEqual([expect.stringContaining("Eudic"), expect.stringContaining("Readwise")]);
+  answer = () => undefined;
+  await exportBoth();
+  answer = () => ({ status: 401 });
+  await exportNote(note());
+  expect(shown).toHaveLength(3);
+});
+
+const recordOf = (name: Service) => [`${services[name][0]}SyncConfig`, services[name][1]] as const;
+
+it.each(names.filter((name) => name !== "Ima"))(
+  "asks %s whether it takes a key, and changes nothing there",
+  async (name) => {
+    answer = () => ({ body: { code: 0, result: ["Words"] } });
+    expect(await checkService(...recordOf(name))).toEqual(services[name][1]);
+    expect(got.map(([call]) => call)).toEqual([expect.stringMatching(/^GET |query$|lsNotebooks$|8765$/)]);
+    answer = () => ({ status: 401 });
+    await expect(checkService(...recordOf(name))).rejects.toMatchObject({ status: 401 });
+  },
+);
+
+it("finds the user's own server by an address without http", async () => {
+  answer = () => ({ body: { code: 0 } });
+  const [key, record] = recordOf("SiYuan");
+  refused = "https:";
+  const typed = (serverUrl: string) =>
+    checkService(key, { ...record, serverUrl }).then(({ serverUrl: found }) => found);
+  expect(await typed("192.168.1.5:6806/")).toBe("http://192.168.1.5:6806");
+  await expect(typed("notes.example.com")).rejects.toThrow("TLS");
+  refused = "";
+  expect(await typed("notes.example.com/")).toBe("https://notes.example.com");
+});
 
 it("lets no service stop another, and names those that failed", async () => {
   await switchOn("Notion", "Readwise", "SiYuan");

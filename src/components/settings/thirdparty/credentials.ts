@@ -1,9 +1,12 @@
 // A service's switch goes on only through its form.
 
 import { closeSheetNamed, inputSheetName, openInputSheet } from "@/components/sheets/sheetRequests";
+import { DeviceError } from "@/device/deviceError";
 import { ConfigService } from "@/kit/settings/configService";
+import { dig } from "@/kit/util/dig";
+import { maskSecrets } from "@/kit/util/maskSecrets";
 import { i18n } from "@/locales/i18n";
-import { koreader, serviceRecords } from "@/services/integrations/outsideServices";
+import { checkService, serviceRecords } from "@/services/integrations/outsideServices";
 import { toast } from "@/services/toast";
 import type { InputValues } from "@/stores/managerStore";
 import type { CredentialSwitchRow } from "../rows";
@@ -43,19 +46,23 @@ async function accept(
     toast.error(i18n.t("Please fill in all fields"));
     return false;
   }
-  const isChecked = authConfigKey === "koReaderSyncConfig";
-  const id = isChecked ? "ko-reader-sync" : undefined;
+  const id = authConfigKey;
+  toast.loading(i18n.t("Validating server info..."), { id });
   try {
-    if (isChecked) toast.loading(i18n.t("Validating server info..."), { id });
-    await serviceRecords.write(
-      authConfigKey,
-      isChecked ? await koreader.verifyAndBuildKOReaderSyncConfig(values) : values,
-    );
-    toast.success(i18n.t(isChecked ? "Validation successful" : "Change successful"), { id });
+    await serviceRecords.write(authConfigKey, await checkService(authConfigKey, values));
+    toast.success(i18n.t("Validation successful"), { id });
     return true;
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    toast.error(`${i18n.t(isChecked ? "Validation failed" : "Operation failed")}: ${reason}`, { id });
+    console.error("A service did not take what was entered", error);
+    toast.error(`${i18n.t("Validation failed")}: ${reasonOf(error)}`, { id, duration: 6_000 });
     return false;
   }
+}
+
+function reasonOf(error: unknown): string {
+  if (error instanceof DeviceError)
+    return i18n.t("The server cannot be reached. Please check the address and your network.");
+  if ([401, 403].includes(Number(dig(error, "status"))))
+    return i18n.t("The service refused these details. Please check them.");
+  return maskSecrets(error instanceof Error ? error.message : String(error));
 }

@@ -10,7 +10,7 @@ const MARKDOWN = 1;
 export class ImaSync extends NoteExporter {
   readonly name = "IMA";
   protected readonly mode = "isEnableImaSync";
-  protected readonly recordKey = "imaSyncConfig";
+  readonly recordKey = "imaSyncConfig";
   static readonly API_BASE = "https://ima.qq.com/openapi/note/v1";
 
   protected link(record: ServiceRecord): ServiceLink {

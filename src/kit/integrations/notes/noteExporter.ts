@@ -19,13 +19,18 @@ const lines = new Map<string, InTurn>();
 export abstract class NoteExporter {
   abstract readonly name: string;
   protected abstract readonly mode: SwitchKey;
-  protected abstract readonly recordKey: string;
+  abstract readonly recordKey: string;
 
   constructor(private readonly records: ServiceRecords) {}
 
   protected abstract link(record: ServiceRecord): ServiceLink;
   /** False, or a rejection, when the note has not arrived. */
   protected abstract send(link: ServiceLink, sent: NoteExport, record: ServiceRecord): Promise<boolean>;
+
+  /** Rejects when the service does not take the record. Changes nothing there. */
+  async check(_record: ServiceRecord): Promise<unknown> {
+    return undefined;
+  }
 
   /** Follows the book's name in the line that tells of a failure. */
   protected about(_sent: NoteExport, _record: ServiceRecord): string {

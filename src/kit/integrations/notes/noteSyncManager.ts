@@ -1,6 +1,7 @@
-// Sends a new note to every note service that is switched on. What fails goes to the log, and no further.
+// Sends a new note to every note service that is switched on. What fails goes to the log.
 
 import type { Book, Note } from "@/kit/records/records";
+import type { OnOutcome } from "../serviceLink";
 import type { ServiceRecords } from "../serviceRecords";
 import { ImaSync } from "./imaSync";
 import type { NoteExporter } from "./noteExporter";
@@ -14,16 +15,19 @@ interface Books {
 }
 
 /** A new service is one module and its class here. */
-const exporters = [NotionSync, YuqueSync, ReadwiseSync, ImaSync, SiyuanSync];
+export const noteExporters = [NotionSync, YuqueSync, ReadwiseSync, ImaSync, SiyuanSync];
 
 export class NoteSyncManager {
   constructor(
     private readonly database: Books,
     private readonly records: ServiceRecords,
+    private readonly onOutcome: OnOutcome = () => {},
   ) {}
 
   getEnabledServices(): NoteExporter[] {
-    return exporters.map((Exporter) => new Exporter(this.records)).filter((service) => service.isEnabled());
+    return noteExporters
+      .map((Exporter) => new Exporter(this.records))
+      .filter((service) => service.isEnabled());
   }
 
   /** Never rejects. */
@@ -44,6 +48,7 @@ export class NoteSyncManager {
         return false;
       }),
     );
+    for (const [at, { name }] of services.entries()) this.onOutcome(name, arrived[at] ?? false);
     const failed = services.filter((_, at) => !arrived[at]).map(({ name }) => name);
     if (failed.length > 0)
       console.error(`[NoteSync] Sync failed for services: ${failed.join(", ")} | book: "${bookName}"`);

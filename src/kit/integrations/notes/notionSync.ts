@@ -9,13 +9,17 @@ import { dateOf, type NoteExport, NoteExporter } from "./noteExporter";
 export class NotionSync extends NoteExporter {
   readonly name = "Notion";
   protected readonly mode = "isEnableNotionSync";
-  protected readonly recordKey = "notionSyncConfig";
+  readonly recordKey = "notionSyncConfig";
 
   protected link(record: ServiceRecord): ServiceLink {
     return new ServiceLink(this.name, record, "https://api.notion.com/v1", {
       Authorization: `Bearer ${record.token}`,
       "Notion-Version": "2022-06-28",
     });
+  }
+
+  override check(record: ServiceRecord): Promise<unknown> {
+    return queryDatabase(this.link(record), record.databaseId ?? "", { page_size: 1 });
   }
 
   protected async send(
@@ -28,27 +32,9 @@ export class NotionSync extends NoteExporter {
   }
 }
 
-async function findOrCreatePage(
-  link: ServiceLink,
-  databaseId: string,
-  bookName: string,
-  isResolved = false,
-): Promise<string> {
-  const filter = { property: "title", title: { equals: bookName } };
-  const reply = await link.call("POST", `/databases/${databaseId}/query`, { filter });
-  const isPage =
-    reply.status === 400 &&
-    dig(reply.body, "code") === "validation_error" &&
-    textAt(reply.body, "message").includes("is a page, not a database");
-  if (isPage && !isResolved) {
-    link.log(`Provided databaseId "${databaseId}" is a page, not a database. Resolving child database...`);
-    return findOrCreatePage(link, await resolveDatabaseId(link, databaseId), bookName, true);
-  }
-  const found = link.expect(
-    reply,
-    `Database query failed for databaseId "${databaseId}" (book: "${bookName}")`,
-    "Notion API error",
-  );
+async function findOrCreatePage(link: ServiceLink, givenId: string, bookName: string): Promise<string> {
+  const query = { filter: { property: "title", title: { equals: bookName } } };
+  const { databaseId, found } = await queryDatabase(link, givenId, query, ` (book: "${bookName}")`);
   const known = textAt(found, "results", 0, "id");
   if (known) return known;
   const page = {
@@ -61,6 +47,23 @@ async function findOrCreatePage(
     "Notion create page error",
   );
   return textAt(made, "id");
+}
+
+/** The user may have given the page that holds the database. */
+async function queryDatabase(link: ServiceLink, givenId: string, query: object, subject = "") {
+  let databaseId = givenId;
+  let reply = await link.call("POST", `/databases/${databaseId}/query`, query);
+  const isPage =
+    reply.status === 400 &&
+    dig(reply.body, "code") === "validation_error" &&
+    textAt(reply.body, "message").includes("is a page, not a database");
+  if (isPage) {
+    link.log(`Provided databaseId "${databaseId}" is a page, not a database. Resolving child database...`);
+    databaseId = await resolveDatabaseId(link, databaseId);
+    reply = await link.call("POST", `/databases/${databaseId}/query`, query);
+  }
+  const line = `Database query failed for databaseId "${databaseId}"${subject}`;
+  return { databaseId, found: link.expect(reply, line, "Notion API error") };
 }
 
 async function resolveDatabaseId(link: ServiceLink, pageId: string): Promise<string> {

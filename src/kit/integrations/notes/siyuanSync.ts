@@ -1,6 +1,7 @@
 // SiYuan, on a computer of the user's: a notebook of our own, a document for each book, a block for each note.
 
 import { dig, listAt, textAt } from "@/kit/util/dig";
+import { withoutEndSlash } from "@/kit/util/serverAddress";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 import { type NoteExport, NoteExporter, noteMarkdown } from "./noteExporter";
@@ -10,12 +11,16 @@ const NOTEBOOK = "Veldo Reader";
 export class SiyuanSync extends NoteExporter {
   readonly name = "SiYuan";
   protected readonly mode = "isEnableSiYuanSync";
-  protected readonly recordKey = "siyuanSyncConfig";
+  readonly recordKey = "siyuanSyncConfig";
 
   protected link(record: ServiceRecord): ServiceLink {
-    return new ServiceLink(this.name, record, `${record.serverUrl}/api`, {
+    return new ServiceLink(this.name, record, `${withoutEndSlash(record.serverUrl ?? "")}/api`, {
       Authorization: `Token ${record.token}`,
     });
+  }
+
+  override check(record: ServiceRecord): Promise<unknown> {
+    return listNotebooks(this.link(record), record.serverUrl ?? "");
   }
 
   protected override about(_sent: NoteExport, { serverUrl }: ServiceRecord): string {
@@ -49,9 +54,12 @@ export class SiyuanSync extends NoteExporter {
 
 const sanitizePathComponent = (text: string): string => text.replace(/[\\/:*?"<>|]/g, "_").trim();
 
+const listNotebooks = (link: ServiceLink, serverUrl: string): Promise<unknown> =>
+  ask(link, "notebook/lsNotebooks", {}, { deed: "list notebooks", place: ` at ${serverUrl}` });
+
 async function findOrCreateNotebook(link: ServiceLink, serverUrl: string): Promise<string> {
   const place = ` at ${serverUrl}`;
-  const listed = await ask(link, "notebook/lsNotebooks", {}, { deed: "list notebooks", place });
+  const listed = await listNotebooks(link, serverUrl);
   const known = listAt(listed, "notebooks").find((notebook) => dig(notebook, "name") === NOTEBOOK);
   if (known) return textAt(known, "id");
   const made = await ask(

@@ -7,7 +7,7 @@ import { type NoteExport, NoteExporter, noteMarkdown } from "./noteExporter";
 export class YuqueSync extends NoteExporter {
   readonly name = "Yuque";
   protected readonly mode = "isEnableYuqueSync";
-  protected readonly recordKey = "yuqueSyncConfig";
+  readonly recordKey = "yuqueSyncConfig";
   static readonly API_BASE = "https://www.yuque.com/api/v2";
 
   protected link(record: ServiceRecord): ServiceLink {
@@ -17,12 +17,19 @@ export class YuqueSync extends NoteExporter {
     });
   }
 
+  override async check(record: ServiceRecord): Promise<unknown> {
+    const link = this.link(record);
+    const line = `Failed to list the docs in repo "${record.namespace}"`;
+    return link.expect(await link.call("GET", ""), line, "Yuque API error");
+  }
+
   protected async send(link: ServiceLink, { note, bookName }: NoteExport, { namespace = "" }: ServiceRecord) {
     const found = await findOrCreateDoc(link, namespace, bookName);
     const id = textAt(found, "data", "id");
     const body = `${textAt(found, "data", "body")}\n${noteMarkdown(note)}`;
     link.expect(
-      await link.call("PUT", `/${id}`, { body, format: "markdown" }),
+      // Without the last field, a page that was edited on the website takes no Markdown.
+      await link.call("PUT", `/${id}`, { body, format: "markdown", _force_asl: 1 }),
       `Failed to update doc ${id} in repo "${namespace}"`,
       "Yuque update doc error",
     );

@@ -1,7 +1,8 @@
 // Anki, through its add-on AnkiConnect: the word becomes a card of a note model of our own.
 
-import { dig, listAt } from "@/kit/util/dig";
+import { listAt, textAt } from "@/kit/util/dig";
 import { ServiceLink } from "../serviceLink";
+import type { ServiceRecord } from "../serviceRecords";
 import { bodyOf, logged, type WordService } from "./wordService";
 
 const modelName = "Veldo Reader Word";
@@ -26,12 +27,17 @@ export const anki: WordService = {
   recordKey: "ankiSyncConfig",
   lack: ({ deckName }) => (deckName ? undefined : "config is missing or deckName is not set"),
 
+  async check(record) {
+    const reply = await linkFor(record).ask("deckNames", {});
+    const refusal = textAt(reply, "error");
+    if (refusal) throw new Error(refusal);
+    if (!listAt(reply, "result").includes(record.deckName))
+      throw new Error(`deck was not found: ${record.deckName}`);
+  },
+
   async send({ word, sentence, bookName, chapter, definition = "" }, record, remember) {
-    const { host, port, apiKey, deckName } = record;
-    const address = `http://${host || "127.0.0.1"}:${port || "8765"}`;
-    const link = new ServiceLink(anki.name, record, address);
-    const ask = (action: string, params: object) =>
-      bodyOf(link.call("POST", "", { action, version: 6, params, ...(apiKey && { key: apiKey }) }));
+    const { deckName } = record;
+    const { link, address, ask } = linkFor(record);
     const provideModel = async () => {
       if (listAt(await ask("modelNames", {}), "result").includes(modelName)) return;
       await ask("createModel", model).catch(logged(link, `Failed to create model "${modelName}":`));
@@ -52,7 +58,17 @@ export const anki: WordService = {
     const reply = await ask("addNote", { note }).catch(
       logged(link, `Failed to add note for word "${word}" to deck "${deckName}" at ${address}:`),
     );
-    const refusal = dig(reply, "error");
+    const refusal = textAt(reply, "error");
     if (refusal) link.log(`addNote returned an error for word "${word}" in deck "${deckName}":`, refusal);
+    return !refusal || refusal.includes("duplicate");
   },
 };
+
+function linkFor(record: ServiceRecord) {
+  const { host, port, apiKey } = record;
+  const address = `http://${host || "127.0.0.1"}:${port || "8765"}`;
+  const link = new ServiceLink(anki.name, record, address);
+  const ask = (action: string, params: object) =>
+    bodyOf(link.call("POST", "", { action, version: 6, params, ...(apiKey && { key: apiKey }) }));
+  return { link, address, ask };
+}

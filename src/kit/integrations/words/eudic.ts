@@ -14,19 +14,29 @@ export const eudic: WordService = {
   recordKey: "eudicSyncConfig",
   lack: ({ accessToken }) => (accessToken ? undefined : "config is missing or accessToken is not set"),
 
+  async check(record) {
+    await bodyOf(linkFor(record).call("GET", `/category?language=${languageOf(record)}`));
+  },
+
   async send({ word, sentence = "" }, record, remember) {
-    const link = new ServiceLink(eudic.name, record, API_BASE, {
-      Authorization: `NIS ${record.accessToken}`,
-      "Content-Type": "application/json",
-      "User-Agent": "Mozilla/5.0",
-    });
-    const language = record.language || "en";
+    const link = linkFor(record);
+    const language = languageOf(record);
     const list = await studyList(link, record, language, remember);
     await bodyOf(
       link.call("POST", "/word", { language, word, context_line: sentence, category_ids: [list] }),
     ).catch(logged(link, `Failed to add word "${word}" to study list (category: ${list}):`));
+    return true;
   },
 };
+
+const languageOf = (record: ServiceRecord): string => record.language || "en";
+
+const linkFor = (record: ServiceRecord): ServiceLink =>
+  new ServiceLink(eudic.name, record, API_BASE, {
+    Authorization: `NIS ${record.accessToken}`,
+    "Content-Type": "application/json",
+    "User-Agent": "Mozilla/5.0",
+  });
 
 async function studyList(
   link: ServiceLink,

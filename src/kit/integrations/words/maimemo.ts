@@ -2,12 +2,29 @@
 
 import { dig, listAt, textAt } from "@/kit/util/dig";
 import { ServiceLink } from "../serviceLink";
+import type { ServiceRecord } from "../serviceRecords";
 import { bodyOf, logged, type Remember, type WordService } from "./wordService";
 
 const API_BASE = "https://open.maimemo.com/open/api/v1/memo/notepads";
 const status = "PUBLISHED";
 
-const notepadOf = (title: string, content: string) => ({ status, content, title, brief: title, tags: [] });
+/** What the user has entered for the notepad stays: a write replaces all of it. */
+function notepadOf(title: string, content: string, before?: unknown) {
+  const entered = { brief: textAt(before, "brief") || title, tags: listAt(before, "tags") };
+  return {
+    status: textAt(before, "status") || status,
+    content,
+    title: textAt(before, "title") || title,
+    ...entered,
+  };
+}
+
+const linkFor = (record: ServiceRecord): ServiceLink =>
+  new ServiceLink(maimemo.name, record, API_BASE, {
+    Authorization: `Bearer ${record.accessToken}`,
+    "Content-Type": "application/json",
+    Accept: "application/json",
+  });
 
 export const maimemo: WordService = {
   name: "MaiMemo",
@@ -16,34 +33,35 @@ export const maimemo: WordService = {
   lack: ({ accessToken, notepadName }) =>
     accessToken && notepadName ? undefined : "config is missing accessToken or notepadName",
 
+  async check(record) {
+    await bodyOf(linkFor(record).call("GET", ""));
+  },
+
   async send({ word }, record, remember) {
-    const link = new ServiceLink(maimemo.name, record, API_BASE, {
-      Authorization: `Bearer ${record.accessToken}`,
-      "Content-Type": "application/json",
-      Accept: "application/json",
-    });
+    const link = linkFor(record);
     const title = record.notepadName?.trim() ?? "";
     const id =
       record.notepadId ||
       (await findOrCreate(link, title, word, remember).catch((error) =>
         link.log("Failed to resolve notepadId:", error),
       ));
-    if (!id) return;
+    if (!id) return false;
     const unread = (reason: unknown) => link.log("Failed to fetch notepad content:", reason);
     // Written back after a reply that tells nothing, the notepad would lose its words.
     const notepad = await bodyOf(link.call("GET", `/${id}`)).then(
       (body) => dig(body, "data", "notepad") ?? unread(body),
       unread,
     );
-    if (!notepad) return;
+    if (!notepad) return false;
     const lines = textAt(notepad, "content")
       .split("\n")
       .map((line) => line.trim())
       .filter(Boolean);
-    if (lines.includes(word)) return;
+    if (lines.includes(word)) return true;
     await bodyOf(
-      link.call("POST", `/${id}`, { id, notepad: notepadOf(title, [...lines, word].join("\n")) }),
+      link.call("POST", `/${id}`, { id, notepad: notepadOf(title, [...lines, word].join("\n"), notepad) }),
     ).catch(logged(link, `Failed to add word "${word}" to notepad "${title}" (${id}):`));
+    return true;
   },
 };
 

@@ -1,7 +1,7 @@
 // What a vocabulary service is to the export of words.
 
 import type { SwitchKey } from "@/kit/settings/readerSettings";
-import type { ServiceLink, ServiceReply } from "../serviceLink";
+import { ServiceError, type ServiceLink, type ServiceReply } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 
 export interface LookedUpWord {
@@ -22,14 +22,17 @@ export interface WordService {
   recordKey: string;
   /** What the record lacks, for the log; nothing when it will do. */
   lack: (record: ServiceRecord) => string | undefined;
-  send: (word: LookedUpWord, record: ServiceRecord, remember: Remember) => Promise<void>;
+  /** False, or a rejection, when the word has not arrived. */
+  send: (word: LookedUpWord, record: ServiceRecord, remember: Remember) => Promise<boolean>;
+  /** Rejects when the service does not take the record's key. Changes nothing there. */
+  check: (record: ServiceRecord) => Promise<void>;
 }
 
 /** The body of a good reply; any other fails with its status and body. */
 export async function bodyOf(call: Promise<ServiceReply>): Promise<unknown> {
   const { isGood, status, body } = await call;
   if (isGood) return body;
-  throw new Error(`${status} ${JSON.stringify(body)}`);
+  throw new ServiceError(`${status} ${JSON.stringify(body)}`, status);
 }
 
 /** For `catch`: writes a line and passes the failure on. */

@@ -1,19 +1,23 @@
-// Sends a word that was looked up to the vocabulary services that are switched on. What fails goes to the log, and no
-// further.
+// Sends a word that was looked up to the vocabulary services that are switched on. What fails goes to the log.
 
 import { isOn } from "@/kit/settings/setting";
 import { turns } from "@/kit/util/inTurn";
-import { ServiceLink } from "../serviceLink";
+import { type OnOutcome, ServiceLink } from "../serviceLink";
 import type { ServiceRecords } from "../serviceRecords";
 import { anki } from "./anki";
 import { eudic } from "./eudic";
 import { maimemo } from "./maimemo";
-import type { LookedUpWord, WordService } from "./wordService";
+import type { LookedUpWord, Remember, WordService } from "./wordService";
+
+export const wordServices: readonly WordService[] = [eudic, anki, maimemo];
 
 const notepadTurn = turns();
 
 export class WordSyncManager {
-  constructor(private readonly records: ServiceRecords) {}
+  constructor(
+    private readonly records: ServiceRecords,
+    private readonly onOutcome: OnOutcome = () => {},
+  ) {}
 
   syncWordToEudic(word: string, sentence: string): Promise<void> {
     return this.send(eudic, { word, sentence });
@@ -41,9 +45,14 @@ export class WordSyncManager {
     if (!record) return;
     const link = new ServiceLink(name, record);
     const lacking = lack(record);
-    if (lacking) return link.log(`Sync skipped: ${lacking}`, { hasConfig: true });
-    await send(found, record, (field, id) => this.records.remember(recordKey, record, field, id)).catch(
-      (error) => link.log("Sync error for word:", found.word, error),
-    );
+    if (lacking) link.log(`Sync skipped: ${lacking}`, { hasConfig: true });
+    const remember: Remember = (field, id) => this.records.remember(recordKey, record, field, id);
+    const hasArrived =
+      !lacking &&
+      (await send(found, record, remember).catch((error) => {
+        link.log("Sync error for word:", found.word, error);
+        return false;
+      }));
+    this.onOutcome(name, hasArrived);
   }
 }

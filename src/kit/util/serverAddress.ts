@@ -1,0 +1,37 @@
+// Addresses of servers as people type them: often without `http://`, or with a slash at the end.
+
+import { DeviceError } from "@/device/deviceError";
+
+const ownHost =
+  /^(localhost|\[::1\]|(127|10)(\.\d+){3}|(192\.168|172\.(1[6-9]|2\d|3[01]))(\.\d+){2}|.+\.(local|lan)|[\w-]+)$/i;
+
+/** A server on this device or in the user's own network. */
+export function isLocalAddress(address = ""): boolean {
+  return ownHost.test(/^https?:\/\/(\[[^\]]+\]|[^/:?#]+)/i.exec(address)?.[1] ?? "");
+}
+
+export const withoutEndSlash = (address: string): string => address.trim().replace(/\/+$/, "");
+
+/** What may be meant, the likeliest first. Only servers in the own network do without encryption. */
+export function addressesMeant(typed: string): string[] {
+  const address = withoutEndSlash(typed);
+  if (!address || /^\w+:\/\//.test(address)) return [address];
+  const secure = `https://${address}`;
+  return isLocalAddress(secure) ? [secure, `http://${address}`] : [secure];
+}
+
+/** Asks at each address that may be meant until a server answers. */
+export async function reachServer<Answer>(
+  typed: string,
+  ask: (address: string) => Promise<Answer>,
+): Promise<Answer> {
+  const [first = "", ...others] = addressesMeant(typed);
+  let attempt = ask(first);
+  for (const address of others) {
+    attempt = attempt.catch((error) => {
+      if (error instanceof DeviceError) return ask(address);
+      throw error;
+    });
+  }
+  return attempt;
+}
