@@ -55,6 +55,16 @@ function hrefIn(token: string): string {
   return inner.trim().replace(/^["']|["']$/g, "");
 }
 
+/** Set by the page's own sheet: the widest margin at a block's side, and the least height of a line. */
+export const mostMargin = "--pavrik-most-margin";
+export const leastLine = "--pavrik-least-line";
+/** How a book has a large letter at a paragraph's start. */
+export const initialSize = "--pavrik-initial-size";
+export const initialLine = "--pavrik-initial-line";
+
+/** The usual size of a text, in the units that books give it in. */
+const sizesOfText: Record<string, number> = { px: 16, pt: 12, em: 1, rem: 1, "%": 100 };
+
 const columnBreak = /^(always|page|left|right|recto|verso)\b/i;
 const orientations: Record<string, string> = {
   "vertical-right": "mixed",
@@ -62,9 +72,53 @@ const orientations: Record<string, string> = {
   "sideways-right": "sideways",
 };
 
+/** A block's side margins may not take more of a narrow page than it can spare. */
+function fitMargins(css: string): string {
+  return css.replace(
+    /(?<=^|[{;\s])(margin(?:-left|-right|-inline(?:-start|-end)?)?)\s*:\s*([\w.%+ -]+)/gi,
+    (whole, property: string, value: string) => {
+      const sizes = value.trim().split(/\s+/);
+      if (sizes.length > 4 || !sizes.some(isWide)) return whole;
+      if (property.toLowerCase() !== "margin") return `${property}:${sizes.map(capped).join(" ")}`;
+      const [top = "0", right = top, bottom = top, left = right] = sizes;
+      return `${property}:${top} ${capped(right)} ${bottom} ${capped(left)}`;
+    },
+  );
+}
+
+/** What can be more than a narrow page spares. */
+const isWide = (size: string) => Number.parseFloat(size) > 1 && /^\+?[\d.]+(?:[a-z]+|%)$/i.test(size);
+const capped = (size: string) => (isWide(size) ? `min(${size},var(${mostMargin},999em))` : size);
+
+/** Lines of a fixed height give larger letters no room. */
+function fitLines(rule: string): string {
+  const fixed = /((?:^|[;\s])line-height\s*:\s*)([\d.]+)(px|pt)(?!\w)/gi;
+  return rule.replace(fixed, (whole, name: string, height: string, unit: string) => {
+    if (!Number(height)) return whole;
+    const size = sizeIn(rule, unit);
+    return name + (size ? Number(height) / size : `max(${height}${unit},var(${leastLine},0px))`);
+  });
+}
+
+/** The size of letters that a rule gives in one of the units. */
+function sizeIn(rule: string, unit: string): number {
+  const size = new RegExp(String.raw`(?:^|[;\s])font-size\s*:\s*([\d.]+)${unit}(?!\w)`, "i").exec(rule)?.[1];
+  return Number(size) || 0;
+}
+
+/** The letter is kept from the size and the line height that the reader chooses for the text beside it. */
+function markInitial(rule: string): string {
+  if (!/float\s*:\s*(?:left|right|inline)/i.test(rule)) return rule;
+  const share = Math.max(...Object.entries(sizesOfText).map(([unit, usual]) => sizeIn(rule, unit) / usual));
+  if (share < 1.5) return rule;
+  const line = /(?:^|[;\s])line-height\s*:\s*([^;!}]+)/i.exec(rule)?.[1] ?? "1";
+  return `${rule};${initialSize}:${share}em;${initialLine}:${line}`;
+}
+
 /** Properties of early e-books by the names that browsers know, and those of web pages as they suit columns. */
 function fitRules(css: string): string {
-  return css.replace(
+  const fitted = fitMargins(css).replace(/[^{}]+/g, (rule) => markInitial(fitLines(rule)));
+  return fitted.replace(
     /(?<=^|[{;\s])(-epub-[a-z-]+|(?:page-)?break-(?:before|after)|position|content-visibility|(?:-webkit-)?line-clamp)\s*:\s*([\w-]*)/gi,
     (whole, property: string, value: string) => {
       const name = property.toLowerCase().replace(/^-epub-|^page-/, "");

@@ -2,6 +2,7 @@
 
 import { isPageNumber } from "../text/paragraphs";
 import { isElement, isText, type Unit } from "../text/sectionText";
+import { mostMargin } from "./bookCss";
 import { containOverflow } from "./overflow";
 import type { PageView } from "./pageView";
 import { textBlocks } from "./sheet";
@@ -60,19 +61,36 @@ function wrapLines({ document }: PageView): void {
 const hanging = "data-pavrik-hanging";
 const blocks = "p,div,blockquote,h1,h2,h3,h4,h5,h6";
 
-/** The app's sheet takes the margin from lines that hang into it: they would begin beyond the page's edge. */
+/** Lines that hang into a margin narrower than they reach, as on a small page, would begin beyond the page's edge. */
 function fitHangingLines(view: PageView): void {
   const { document } = view;
   for (const block of document.querySelectorAll(`[${hanging}]`)) block.removeAttribute(hanging);
   if (!view.mayHave(/text-indent\s*:\s*-/, '[style*="text-indent"]')) return;
+  const most = Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue(mostMargin));
   const found = [...document.querySelectorAll<HTMLElement>(blocks)].flatMap((block) => {
-    const { textIndent, marginInlineStart } = getComputedStyle(block);
-    const room = -Number.parseFloat(textIndent) - Number.parseFloat(marginInlineStart);
-    // Far beyond it, a book hides the words of a picture.
-    return room > 1 && room < 900 && !block.querySelector(blocks) ? [{ block, room }] : [];
+    const { textIndent, paddingInlineStart } = getComputedStyle(block);
+    const reach = -Number.parseFloat(textIndent);
+    // Far beyond the edge, a book hides the words of a picture.
+    if (!(reach > 1 && reach < 900) || block.querySelector(blocks)) return [];
+    const room = roomBefore(block, reach);
+    const hang = Math.min(reach, Math.max(room, most || reach));
+    const padding = Number.parseFloat(paddingInlineStart) + hang - room;
+    return reach - room > 1 ? [{ block, hang, padding }] : [];
   });
-  for (const { block, room } of found) {
-    block.style.setProperty("--pavrik-hanging", `${room}px`);
+  for (const { block, hang, padding } of found) {
+    block.style.setProperty("--pavrik-hanging", `${hang}px`);
+    block.style.setProperty("--pavrik-hanging-room", `${padding}px`);
     block.setAttribute(hanging, "");
   }
+}
+
+/** What the block and those around it leave free at the start of its lines, as far as that is wanted. */
+function roomBefore(block: Element, wanted: number): number {
+  let room = 0;
+  for (let at: Element | null = block; at && room < wanted; at = at.parentElement) {
+    if (/^(?:body|td|th|li)$/.test(at.localName)) break;
+    const { marginInlineStart, paddingInlineStart } = getComputedStyle(at);
+    room += Number.parseFloat(marginInlineStart) + Number.parseFloat(paddingInlineStart);
+  }
+  return Math.max(0, room);
 }

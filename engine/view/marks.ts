@@ -5,7 +5,7 @@ import { blockOf, type Span } from "../text/blocks";
 import { isText, ownMark, type UnitList } from "../text/sectionText";
 import type { PageView } from "./pageView";
 
-/** Tag of all marks: the app's sheet styles spans, and would shift the text by two pixels a mark. */
+/** Tag of all marks: the app's sheet gives spans a size of their own. */
 const tag = "pavrik-mark";
 
 /**

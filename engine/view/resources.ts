@@ -36,7 +36,7 @@ export class Resources {
   /** Points the pictures of a tree, not yet shown, at local addresses and gives them their sizes. */
   async fillPictures(root: DocumentFragment, base: string): Promise<void> {
     for (const element of root.querySelectorAll(
-      '[style*="url(" i],[style*="break-"],[style*="-epub-"],[style*=fixed],[style*=clamp],[style*=visibility]',
+      '[style*="url(" i],[style*="break-"],[style*="-epub-"],[style*=fixed],[style*=clamp],[style*=visibility],[style*=margin],[style*=line-height]',
     )) {
       const { parts } = parseSheet(element.getAttribute("style") ?? "", base);
       element.setAttribute("style", await this.#textOf(parts, () => true));

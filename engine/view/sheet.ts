@@ -1,6 +1,7 @@
 // The engine's own style sheets: the page frame, and corrections of what the app's sheet does to books.
 
 import type { Direction } from "../text/direction";
+import { initialLine, initialSize, leastLine, mostMargin } from "./bookCss";
 import { formulaSheet } from "./formulas";
 import type { Flow, Geometry } from "./geometry";
 import { overflowSheet } from "./overflow";
@@ -16,6 +17,10 @@ const strong = "html:not(#a#b#c)";
 
 /** Longest line, in letters' heights: beyond it the eye loses the way back. */
 const longestLine = 30;
+
+/** A block's margin leaves lines of so many letters' heights, but may always take a small share of a narrow page. */
+const shortestLine = 14;
+const smallShare = 0.15;
 
 /** Blank above and below the text, between it and the lines that the app draws there. */
 const breath = 8;
@@ -42,7 +47,9 @@ ${strong} body{padding-block-end:${scrollTail}px !important}`
 column-width:${column}px !important;column-gap:${isVertical ? gap + 2 * breath : gap}px !important;column-fill:auto !important;column-rule:none !important;
 overflow:hidden !important}
 ${columns > 1 ? lastHalf : ""}`;
+  const margin = Math.max(column * smallShare, column - shortestLine * fontSize);
   return `${frame}
+${isVertical ? "" : `${strong}{${mostMargin}:${Math.round(margin)}px}`}
 :where(ol){padding-inline-start:${Math.max(40, Math.round(2.4 * fontSize))}px}
 ${strong},${strong} body{direction:${flow === "rtl" ? "rtl" : "ltr"} !important}
 ${strong}{writing-mode:${isVertical ? "vertical-rl" : "horizontal-tb"} !important;
@@ -52,11 +59,26 @@ min-width:0 !important;min-height:0 !important;max-width:none !important;max-hei
 ${strong} :is(img,svg){max-inline-size:min(100%,${column}px) !important;max-block-size:${mode === "scroll" ? "none" : `${isVertical ? width : room}px`} !important;
 object-fit:contain;break-inside:avoid;box-sizing:border-box}
 ${strong} :is(div,p,section,article,aside,header,footer,main,nav,figure,blockquote,pre,ul,ol,dl,li,dd,table,h1,h2,h3,h4,h5,h6){max-inline-size:100% !important}
-${strong} table{table-layout:auto !important}
+${strong} table{table-layout:auto !important;margin-inline:0 !important}
 ${strong} :is(td,th){overflow-wrap:break-word !important;word-break:normal !important}
 ${strong} :is(${textBlocks}){text-wrap-mode:wrap !important}
 ${strong}[data-pavrik-picture] :is(body,body *):not(svg *){margin:0 !important;padding:0 !important;border:0 !important;text-indent:0 !important;line-height:0 !important}
 ${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% !important;${mode === "scroll" ? "" : `height:${room}px !important`}}${overflowSheet(strong)}`;
+}
+
+/**
+ * The app gives its letters' size and its lines' height to paragraphs and the like. What stands in other elements follows
+ * the page, and a large letter at a paragraph's start stays one.
+ */
+function chosenSheet(size: string | undefined, line: string | undefined): string {
+  const page = `${strong},${strong} body`;
+  const inText = `${strong} :is(a,span,bold,font,cite)`;
+  const ofSize = `${page}{font-size:${size} !important;${leastLine}:1.35em}${inText}{font-size:var(${initialSize},inherit) !important}`;
+  const ofLine = `${page}{line-height:${line} !important}${inText}{line-height:var(${initialLine},inherit) !important}`;
+  const own = [initialSize, initialLine]
+    .map((name) => `@property ${name}{syntax:"*";inherits:false}`)
+    .join("");
+  return own + (size ? ofSize : "") + (line ? ofLine : "");
 }
 
 /** What books leave open. It comes before their own sheets, so that every book can have it otherwise. */
@@ -65,8 +87,9 @@ body{margin:0}
 html{font-family:serif;font-size:18px;line-height:1.45;overflow-wrap:break-word;text-rendering:auto;font-kerning:normal}
 a{color:inherit;text-decoration:underline;text-decoration-thickness:1px;text-underline-offset:0.15em}
 h1,h2,h3,h4,h5,h6{line-height:1.25;text-wrap:balance}
-blockquote{margin:1em 0;padding-inline-start:1.5em}
-blockquote blockquote{padding-inline-start:0.5em}
+blockquote{margin:1em 1.5em}
+blockquote blockquote{margin-inline:0.5em}
+blockquote blockquote blockquote blockquote{margin-inline:0}
 figure{margin:1em 0;text-align:center}
 figcaption{font-size:0.9em;margin-top:0.4em}
 pre,code,kbd,samp{font-family:monospace;font-size:0.88em}
@@ -92,7 +115,7 @@ function darkSheet(appSheet: string): string {
 }
 
 /** What the app's sheet sets for paragraphs, whatever the book says. */
-function forcedOnText(appSheet: string, property: "color" | "font-size"): string | undefined {
+function forcedOnText(appSheet: string, property: "color" | "font-size" | "line-height"): string | undefined {
   const declaration = `\\bp\\b[^{}]*\\{(?:[^}]*;\\s*)?${property}:\\s*([^;}]+) !important`;
   return appSheet.match(new RegExp(declaration))?.[1];
 }
@@ -110,7 +133,7 @@ ${strong} a[epub\\:type~="noteref"]{font-size:0.75em !important;line-height:0 !i
 ${strong} sup a[epub\\:type~="noteref"]{font-size:inherit !important;vertical-align:baseline}
 ${strong} aside:is([epub\\:type~="footnote"],[epub\\:type~="note"],[epub\\:type~="endnote"],[epub\\:type~="rearnote"]){display:none !important}
 ${strong}[data-pavrik-notes] aside{display:block !important;font-size:inherit !important}
-${strong} [data-pavrik-hanging]{padding-inline-start:var(--pavrik-hanging) !important}
+${strong} [data-pavrik-hanging]{padding-inline-start:var(--pavrik-hanging-room) !important;text-indent:calc(-1*var(--pavrik-hanging)) !important}
 ${strong} [data-pavrik-start]{break-before:auto !important}
 ${strong} [data-pavrik-start=empty]{break-after:auto !important}
 ${strong} [data-pavrik-start=picture]{margin-block-start:0 !important;padding-block-start:0 !important}
@@ -120,8 +143,10 @@ ${strong} :is(table,td,th,ul,ol,li,dl,dt,dd,figure,figcaption,pre),${strong} :is
 
 export function engineSheet(geometry: Geometry, flow: Flow, isDark: boolean, appSheet: string): string {
   if (geometry.mode === "page") return pageSheet(geometry, flow);
-  const fontSize = Number.parseFloat(forcedOnText(appSheet, "font-size") ?? "") || undefined;
-  return pageSheet(geometry, flow, fontSize) + correctingSheet + (isDark ? darkSheet(appSheet) : "");
+  const size = forcedOnText(appSheet, "font-size");
+  const chosen = chosenSheet(size, forcedOnText(appSheet, "line-height"));
+  const page = pageSheet(geometry, flow, Number.parseFloat(size ?? "") || undefined);
+  return page + chosen + correctingSheet + (isDark ? darkSheet(appSheet) : "");
 }
 
 /** Pages follow each other as the book has it; the lines of one chapter may run the other way. */
@@ -129,7 +154,15 @@ export function againstFlow(direction: Direction): string {
   return `body{unicode-bidi:plaintext}:where(body>:not([dir])){direction:${direction}}`;
 }
 
-/** The app's sheet with the book's own direction of writing put back, where that is to hold. */
+/**
+ * The app's sheet takes the margin on the left and the room on the right from every block: verse, quotations and lists
+ * would hang off centre. Where lines run down, its space between paragraphs lies at their sides.
+ */
 export function fitAppSheet(css: string, flow: Flow): string {
-  return flow === "vertical" ? css.replace(/writing-mode:\s*horizontal-tb\s*!important;?/g, "") : css;
+  const fitted = css.replace(/(?:margin-left|margin-right|padding-right):\s*[01](?:px)?\s*!important;?/g, "");
+  if (flow !== "vertical") return fitted;
+  return fitted
+    .replace(/writing-mode:\s*horizontal-tb\s*!important;?/g, "")
+    .replace(/margin-top:/g, "margin-block-start:")
+    .replace(/margin-bottom:/g, "margin-block-end:");
 }

@@ -1,5 +1,5 @@
 // A document as HTML for a reader's page: its structure and emphasis stay, while fonts, sizes and margins are
-// the reader's. The app's sheet moves every span by a pixel or two, so runs of text stand in elements of
+// the reader's. The app's sheet gives every span the text's size, so runs of text stand in elements of
 // our own. All that comes from the file is escaped here.
 
 import { claim } from "../memory";
@@ -42,7 +42,6 @@ table td table{margin:0.2em 0}
 .wider td{padding:0.1em}
 .wider td p{font-size:0.62em !important}
 .box{border:1px solid #8886;padding:0 0.6em;margin:0.8em 0}
-.box p{margin-inline-end:0.6em}
 .aside p{font-size:0.9em}
 sup a{text-decoration:none}
 math[display]{margin:0.5em 0}`;
@@ -177,8 +176,7 @@ class Writer {
     const isCode =
       !monospace.test(this.#usual.font ?? "") && monospace.test(usual([paragraph], "font") ?? "");
     const steps = label ? 1.6 + Math.min(listLevel, 5) * 1.1 : Math.min(3, Math.floor(indent / 360) * 0.75);
-    // The app's sheet overrules margins and paddings, but no border.
-    const inset = !align && steps > 0 && `border-inline-start:${steps.toFixed(2)}em solid transparent`;
+    const inset = !align && steps > 0 && `margin-inline-start:${steps.toFixed(2)}em`;
     const attributes = dir + styleOf([alignment, inset]);
     if (!label) return `<p${isCode ? ' class="code"' : ""}${attributes}>${content}</p>\n`;
     // Numbers are text, to be found and read aloud; bullets are not.
