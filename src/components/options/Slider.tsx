@@ -14,6 +14,8 @@ export interface SliderProps extends Range {
   /** The control's name, as it is shown. */
   label: string;
   value: number;
+  /** What holds instead of the value, until the thumb is moved. */
+  valueText?: string;
   /** The thumb was let go, or moved by a key. */
   onCommit: (value: number) => void;
   /** The thumb is being dragged, and stands there now. */
@@ -31,6 +33,7 @@ const thumbSize = 22;
 export function Slider({
   label,
   value,
+  valueText,
   onCommit,
   onDrag,
   unit = "",
@@ -90,6 +93,7 @@ export function Slider({
           aria-valuemin={minValue}
           aria-valuemax={maxValue}
           aria-valuenow={shown}
+          aria-valuetext={dragged === null ? valueText : undefined}
           focusable
           tabIndex={0}
           {...keys({

@@ -15,9 +15,13 @@ interface SliderWrapperProps extends Range {
   mode: NumberKey;
   /** Shown while nothing is stored, instead of the setting's default. */
   unsetValue?: number;
+  /** What holds now is no number, and is told in words: a text key. */
+  valueText?: string;
+  onStore?: () => void;
 }
 
-export function SliderWrapper({ title, mode, unsetValue, minValue, maxValue, step }: SliderWrapperProps) {
+export function SliderWrapper(props: SliderWrapperProps) {
+  const { title, mode, unsetValue, valueText, onStore, ...range } = props;
   const t = useT();
   const [value, setValue] = useState(() =>
     ConfigService.getReaderConfig(mode) ? setting(mode) : (unsetValue ?? setting(mode)),
@@ -26,6 +30,15 @@ export function SliderWrapper({ title, mode, unsetValue, minValue, maxValue, ste
     setValue(next);
     ConfigService.setReaderConfig(mode, storedValue(mode, next));
     afterSlide(mode);
+    onStore?.();
   };
-  return <StepSlider label={t(title)} {...{ value, minValue, maxValue, step }} onCommit={commit} />;
+  return (
+    <StepSlider
+      label={t(title)}
+      {...range}
+      value={value}
+      valueText={valueText && t(valueText)}
+      onCommit={commit}
+    />
+  );
 }

@@ -27,7 +27,9 @@ export function StepSlider({ least, most, isValueHidden, ...slider }: StepSlider
       <Button kind="icon" icon="minus" label={`${label}: ${t("Decrease")}`} onPress={() => stepBy(-1)} />
       <Slider {...slider} />
       <Button kind="icon" icon="plus" label={`${label}: ${t("Increase")}`} onPress={() => stepBy(1)} />
-      {!isValueHidden && <Text style={styles.value}>{shownValue(value, step) + unit}</Text>}
+      {!isValueHidden && (
+        <Text style={styles.value}>{slider.valueText ? "" : shownValue(value, step) + unit}</Text>
+      )}
     </View>
   );
 }

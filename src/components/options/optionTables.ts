@@ -44,6 +44,9 @@ interface Switch {
 
 const same = (...values: string[]): OptionRow[] => values.map((value) => ({ label: value, value }));
 
+/** Nothing is stored, and the book's own holds. */
+const asInBook: OptionRow = { label: "Default", value: "" };
+
 const readingModes = [
   { label: "Double page mode", value: "double" },
   { label: "Single page mode", value: "single" },
@@ -55,7 +58,7 @@ export const OptionMenuList: readonly DropDown[] = [
     title: "Book layout",
     defaultValue: "Default",
     valueList: [
-      { label: "Default", value: "" },
+      asInBook,
       { label: "Recommended layout", value: "pavrik" },
       { label: "赫蹏", value: "heti" },
       { label: "漢字標準格式", value: "han" },
@@ -94,15 +97,16 @@ export const OptionMenuList: readonly DropDown[] = [
   },
   {
     title: "Line height",
-    defaultValue: "1",
-    valueList: same("1", "1.25", "1.5", "1.75", "2"),
+    defaultValue: "Default",
+    valueList: [asInBook, ...same("1", "1.25", "1.5", "1.75", "2")],
     mode: "lineHeight",
     isPDF: false,
   },
   {
     title: "Text alignment",
-    defaultValue: "Left",
+    defaultValue: "Default",
     valueList: [
+      asInBook,
       { label: "Left", value: "left" },
       { label: "Justify", value: "justify" },
       { label: "Right", value: "right" },

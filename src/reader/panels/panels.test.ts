@@ -1,8 +1,11 @@
 // The rules behind the reader's panels.
 
 import { beforeEach, expect, it } from "vitest";
+import { OptionMenuList, PDFConvertOptionList } from "@/components/options/optionTables";
+import { shownLabel, withStoredChoice } from "@/components/settings/shownLabel";
 import { Book, Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
@@ -35,6 +38,24 @@ it.each([
   ]);
   const found = findCurrent(rows, { title, index });
   expect(`${found?.label} ${found?.index}`).toBe(marked);
+});
+
+it.each([...OptionMenuList, ...PDFConvertOptionList])(
+  "shows for $title what holds while nothing is stored",
+  ({ defaultValue, valueList, mode }) => {
+    expect(valueList.find(({ label }) => label === defaultValue)?.value).toBe(setting(mode));
+  },
+);
+
+it.each([
+  ["lineHeight", "1.3", "1.3"],
+  ["lineHeight", "", "Default"],
+  ["textAlign", "justify", "Justify"],
+  ["bookLayout", "unknown", "Default"],
+] as const)("shows for %s, stored as %j, what holds: %s", (mode, stored, shown) => {
+  ConfigService.setReaderConfig(mode, stored);
+  const rows = OptionMenuList.filter((row) => row.mode === mode);
+  expect(rows.map(withStoredChoice).map(shownLabel)).toEqual([shown]);
 });
 
 it("puts bookmarks under their chapters in the order of the book", () => {

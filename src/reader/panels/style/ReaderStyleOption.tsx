@@ -6,6 +6,7 @@ import { type LayoutChangeEvent, StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { SettingsRows } from "@/components/settings/SettingsRows";
+import { withStoredChoice } from "@/components/settings/shownLabel";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
@@ -82,7 +83,7 @@ function Row({ row, book, openPicker, redraw }: RowProps) {
     case "menu":
       return (
         <SettingsRows
-          rows={[row.menu]}
+          rows={[withStoredChoice(row.menu)]}
           onSelect={(mode, value) => {
             ConfigService.setReaderConfig(mode, value);
             row.apply();

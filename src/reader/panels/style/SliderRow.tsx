@@ -1,29 +1,78 @@
 // A row of a reader's settings page with a slider.
 
-import type { ComponentProps, ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useReducer, useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { SliderList } from "@/components/options/optionTables";
 import { SliderWrapper } from "@/components/options/SliderWrapper";
+import { afterSlide } from "@/components/options/sliderEffects";
+import { ConfigService } from "@/kit/settings/configService";
 import type { NumberKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
 
-export type SliderRowProps = ComponentProps<typeof SliderWrapper>;
+export interface SliderRowProps extends ComponentProps<typeof SliderWrapper> {
+  /** Without a stored value the book's own holds, and it can be had back. */
+  isInBook?: boolean;
+}
 
-export function SliderRow(slider: SliderRowProps) {
+export function SliderRow({ isInBook, ...slider }: SliderRowProps) {
+  const { title, mode } = slider;
+  const t = useT();
+  const [isStored, setStored] = useState(() => !!ConfigService.getReaderConfig(mode));
+  const [resets, countReset] = useReducer((count: number) => count + 1, 0);
+  if (!isInBook) {
+    return (
+      <TitledSlider title={title}>
+        <SliderWrapper {...slider} />
+      </TitledSlider>
+    );
+  }
+  const reset = () => {
+    ConfigService.setReaderConfig(mode, "");
+    afterSlide(mode);
+    setStored(false);
+    countReset();
+  };
+  const note = isStored ? (
+    <Button
+      icon="rotate-ccw"
+      label={t("Default")}
+      aria-label={`${t(title)}: ${t("Default")}`}
+      onPress={reset}
+      style={styles.reset}
+    />
+  ) : (
+    <Text style={styles.note}>{t("Default")}</Text>
+  );
   return (
-    <TitledSlider title={slider.title}>
-      <SliderWrapper {...slider} />
+    <TitledSlider title={title} note={note}>
+      <SliderWrapper
+        key={resets}
+        {...slider}
+        valueText={isStored ? undefined : "Default"}
+        onStore={() => setStored(true)}
+      />
     </TitledSlider>
   );
 }
 
+interface TitledSliderProps {
+  title: string;
+  /** Below the title. */
+  note?: ReactNode;
+  children: ReactNode;
+}
+
 /** For a slider whose value is no setting. */
-export function TitledSlider({ title, children }: { title: string; children: ReactNode }) {
+export function TitledSlider({ title, note, children }: TitledSliderProps) {
   const t = useT();
   return (
     <View style={styles.row}>
-      <Text style={styles.title}>{t(title)}</Text>
+      <View style={styles.head}>
+        <Text style={styles.title}>{t(title)}</Text>
+        {note}
+      </View>
       <View style={styles.control}>{children}</View>
     </View>
   );
@@ -43,6 +92,9 @@ export function rowOf<Row extends { mode: string }>(table: readonly Row[], mode:
 
 const styles = StyleSheet.create({
   row: { flexDirection: "row", alignItems: "center", minHeight: 55, paddingVertical: 5 },
-  title: { flex: 1, fontSize: 16 },
+  head: { flex: 1, alignItems: "flex-start" },
+  title: { fontSize: 16 },
+  note: { fontSize: 13, opacity: 0.6 },
+  reset: { paddingHorizontal: 0 },
   control: { width: "68%", flexShrink: 1, flexDirection: "row" },
 });

@@ -61,6 +61,10 @@ function slider(shownFor: Books, key: NumberKey, own?: Omit<SliderRowProps, "mod
   return { kind: "slider", key, shownFor, slider: own ? { ...own, mode: key } : sliderOf(key) };
 }
 
+/** For what books set by themselves. */
+const bookSlider = (shownFor: Books, key: NumberKey) =>
+  slider(shownFor, key, { ...sliderOf(key), isInBook: true });
+
 function toggle(shownFor: Books, key: SwitchKey, title = rowOf(SwitchList, key).optionTitle) {
   const row = () => readingSwitch(key, title, isOn(key));
   return { kind: "switch", key, shownFor, row } satisfies StyleRow;
@@ -111,7 +115,7 @@ export const firstRows: readonly StyleRow[] = [
   menu(flowing, "readerMode", reinit),
   menu(paginated, "pdfReaderMode", reinit),
   menu(all, "animation", reinit),
-  slider(flowing, "fontSize"),
+  bookSlider(flowing, "fontSize"),
   menu(flowing, "lineHeight", restyle),
   slider(all, "mobileMargin"),
   toggle(flowing, "isIndent"),
@@ -123,7 +127,7 @@ export const styleGroups: readonly { title: string; rows: readonly StyleRow[] }[
     rows: [
       link(flowing, "Font management", "/font-list"),
       picker(flowing, "subFontFamily", () => fontPicker("subFontFamily")),
-      slider(flowing, "letterSpacing"),
+      bookSlider(flowing, "letterSpacing"),
       menu(flowing, "convertChinese", reinit),
       picker(flowing, "codeHighlight", codePicker),
       toggle(flowing, "isBold"),
@@ -140,7 +144,7 @@ export const styleGroups: readonly { title: string; rows: readonly StyleRow[] }[
       menu(flowing, "textAlign", restyle),
       menu(flowing, "textOrientation", reinit),
       slider(all, "pageGap"),
-      slider(flowing, "paraSpacing"),
+      bookSlider(flowing, "paraSpacing"),
       slider(all, "footerMargin"),
       toggle(flowing, "isHyphenation"),
       toggle(flowing, "isOrphanWidow"),
