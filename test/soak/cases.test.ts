@@ -1,6 +1,6 @@
 // Single situations, on the soak's devices.
 
-import { expect, onTestFinished, test } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { memoryDrive, memoryServer, type Weather } from "./clouds";
 import { Device } from "./device";
 import { pathsOf, type ThingName, things } from "./things";
@@ -252,6 +252,77 @@ test("only known settings of the right kind come in, and no secret stays in one 
   expect(await TokenService.getToken("aiModelConfig.m.apiKey")).toBe("theirs");
   expect(text("config/config.json")).toContain("shop");
   expect(text("config/config.json")).not.toMatch(/theirs|older version/);
+});
+
+describe("lists", () => {
+  const stars = ({ app }: Device) => app.ConfigService.getAllListConfig("favoriteBooks");
+  const shelf = ({ app }: Device) => app.ConfigService.getAllMapConfig("shelfList").Sea;
+  const star = ({ app }: Device, key: string) => app.ConfigService.setListConfig(key, "favoriteBooks");
+  const unstar = ({ app }: Device, key: string) => app.ConfigService.deleteListConfig(key, "favoriteBooks");
+  const shelve = ({ app }: Device, key: string) => app.ConfigService.setMapConfig("Sea", key, "shelfList");
+
+  test("what two devices add and remove at once holds, in one order", async () => {
+    const { a, b, sync } = await setUp();
+    for (const key of ["1", "2", "3"]) star(a, key);
+    shelve(a, "1");
+    for (const device of [a, b]) await sync(device);
+    star(a, "4");
+    unstar(a, "1");
+    shelve(a, "2");
+    star(b, "5");
+    unstar(b, "2");
+    shelve(b, "3");
+    for (const device of [a, b, a]) await sync(device);
+    for (const device of [a, b])
+      expect([stars(device), shelf(device)]).toEqual([
+        ["5", "4", "3"],
+        ["3", "2", "1"],
+      ]);
+  });
+
+  test("a new device that stars a book before its first sync takes nothing away", async () => {
+    const { a, b, sync } = await setUp();
+    for (const key of ["1", "2"]) star(a, key);
+    await sync(a);
+    star(b, "3");
+    for (const device of [b, a]) await sync(device);
+    expect([stars(a), stars(b)]).toEqual([
+      ["3", "2", "1"],
+      ["3", "2", "1"],
+    ]);
+  });
+
+  test.each([
+    ["did not arrive", /^upload.*config.json/],
+    ["arrived without its journal", /^upload.*sync.json/],
+  ])("an upload that %s is no removal, and hides none", async (_name, fails) => {
+    const { a, b, sync } = await setUp();
+    star(a, "1");
+    for (const device of [a, b]) await sync(device);
+    for (const key of ["2", "3"]) star(a, key);
+    await expect(sync(a, fails)).rejects.toThrow();
+    star(b, "4");
+    await sync(b);
+    unstar(a, "3");
+    for (const device of [a, b]) await sync(device);
+    for (const device of [a, b]) expect([...stars(device)].sort()).toEqual(["1", "2", "4"]);
+  });
+
+  test("a sync that is overtaken by another device's loses no addition", async () => {
+    const { a, b, world, sync, meanwhile } = await setUp();
+    star(a, "1");
+    for (const device of [a, b]) await sync(device);
+    star(a, "2");
+    star(b, "3");
+    let overtaking: Promise<unknown> = Promise.resolve();
+    meanwhile.set("upload config/config.json", () => {
+      overtaking = a.app.syncLibrary({ drive: a.drive });
+    });
+    await sync(b);
+    await world.finish(overtaking);
+    for (const device of [a, b, a]) await sync(device);
+    for (const device of [a, b]) expect([...stars(device)].sort()).toEqual(["1", "2", "3"]);
+  });
 });
 
 test("a Kindle comes to the other devices with its address", async () => {

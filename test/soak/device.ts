@@ -178,6 +178,7 @@ export class Device {
           .filter((path) => path.startsWith(`${folder}/`))
           .map((path) => ({ name: decodeURIComponent(path.slice(folder.length + 1)), ...facts(path) })),
       readBytes: async (path) => read(path),
+      readText: async (path) => new TextDecoder().decode(read(path)),
       write: (path, content) =>
         put(path, content instanceof Uint8Array ? content : new TextEncoder().encode(String(content))),
       copy: async (from, to) => put(to, read(from)),

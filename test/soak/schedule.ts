@@ -10,6 +10,10 @@ import { World } from "./world";
 
 const ACTS = 45;
 const CLEAN_ROUNDS = 3;
+const EDITED: readonly ThingName[] = [
+  ...(["book", "note", "note", "bookmark", "position", "position"] as const),
+  ...(["star", "star", "shelved", "collected"] as const),
+];
 
 export interface Verdict {
   /** What must never happen. */
@@ -95,8 +99,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   async function edit(device: Device): Promise<void> {
     edited.add(device);
     synced.delete(device);
-    const kind =
-      world.pick(["book", "note", "note", "bookmark", "position", "position", "shelf"] as const) ?? "note";
+    const kind = world.pick(EDITED) ?? "note";
     const thing: ThingKind = things[kind];
     const known = world.chance(0.7) ? world.pick([...(await thing.read(device)).keys()]) : undefined;
     const key = known ?? world.pick(thing.keys ?? []) ?? String(world.now());
@@ -108,9 +111,9 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
       endsDeleted: false,
     };
     histories.set(`${kind} ${key}`, history);
-    history.endsDeleted = known !== undefined && world.chance(0.12);
+    history.endsDeleted = known !== undefined && world.chance(thing.text === undefined ? 0.12 : 0.4);
     history.wasDeleted ||= history.endsDeleted;
-    const text = `${device.name} ${world.now()}`;
+    const text = thing.text ?? `${device.name} ${world.now()}`;
     if (!history.endsDeleted) history.texts.push(text);
     void (history.endsDeleted
       ? thing.remove(device, key)

@@ -6,6 +6,8 @@ import type { Device } from "./device";
 export interface ThingKind {
   /** Null: keys are made; else these are all there are, and any device may write them. */
   keys: readonly string[] | null;
+  /** The only one that it ever holds. */
+  text?: string;
   read(device: Device): Promise<Map<string, string>>;
   write(device: Device, key: string, text: string, isNew: boolean): unknown;
   remove(device: Device, key: string): unknown;
@@ -20,6 +22,26 @@ export const pathsOf = (key: string) => ({
 const bookOf = ({ app }: Device, key: string, name: string) =>
   new app.Book(key, name, "", "", "", "", "EPUB", "", fileOf(key).length, 0, "", "");
 const writing = (isNew: boolean) => (isNew ? "saveRecord" : "updateRecord");
+
+const collectionIn = ({ app }: Device) =>
+  app.ConfigService.getObjectConfig("constructor", "bookCollection", { books: [] as string[] });
+const setCollection = ({ app }: Device, books: string[]) =>
+  app.ConfigService.setObjectConfig("constructor", { key: "constructor", name: "", books }, "bookCollection");
+
+/** Each thing is a book's place in a list. To add one that is there moves it. */
+function members(
+  list: (device: Device) => readonly string[],
+  write: ThingKind["write"],
+  remove: ThingKind["remove"],
+): ThingKind {
+  return {
+    keys: null,
+    text: "",
+    read: async (device) => new Map(list(device).map((key) => [key, ""])),
+    write,
+    remove,
+  };
+}
 
 export const things = {
   book: {
@@ -72,6 +94,26 @@ export const things = {
     write: ({ app }, key, text) => app.ConfigService.setOneMapConfig(key, [text], "shelfList"),
     remove: ({ app }, key) => app.ConfigService.deleteMapConfig(key, "shelfList"),
   },
+  star: members(
+    ({ app }) => app.ConfigService.getAllListConfig("favoriteBooks"),
+    ({ app }, key) => app.ConfigService.setListConfig(key, "favoriteBooks"),
+    ({ app }, key) => app.ConfigService.deleteListConfig(key, "favoriteBooks"),
+  ),
+  shelved: members(
+    ({ app }) => app.ConfigService.getMapConfig("Vol. 1", "shelfList"),
+    ({ app }, key) => app.ConfigService.setMapConfig("Vol. 1", key, "shelfList"),
+    ({ app }, key) => app.ConfigService.deleteFromMapConfig("Vol. 1", key, "shelfList"),
+  ),
+  collected: members(
+    (device) => collectionIn(device).books,
+    (device, key) =>
+      setCollection(device, [...collectionIn(device).books.filter((book) => book !== key), key]),
+    (device, key) =>
+      setCollection(
+        device,
+        collectionIn(device).books.filter((book) => book !== key),
+      ),
+  ),
 } satisfies Record<string, ThingKind>;
 
 export type ThingName = keyof typeof things;

@@ -2,6 +2,7 @@
 
 import type { SyncRecord } from "../settings/configService";
 import { inSlices } from "../util/inSlices";
+import { addressOf, isMerged } from "./configDocument";
 import { isPlainObject, isTable, type Journal, type JournalKind, journalKinds, kindOf } from "./journal";
 
 /** Who wins when one side has changed what the other had deleted before. */
@@ -65,8 +66,10 @@ export function decide(
 }
 
 /** What was made anew after a deletion, or in its knowledge, is no conflict with it, and may be an older text. */
-const revives = (entry: SyncRecord, deletion: SyncRecord): boolean => (entry.revives ?? -1) >= deletion.time;
+export const revives = (entry: SyncRecord, deletion: SyncRecord): boolean =>
+  (entry.revives ?? -1) >= deletion.time;
 
+/** Lists of books and the like are merged instead. */
 export async function compareAll(local: Journal, cloud: Journal, mode: ConflictMode): Promise<CompareResult> {
   const none = () => ({ save: [], update: [], delete: [], upload: [], conflict: [] });
   const result: CompareResult = {
@@ -82,7 +85,7 @@ export async function compareAll(local: Journal, cloud: Journal, mode: ConflictM
   };
   const visit = (key: string) => {
     const kind = kindOf(key);
-    if (!kind) return;
+    if (!kind || isMerged(addressOf(key))) return;
     const { outcome, isConflict } = decide(kind, local.get(key), cloud.get(key), mode);
     if (outcome) result[kind][outcome].push(key);
     if (isConflict) result[kind].conflict.push(key);
@@ -92,11 +95,12 @@ export async function compareAll(local: Journal, cloud: Journal, mode: ConflictM
   return result;
 }
 
+export const timeOfStamp = (stamp: unknown): number => (isPlainObject(stamp) && Number(stamp.time)) || 0;
+
 /** A device that keeps its data gives way once, after another one has won conflicts with its own. */
 export function modeOfKeeper(ownStamp: unknown, otherStamps: readonly unknown[]): ConflictMode {
-  const timeOf = (stamp: unknown) => (isPlainObject(stamp) ? Number(stamp.time) : 0);
   const hasWon = (stamp: unknown) =>
-    isPlainObject(stamp) && stamp.conflictMode === "local" && timeOf(stamp) > timeOf(ownStamp);
+    isPlainObject(stamp) && stamp.conflictMode === "local" && timeOfStamp(stamp) > timeOfStamp(ownStamp);
   return otherStamps.some(hasWon) ? "cloud" : "local";
 }
 

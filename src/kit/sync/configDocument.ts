@@ -60,6 +60,15 @@ export function addressOf(journalKey: string): SettingAddress | undefined {
   return known && known.kind === kind ? { kind: known.kind, item, key } : undefined;
 }
 
+/** What holds a list, of which two devices may both have changed something. */
+export const isMerged = (address: SettingAddress | undefined): address is SettingAddress =>
+  !!address && (address.kind !== "objectConfig" || address.item === "bookCollection");
+
+export const mergedItems: readonly ItemName[] = configList.filter((item) => {
+  const kind = items[item]?.kind;
+  return kind && isMerged({ kind, item, key: "" });
+});
+
 export function journalKeyOf({ kind, item, key }: SettingAddress): string {
   return settingKey(kind, kind === "listConfig" ? "general" : item, key);
 }
@@ -72,6 +81,10 @@ export function isSoundItem(name: ItemName, text: string): boolean {
   const kind = items[name]?.kind;
   return !kind || (kind === "listConfig" ? Array.isArray : isPlainObject)(parseJson(text));
 }
+
+/** The document's text, from each member's JSON text. */
+export const textOfDocument = (members: ReadonlyMap<ItemName, string>): string =>
+  `{${[...members].map(([name, text]) => `"${name}":${text}`).join(",")}}`;
 
 export class ConfigDocument {
   private readonly parsed = new Map<ItemName, unknown>();
@@ -99,9 +112,14 @@ export class ConfigDocument {
     });
   }
 
-  private item(name: ItemName): unknown {
+  textOf(name: ItemName): string | undefined {
     const text = this.members[name];
-    if (!this.parsed.has(name)) this.parsed.set(name, typeof text === "string" ? parseJson(text) : undefined);
+    return typeof text === "string" ? text : undefined;
+  }
+
+  private item(name: ItemName): unknown {
+    const text = this.textOf(name);
+    if (!this.parsed.has(name)) this.parsed.set(name, text === undefined ? undefined : parseJson(text));
     return this.parsed.get(name);
   }
 }

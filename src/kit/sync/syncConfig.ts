@@ -7,8 +7,22 @@
 import { databaseList, type TableName } from "../records/databaseList";
 import type { StoredRow } from "../records/sqlStatement";
 import { breathe, inSlices } from "../util/inSlices";
-import { type CompareResult, type ConflictMode, compareAll, modeOfKeeper, stampOf } from "./compareJournals";
-import { addressOf, ConfigDocument, journalKeyOf, type SettingAddress } from "./configDocument";
+import {
+  type CompareResult,
+  type ConflictMode,
+  compareAll,
+  modeOfKeeper,
+  stampOf,
+  timeOfStamp,
+} from "./compareJournals";
+import {
+  addressOf,
+  ConfigDocument,
+  isMerged,
+  journalKeyOf,
+  type SettingAddress,
+  textOfDocument,
+} from "./configDocument";
 import {
   isLiving,
   isTable,
@@ -21,6 +35,7 @@ import {
   textOfJournal,
   withRevival,
 } from "./journal";
+import { isStamp, ListExchange } from "./syncLists";
 import type { Incoming, SyncCloud, SyncStorage } from "./syncPorts";
 
 export interface SyncSetting {
@@ -68,7 +83,7 @@ class Exchange {
     const wanted = (kind: JournalKind) =>
       [...result[kind].save, ...result[kind].update].filter((key) => isLiving(this.theirs.get(key)));
     for (const table of tables) if (wanted(table).length > 0) await this.readImage(table);
-    if (settingKinds.flatMap(wanted).some(addressOf)) await this.readDocument();
+    if (settingKinds.flatMap(wanted).some(addressOf) || this.hasNewerList()) await this.readDocument();
     this.setting.onCompared?.(result);
 
     const taken = (kind: JournalKind) => [
@@ -77,16 +92,22 @@ class Exchange {
       ...result[kind].delete,
     ];
     for (const table of tables) await this.takeRecords(table, taken(table));
-    for (const key of settingKinds.flatMap(taken)) await this.takeSetting(key);
+    for (const key of settingKinds.flatMap(taken)) if (!isStamp(key)) await this.takeSetting(key);
+    const lists = new ListExchange(this.storage, this.theirs);
+    // Where the cloud has nothing new, its document was not read.
+    if (this.document) await lists.take(this.document);
+    for (const [key, entry] of lists.entries) this.own.set(key, entry);
+    this.hasNews ||= lists.hasNews;
     await this.stamp(result, mode);
     if (this.hasNews) await this.setting.onApplied?.();
 
     await this.retract();
     const sent = tables.filter((table) => result[table].upload.length > 0 || this.isImageShort(table));
-    const config = await this.storage.dumpConfig();
+    const members = await this.storage.dumpConfig();
+    await lists.willSend(members);
     await allDone([
       ...sent.map((table) => this.cloud.uploadDatabase(table)),
-      this.cloud.uploadConfig("config", config),
+      this.cloud.uploadConfig("config", textOfDocument(members)),
     ]);
     await this.cloud.uploadConfig("sync", await textOfJournal(this.own));
     return databaseList.filter((table) => !tables.includes(table));
@@ -146,6 +167,11 @@ class Exchange {
     return modeOfKeeper(this.storage.readStamp(this.storage.deviceId), stamps);
   }
 
+  private hasNewerList(): boolean {
+    const isNewer = (key: string, time: number) => !((this.own.get(key)?.time ?? -1) >= time);
+    return [...this.theirs].some(([key, { time }]) => isNewer(key, time) && isMerged(addressOf(key)));
+  }
+
   private async readImage(table: TableName): Promise<ReadonlyMap<string, StoredRow>> {
     const image = this.images.get(table) ?? (await this.cloud.getCloudDatabase(table)) ?? new Map();
     this.images.set(table, image);
@@ -186,19 +212,18 @@ class Exchange {
   private async takeSetting(journalKey: string): Promise<void> {
     const address = addressOf(journalKey);
     const change = this.incoming(journalKey, () => (address ? this.document?.valueAt(address) : null));
-    if (change && address && address.item !== "cloudSyncTime") this.hasNews = true;
+    if (change && address) this.hasNews = true;
     if (change && (await this.storage.takeSetting(address, change))) this.own.set(journalKey, change.entry);
   }
 
   private async stamp(result: CompareResult, mode: ConflictMode): Promise<void> {
-    const address: SettingAddress = {
-      kind: "objectConfig",
-      item: "cloudSyncTime",
-      key: this.storage.deviceId,
-    };
+    const { deviceId } = this.storage;
+    const address = stampAddress(deviceId);
     const journalKey = journalKeyOf(address);
-    const value = stampOf(result, mode, this.setting.now());
-    const entry = { operation: "update", time: value.time };
+    // No two syncs of a device have the same one, whatever its clock does.
+    const time = Math.max(this.setting.now(), timeOfStamp(this.storage.readStamp(deviceId)) + 1);
+    const value = stampOf(result, mode, time);
+    const entry = { operation: "update", time };
     const seen = this.own.get(journalKey) ?? this.seen.get(journalKey);
     if (await this.storage.takeSetting(address, { journalKey, value, entry, seen }))
       this.own.set(journalKey, entry);
@@ -227,3 +252,9 @@ class Exchange {
 async function allDone(works: Promise<void>[]): Promise<void> {
   for (const end of await Promise.allSettled(works)) if (end.status === "rejected") throw end.reason;
 }
+
+const stampAddress = (deviceId: string): SettingAddress => ({
+  kind: "objectConfig",
+  item: "cloudSyncTime",
+  key: deviceId,
+});

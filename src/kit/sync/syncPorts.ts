@@ -3,8 +3,10 @@
 import type { TableName } from "../records/databaseList";
 import type { StoredRow } from "../records/sqlStatement";
 import type { SyncRecord } from "../settings/configService";
-import type { SettingAddress } from "./configDocument";
+import type { ItemName, SettingAddress } from "./configDocument";
 import type { Journal } from "./journal";
+import type { ListBase } from "./listBases";
+import type { Side } from "./mergeLists";
 
 /** A change from the cloud, with the journal entry that is adopted together with it. */
 export interface Incoming<Value> {
@@ -15,6 +17,9 @@ export interface Incoming<Value> {
   /** This device's entry when the run began. If it has changed since, the user was at work, and the change is left. */
   seen: SyncRecord | undefined;
 }
+
+/** A setting and its journal entry. */
+export type Change = Side & { entry: SyncRecord };
 
 export interface SyncStorage {
   deviceId: string;
@@ -27,10 +32,14 @@ export interface SyncStorage {
   takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Promise<Incoming<StoredRow>[]>;
   hasSetting(address: SettingAddress): boolean;
   readStamp(deviceId: string): unknown;
+  /** In one step, between which and the next the user may change something. Answers the entry that it stands with. */
+  changeSetting(address: SettingAddress, journalKey: string, change: (now: Side) => Change): SyncRecord;
+  readBases(): Promise<ListBase[]>;
+  keepBases(bases: readonly ListBase[]): Promise<void>;
   /** Without an address only the entry is adopted. Answers whether the change was made. */
   takeSetting(address: SettingAddress | undefined, change: Incoming<unknown>): Promise<boolean>;
-  /** The config document's text. */
-  dumpConfig(): Promise<string>;
+  /** The members of the config document, by name. */
+  dumpConfig(): Promise<ReadonlyMap<ItemName, string>>;
 }
 
 export type DocumentName = "sync" | "config";

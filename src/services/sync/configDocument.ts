@@ -6,7 +6,7 @@ import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { KeyValueStore } from "@/kit/settings/keyValueStore";
 import { isSecretGroup, type SecretGroup, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
-import { type ItemName, isObjectItem, isSoundItem } from "@/kit/sync/configDocument";
+import { type ItemName, isObjectItem, isSoundItem, textOfDocument } from "@/kit/sync/configDocument";
 import { isPlainObject } from "@/kit/sync/journal";
 import type { DocumentName } from "@/kit/sync/syncPorts";
 import { breathe, joinInSlices } from "@/kit/util/inSlices";
@@ -17,14 +17,15 @@ export const JOURNAL = "syncRecord";
 
 export const configPath = (name: string): string => files.join(documentDirectory, "config", name);
 
-export async function textOfConfig(): Promise<string> {
-  const members: string[] = [];
+/** The members of the config document as it is now, each as a JSON text. */
+export async function membersOfConfig(): Promise<ReadonlyMap<ItemName, string>> {
+  const members = new Map<ItemName, string>();
   for (const name of configList) {
     await breathe();
     const text = await quotedText(name);
-    if (text) members.push(`"${name}":${text}`);
+    if (text) members.set(name, text);
   }
-  return `{${members.join(",")}}`;
+  return members;
 }
 
 const quote = (text: string | undefined) => text && JSON.stringify(text);
@@ -42,7 +43,8 @@ async function quotedText(name: ItemName): Promise<string | undefined> {
 
 /** Writes the document into the folder "config". */
 export async function dumpConfig(name: DocumentName): Promise<void> {
-  const text = name === "sync" ? ConfigService.getItem(JOURNAL) || "{}" : await textOfConfig();
+  const text =
+    name === "sync" ? ConfigService.getItem(JOURNAL) || "{}" : textOfDocument(await membersOfConfig());
   await files.write(configPath(`${name}.json`), text);
 }
 

@@ -1,5 +1,7 @@
 // This device's records and settings, as a sync reads and changes them.
 
+import * as v from "valibot";
+import { files } from "@/device/storage/files";
 import { keyValue } from "@/device/storage/keyValue";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type StoredRow } from "@/kit/records/sqlStatement";
@@ -9,14 +11,18 @@ import { isSecretGroup, splitSecrets } from "@/kit/settings/secretFields";
 import { isOn } from "@/kit/settings/setting";
 import type { SettingAddress } from "@/kit/sync/configDocument";
 import { fieldsOf, isPlainObject, isSameEntry, type Journal } from "@/kit/sync/journal";
-import type { Incoming, SyncStorage } from "@/kit/sync/syncPorts";
+import { type ListBase, ListBases } from "@/kit/sync/listBases";
+import type { Side } from "@/kit/sync/mergeLists";
+import type { Change, Incoming, SyncStorage } from "@/kit/sync/syncPorts";
 import { breathe, inSlices } from "@/kit/util/inSlices";
+import { parseJson } from "@/kit/util/json";
 import { afterWrites, readKeysInSlices, recordAddress, writeWithEntries } from "../records/databaseService";
 import { TokenService } from "../tokenService";
-import { JOURNAL, keepSecrets, textOfConfig } from "./configDocument";
+import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./configDocument";
 import { removeFilesOfBooks } from "./syncFiles";
 
 const RECORDS_AT_ONCE = 100;
+const BASES = configPath("syncedLists.json");
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 
@@ -31,7 +37,10 @@ export async function openSyncStorage(): Promise<SyncStorage> {
       kind === "listConfig" ? !!ConfigService.getItem(item) : key in KeyValueStore.textsOf(item),
     readStamp: (deviceId) => ConfigService.getObjectConfig(deviceId, "cloudSyncTime", undefined),
     takeSetting,
-    dumpConfig: textOfConfig,
+    changeSetting,
+    readBases,
+    keepBases: (bases) => files.write(BASES, JSON.stringify(bases)),
+    dumpConfig: membersOfConfig,
   };
 }
 
@@ -116,11 +125,39 @@ async function takeSetting(address: SettingAddress | undefined, change: Incoming
   }
   if (!isUntouched(change)) return false;
   // The value first: were the app to end between the two, the next run would take it once more.
-  if (address?.kind === "listConfig") KeyValueStore.setList(address.item, Array.isArray(value) ? value : []);
-  else if (address) KeyValueStore.setEntry(address.item, address.key, value);
+  if (address) setSetting(address, value);
   if (address?.item === "txtParsers") listParser(address.key, value !== undefined);
   KeyValueStore.setEntry(JOURNAL, change.journalKey, change.entry);
   return true;
+}
+
+function changeSetting(
+  address: SettingAddress,
+  journalKey: string,
+  change: (now: Side) => Change,
+): SyncRecord {
+  const now = { value: settingAt(address), entry: entryOf(journalKey) };
+  const { value, entry } = change(now);
+  if (JSON.stringify(value) !== JSON.stringify(now.value)) setSetting(address, value);
+  if (JSON.stringify(entry) !== JSON.stringify(now.entry)) KeyValueStore.setEntry(JOURNAL, journalKey, entry);
+  return entry;
+}
+
+function settingAt({ kind, item, key }: SettingAddress): unknown {
+  if (kind !== "listConfig") return KeyValueStore.entryOf(item, key);
+  return ConfigService.getItem(item) ? KeyValueStore.listOf(item) : undefined;
+}
+
+function setSetting({ kind, item, key }: SettingAddress, value: unknown): void {
+  if (kind === "listConfig") KeyValueStore.setList(item, Array.isArray(value) ? value : []);
+  else KeyValueStore.setEntry(item, key, value);
+}
+
+/** Without them the next sync takes nothing away from any list. */
+async function readBases(): Promise<ListBase[]> {
+  const { exists } = await files.info(BASES);
+  const read = v.safeParse(ListBases, exists ? parseJson(await files.readText(BASES)) : []);
+  return read.success ? read.output : [];
 }
 
 /** The list that shows the parsers does not travel with them. */

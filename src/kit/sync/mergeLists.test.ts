@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import { mergeSetting } from "./mergeLists";
+
+const listOf = (text: string | undefined) => (text === undefined ? undefined : [...text]);
+
+test.each([
+  // Before, here, there (which is newer), and what becomes of it.
+  ["both add", "ab", "xab", "yab", "yxab"],
+  ["both add the same", "ab", "xab", "yxab", "yxab"],
+  ["one adds, one removes", "ab", "xab", "a", "xa"],
+  ["both remove", "abc", "ab", "bc", "b"],
+  ["only there", "abc", "abc", "cxa", "cxa"],
+  ["only here", "abc", "cxa", "abc", "cxa"],
+  ["both open a book again", "abcd", "dabc", "cabd", "cdab"],
+  ["one removes what the other opens", "abc", "cab", "ab", "ab"],
+  ["both append", "ab", "abx", "aby", "abyx"],
+  ["a first sync", undefined, "xa", "ab", "abx"],
+  ["named twice", "a", "xax", "a", "xa"],
+  ["deleted there", "ab", "ab", undefined, undefined],
+  ["deleted here, and more there", "ab", undefined, "xab", "x"],
+  ["deleted here before a first sync", undefined, undefined, "ab", "ab"],
+  ["an empty shelf, deleted there", "", "", undefined, undefined],
+])("%s", (_name, base, ours, theirs, merged) => {
+  const side = (text: string | undefined, time: number) => ({
+    value: listOf(text),
+    entry: { operation: text === undefined ? "delete" : "update", time },
+  });
+  expect(mergeSetting("shelfList", listOf(base), side(ours, 1), side(theirs, 2))).toEqual(listOf(merged));
+});
+
+test("what a restore has made anew outlasts older changes, and not newer ones", () => {
+  const restored = { value: ["a", "b"], entry: { operation: "update", time: 1, revives: 5 } };
+  const without = (time: number) => ({ value: ["b", "c"], entry: { operation: "update", time } });
+  const merge = (time: number) => [
+    mergeSetting("favoriteBooks", ["a", "b"], restored, without(time)),
+    mergeSetting("favoriteBooks", ["a", "b"], without(time), restored),
+  ];
+  const all = expect.arrayContaining(["a", "b", "c"]);
+  expect(merge(4)).toEqual([all, all]);
+  expect(merge(6)).toEqual([
+    ["b", "c"],
+    ["b", "c"],
+  ]);
+});
+
+test("a collection gets the new name and the new books, and a day's reading names each book once", () => {
+  const at = (time: number, value: unknown) => ({ value, entry: { operation: "update", time } });
+  const collection = (name: string, ...books: string[]) => ({ key: "c", name, books });
+  const base = collection("Old", "1");
+  expect(
+    mergeSetting("bookCollection", base, at(1, collection("New", "1")), at(2, collection("Old", "1", "2"))),
+  ).toEqual(collection("New", "1", "2"));
+  expect(mergeSetting("readingStats", ["7-60"], at(1, ["7-90", "8-5"]), at(2, ["7-60", "9-5"]))).toEqual([
+    "7-90",
+    "9-5",
+    "8-5",
+  ]);
+});
