@@ -86,9 +86,10 @@ function pluginEngine(key: string): TranslationEngine {
     },
     translate: (text, pair) => async (onPiece, signal) => {
       const adapter = getBuiltinTranslation(key);
-      if (!adapter) return told(i18n.t("Translation failed"));
+      // Without its record the service was deleted, perhaps on another device. Its usual address gets no text then.
+      if (!adapter || !record) return told(i18n.t("Please select a thirdparty translator"));
       try {
-        const config = await withSecrets(key, record?.config ?? definition?.defaultConfig);
+        const config = await withSecrets(key, record.config);
         const from = resolvePluginLangCode(plugin, pair.source, true);
         const to = resolvePluginLangCode(plugin, pair.target, false);
         onPiece({ text: await adapter.translate(text, from, to, httpClient, config) });

@@ -8,6 +8,7 @@ import { useT } from "@/locales/i18n";
 import { deletePlugin, withSecrets } from "@/services/records/pluginRecords";
 import { toast } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
+import { useReaderStore } from "@/stores/readerStore";
 import { parseConfig } from "../answers/aiModels";
 import { getBuiltinPluginCatalog, getBuiltinPluginDefinition } from "../catalogue";
 import { AddedList } from "./AddedList";
@@ -62,6 +63,8 @@ export function APIService() {
     },
     async remove() {
       if (!(await deletePlugin(record.key).finally(fetchPlugins))) throw new Error(t("Operation failed"));
+      const { fetchDefaultTranslator, fetchSpeechEngine, fetchSpeechVoice } = useReaderStore.getState();
+      for (const fetchChoice of [fetchDefaultTranslator, fetchSpeechEngine, fetchSpeechVoice]) fetchChoice();
     },
   });
 

@@ -1,10 +1,13 @@
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import { afterAll, beforeEach, expect, it } from "vitest";
-import { voicesOf } from "@/services/records/pluginRecords";
+import { setting } from "@/kit/settings/setting";
+import { deletePlugin, voicesOf } from "@/services/records/pluginRecords";
 import { setToastDisplay } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
 import { listen, portOf } from "../../../host/localServer";
+import { storeSettings } from "../../../test/settings";
 import { getBuiltinPluginDefinition } from "../catalogue";
+import { chosenEngine } from "../lookup/translation";
 import { handleFetchModels, needsKey } from "./modelList";
 import { saveService, startValues } from "./servicePlugins";
 
@@ -61,4 +64,21 @@ it("gives a service's voices its changed settings", async () => {
   await save("openai-tts-voice-plugin", { apiKey: "key", model: " new " }, false);
   const voices = usePluginStore.getState().ttsPlugins.flatMap(voicesOf);
   expect([...new Set(voices.map(({ config }) => config.model))]).toEqual(["new"]);
+});
+
+it("sends no text to a service that was deleted, and forgets that it was chosen", async () => {
+  const [key, engine] = ["libre-translate-plugin", "openai-tts-voice-plugin"];
+  storeSettings({ isEnableTrans: "yes", defaultTranslator: key, speechEngine: engine, speechVoice: "alloy" });
+  // As after a sync that has brought the deletion.
+  usePluginStore.setState({ translationPlugins: [] });
+  const { translate, start } = chosenEngine();
+  expect(await translate("secret", start)(() => {}, new AbortController().signal)).toBe(
+    "Please select a thirdparty translator",
+  );
+  for (const gone of [key, engine]) expect(await deletePlugin(gone)).toBe(true);
+  expect([setting("defaultTranslator"), setting("speechEngine"), setting("speechVoice")]).toEqual([
+    "",
+    "system",
+    "",
+  ]);
 });

@@ -2,7 +2,9 @@
 // secure store, and are joined in when a service is called.
 
 import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
 import { deleteSecrets, joinSecrets, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
+import { setting } from "@/kit/settings/setting";
 import { dig, listAt, textAt } from "@/kit/util/dig";
 import { TokenService } from "../tokenService";
 import { DatabaseService } from "./databaseService";
@@ -51,10 +53,17 @@ export async function savePlugin(record: PluginRecord, isNew: boolean): Promise<
     : DatabaseService.updateRecord(plain, "plugins");
 }
 
+/** What the service was chosen for has no choice then. */
 export async function deletePlugin(key: string): Promise<boolean> {
   const isGone = await DatabaseService.deleteRecord(key, "plugins");
-  if (isGone) await deleteSecrets(TokenService, "plugins", key);
-  return isGone;
+  if (!isGone) return false;
+  await deleteSecrets(TokenService, "plugins", key);
+  if (setting("defaultTranslator") === key) ConfigService.setReaderConfig("defaultTranslator", "");
+  if (setting("speechEngine") === key) {
+    ConfigService.setReaderConfig("speechEngine", "system");
+    ConfigService.setReaderConfig("speechVoice", "");
+  }
+  return true;
 }
 
 /** What an adapter is called with: a record's or a voice's settings, with the service's keys. */
