@@ -162,9 +162,9 @@ export const place = (...box: number[]) => {
 export const paragraph = (text: string, format = "") =>
   `<a:p><a:pPr>${format}</a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`;
 
-export function shape(properties: string, text = "", { role = "", link = "" } = {}): string {
+export function shape(properties: string, text = "", { role = "", link = "", style = "" } = {}): string {
   return `<p:sp><p:nvSpPr><p:cNvPr id="2" name="">${link}</p:cNvPr><p:cNvSpPr/><p:nvPr>${role && `<p:ph ${role}/>`}</p:nvPr></p:nvSpPr>
-    <p:spPr>${properties}</p:spPr><p:txBody><a:bodyPr/>${text || "<a:p/>"}</p:txBody></p:sp>`;
+    <p:spPr>${properties}</p:spPr>${style && `<p:style>${style}</p:style>`}<p:txBody><a:bodyPr/>${text || "<a:p/>"}</p:txBody></p:sp>`;
 }
 
 /** The texts take their places from the layout; the blue field lies on the master, in a group, in the theme's colour. */
@@ -180,7 +180,7 @@ export function makePptx({ more = "", chart = "<none/>" } = {}): Uint8Array {
   const [body, title] = [{ role: 'type="body" idx="1"' }, { role: 'type="title"' }];
   const places =
     shape(`<a:xfrm>${place(30, 30, 560, 160)}</a:xfrm>`, "", body) +
-    shape(`<a:xfrm>${place(30, 620, 560, 60)}</a:xfrm>`, "", title);
+    shape(`<a:xfrm>${place(30, 620, 560, 60)}</a:xfrm><a:noFill/>`, "", title);
   const colors = Object.entries({ dk1: "000000", lt1: "FFFFFF", accent1: "2060C0" }).map(
     ([name, value]) => `<a:${name}><a:srgbClr val="${value}"/></a:${name}>`,
   );
@@ -221,7 +221,7 @@ export function makePptx({ more = "", chart = "<none/>" } = {}): Uint8Array {
     "ppt/_rels/master.xml.rels": relations(["theme", "theme.xml"], ["slideLayout", "layout.xml"]),
     "ppt/layout.xml": page("sldLayout", places),
     "ppt/_rels/layout.xml.rels": relations(["slideMaster", "master.xml"]),
-    "ppt/theme.xml": `<a:theme ${namespaces}><a:themeElements><a:clrScheme>${colors.join("")}</a:clrScheme></a:themeElements></a:theme>`,
+    "ppt/theme.xml": `<a:theme ${namespaces}><a:themeElements><a:clrScheme>${colors.join("")}</a:clrScheme><a:fmtScheme><a:fillStyleLst><a:solidFill><a:schemeClr val="phClr"/></a:solidFill></a:fillStyleLst></a:fmtScheme></a:themeElements></a:theme>`,
     "ppt/chart.xml": chart,
   };
   for (const [i, { label, lines }] of pages.entries()) {

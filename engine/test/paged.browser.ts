@@ -126,6 +126,15 @@ it("shows a slide's lists, tables and charts, and leaves out what would do harm"
   expect(await reading.call("doSearch", "herring")).toHaveLength(1);
 });
 
+it("gives a title the ground that its own style names, though the layout's title has none", async () => {
+  const title = shape(`<a:xfrm>${place(300, 200, 200, 100)}</a:xfrm>`, paragraph("Salt"), {
+    role: 'type="title"',
+    style: '<a:fillRef idx="1"><a:schemeClr val="accent1"/></a:fillRef>',
+  });
+  await open("PPTX", makePptx({ more: title }));
+  expect(await colourAt(480, 280)).toBe(blue);
+});
+
 /** The old presentation with other bytes in place of those that start with a mark. */
 function changedPpt(mark: string, bytes: Uint8Array): Buffer {
   const file = Buffer.from(pagedBooks.PPT);

@@ -84,7 +84,8 @@ export function mainColor(fill: Fill | undefined): Color | undefined {
       : undefined;
 }
 
-function themeFormat(reference: Maybe, list: string, { theme }: Setting): Element | undefined {
+/** The entry of one of the theme's lists that a style names by its number. */
+export function themeFormat(reference: Maybe, list: string, { theme }: Setting): Element | undefined {
   const index = numeric(reference, "idx") ?? 0;
   return children(child(theme, "fmtScheme", index > 1000 ? "bgFillStyleLst" : list))[(index % 1000) - 1];
 }
@@ -94,26 +95,23 @@ export function themeFill(reference: Maybe, setting: Setting): Fill | undefined 
   return format && fillOf(format, setting, colorIn(reference, setting));
 }
 
-/** `lines` from the nearest on; `reference` names a line of the theme, for what they leave open. */
+/** `lines` from the nearest on; those of the theme are drawn in the colour that `reference` gives. */
 export function lineOf(lines: Maybe[], reference: Maybe, setting: Setting): Line | undefined {
-  const sources = [...lines, themeFormat(reference, "lnStyleLst", setting)];
-  const color = mainColor(inherited(sources, (line) => fillIn(line, setting, colorIn(reference, setting))));
-  const named = (name: string, key: string) =>
-    inherited(sources, (line) => attribute(child(line, name), key));
+  const color = mainColor(inherited(lines, (line) => fillIn(line, setting, colorIn(reference, setting))));
+  const named = (name: string, key: string) => inherited(lines, (line) => attribute(child(line, name), key));
   return (
     color && {
       color,
-      width: pixelsOfEmu(inherited(sources, (line) => numeric(line, "w")) ?? 9525),
+      width: pixelsOfEmu(inherited(lines, (line) => numeric(line, "w")) ?? 9525),
       dash: named("prstDash", "val"),
-      isRound: inherited(sources, (line) => attribute(line, "cap")) === "rnd",
+      isRound: inherited(lines, (line) => attribute(line, "cap")) === "rnd",
       head: named("headEnd", "type"),
       tail: named("tailEnd", "type"),
     }
   );
 }
 
-export function shadowOf(properties: Maybe[], reference: Maybe, setting: Setting): Shape["shadow"] {
-  const sources = [...properties, themeFormat(reference, "effectStyleLst", setting)];
+export function shadowOf(sources: Maybe[], reference: Maybe, setting: Setting): Shape["shadow"] {
   const shadow = child(
     inherited(sources, (source) => child(source, "effectLst")),
     "outerShdw",

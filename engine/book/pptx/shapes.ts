@@ -19,7 +19,7 @@ import { chartOf } from "./chart";
 import { chartShapes } from "./chartShapes";
 import { colorIn } from "./colors";
 import { inherited, type Setting } from "./deck";
-import { degrees, fillIn, lineOf, shadowOf, themeFill } from "./looks";
+import { degrees, fillIn, lineOf, shadowOf, themeFill, themeFormat } from "./looks";
 import { tableOf } from "./tables";
 import { textOf } from "./text";
 
@@ -89,20 +89,33 @@ function shapesOf(element: Element, setting: Setting, groupFill?: Fill): Shape[]
   const properties = sources.map((source) => child(source, "spPr"));
   const style = inherited(sources, (source) => child(source, "style"));
   const geometry = inherited(properties, (each) => child(each, "prstGeom") ?? child(each, "custGeom"));
+  const ownFill = (each: Maybe) => (child(each, "grpFill") ? groupFill : fillIn(each, setting));
   const fill = flag(element, "useBgFill")
     ? setting.background
-    : (inherited(properties, (each) => (child(each, "grpFill") ? groupFill : fillIn(each, setting))) ??
-      themeFill(child(style, "fillRef"), setting));
+    : inherited(
+        sources,
+        (source) => ownFill(child(source, "spPr")) ?? themeFill(child(source, "style", "fillRef"), setting),
+      );
+  // The style of a shape comes before what the shape inherits.
+  const withThemes = (list: string, reference: string, ownOf: (properties: Maybe) => Maybe) =>
+    sources.flatMap((source) => [
+      ownOf(child(source, "spPr")),
+      themeFormat(child(source, "style", reference), list, setting),
+    ]);
   const shape: Shape = {
     frame: frameOf(inherited(properties, (each) => child(each, "xfrm"))),
     outline: geometry && outlineFor(geometry),
     fill: element.localName === "cxnSp" ? undefined : fill,
     line: lineOf(
-      properties.map((each) => child(each, "ln")),
+      withThemes("lnStyleLst", "lnRef", (each) => child(each, "ln")),
       child(style, "lnRef"),
       setting,
     ),
-    shadow: shadowOf(properties, child(style, "effectRef"), setting),
+    shadow: shadowOf(
+      withThemes("effectStyleLst", "effectRef", (each) => each),
+      child(style, "effectRef"),
+      setting,
+    ),
     href: setting.hrefOf(child(element.firstElementChild, "cNvPr", "hlinkClick")),
   };
   if (element.localName === "pic") {

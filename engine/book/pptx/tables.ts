@@ -4,7 +4,7 @@ import { attribute, child, children, flag, type Maybe, numeric } from "../paged/
 import { type Cell, type Frame, pixelsOfEmu, type Table } from "../slides/slide";
 import { colorIn } from "./colors";
 import { inherited, type Setting } from "./deck";
-import { fillIn, lineOf, themeFill } from "./looks";
+import { fillIn, lineOf, themeFill, themeFormat } from "./looks";
 import { anchors, flows, textOf, usualInsets } from "./text";
 
 const sides = ["left", "top", "right", "bottom"];
@@ -48,7 +48,9 @@ export function tableOf(table: Element, frame: Frame, setting: Setting): Table {
         const isOuter = edges[i] || (part.localName !== "wholeTbl" && isRow === (i % 2 === 1));
         return child(part, "tcStyle", "tcBdr", isOuter ? side : i % 2 ? "insideH" : "insideV");
       });
-      return lineOf([child(own, `ln${"LTRB"[i]}`), child(styled, "ln")], child(styled, "lnRef"), setting);
+      const named = child(styled, "lnRef");
+      const lines = [child(own, `ln${"LTRB"[i]}`), child(styled, "ln")];
+      return lineOf([...lines, themeFormat(named, "lnStyleLst", setting)], named, setting);
     });
     const fillOf = (holder: Maybe) =>
       fillIn(child(holder, "fill"), setting) ?? themeFill(child(holder, "fillRef"), setting);
