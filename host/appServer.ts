@@ -9,7 +9,7 @@ import { WebSocketServer } from "ws";
 import type { Boot, StoreChange } from "../src/device/host/hostProtocol";
 import { isSecret, newSecret, packBoot, sealed, startScript } from "./entrance";
 import { failureOf } from "./files";
-import { listen, portOf } from "./localServer";
+import { listen, portOf } from "./listen";
 import type { PageChannel } from "./pageChannel";
 import type { Paths } from "./paths";
 import { answer, serveFile } from "./serveFile";

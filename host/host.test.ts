@@ -14,7 +14,7 @@ import {
   temporaryFolder,
 } from "../test/testHost";
 import { DataFolderInUse } from "./dataStore";
-import { listen, portOf } from "./localServer";
+import { listen, portOf } from "./listen";
 
 const hosts: TestHost[] = [];
 

@@ -42,6 +42,9 @@ export async function startHost(options: HostOptions): Promise<Host> {
   // SQLite would only say that something went wrong.
   accessSync(options.dataFolder, constants.W_OK);
   const store = DataStore.open(options.dataFolder);
+  // That of a host which was killed: its port may be another user's by now.
+  const runningFile = join(options.dataFolder, "running.json");
+  rmSync(runningFile, { force: true });
   const paths = new Paths(options.dataFolder, options.assetFolder);
   // The folder itself may be one that others can look into.
   for (const name of ["documents", "cache"]) chmodSync(join(options.dataFolder, name), 0o700);
@@ -80,7 +83,6 @@ export async function startHost(options: HostOptions): Promise<Host> {
     throw error;
   }
   void removeTemporaries(options.dataFolder);
-  const runningFile = join(options.dataFolder, "running.json");
   const access = JSON.stringify({ origin: server.origin, key: server.secret });
   try {
     replaceFile(runningFile, access);

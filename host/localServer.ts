@@ -2,12 +2,11 @@
 // through its file layer, and nobody else has anything to write here. Pages that it serves into the app's frames get
 // the bridge that a phone's web view offers: a message channel to the app, and scripts injected by it.
 
-import { once } from "node:events";
 import { readFile, realpath } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
 import { dirname, extname, join, sep } from "node:path";
 import { isSecret, newSecret } from "./entrance";
+import { listen, portOf } from "./listen";
 import { HostFailure } from "./paths";
 import { answer, contentType, serveFile } from "./serveFile";
 
@@ -138,30 +137,4 @@ function addBridge(page: string, appOrigin: string): string {
   })();`;
   const tag = `<script>${script.replaceAll("</", "<\\/")}</script>`;
   return /<head[^>]*>/i.test(page) ? page.replace(/<head[^>]*>/i, (head) => head + tag) : tag + page;
-}
-
-/** `orAnother`: when the port is taken, any free one will do. */
-export async function listen(
-  server: Server,
-  port: number,
-  address: string,
-  orAnother = false,
-): Promise<void> {
-  const listening = once(server, "listening");
-  server.listen(port, address);
-  try {
-    await listening;
-  } catch (error) {
-    const isTaken = error instanceof Error && "code" in error && error.code === "EADDRINUSE";
-    if (!isTaken || !orAnother) throw error;
-    return listen(server, 0, address);
-  }
-  // Such as too many open files: the next request may go well again.
-  server.on("error", (error) => console.error("Server error:", error.message));
-}
-
-export function portOf(server: Server): number {
-  const address: AddressInfo | string | null = server.address();
-  if (!address || typeof address === "string") throw new HostFailure("other", "The server does not listen");
-  return address.port;
 }

@@ -11,7 +11,7 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { isSecret } from "./entrance";
 import { failureOf, writeAside } from "./files";
-import { listen, portOf } from "./localServer";
+import { listen, portOf } from "./listen";
 import { HostFailure } from "./paths";
 import { answer, serveFile } from "./serveFile";
 

@@ -2,11 +2,12 @@
 
 import { once } from "node:events";
 import { mkdirSync } from "node:fs";
-import { createServer, type Server } from "node:http";
+import { createServer } from "node:http";
 import { join } from "node:path";
 import { getRequestListener } from "@hono/node-server";
 import { type Context, Hono } from "hono";
 import { html } from "hono/html";
+import { listen, portOf } from "../host/listen";
 import { accountRoutes } from "./accounts/accountRoutes";
 import { answerWith, Refusal, type ServerEnv, streamWith } from "./base/api";
 import { Database } from "./base/database";
@@ -53,8 +54,9 @@ export async function startServer(options: ServerOptions): Promise<AccountServer
     const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     // Longer than clients keep an idle connection, so that none is closed under a request.
     server.keepAliveTimeout = 65_000;
+    await listen(server, options.port, options.address, options.orAnotherPort);
     return {
-      port: await listen(server, options),
+      port: portOf(server),
       async stop() {
         const closed = once(server.close(), "close");
         server.closeAllConnections();
@@ -102,15 +104,4 @@ function makeApp(parts: Parts): Hono<ServerEnv> {
     return context.text("The server has failed.", 500);
   });
   return app;
-}
-
-async function listen(server: Server, options: ServerOptions): Promise<number> {
-  try {
-    await once(server.listen(options.port, options.address), "listening");
-  } catch (error) {
-    if (!options.orAnotherPort) throw error;
-    await once(server.listen(0, options.address), "listening");
-  }
-  const bound = server.address();
-  return typeof bound === "object" && bound ? bound.port : options.port;
 }

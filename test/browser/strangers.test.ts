@@ -5,7 +5,7 @@ import { createServer } from "node:http";
 import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { listen, portOf } from "../../host/localServer";
+import { listen, portOf } from "../../host/listen";
 import { type OpenedApp, openApp } from "./app";
 
 interface Targets {

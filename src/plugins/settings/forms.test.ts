@@ -4,7 +4,7 @@ import { setting } from "@/kit/settings/setting";
 import { deletePlugin, voicesOf } from "@/services/records/pluginRecords";
 import { setToastDisplay } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
-import { listen, portOf } from "../../../host/localServer";
+import { listen, portOf } from "../../../host/listen";
 import { storeSettings } from "../../../test/settings";
 import { getBuiltinPluginDefinition } from "../catalogue";
 import { chosenEngine } from "../lookup/translation";

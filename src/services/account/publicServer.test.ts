@@ -1,6 +1,6 @@
 import { createServer, type RequestListener, type Server } from "node:http";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { listen, portOf } from "../../../host/localServer";
+import { listen, portOf } from "../../../host/listen";
 
 let server: Server;
 let answer: RequestListener;

@@ -5,7 +5,7 @@ import { text } from "node:stream/consumers";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { cacheDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
-import { listen, portOf } from "../../../host/localServer";
+import { listen, portOf } from "../../../host/listen";
 import { chooseServer } from "../../../test/account/signIn";
 import { useAlerts } from "../alert";
 import { setNavigator } from "../navigation";

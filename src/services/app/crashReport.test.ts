@@ -1,7 +1,7 @@
 import { createServer } from "node:http";
 import { afterAll, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
-import { listen, portOf } from "../../../host/localServer";
+import { listen, portOf } from "../../../host/listen";
 import { AppConfig } from "../appConfig";
 import { reportCrash, startCrashReport } from "./crashReport";
 

@@ -1,0 +1,57 @@
+import { once } from "node:events";
+import { createServer as createHttpServer } from "node:http";
+import { createServer, type Server } from "node:net";
+import { networkInterfaces } from "node:os";
+import { afterEach, expect, it } from "vitest";
+import { freePort } from "../test/servers/realServer";
+import { listen, portOf } from "./listen";
+
+/** Without the second address there is nobody to keep out. */
+const hasBoth = Object.values(networkInterfaces()).some((all) =>
+  all?.some(({ address }) => address === "::1"),
+);
+
+const opened: Server[] = [];
+const keep = <Kind extends Server>(server: Kind): Kind => {
+  opened.push(server);
+  return server;
+};
+afterEach(() => {
+  for (const server of opened.splice(0)) server.close();
+});
+
+/** Of another user of this computer, who has been there first. */
+async function stranger(address: string, port = 0): Promise<Server> {
+  const server = keep(createServer((socket) => socket.end("HTTP/1.1 200 OK\r\n\r\nstranger")));
+  await once(server.listen({ host: address, port, ipv6Only: true }), "listening");
+  return server;
+}
+
+const ownServer = () => keep(createHttpServer((_request, response) => response.end("own")));
+
+it.runIf(hasBoth).each(["::1", "::", "127.0.0.1"])(
+  "leaves a port on which a stranger listens at %s",
+  async (address) => {
+    const port = portOf(await stranger(address));
+    await expect(listen(ownServer(), port, "127.0.0.1")).rejects.toMatchObject({ code: "EADDRINUSE" });
+    const server = ownServer();
+    await listen(server, port, "127.0.0.1", true);
+    expect(portOf(server)).not.toBe(port);
+  },
+);
+
+it.runIf(hasBoth).each(["127.0.0.1", "0.0.0.0", "::1", "localhost"])(
+  "holds all that is called localhost when it listens at %s, and gives all of it back",
+  async (address) => {
+    const [server, port] = [ownServer(), await freePort()];
+    await listen(server, port, address);
+    for (const name of ["127.0.0.1", "[::1]"])
+      expect(await (await fetch(`http://${name}:${port}`)).text()).toBe("own");
+    for (const name of ["127.0.0.1", "::1"])
+      await expect(stranger(name, port)).rejects.toMatchObject({ code: "EADDRINUSE" });
+    server.closeAllConnections();
+    await new Promise((done) => server.close(done));
+    await stranger("::1", port);
+    await stranger("127.0.0.1", port);
+  },
+);
