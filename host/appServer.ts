@@ -104,7 +104,8 @@ export class AppServer {
       return this.serve(url, request, response);
     }
     if (url.pathname === "/sealed-key") {
-      response.end(sealed(this.secret, this.parts.ticket));
+      const challenge = url.searchParams.get("challenge") ?? "";
+      response.end(sealed(this.secret, this.parts.ticket, this.origin, challenge));
       return;
     }
     await this.servePage(url, request, response);

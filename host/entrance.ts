@@ -27,9 +27,11 @@ export function ticketOf(dataFolder: string): string {
   return ticket;
 }
 
-export function sealed(secret: string, ticket: string): Buffer {
+/** Opens for a window of this origin only, as the answer to its question: nobody can pass it on, or keep it for later. */
+export function sealed(secret: string, ticket: string, origin: string, challenge: string): Buffer {
   const start = randomBytes(12);
   const cipher = createCipheriv("aes-256-gcm", createHash("sha256").update(ticket).digest(), start);
+  cipher.setAAD(Buffer.from(`${origin} ${challenge}`));
   return Buffer.concat([start, cipher.update(secret), cipher.final(), cipher.getAuthTag()]);
 }
 

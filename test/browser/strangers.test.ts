@@ -1,11 +1,12 @@
 // Pages that do not belong to the app try to get at the user's files. They know every address and even the host's secret.
 
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { createServer } from "node:http";
+import { createServer, type IncomingMessage } from "node:http";
 import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { listen, portOf } from "../../host/listen";
+import { copyOfData, startTestHost } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
 
 interface Targets {
@@ -139,6 +140,54 @@ it("the app's own page reaches the files, so the attempts above were good ones",
   expect(found).toContain("private picture: loaded");
   expect(found).toContain("read: private");
   expect(found).toContain("channel: open");
+});
+
+it("a window whose host has ended gives nothing to who takes the port, and goes on with the next host there", async () => {
+  const left = await openApp();
+  const { page, host } = left;
+  await page.goto(`${host.origin}/setting/general`);
+  const option = page.getByRole("switch").first();
+  await option.waitFor();
+  const wasOn = await option.isChecked();
+  const port = Number(new URL(host.origin).port);
+  await host.stop();
+  await page.getByRole("heading", { name: "Veldo Reader has been stopped" }).waitFor();
+
+  // The port is taken, so the next host has another one. The stranger passes on whatever that one tells.
+  const heard: string[] = [];
+  const hear = ({ url = "" }: IncomingMessage) => heard.push(url.replace(/\?challenge=.*/, ""));
+  const elsewhere = await startTestHost(copyOfData(host));
+  const passOn = async ({ url, method }: IncomingMessage) =>
+    Buffer.from(await (await fetch(elsewhere.origin + url, { method })).arrayBuffer());
+  const stranger = createServer((request, response) => {
+    hear(request);
+    passOn(request).then(
+      (reply) => response.end(reply),
+      () => response.destroy(),
+    );
+  }).on("upgrade", (request, socket) => {
+    hear(request);
+    socket.destroy();
+  });
+  await listen(stranger, port, "127.0.0.1");
+  // It lies below the notice by now.
+  await option.dispatchEvent("click");
+  await page.evaluate((key) => {
+    document.body.append(Object.assign(new Image(), { src: `/files/documents/cover.png?key=${key}` }));
+    document.head.append(Object.assign(document.createElement("script"), { src: "/_expo/more.js" }));
+    document.body.append(Object.assign(document.createElement("iframe"), { src: "/frame" }));
+  }, host.secret);
+  const before = heard.length;
+  await expect.poll(() => heard.length).toBeGreaterThan(before + 2);
+  expect([...new Set(heard)]).toEqual(["/sealed-key"]);
+
+  stranger.close().closeAllConnections();
+  await elsewhere.stop();
+  left.host = await startTestHost(copyOfData(elsewhere), undefined, port);
+  await page.waitForFunction((key) => globalThis.veldoHost.key === key, left.host.secret);
+  await option.waitFor();
+  expect(await option.isChecked()).toBe(!wasOn);
+  await left.close();
 });
 
 async function showInFrame(page: Page, address: string) {

@@ -2,6 +2,7 @@
 
 import { DeviceError } from "../deviceError";
 import { libraryAccess } from "../storage/libraryAccess";
+import { askWhoIsThere } from "./hostProof";
 import type { Boot } from "./hostProtocol";
 
 export interface HostAccess {
@@ -43,22 +44,38 @@ export async function callHostRaw(name: string, data: object, options: CallOptio
 const pauses = [0, 100, 500, 1_500];
 
 /** When a network interface comes or goes, the browser fails all requests that wait, also those to this computer. */
-async function send(url: string, request: RequestInit, [pause, ...later]: number[]): Promise<Response> {
+async function send(
+  url: string,
+  request: RequestInit,
+  [pause, ...later]: number[],
+  isInDoubt = libraryAccess() !== "connected",
+): Promise<Response> {
   try {
+    if (isInDoubt) await expectHost(request);
     return await fetch(url, request);
   } catch (error) {
-    if (request.signal?.aborted) throw error;
-    if (pause === undefined || libraryAccess() !== "connected") {
-      throw new DeviceError({ code: "unreachable", message: "The device host does not answer" }, error);
-    }
+    if (request.signal?.aborted || error instanceof DeviceError) throw error;
+    if (pause === undefined || libraryAccess() !== "connected") throw noAnswer(error);
     await new Promise((done) => setTimeout(done, pause));
-    return send(url, request, later);
+    // It may have been the first sign that the host is gone, and its port somebody else's.
+    return send(url, request, later, true);
   }
 }
+
+async function expectHost({ signal }: RequestInit): Promise<void> {
+  const answer = await askWhoIsThere(host(), signal);
+  signal?.throwIfAborted();
+  if (answer.from === "nobody") throw new Error("Nobody answers");
+  if (answer.from === "stranger" || answer.key !== host().key) throw noAnswer();
+}
+
+const noAnswer = (cause?: unknown) =>
+  new DeviceError({ code: "unreachable", message: "The device host does not answer" }, cause);
 
 /** The same while everything waits, for what is read synchronously. */
 export function callHostNow<T>(name: string, data: object): T {
   const { address, key, boot } = host();
+  if (libraryAccess() === "lost") throw noAnswer();
   const request = new XMLHttpRequest();
   request.open("POST", `${address}/api/${name}`, false);
   request.setRequestHeader("x-veldo-key", key);
@@ -66,7 +83,7 @@ export function callHostNow<T>(name: string, data: object): T {
   try {
     request.send(JSON.stringify(data));
   } catch (error) {
-    throw new DeviceError({ code: "unreachable", message: "The device host does not answer" }, error);
+    throw noAnswer(error);
   }
   const reply = request.responseText;
   if (request.getResponseHeader("x-veldo-failure")) throw new DeviceError(JSON.parse(reply));

@@ -5,9 +5,14 @@ import { tellOpenedFiles } from "../exchange/openedFiles";
 import { libraryAccess, setLibraryAccess, tellStorageTrouble } from "../storage/libraryAccess";
 import { tellClosing } from "../system/closing";
 import { type HostAccess, host } from "./host";
+import { askWhoIsThere, isPageShut, shutPage } from "./hostProof";
 import type { HostMessage, PageMessage, StoreChange } from "./hostProtocol";
 
 const RETRY_TIME = 1_000;
+/** Between two looks for a lost host. */
+const SEARCH_TIME = 250;
+/** A host that has not answered for so long is gone. */
+const PATIENCE = 500;
 
 interface Waiting {
   change: StoreChange;
@@ -64,15 +69,23 @@ function connect(access: HostAccess): void {
   opening.onmessage = (event) => receive(JSON.parse(String(event.data)));
   opening.onclose = () => {
     if (socket !== opening || libraryAccess() === "taken") return;
+    const isNew = libraryAccess() !== "lost";
     setLibraryAccess("lost");
-    setTimeout(() => connectAgain(access), RETRY_TIME);
+    setTimeout(() => connectAgain(access), isNew ? 0 : SEARCH_TIME);
   };
 }
 
-/** A host that was started anew does not know this page, which then has to start anew too. */
-async function connectAgain(access: HostAccess): Promise<void> {
-  const key = await presentKey(access).catch(() => access.key);
-  if (key === access.key) return connect(access);
+/** Nothing is sent before a host has proved itself. One that was started anew does not know this page, which then starts anew too. */
+async function connectAgain(access: HostAccess, searches = 1): Promise<void> {
+  const answer = await askWhoIsThere(access, AbortSignal.timeout(PATIENCE));
+  if (answer.from !== "host") {
+    // A browser that wakes up or changes its network may not reach the host for a moment.
+    if (answer.from === "stranger" || searches * SEARCH_TIME >= PATIENCE) shutPage(access);
+    setTimeout(() => connectAgain(access, searches + 1), SEARCH_TIME);
+    return;
+  }
+  const { key } = answer;
+  if (key === access.key && !isPageShut()) return connect(access);
   localStorage.setItem("veldo-key", key);
   // What the old host has not confirmed goes to the new one, before that tells the page what it holds.
   const changes = [...unconfirmed.values()].map(({ change }) => change);
@@ -82,20 +95,6 @@ async function connectAgain(access: HostAccess): Promise<void> {
     console.error(error, "the last changes were too large to be handed on");
   }
   location.reload();
-}
-
-/** Every start has a secret of its own. The host tells it to all who ask, sealed with a ticket that only its pages have. */
-async function presentKey({ address, boot }: HostAccess): Promise<string> {
-  const reply = await fetch(`${address}/sealed-key`, { cache: "no-store" });
-  const sealed = new Uint8Array(await reply.arrayBuffer());
-  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(boot.ticket));
-  const ticket = await crypto.subtle.importKey("raw", digest, "AES-GCM", false, ["decrypt"]);
-  const key = await crypto.subtle.decrypt(
-    { name: "AES-GCM", iv: sealed.slice(0, 12) },
-    ticket,
-    sealed.slice(12),
-  );
-  return new TextDecoder().decode(key);
 }
 
 function sendAgain(): void {
