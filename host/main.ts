@@ -5,7 +5,12 @@ import { existsSync, readFileSync, statSync } from "node:fs";
 import { platform } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { type AccountServer, DEFAULT_PORT as SERVER_PORT, startServer } from "../server/server";
+import {
+  type AccountServer,
+  DEFAULT_PORT as SERVER_PORT,
+  type ServerOptions,
+  startServer,
+} from "../server/server";
 import { DataFolderInUse } from "./dataStore";
 import { defaultDataFolder } from "./defaultDataFolder";
 import { entranceOf, writeDoor } from "./entrance";
@@ -39,11 +44,13 @@ async function main(): Promise<void> {
   if (!isServer) {
     return stop(`"${values.server}" is not a server's address, such as http://192.168.1.5:${SERVER_PORT}.`);
   }
+  let host: Host | undefined;
   let ownServer: AccountServer | undefined;
   const accountServer = async () => {
     const chosen = chooseServer(dataFolder, givenServer);
     if (chosen !== OWN_SERVER) return chosen;
-    ownServer = await startOwnServer(join(dataFolder, "server"), port === 0 ? 0 : SERVER_PORT);
+    const options = { port: port === 0 ? 0 : SERVER_PORT, appOrigin: () => host?.origin };
+    ownServer = await startOwnServer(join(dataFolder, "server"), options);
     return ownServer && `http://127.0.0.1:${ownServer.port}`;
   };
 
@@ -56,7 +63,6 @@ async function main(): Promise<void> {
     orAnotherPort: values.port === undefined,
     accountServer,
   };
-  let host: Host;
   try {
     host = await startHost(options);
   } catch (error) {
@@ -88,9 +94,12 @@ function chooseServer(dataFolder: string, given: string | undefined): string {
 }
 
 /** Books can be read without it. Its usual port is the one that sign-in providers are told to return to. */
-async function startOwnServer(folder: string, port: number): Promise<AccountServer | undefined> {
+async function startOwnServer(
+  folder: string,
+  options: Pick<ServerOptions, "port" | "appOrigin">,
+): Promise<AccountServer | undefined> {
   try {
-    return await startServer({ folder, address: "127.0.0.1", port, orAnotherPort: true });
+    return await startServer({ folder, address: "127.0.0.1", orAnotherPort: true, ...options });
   } catch (error) {
     console.error(`The account server has not started: ${error instanceof Error ? error.message : error}`);
     return undefined;

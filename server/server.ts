@@ -31,6 +31,7 @@ export interface ServerOptions {
   port: number;
   /** When that one is taken, any free port will do. */
   orAnotherPort?: boolean;
+  appOrigin?: Parts["appOrigin"];
   print?: (line: string) => void;
   /** Milliseconds. */
   clock?: () => number;
@@ -42,14 +43,15 @@ export interface AccountServer {
 }
 
 export async function startServer(options: ServerOptions): Promise<AccountServer> {
-  const { folder, print = console.log, clock = Date.now } = options;
+  const { folder, appOrigin, print = console.log, clock = Date.now } = options;
   mkdirSync(join(folder, "files"), { recursive: true, mode: 0o700 });
   const settings = readSettings(folder);
   const db = new Database(folder);
   try {
     const key = new ServerKey(folder, !db.get("SELECT 1 FROM accounts"));
     const now = () => Math.floor(clock() / 1000);
-    const app = makeApp({ folder, settings, db, key, mailer: makeMailer(settings, print), now, print });
+    const mailer = makeMailer(settings, print);
+    const app = makeApp({ folder, settings, db, key, appOrigin, mailer, now, print });
     // The device host may run in the same process, and needs Node's own Request and Response.
     const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     // Longer than clients keep an idle connection, so that none is closed under a request.

@@ -225,20 +225,40 @@ it("refuses a body that is too large, also one of unknown length, and requests o
   expect(fromPage.status).toBe(403);
 });
 
-it.each([
-  [{ origin: "http://localhost:3450" }, "http://localhost:3450/login?code=c&state=state%7C"],
-  [{}, "0; url=veldo-reader://login?code=c&state=state%7C"],
-  [{ origin: "https://evil.example" }, null],
-  [{ origin: "http://localhost:1@evil.example" }, null],
-  [{ origin: "http://localhost.evil.example" }, null],
-  [{ deeplink: "javascript:alert(1)" }, null],
-  [{ deeplink: "veldo-reader://reader" }, null],
-])("leads from the callback page with %o to %s", async (more, start) => {
+/** Where the callback page leads by itself, and what it offers to press. */
+async function followCallback({ url }: TestServer, more: object) {
   const state = `state$${encodeURIComponent(JSON.stringify({ deeplink: "veldo-reader://login", service: "s", ...more }))}`;
-  const { headers } = await fetch(`${server.url}/callback/?${new URLSearchParams({ code: "c", state })}`, {
-    redirect: "manual",
+  const query = new URLSearchParams({ code: "c", state });
+  const reply = await fetch(`${url}/callback/?${query}`, { redirect: "manual" });
+  const [, link] = /href="([^"]+)"/.exec(await reply.text()) ?? [];
+  return { leads: reply.headers.get("location") ?? reply.headers.get("refresh") ?? "", link };
+}
+
+it.each([
+  [{}, "0; url=veldo-reader://login?code=c&state=state%7C"],
+  [{ origin: "https://evil.example" }, ""],
+  [{ origin: "http://localhost:1@evil.example" }, ""],
+  [{ origin: "http://localhost.evil.example" }, ""],
+  [{ deeplink: "javascript:alert(1)" }, ""],
+  [{ deeplink: "veldo-reader://reader" }, ""],
+])("leads from the callback page with %o to %s", async (more, start) => {
+  const { leads, link } = await followCallback(server, more);
+  expect(leads.slice(0, start.length)).toBe(start);
+  if (!start) expect([leads, link]).toEqual(["", undefined]);
+});
+
+it("gives a code to the app that has started the server, and to no other port of the computer", async () => {
+  const own = await startTestServer(undefined, undefined, () => "http://localhost:3450");
+  onTestFinished(own.stop);
+  const start = /^http:\/\/localhost:3450\/login\?code=c&/;
+  expect((await followCallback(own, { origin: "http://localhost:3450" })).leads).toMatch(start);
+  expect(await followCallback(own, { origin: "http://localhost:4444" })).toEqual({
+    leads: "",
+    link: undefined,
   });
-  expect((headers.get("location") ?? headers.get("refresh"))?.slice(0, start?.length) ?? null).toBe(start);
+  // One that many apps share asks its user.
+  const asked = await followCallback(server, { origin: "http://localhost:3450" });
+  expect(asked).toEqual({ leads: "", link: expect.stringMatching(start) });
 });
 
 it("serves pages, feeds and files from its own folder, and nothing else of it", async () => {

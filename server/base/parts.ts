@@ -10,6 +10,8 @@ export interface Parts {
   settings: Settings;
   db: Database;
   key: ServerKey;
+  /** The address of the app's window, of the app that has started this server for itself. */
+  appOrigin?: () => string | undefined;
   /** Null without a mail service. */
   mailer: Mailer | null;
   /** Seconds since 1970, as the replies count. */

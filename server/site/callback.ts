@@ -1,5 +1,6 @@
 // The page that providers and drives send people back to. It leads on to a screen of the app and nowhere else: by the
-// app's own scheme on a phone, or to the app's window on the very computer that the browser runs on.
+// app's own scheme on a phone, or to the app's window on the very computer that the browser runs on. `state` names that
+// window's port, and may come from anybody: whoever listens at the port gets a code that signs in as the user.
 
 import type { Context } from "hono";
 import { html } from "hono/html";
@@ -17,7 +18,8 @@ const request = v.object({
   origin: v.optional(v.pipe(v.string(), v.regex(/^http:\/\/localhost(:\d{1,5})?$/))),
 });
 
-export function callbackPage(context: Context) {
+/** `appOrigin` is known to a server that an app has started for itself. Others let the user decide. */
+export function callbackPage(context: Context, appOrigin?: () => string | undefined) {
   context.header("Cache-Control", "no-store");
   const { code: given = "", state = "", locationid } = context.req.query();
   const written = state.replace(/^state[|$]/, "");
@@ -30,10 +32,22 @@ export function callbackPage(context: Context) {
     return sendPage(context, "Your token", html`${advice}<p><code>${code}</code></p>`);
   }
   const { deeplink, origin } = read.output;
+  if (origin && appOrigin && origin !== appOrigin())
+    return sendPage(context, "Not your app", html`<p>${origin} is not where Veldo Reader runs.</p>`, 400);
   const screen = origin ? `${origin}/${deeplink.slice(SCHEME.length)}` : deeplink;
   // Without a code the user has declined, and just comes back.
   const address = code ? `${screen}?${new URLSearchParams({ code, state: `state|${written}` })}` : screen;
-  if (origin) return context.redirect(address);
+  if (origin && appOrigin) return context.redirect(address);
+  if (origin) {
+    context.header("X-Frame-Options", "DENY");
+    const content = html`<p>You are about to go on at <code>${origin}</code>.</p>
+      <p>
+        Is that the address of the Veldo Reader window in which you have just begun? If not, close this page: whoever
+        sent you here could use your account.
+      </p>
+      <p><a href="${address}">Go on at ${origin}</a></p>`;
+    return sendPage(context, "Back to the app", content);
+  }
   // A phone's browser may open an app only at a tap.
   context.header("Refresh", `0; url=${address}`);
   return sendPage(context, "Back to the app", html`<p><a href="${address}">Open Veldo Reader</a></p>`);

@@ -76,8 +76,8 @@ export function site(parts: Parts): Hono<ServerEnv> {
     app.get(`/${name}/*`, serveStatic({ root: join(folder, "files") }));
   }
 
-  app.get("/callback", callbackPage);
-  app.get("/callback/", callbackPage);
+  for (const path of ["/callback", "/callback/"])
+    app.get(path, (context) => callbackPage(context, parts.appOrigin));
   app.get("/", (context) => context.redirect("/en/"));
 
   // The pages are English in every language.

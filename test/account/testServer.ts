@@ -23,6 +23,7 @@ export interface TestServer extends ReachableServer {
 export async function startTestServer(
   settings?: WrittenSettings,
   folder = temporaryFolder(),
+  appOrigin?: () => string,
 ): Promise<TestServer> {
   if (settings) writeFileSync(join(folder, "settings.json"), JSON.stringify(settings));
   const printed: string[] = [];
@@ -31,6 +32,7 @@ export async function startTestServer(
     folder,
     address: "127.0.0.1",
     port: 0,
+    appOrigin,
     print: (line) => printed.push(line),
     clock: () => Date.now() + ahead,
   });

@@ -127,6 +127,22 @@ export const DriveAuthRequest: Readonly<Record<OAuthDrive, Readonly<AuthRequest>
   }),
 };
 
+/**
+ * Has the provider ask which account is meant, or whether it may go on. Where it remembers the answer, one followed link
+ * would be enough to get a code.
+ */
+export const accountQuestion: Partial<Record<LoginProvider | OAuthDrive, Readonly<Record<string, string>>>> =
+  {
+    google: { prompt: "select_account consent" },
+    google_exp: { prompt: "select_account consent" },
+    microsoft: { prompt: "select_account" },
+    microsoft_exp: { prompt: "select_account" },
+    github: { prompt: "select_account" },
+    dropbox: { force_reapprove: "true" },
+    pcloud: { force_reapprove: "true" },
+    dubox: { confirm_login: "1" },
+  };
+
 export const DriveDiscovery: Readonly<Record<OAuthDrive, Readonly<Discovery>>> = {
   dropbox: {
     authorizationEndpoint: "https://www.dropbox.com/oauth2/authorize",

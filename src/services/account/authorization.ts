@@ -10,6 +10,7 @@ import {
   type OwnAuthRequest,
 } from "@/kit/config/authRequests";
 import {
+  accountQuestion,
   DriveDiscovery,
   LoginDiscovery,
   type LoginProvider,
@@ -40,11 +41,13 @@ type Asked = Omit<v.InferOutput<typeof storedRequest>, "nonce" | "time">;
 
 export function openLoginPage(screen: LoginScreenName, provider: LoginProvider, action?: AccountAction) {
   const request = createLoginAuthRequest(provider, getServerRegion());
+  Object.assign(request.extraParams, accountQuestion[provider]);
   return open({ screen, service: provider, action }, request, LoginDiscovery[provider].authorizationEndpoint);
 }
 
 export function openDrivePage(screen: DriveScreenName, drive: OAuthDrive) {
   const request = createDriveAuthRequest(drive, getServerRegion());
+  Object.assign(request.extraParams, accountQuestion[drive]);
   if (screen === "bind-drive" && drive === "dubox") request.extraParams.display = "mobile";
   return open({ screen, service: drive }, request, DriveDiscovery[drive].authorizationEndpoint);
 }
