@@ -185,3 +185,19 @@ it("does not start with a new key beside old accounts, nor with a mistake in its
   const mistake = startTestServer({ smtp: { url: "user:password@host", from: "" } });
   await expect(mistake).rejects.toThrow(/"smtp.url" is missing, unknown or wrongly written.$/);
 });
+
+it("counts the callers behind a proxy of this computer one by one", async () => {
+  const ask = async (number: number, callers: string) => {
+    const reply = await fetch(`${server.url}/api/v1/public/user/send_email_code`, {
+      method: "POST",
+      headers: { "x-forwarded-for": callers },
+      body: JSON.stringify({ email: `${number}@example.org` }),
+    });
+    return (await reply.json()).code;
+  };
+  // What stands before the last one is the caller's own word.
+  for (let number = 0; number < 200; number++)
+    expect(await ask(number, `10.0.0.${number}, 203.0.113.1`)).toBe(200);
+  expect(await ask(200, "10.0.0.1, 203.0.113.1")).toBe(429);
+  expect(await ask(200, "203.0.113.2")).toBe(200);
+});

@@ -2,6 +2,7 @@
 // route returns the envelope's data or throws a `Refusal`. A body is read only when its route asks, and up to a limit.
 
 import type { IncomingMessage } from "node:http";
+import { isIP } from "node:net";
 import { finished } from "node:stream/promises";
 import type { HttpBindings } from "@hono/node-server";
 import type { Context } from "hono";
@@ -47,9 +48,12 @@ export class Call {
     return this.context.req.header("authorization")?.replace(/^Bearer\s*/, "") ?? "";
   }
 
-  /** The address that the request came from. */
+  /** The address that the request came from. A proxy on this computer names it last. */
   get peer(): string {
-    return this.context.env.incoming.socket.remoteAddress ?? "";
+    const { socket, headers } = this.context.env.incoming;
+    const { remoteAddress = "" } = socket;
+    const [named = ""] = /[^\s,]+$/.exec(String(headers["x-forwarded-for"] ?? "")) ?? [];
+    return isIP(named) && /^(::ffff:)?127\.|^::1$/.test(remoteAddress) ? named : remoteAddress;
   }
 
   /** Ends when the caller no longer waits. */
