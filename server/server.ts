@@ -12,6 +12,7 @@ import { accountRoutes } from "./accounts/accountRoutes";
 import { answerWith, Refusal, type ServerEnv, streamWith } from "./base/api";
 import { Database } from "./base/database";
 import { ServerKey } from "./base/keys";
+import { LargeTurns } from "./base/largeTurns";
 import { makeMailer } from "./base/mail";
 import type { Parts } from "./base/parts";
 import { readSettings } from "./base/settings";
@@ -51,7 +52,8 @@ export async function startServer(options: ServerOptions): Promise<AccountServer
     const key = new ServerKey(folder, !db.get("SELECT 1 FROM accounts"));
     const now = () => Math.floor(clock() / 1000);
     const mailer = makeMailer(settings, print);
-    const app = makeApp({ folder, settings, db, key, appOrigin, mailer, now, print });
+    const turns = new LargeTurns();
+    const app = makeApp({ folder, settings, db, key, turns, appOrigin, mailer, now, print });
     // The device host may run in the same process, and needs Node's own Request and Response.
     const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     // Longer than clients keep an idle connection, so that none is closed under a request.

@@ -61,6 +61,18 @@ export class Call {
     return this.context.req.raw.signal;
   }
 
+  /** Bytes of the body; infinite when its sender does not say. */
+  get size(): number {
+    return Number(this.context.env.incoming.headers["content-length"] ?? Number.POSITIVE_INFINITY);
+  }
+
+  /** Runs when the reply has been sent, or the caller has left. */
+  onEnd(run: () => void): void {
+    const { outgoing } = this.context.env;
+    if (outgoing.closed) run();
+    else outgoing.once("close", run);
+  }
+
   async json<Body>(shape: v.GenericSchema<unknown, Body>, limit = 64 * KB): Promise<Body> {
     const read = v.safeParse(shape, jsonOf((await this.bytes(limit)).toString()));
     if (read.success) return read.output;
@@ -87,14 +99,16 @@ export class Call {
     const { incoming } = this.context.env;
     const tooLarge = () => new Refusal(413, "This is too large for the server.");
     if (Number(incoming.headers["content-length"]) > limit) throw tooLarge();
-    const chunks: Buffer[] = [];
+    // Pieces that are put together at the end would lie in memory twice.
+    let body = Buffer.allocUnsafe(this.size < limit ? this.size : 0);
     let size = 0;
     for await (const chunk of incoming.iterator({ destroyOnReturn: false })) {
-      size += chunk.length;
-      if (size > limit) throw tooLarge();
-      chunks.push(chunk);
+      if (size + chunk.length > limit) throw tooLarge();
+      if (size + chunk.length > body.length)
+        body = Buffer.concat([body.subarray(0, size)], Math.min(this.size, 2 * (size + chunk.length), limit));
+      size += chunk.copy(body, size);
     }
-    return Buffer.concat(chunks);
+    return body.subarray(0, size);
   }
 }
 
@@ -105,8 +119,8 @@ export function answerWith(route: Routes[string], report: Report) {
     try {
       return context.json({ code: 200, msg: "success", data: (await route(new Call(context))) ?? null });
     } catch (error) {
-      // A device that is cut off while it sends would not hear that it only has to renew its token.
-      if (error instanceof Refusal && error.code === 402) await passOver(context.env.incoming);
+      // A device that is cut off while it sends would not hear that it only has to renew its token, or to wait.
+      if (error instanceof Refusal && [402, 429].includes(error.code)) await passOver(context.env.incoming);
       return context.json(envelopeOf(error, () => report(error, context)));
     }
   };

@@ -9,6 +9,7 @@ import { isMissingFile } from "./settings";
 const KEY_SIZE = 32;
 const NONCE_SIZE = 12;
 const TAG_SIZE = 16;
+const PIECE_SIZE = 1 << 20;
 
 export class Key {
   constructor(private readonly bytes: Buffer) {}
@@ -18,7 +19,14 @@ export class Key {
     const nonce = randomBytes(NONCE_SIZE);
     const cipher = createCipheriv("aes-256-gcm", this.bytes, nonce).setAAD(Buffer.from(purpose));
     const plain = typeof content === "string" ? Buffer.from(content) : content;
-    return Buffer.concat([nonce, cipher.update(plain), cipher.final(), cipher.getAuthTag()]);
+    const sealed = Buffer.allocUnsafe(NONCE_SIZE + plain.length + TAG_SIZE);
+    nonce.copy(sealed);
+    // In pieces: a large text would lie in memory once more.
+    for (let at = 0; at < plain.length; at += PIECE_SIZE)
+      cipher.update(plain.subarray(at, at + PIECE_SIZE)).copy(sealed, NONCE_SIZE + at);
+    cipher.final();
+    cipher.getAuthTag().copy(sealed, NONCE_SIZE + plain.length);
+    return sealed;
   }
 
   /** Throws for what this key has not sealed. */

@@ -2,6 +2,7 @@
 
 import type { Database } from "./database";
 import type { ServerKey } from "./keys";
+import type { LargeTurns } from "./largeTurns";
 import type { Mailer } from "./mail";
 import type { Settings } from "./settings";
 
@@ -14,6 +15,7 @@ export interface Parts {
   appOrigin?: () => string | undefined;
   /** Null without a mail service. */
   mailer: Mailer | null;
+  turns: LargeTurns;
   /** Seconds since 1970, as the replies count. */
   now: () => number;
   /** Says something to whoever runs the server. */

@@ -22,7 +22,7 @@ interface AccountRow {
 }
 
 export function syncRoutes(parts: Parts): Routes {
-  const { db } = parts;
+  const { db, turns } = parts;
 
   function userRecord(call: Call) {
     const { account, key } = sessionOf(parts, call);
@@ -63,13 +63,16 @@ export function syncRoutes(parts: Parts): Routes {
     async "pro/thirdparty/get_sync_data_by_type"(call) {
       const { account, key } = sessionOf(parts, call);
       const { type } = await call.json(v.object({ type: syncType }));
-      const sql = "SELECT sealed FROM sync_data WHERE account = ? AND type = ?";
-      const row = db.get<{ sealed: Buffer }>(sql, account, type);
+      const from = "FROM sync_data WHERE account = ? AND type = ?";
+      const stored = db.get<{ size: number }>(`SELECT length(sealed) AS size ${from}`, account, type);
+      await turns.take(call, account, stored?.size ?? 0);
+      const row = db.get<{ sealed: Buffer }>(`SELECT sealed ${from}`, account, type);
       return row ? key.open(row.sealed, `sync ${type}`).toString() : "";
     },
 
     async "pro/thirdparty/update_sync_data"(call) {
       const { account, key } = sessionOf(parts, call);
+      await turns.take(call, account, call.size);
       const texts = await call.json(v.record(syncType, v.string()), LARGEST_BODY);
       db.inOne(() => {
         for (const [type, text] of Object.entries(texts)) {

@@ -23,19 +23,20 @@ export function fileRoutes(parts: Parts): Routes {
     },
 
     async "pro/reader/get_ocr_result"(call) {
-      sessionOf(parts, call);
+      await parts.turns.take(call, sessionOf(parts, call).account, call.size);
       const { image_base64 } = await call.json(v.object({ image_base64: v.string() }), 28 * MB);
       const picture = Buffer.from(image_base64.slice(image_base64.indexOf(",") + 1), "base64");
       return { text: await recognise(picture, call.gone) };
     },
 
     async "pro/reader/get_ocr_result_v2"(call) {
-      sessionOf(parts, call);
+      await parts.turns.take(call, sessionOf(parts, call).account, call.size);
       return { text: await recognise((await call.form(20 * MB)).file, call.gone) };
     },
 
     async "pro/reader/send_to_kindle"(call) {
       const { account } = sessionOf(parts, call);
+      await parts.turns.take(call, account, call.size);
       // Read first: a sender who is cut off in the middle would not hear the reason.
       const { file, field } = await call.form(25 * MB);
       if (!parts.mailer) throw notSetUp("No email service is set up on this server.");
