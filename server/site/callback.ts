@@ -40,10 +40,10 @@ export function callbackPage(context: Context, appOrigin?: () => string | undefi
   if (origin && appOrigin) return context.redirect(address);
   if (origin) {
     context.header("X-Frame-Options", "DENY");
-    const content = html`<p>You are about to go on at <code>${origin}</code>.</p>
+    const content = html`<p>Veldo Reader is about to go on at <code>${origin}</code>.</p>
       <p>
-        Is that the address of the Veldo Reader window in which you have just begun? If not, close this page: whoever
-        sent you here could use your account.
+        Your Veldo Reader window should have this address. If it has another one, or if you have not started this
+        yourself, close the page: whoever sent you here could sign in as you.
       </p>
       <p><a href="${address}">Go on at ${origin}</a></p>`;
     return sendPage(context, "Back to the app", content);
