@@ -5,6 +5,7 @@ import { createWriteStream } from "node:fs";
 import { Readable, Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { HttpReplyHead, HttpRequestHead, TransferProgress } from "../src/device/host/hostProtocol";
+import { type Asked, afterRedirect, MOST_REDIRECTS } from "../src/device/network/redirects";
 import { writeAside } from "./files";
 import { HostFailure } from "./paths";
 
@@ -12,8 +13,6 @@ export interface OutsideReply {
   head: HttpReplyHead;
   body: Readable | null;
 }
-
-const MOST_REDIRECTS = 20;
 
 export class Outside {
   /** `isOwn` says whether an address would be one of the host's own if it named this computer. Those are never a target. */
@@ -74,28 +73,22 @@ export class Outside {
     return reply.head;
   }
 
-  /** Follows redirects as a browser does, and looks at every address on the way. */
+  /** Looks at every address on the way. */
   private async follow(
     first: HttpRequestHead,
     firstBody: BodyInit | null,
     signal: AbortSignal,
   ): Promise<Response> {
-    let [url, method, body] = [new URL(first.url), first.method, firstBody];
-    const headers = new Headers(first.headers);
+    let asked: Asked = { ...first, hasBody: firstBody !== null };
     for (let turn = 0; turn <= MOST_REDIRECTS; turn++) {
-      await this.check(url);
+      const { url, method, headers, hasBody } = asked;
+      await this.check(new URL(url));
+      const body = hasBody ? firstBody : null;
       const reply = await fetch(url, { method, headers, body, redirect: "manual", signal });
-      const location = [301, 302, 303, 307, 308].includes(reply.status) && reply.headers.get("location");
-      if (!location || !first.followRedirects) return reply;
+      const next = first.followRedirects && afterRedirect(asked, reply.status, reply.headers.get("location"));
+      if (!next) return reply;
       await reply.body?.cancel();
-      const next = new URL(location, url);
-      if (next.origin !== url.origin)
-        for (const name of ["authorization", "proxy-authorization", "cookie"]) headers.delete(name);
-      if (reply.status === 303 ? method !== "HEAD" : reply.status < 303 && method === "POST") {
-        [method, body] = ["GET", null];
-        for (const name of ["content-type", "content-length"]) headers.delete(name);
-      }
-      url = next;
+      asked = next;
     }
     throw new HostFailure("unreachable", "Too many redirects");
   }

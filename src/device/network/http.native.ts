@@ -9,10 +9,10 @@ import { piecesOf } from "../storage/fileBytes.native";
 import { writeWhole } from "../storage/wholeFiles.native";
 import type { FileForm, HttpReply, HttpRequest, UploadRequest } from "./http";
 import { multipart } from "./multipart";
+import { type Asked, afterRedirect, MOST_REDIRECTS } from "./redirects";
 
 export async function request(wanted: HttpRequest): Promise<HttpReply> {
-  const { url, method = "GET", headers, body, timeout = 0, followRedirects = true, signal } = wanted;
-  if (!/^https?:\/\//i.test(url)) throw new DeviceError({ code: "denied", message: "Only http and https" });
+  const { timeout = 0, signal } = wanted;
   const stop = new AbortController();
   const end = () => stop.abort();
   if (signal?.aborted) end();
@@ -24,14 +24,7 @@ export async function request(wanted: HttpRequest): Promise<HttpReply> {
   };
   const timer = timeout > 0 ? setTimeout(tooLate, timeout) : undefined;
   try {
-    const reply = await fetch(url, {
-      method,
-      headers,
-      body: body || undefined,
-      redirect: followRedirects ? "follow" : "manual",
-      credentials: "omit",
-      signal: stop.signal,
-    });
+    const { reply, url } = await follow(wanted, stop.signal);
     return {
       status: reply.status,
       statusText: reply.statusText,
@@ -46,6 +39,7 @@ export async function request(wanted: HttpRequest): Promise<HttpReply> {
       },
     };
   } catch (error) {
+    if (error instanceof DeviceError) throw error;
     if (signal?.aborted) throw abortError(error);
     if (isLate)
       throw new DeviceError({ code: "timeout", message: "The server did not answer in time" }, error);
@@ -55,7 +49,32 @@ export async function request(wanted: HttpRequest): Promise<HttpReply> {
   }
 }
 
-/** Sends a file as the body of a request, without holding it in memory. */
+async function follow(wanted: HttpRequest, signal: AbortSignal) {
+  const { url, method = "GET", headers = {}, body, followRedirects = true } = wanted;
+  let asked: Asked = { url, method, headers, hasBody: !!body };
+  for (let turn = 0; turn <= MOST_REDIRECTS; turn++) {
+    if (!/^https?:\/\//i.test(asked.url))
+      throw new DeviceError({ code: "denied", message: "Only http and https" });
+    const reply = await fetch(asked.url, {
+      method: asked.method,
+      headers: asked.headers,
+      body: asked.hasBody ? body : undefined,
+      redirect: "manual",
+      credentials: "omit",
+      signal,
+    });
+    const next = followRedirects && afterRedirect(asked, reply.status, reply.headers.get("location"));
+    if (!next) return { reply, url: asked.url };
+    await reply.body?.cancel();
+    asked = next;
+  }
+  throw new DeviceError({ code: "unreachable", message: "Too many redirects" });
+}
+
+/**
+ * Sends a file as the body of a request, without holding it in memory. The system follows redirects here, and takes all
+ * headers but `Authorization` along: no other one may hold a key.
+ */
 export async function uploadFile(from: string, wanted: UploadRequest): Promise<HttpReply> {
   const { body, ...head } = await upload(from, wanted);
   return {
