@@ -3,7 +3,7 @@
 import { describe, expect, onTestFinished, test } from "vitest";
 import { memoryDrive, memoryServer, type Weather } from "./clouds";
 import { Device } from "./device";
-import { pathsOf, type ThingName, things } from "./things";
+import { fileOf, pathsOf, type ThingName, things } from "./things";
 import { World } from "./world";
 
 async function setUp(hasServer = false) {
@@ -92,7 +92,7 @@ test("the journal goes up last, and not after a failure", async () => {
   await expect(sync(a, /^upload.*notes/)).rejects.toThrow();
   expect(stored.has("config/sync.json")).toBe(false);
   await sync(a);
-  expect(operations.at(-1)).toBe("upload config/sync.json");
+  expect(operations.findLast((operation) => operation.startsWith("up"))).toBe("upload config/sync.json");
   await sync(a);
   expect(operations.join()).not.toContain(".db");
 });
@@ -175,7 +175,113 @@ test("covers come before books, and a retry goes on where it stopped, also after
   expect(transfers()[0]).toBe("download cover/2.png");
   expect(transfers().slice(1).sort()).toEqual(["download book/1.epub", "download book/2.epub"]);
   await sync(b);
-  expect(operations).not.toContain("list book");
+  expect(transfers()).toEqual([]);
+});
+
+describe("covers and files", () => {
+  const bytesOf = (text: string) => new TextEncoder().encode(text);
+  const coversOn = ({ disk }: Device) =>
+    Object.fromEntries(
+      [...disk]
+        .filter(([path]) => path.startsWith("file:///documents/cover/"))
+        .map(([path, bytes]) => [path.slice(path.lastIndexOf("/") + 1), new TextDecoder().decode(bytes)]),
+    );
+
+  /** Both devices have books with covers, which the drive has too. */
+  async function setUpBooks(keys = ["1", "2"]) {
+    const setting = await setUp();
+    const { a, b, world, make, sync, fail, stored } = setting;
+    for (const { app, drive } of [a, b]) app.ConfigService.setItem("defaultSyncOption", drive.type);
+    for (const key of keys) await make(a, "book", key);
+    for (const device of [a, b]) await sync(device);
+    const change = async (device: Device, key: string, text: string, type = "png", fails = /./) => {
+      fail(fails);
+      device.disk.set(`file:///picked.${type}`, bytesOf(text));
+      await world.finish(device.app.CoverUtil.saveCoverUri(key, `file:///picked.${type}`));
+    };
+    const remove = async (device: Device, key: string, fails = /./) => {
+      fail(fails);
+      await world.finish(device.app.CoverUtil.deleteCover(key));
+    };
+    const inCloud = () =>
+      Object.fromEntries(
+        [...stored]
+          .filter(([path]) => path.startsWith("cover/"))
+          .map(([path, bytes]) => [path.slice(6), new TextDecoder().decode(bytes)]),
+      );
+    return { ...setting, change, remove, inCloud };
+  }
+  const original = new TextDecoder().decode(fileOf("2"));
+
+  test.each([
+    ["png", /./],
+    ["png", /^$/],
+    ["jpg", /./],
+    ["jpg", /^$/],
+  ])("a cover changed to a %s while %s fails holds on all devices", async (type, fails) => {
+    const { a, b, change, sync, inCloud } = await setUpBooks();
+    await change(a, "1", "chosen", type, fails);
+    for (const device of [b, a, b, a]) await sync(device);
+    const wanted = { [`1.${type}`]: "chosen", "2.png": original };
+    expect([coversOn(a), coversOn(b), inCloud()]).toEqual([wanted, wanted, wanted]);
+  });
+
+  test.each([[/./], [/^$/]])("a cover deleted while %s fails stays away everywhere", async (fails) => {
+    const { a, b, remove, sync, inCloud } = await setUpBooks();
+    await remove(a, "1", fails);
+    for (const device of [b, a, b, a]) await sync(device);
+    expect([coversOn(a), coversOn(b), inCloud()]).toEqual(Array(3).fill({ "2.png": original }));
+  });
+
+  test("the newer of two covers wins, whatever its type and size, and whoever syncs first", async () => {
+    for (const [older, newer] of [
+      ["png", "jpg"],
+      ["jpg", "png"],
+      ["png", "png"],
+    ]) {
+      for (const isFirst of [true, false]) {
+        const { a, b, change, sync, inCloud } = await setUpBooks();
+        await change(a, "1", "older", older);
+        await change(b, "1", "newer", newer);
+        for (const device of isFirst ? [a, b, a, b] : [b, a, b, a]) await sync(device);
+        const wanted = { [`1.${newer}`]: "newer", "2.png": original };
+        expect([coversOn(a), coversOn(b), inCloud()]).toEqual([wanted, wanted, wanted]);
+      }
+    }
+  });
+
+  test("a cover that was cut on its way up is sent again, and replaces what came of it", async () => {
+    const { a, b, sync, stored, inCloud } = await setUpBooks();
+    const half = bytesOf(original.slice(0, 9));
+    stored.set("cover/2.png", half);
+    b.disk.set(pathsOf("2").cover, half);
+    for (const device of [b, a, b]) await sync(device);
+    expect([coversOn(a), coversOn(b), inCloud()].map((covers) => covers["2.png"])).toEqual(
+      Array(3).fill(original),
+    );
+  });
+
+  test("what the drive did not delete of a book goes with the next sync, and comes to nobody", async () => {
+    const { a, b, world, sync, stored, fail } = await setUpBooks();
+    const answers: boolean[] = [];
+    fail(/./);
+    await world.finish(
+      a.app.BookUtil.permenentDeleteBook({ key: "1" }, (areGone) => void answers.push(areGone)),
+    );
+    expect([answers, stored.has("book/1.epub")]).toEqual([[false], true]);
+    await a.boot();
+    await sync(a);
+    await sync(b);
+    expect([...stored.keys()].filter((path) => path.includes("/1."))).toEqual([]);
+    expect([coversOn(a), coversOn(b)]).toEqual([{ "2.png": original }, { "2.png": original }]);
+  });
+
+  test("a file that has vanished from the drive is sent again by a device that has it", async () => {
+    const { a, sync, stored } = await setUpBooks();
+    for (const path of ["book/1.epub", "cover/2.png"]) stored.delete(path);
+    await sync(a);
+    expect([...stored.keys()]).toEqual(expect.arrayContaining(["book/1.epub", "cover/2.png"]));
+  });
 });
 
 test("books that are deleted while their files wait to go up are skipped, also where a file stays here", async () => {

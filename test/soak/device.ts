@@ -1,6 +1,7 @@
 // A simulated device: the app's own modules, started anew at each boot, over a device layer in memory. What the real
 // host would have on its disk outlasts a kill; nothing else does.
 
+import { createHash } from "node:crypto";
 import { join } from "node:path";
 import { build } from "esbuild";
 import type { Database } from "sql.js";
@@ -44,6 +45,8 @@ const startApp = new Function(
   bundled.outputFiles[0]?.text ?? "",
 );
 const sql = await initSqlJs();
+
+const md5Of = (bytes: Uint8Array = new Uint8Array()) => createHash("md5").update(bytes).digest("hex");
 
 export class Device {
   readonly disk = new Map<string, Uint8Array>();
@@ -172,7 +175,7 @@ export class Device {
     const facts = (path: string) => ({ isFolder: false, size: disk.get(path)?.length ?? 0, modified: 0 });
     return {
       join: realFiles.join,
-      info: async (path) => ({ exists: disk.has(path), ...facts(path) }),
+      info: async (path) => ({ exists: disk.has(path), ...facts(path), md5: md5Of(disk.get(path)) }),
       list: async (folder) =>
         [...disk.keys()]
           .filter((path) => path.startsWith(`${folder}/`))
@@ -187,6 +190,7 @@ export class Device {
         disk.delete(from);
       },
       remove: async (path) => void disk.delete(path),
+      removeAll: async (paths) => paths.forEach((path) => void disk.delete(path)),
     };
   }
 }

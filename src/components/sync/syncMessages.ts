@@ -4,7 +4,7 @@ import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { labelOfSource } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
-import type { OnProgress } from "@/services/sync/syncFiles";
+import type { OnProgress } from "@/services/sync/fileTransfers";
 import { SyncService } from "@/services/sync/syncService";
 import { type ToastOptions, toast } from "@/services/toast";
 import { TokenService } from "@/services/tokenService";

@@ -142,6 +142,15 @@ export class SyncUtil {
     }
   }
 
+  /** One attempt, after which a batch goes on. A file that has gone meanwhile is no failure. */
+  deleteListed(name: string, folder: string): Promise<boolean> {
+    return this.attempt("Error deleting file:", async (client) => {
+      await client.deleteFile(remotePath(folder, name)).catch((error) => {
+        if (asDriveError(error).trouble !== "missing") throw error;
+      });
+    });
+  }
+
   /** False also when the drive does not list the file. */
   async deleteFile(name: string, folder: string): Promise<boolean> {
     if ((await this.listedSize(name, folder)) === undefined) return false;

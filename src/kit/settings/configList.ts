@@ -20,6 +20,7 @@ export const configList = [
   "readingStats",
   "noteTags",
   "recordLocation",
+  "bookCovers",
   "thirdpartyToken",
   "sortedShelfList",
   "kindleDeviceList",

@@ -40,6 +40,7 @@ const items: Record<ItemName, { kind: ItemKind; isSound: (value: unknown) => boo
   readingStats: { kind: "mapConfig", isSound: isTexts },
   noteTags: anyList,
   recordLocation: records,
+  bookCovers: records,
   thirdpartyToken: records,
   sortedShelfList: texts,
   kindleDeviceList: texts,

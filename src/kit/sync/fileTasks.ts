@@ -1,11 +1,13 @@
-// Covers and book files have no journal: the listings of both sides tell what has to go where.
+// Book files have no journal: the listings of both sides tell what has to go where.
 
 import type { ListedFile } from "../drives/syncUtil";
 import type { Book } from "../records/records";
 
 export interface FileTask extends ListedFile {
   folder: "book" | "cover";
-  direction: "up" | "down";
+  direction: "up" | "down" | "none";
+  /** The names of the book's other files on either side, which go when this one has arrived. */
+  replaces?: { local: string[]; cloud: string[] };
 }
 
 export interface Listings {
@@ -23,21 +25,10 @@ export function bookKeyOf(name: string): string | undefined {
   return /^cache-(\d+)\.zip$/.exec(name)?.[1] ?? /^(\d+)\.\w+$/.exec(name)?.[1];
 }
 
-export function syncCover(listings: Listings, mayDownload: boolean): FileTask[] {
-  const whole = wholeFiles(listings, []);
-  const inCloud = new Set(whole.cloud.map(({ name }) => bookKeyOf(name)));
-  // A cover of another type there has replaced this one, which must not come back.
-  return plan("cover", whole, mayDownload).filter(
-    ({ direction, name }) => direction === "down" || !inCloud.has(bookKeyOf(name)),
-  );
-}
-
 export function syncBook(listings: Listings, books: readonly BookFile[], mayDownload: boolean): FileTask[] {
   const keys = new Set(books.map(({ key }) => key));
   // Both sides may still have files of books that were deleted.
-  return plan("book", wholeFiles(listings, books), mayDownload).filter(({ name }) =>
-    keys.has(bookKeyOf(name) ?? ""),
-  );
+  return plan(wholeFiles(listings, books), mayDownload).filter(({ name }) => keys.has(bookKeyOf(name) ?? ""));
 }
 
 /** Whether a book's file is on neither side: the device that has it is then still sending its files. */
@@ -58,12 +49,12 @@ function wholeFiles({ local, cloud }: Listings, books: readonly BookFile[]): Lis
   return { local: local.filter(isWhole), cloud: cloud.filter(tellsNoSizes ? isOurs : isWhole) };
 }
 
-function plan(folder: FileTask["folder"], { local, cloud }: Listings, mayDownload: boolean): FileTask[] {
+function plan({ local, cloud }: Listings, mayDownload: boolean): FileTask[] {
   const onlyIn = (side: Listings["local"], other: Listings["local"], direction: FileTask["direction"]) => {
     const there = new Set(other.map(({ name }) => name));
     return side
       .filter(({ name }) => !there.has(name))
-      .map(({ name, size }) => ({ folder, name, size, direction }));
+      .map(({ name, size }) => ({ folder: "book" as const, name, size, direction }));
   };
   return [...onlyIn(local, cloud, "up"), ...(mayDownload ? onlyIn(cloud, local, "down") : [])];
 }

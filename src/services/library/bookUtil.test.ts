@@ -148,7 +148,7 @@ test("a book that is deleted for good leaves no trace", async () => {
   expect(ConfigService.getMapConfig("Shelf", "shelfList")).toEqual(["12"]);
   expect(collections.getCollection(collection?.key ?? "")?.books).toEqual(["12"]);
   await vi.waitFor(() => expect([...drive.content.keys()]).toEqual(["book/12.epub"]));
-  expect(await BookUtil.getLocalBookList()).toEqual([]);
+  await vi.waitFor(async () => expect(await BookUtil.getLocalBookList()).toEqual([]));
 });
 
 test("a missing MD5 is computed from the book's file", async () => {

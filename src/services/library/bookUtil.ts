@@ -8,8 +8,12 @@ import type { Book } from "@/kit/records/records";
 import { searchPattern } from "@/kit/records/searchPattern";
 import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
+import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { DatabaseService, readColumns, readRows } from "../records/databaseService";
+import { oweDrive } from "../sync/driveDebts";
+import { deleteFromDrive } from "../sync/fileTransfers";
 import { SyncService } from "../sync/syncService";
+import { bookNames } from "./bookNames";
 import { CoverUtil } from "./coverUtil";
 import { bookFileName, bookFolder, bookPath, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
 
@@ -17,7 +21,6 @@ export type BookListRow = Pick<Book, "key" | "format" | "md5" | "size" | "path">
 
 const collectionUtil = new CollectionUtil(ConfigService);
 const { books: toBook } = SqlStatement.sqliteToJson;
-let nameList: Promise<ReadonlySet<string>> | null = null;
 
 export const cacheName = (key: string): string => `cache-${key}.zip`;
 
@@ -51,25 +54,21 @@ export const BookUtil = {
     return (await BookUtil.deleteCacheBook(key)) && isDeleted;
   },
 
-  async deleteCloudBook(key: string, format: string): Promise<void> {
-    if (!hasDataSource()) return;
-    try {
-      const drive = await SyncService.getSyncUtil();
-      await drive.deleteFile(bookFileName({ key, format }), "book");
-    } catch (error) {
-      console.error(error);
-    }
-  },
-
-  /** Removes a book from everywhere. False when records of it stay; when its own does, nothing has changed. */
-  async permenentDeleteBook(book: Book): Promise<boolean> {
-    const { key, format } = book;
+  /**
+   * Removes a book from everywhere. False when records of it stay; when its own does, nothing has changed. `onDrive` gets
+   * whether the drive has deleted its files; what it has not goes with the next sync.
+   */
+  async permenentDeleteBook(
+    { key }: Pick<Book, "key">,
+    onDrive?: (areGone: boolean) => void,
+  ): Promise<boolean> {
+    // First, so that it is known whenever the app ends. Of a book that is still there nothing is deleted.
+    for (const folder of ["book", "cover"] as const) oweDrive(folder, [key]);
     if (!(await DatabaseService.deleteRecord(key, "books"))) return false;
     // Nobody waits for the files, least of all for those in the drive.
     void BookUtil.deleteOfflineBook(key);
-    void BookUtil.deleteCloudBook(key, format);
-    void BookUtil.deleteCloudBook(`cache-${key}`, "zip");
-    void CoverUtil.deleteCover(key);
+    void CoverUtil.deleteOfflineCover(key);
+    void deleteFromDrive([key]).then(onDrive);
     forgetBooks([key], ["recordLocation", "ttsLocation", "pdfCrop"]);
     const areBookmarksGone = await DatabaseService.deleteRecordsByBookKey(key, "bookmarks");
     return (await DatabaseService.deleteRecordsByBookKey(key, "notes")) && areBookmarksGone;
@@ -90,20 +89,9 @@ export const BookUtil = {
     return (await BookUtil.getBookNameList()).has(bookFileName(book));
   },
 
-  getBookNameList(): Promise<ReadonlySet<string>> {
-    const reading =
-      nameList ?? entriesOf(bookFolder).then((entries) => new Set(entries.map(({ name }) => name)));
-    nameList = reading;
-    reading.catch(() => {
-      if (nameList === reading) nameList = null;
-    });
-    return reading;
-  },
-
+  getBookNameList: bookNames.read,
   /** For whoever changes the folder without this module. */
-  clearBookNameList(): void {
-    nameList = null;
-  },
+  clearBookNameList: bookNames.clear,
 
   async getLocalBookList(): Promise<string[]> {
     return (await entriesOf(bookFolder)).filter(({ isFolder }) => !isFolder).map(({ name }) => name);
@@ -185,7 +173,7 @@ export function forgetBooks(keys: readonly string[], configs: readonly string[])
   for (const [shelf, books] of Object.entries(ConfigService.getAllMapConfig("shelfList"))) {
     update(books, (left) => ConfigService.setOneMapConfig(shelf, left, "shelfList"));
   }
-  for (const config of configs) {
+  for (const config of [...configs, COVER_CHOICES]) {
     for (const key of keys)
       if (ConfigService.getObjectConfig(key, config, null)) ConfigService.deleteObjectConfig(key, config);
   }

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { documentDirectory, files } from "@/device/storage/files";
+import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
+import { DatabaseService } from "../records/databaseService";
 import { CoverUtil, deleteBrokenCover } from "./coverUtil";
 
 const folder = files.join(documentDirectory, "cover");
@@ -34,13 +36,16 @@ test("a book has one cover, here and in the drive", async () => {
   const chosen = files.join(documentDirectory, "temp", "Photo.JPG");
   await files.write(chosen, "new");
 
+  const inDrive = () => Object.fromEntries(drive.content);
+  await DatabaseService.saveRecord(new Book("1", "", "", "", "", "", "EPUB", "", 0, 0, "", ""), "books");
+
   await CoverUtil.saveCoverUri("1", chosen);
 
   expect(await CoverUtil.getLocalCoverList()).toEqual(["1.JPG", "12.png"]);
-  expect(Object.fromEntries(drive.content)).toEqual({ "cover/12.png": "other", "cover/1.JPG": "new" });
+  await expect.poll(inDrive).toEqual({ "cover/12.png": "other", "cover/1.JPG": "new" });
   await CoverUtil.deleteCover("1");
   expect(await CoverUtil.getLocalCoverList()).toEqual(["12.png"]);
-  expect([...drive.content.keys()]).toEqual(["cover/12.png"]);
+  await expect.poll(inDrive).toEqual({ "cover/12.png": "other" });
 });
 
 test("only covers without content are broken", async () => {

@@ -3,7 +3,9 @@
 import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
+import { sendCovers } from "../sync/fileTransfers";
 import { SyncService } from "../sync/syncService";
+import { noteCover } from "./coverChoices";
 import { coverFolder, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
 
 export const CoverUtil = {
@@ -41,11 +43,6 @@ export const CoverUtil = {
     await becomeOnlyCover(key, name);
   },
 
-  async removeOtherLocalCovers(key: string, name: string): Promise<void> {
-    const others = (await filesOfBook(coverFolder, key)).filter((other) => other !== name);
-    await Promise.all(others.map(removeEverywhere));
-  },
-
   /** Takes a book's key or a whole file name. */
   async uploadCover(keyOrName: string): Promise<void> {
     const drive = await SyncService.getSyncUtil();
@@ -61,7 +58,10 @@ export const CoverUtil = {
   /** False when a cover is still there. */
   async deleteCover(key: string): Promise<boolean> {
     try {
-      for (const name of await filesOfBook(coverFolder, key)) await removeEverywhere(name);
+      for (const name of await filesOfBook(coverFolder, key))
+        await files.remove(files.join(coverFolder, name));
+      await noteCover(key, "");
+      void sendCovers([key]);
       return true;
     } catch (error) {
       console.error(error);
@@ -77,10 +77,6 @@ export const CoverUtil = {
     } catch (error) {
       console.error(error);
     }
-  },
-
-  async deleteCloudCover(name: string): Promise<void> {
-    if (hasDataSource()) await (await SyncService.getSyncUtil()).deleteFile(name, "cover");
   },
 
   async getLocalCoverList(): Promise<string[]> {
@@ -137,11 +133,9 @@ function bytesOf(cover: string): Uint8Array<ArrayBuffer> | null {
 }
 
 async function becomeOnlyCover(key: string, name: string): Promise<void> {
-  await CoverUtil.removeOtherLocalCovers(key, name);
-  if (hasDataSource()) await CoverUtil.uploadCover(name);
-}
-
-async function removeEverywhere(name: string): Promise<void> {
-  await files.remove(files.join(coverFolder, name));
-  await CoverUtil.deleteCloudCover(name);
+  await noteCover(key, name);
+  const others = (await filesOfBook(coverFolder, key)).filter((other) => other !== name);
+  await files.removeAll(others.map((other) => files.join(coverFolder, other)));
+  // Nobody waits for the drive.
+  void sendCovers([key]);
 }

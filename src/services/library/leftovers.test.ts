@@ -104,6 +104,7 @@ test("a deletion of many that fails half-way leaves every book whole or gone", a
 
 test("one picture becomes the only cover of many books, here and in the drive", async () => {
   for (const name of ["1.png", "12.png", "new.jpg"]) await files.write(files.join(coverFolder, name), name);
+  for (const key of ["1", "2"]) await addBook(key);
   const drive = connectTestDrive({ "cover/1.png": "old" });
 
   await changeCovers(["1", "2"], files.join(coverFolder, "new.jpg"), () => {});

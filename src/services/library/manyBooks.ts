@@ -3,10 +3,12 @@
 
 import { files } from "@/device/storage/files";
 import { DatabaseService } from "../records/databaseService";
-import { SyncService } from "../sync/syncService";
+import { oweDrive } from "../sync/driveDebts";
+import { deleteFromDrive, sendCovers } from "../sync/fileTransfers";
 import { forgetBooks } from "./bookUtil";
+import { noteCover } from "./coverChoices";
 import { CoverUtil, coverName } from "./coverUtil";
-import { coverFolder, hasDataSource } from "./libraryFolders";
+import { coverFolder } from "./libraryFolders";
 
 /** Gets how many are done. */
 export type OnProgress = (done: number) => void;
@@ -36,31 +38,25 @@ async function removeCovers(names: readonly string[]): Promise<void> {
   if (names.length > 0) await files.removeAll(names.map((name) => files.join(coverFolder, name)));
 }
 
-async function removeCloudCovers(names: readonly string[]): Promise<void> {
-  if (names.length === 0) return;
-  const listed = new Set(await CoverUtil.getCloudCoverList());
-  for (const name of names) if (listed.has(name)) await CoverUtil.deleteCloudCover(name);
-}
-
 /**
  * Takes books out of the library with their covers; their files, notes and bookmarks stay. A book's record goes before
  * all else of it, so it is whole or gone whenever the app ends. Rejects at the first portion that cannot be deleted.
  */
 export async function deleteBooks(keys: readonly string[], onProgress: OnProgress): Promise<void> {
   const covers = await coversByKey();
-  const removed: string[] = [];
+  const deleted: string[] = [];
   try {
     await inPortions(keys, RECORDS_AT_ONCE, async (portion, done) => {
       onProgress(done);
+      oweDrive("cover", portion);
       if (!(await DatabaseService.deleteRecords(portion, "books"))) throw new Error("The records stay");
       forgetBooks(portion, ["recordLocation", "ttsLocation"]);
-      const names = portion.flatMap((key) => covers.get(key) ?? []);
-      removed.push(...names);
-      await removeCovers(names);
+      deleted.push(...portion);
+      await removeCovers(portion.flatMap((key) => covers.get(key) ?? []));
     });
   } finally {
     // Nobody waits for the drive.
-    removeCloudCovers(removed).catch(console.error);
+    if (deleted.length > 0) void deleteFromDrive(deleted);
   }
 }
 
@@ -71,15 +67,13 @@ export async function changeCovers(
   onProgress: OnProgress,
 ): Promise<void> {
   const covers = await coversByKey();
-  const drive = hasDataSource() ? await SyncService.getSyncUtil() : null;
-  const replaced: string[] = [];
+  const changed: string[] = [];
   const change = async (key: string) => {
     const name = coverName(key, picture);
     await files.copy(picture, files.join(coverFolder, name));
-    const others = (covers.get(key) ?? []).filter((other) => other !== name);
-    replaced.push(...others);
-    await removeCovers(others);
-    await drive?.uploadFile(name, name, "cover");
+    await noteCover(key, name);
+    changed.push(key);
+    await removeCovers((covers.get(key) ?? []).filter((other) => other !== name));
   };
   try {
     await inPortions(keys, FILES_AT_ONCE, (portion, done) => {
@@ -87,6 +81,6 @@ export async function changeCovers(
       return Promise.all(portion.map(change));
     });
   } finally {
-    removeCloudCovers(replaced).catch(console.error);
+    if (changed.length > 0) void sendCovers(changed);
   }
 }

@@ -1,0 +1,93 @@
+// Which covers go where. A cover has no journal of its own. Once the user has picked or deleted one, the settings item
+// "bookCovers" says which file the book has, and the newest choice of any device holds. The covers that books came with
+// are the same everywhere: where two differ, the smaller one was cut on its way.
+
+import type { ListedFile } from "../drives/syncUtil";
+import { bookKeyOf, type FileTask, type Listings } from "./fileTasks";
+
+export const COVER_CHOICES = "bookCovers";
+
+export interface CoverChoice {
+  /** Empty: the user wants no cover. */
+  name: string;
+  size: number;
+  md5: string;
+}
+
+export interface CoverState {
+  /** The keys of all books. Covers of others are left alone. */
+  books: ReadonlySet<string>;
+  choices: Readonly<Record<string, CoverChoice>>;
+  /** The books whose choice is so new that a size proves nothing, and whether this device has the chosen file. */
+  fresh: ReadonlyMap<string, boolean>;
+  /** A drive that bears few requests gives only the covers that take the place of others. */
+  mayDownload: boolean;
+}
+
+interface Sides {
+  local: ListedFile[];
+  cloud: ListedFile[];
+}
+
+export function syncCovers({ local, cloud }: Listings, state: CoverState): FileTask[] {
+  const tellsNoSizes = cloud.length > 1 && cloud.every(({ size }) => size === 0);
+  const byBook = new Map<string, Sides>();
+  for (const [side, listing] of Object.entries({ local, cloud })) {
+    for (const file of listing) {
+      const key = bookKeyOf(file.name) ?? "";
+      if (!state.books.has(key)) continue;
+      const sides = byBook.get(key) ?? { local: [], cloud: [] };
+      byBook.set(key, sides);
+      sides[side === "local" ? "local" : "cloud"].push(file);
+    }
+  }
+  return [...byBook].flatMap(([key, sides]) => {
+    const choice = state.choices[key];
+    const task = choice
+      ? taskOfChoice(key, choice, sides, state, tellsNoSizes)
+      : taskOfOriginal(sides, state, tellsNoSizes);
+    return task ?? [];
+  });
+}
+
+const task = (
+  direction: FileTask["direction"],
+  { name, size }: ListedFile,
+  { local, cloud }: Sides,
+): FileTask => {
+  const others = (files: ListedFile[]) => files.map((file) => file.name).filter((other) => other !== name);
+  return { folder: "cover", name, size, direction, replaces: { local: others(local), cloud: others(cloud) } };
+};
+
+function taskOfChoice(
+  key: string,
+  choice: CoverChoice,
+  sides: Sides,
+  state: CoverState,
+  tellsNoSizes: boolean,
+): FileTask | undefined {
+  const { local, cloud } = sides;
+  const { fresh, mayDownload } = state;
+  const isChosen = ({ name, size }: ListedFile) => name === choice.name && size === choice.size;
+  if (!choice.name) return task("none", { name: key, size: 0 }, sides);
+  const isHere = fresh.get(key) ?? local.some(isChosen);
+  const isThere = cloud.some((file) => isChosen(tellsNoSizes ? { ...file, size: choice.size } : file));
+  if (isHere && (!isThere || fresh.has(key))) return task("up", choice, sides);
+  if (isThere && !isHere) return mayDownload || local.length > 0 ? task("down", choice, sides) : undefined;
+  // On neither side: until the device that has it sends it, the one before will do.
+  if (!isHere) return taskOfOriginal(sides, state, tellsNoSizes);
+  return local.length + cloud.length > 2 ? task("none", choice, sides) : undefined;
+}
+
+function taskOfOriginal({ local, cloud }: Sides, { mayDownload }: CoverState, tellsNoSizes: boolean) {
+  const [ours] = local.filter(({ size }) => size > 0);
+  const theirs = cloud.find(({ name }) => name === ours?.name) ?? cloud[0];
+  const isWhole = theirs && (theirs.size > 0 || tellsNoSizes);
+  const none: Sides = { local: [], cloud: [] };
+  if (!ours) return isWhole && mayDownload ? task("down", theirs, none) : undefined;
+  if (!isWhole) return task("up", ours, none);
+  // Another app has put a picture of another type in its place.
+  if (theirs.name !== ours.name) return task("down", theirs, { local, cloud: [] });
+  if (tellsNoSizes || theirs.size === ours.size) return undefined;
+  return task(ours.size > theirs.size ? "up" : "down", ours.size > theirs.size ? ours : theirs, none);
+}

@@ -1,0 +1,22 @@
+// The names of the book files on this device, kept for lists that ask for every row.
+
+import { bookFolder, entriesOf } from "./libraryFolders";
+
+let names: Promise<ReadonlySet<string>> | null = null;
+
+export const bookNames = {
+  read(): Promise<ReadonlySet<string>> {
+    const reading =
+      names ?? entriesOf(bookFolder).then((entries) => new Set(entries.map(({ name }) => name)));
+    names = reading;
+    reading.catch(() => {
+      if (names === reading) names = null;
+    });
+    return reading;
+  },
+
+  /** For whoever changes the folder. */
+  clear(): void {
+    names = null;
+  },
+};
