@@ -67,6 +67,26 @@ test("a write or a deletion that fails says so, and the sheet stays", async () =
   ]);
 });
 
+test("a deletion for good says whether the drive has followed, and does not hold up the sheet", async () => {
+  const drive = connectTestDrive({ "book/1.epub": "x" });
+  let answer = () => {};
+  const asked = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const client = vi.spyOn(drive, "deleteListed").mockImplementation(() => asked.then(() => false));
+  const isDone = deleteBookForGood(book);
+  await expect.poll(() => useManagerStore.getState().currentSheet).toBe("");
+  expect(lastToast).toBe("loading: Clearing...");
+  answer();
+  await isDone;
+  expect(lastToast).toContain("still has a copy");
+
+  client.mockRestore();
+  await DatabaseService.saveRecord(book, "books");
+  await deleteBookForGood(book);
+  expect([lastToast, drive.content.size]).toEqual(["success: Clear successfully", 0]);
+});
+
 test.each([
   ["https://covers.example/a/cover.webp?size=large", 200, "1.webp"],
   ["https://covers.example/v1.2/cover", 200, "1.jpg"],

@@ -15,6 +15,10 @@ import { redrawLibrary, refreshLibrary } from "@/stores/refreshLibrary";
 import { putOnShelf, takeFromShelf } from "@/stores/shelves";
 import { closeSheet, openInputSheet } from "../sheets/sheetRequests";
 
+/** After so many milliseconds the user is told that the drive has not answered. */
+const DRIVE_TIME = 10_000;
+const GOES_LATER = "Deleted on this device. The data source still has a copy, which goes with the next sync.";
+
 const collectionUtil = new CollectionUtil(ConfigService);
 
 function finish(message: string, id?: string): void {
@@ -72,14 +76,25 @@ export async function removeFromTrash(key: string): Promise<void> {
   await refreshLibrary(true);
 }
 
+/** The sheet does not wait for the drive, but the message does. */
 export async function deleteBookForGood(book: Book): Promise<void> {
   const id = "clear";
   toast.loading(i18n.t("Clearing..."), { id });
-  const isDeleted = await BookUtil.permenentDeleteBook(book);
+  let onDrive: (areGone: boolean) => void = () => {};
+  const answer = new Promise<boolean>((resolve) => {
+    onDrive = resolve;
+  });
+  const isDeleted = await BookUtil.permenentDeleteBook(book, onDrive);
   await refreshLibrary();
-  if (isDeleted) finish("Clear successfully", id);
+  if (isDeleted) closeSheet();
   else toast.error(i18n.t("Deletion failed"), { id });
   await Promise.all([useNoteStore.getState().fetchNotes(), useBookmarkStore.getState().fetchBookmarks()]);
+  if (!isDeleted) return;
+
+  const timer = setTimeout(() => onDrive(false), DRIVE_TIME);
+  if (await answer) toast.success(i18n.t("Clear successfully"), { id });
+  else toast.plain(i18n.t(GOES_LATER), { id, duration: 6_000 });
+  clearTimeout(timer);
 }
 
 export async function dissolveCollection(key: string): Promise<void> {
