@@ -31,6 +31,7 @@ const steps = [
       "app.config.ts",
       "src/device/host/hostProtocol.ts",
       "src/device/storage/changeStore.ts",
+      "src/kit/config",
       "package-lock.json",
     ],
     output: "build/host.js",
@@ -38,7 +39,7 @@ const steps = [
   },
   {
     name: "server",
-    inputs: ["server", "app.config.ts", "package-lock.json"],
+    inputs: ["server", "src/kit/config", "app.config.ts", "package-lock.json"],
     output: "build/server.js",
     command: ["npm", "run", "--silent", "build:server"],
   },

@@ -275,6 +275,13 @@ it("serves pages, feeds and files from its own folder, and nothing else of it", 
     expect((await get(path)).status, path).toBe(404);
   }
 
+  // A featured picture is drawn when it is first asked for, and kept.
+  const thumbnail = "backgrounds/mobile-thumbnail/official-background-7.png";
+  const picture = Buffer.from(await (await get(`/${thumbnail}`)).arrayBuffer());
+  expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([360, 640]);
+  expect(readFileSync(join(server.folder, "files", thumbnail))).toEqual(picture);
+  expect((await get("/backgrounds/mobile/official-background-101.png")).status).toBe(404);
+
   writeFileSync(join(server.folder, "update.json"), '{"version":"9.0.0"}');
   expect(await (await get("/api/update_mobile")).json()).toMatchObject({
     log: { version: "9.0.0", stable: "yes" },

@@ -62,7 +62,7 @@ export function fileRoutes(parts: Parts): Routes {
       const all = await readdir(join(parts.folder, "files", "fonts"), { recursive: true }).catch(() => []);
       const plain = (text: string) => text.toLowerCase().replace(/[\s_-]/g, "");
       const files = all.filter((file) => /\.[ot]tf$/i.test(file) && plain(file).includes(plain(family)));
-      if (files.length === 0) throw new Refusal(404, "This font is not on the server.");
+      if (files.length === 0) throw new Refusal(404, "This file is not on the server.");
       return { family, files: files.map((file) => `/fonts/${file.replaceAll("\\", "/")}`) };
     },
   };

@@ -10,6 +10,7 @@ import appConfig from "../../app.config";
 import { Call, jsonOf, MB, type ServerEnv } from "../base/api";
 import { countToLimit } from "../base/limits";
 import type { Parts } from "../base/parts";
+import { FeaturedFiles } from "../featured/featuredFiles";
 import { callbackPage } from "./callback";
 import { askForNotices, sendPage } from "./page";
 import { pages } from "./texts";
@@ -72,8 +73,21 @@ export function site(parts: Parts): Hono<ServerEnv> {
     return context.json({ result: "ok" });
   });
 
+  const files = join(folder, "files");
+  const featured = new FeaturedFiles(files);
   for (const name of FILE_FOLDERS) {
-    app.get(`/${name}/*`, serveStatic({ root: join(folder, "files") }));
+    app.get(`/${name}/*`, async (context, next) => {
+      try {
+        await featured.provide(context.req.path);
+      } catch (error) {
+        parts.print(
+          `${context.req.path} could not be had: ${error instanceof Error ? error.message : error}`,
+        );
+        return context.text("Not now", 503);
+      }
+      return next();
+    });
+    app.get(`/${name}/*`, serveStatic({ root: files }));
   }
 
   for (const path of ["/callback", "/callback/"])

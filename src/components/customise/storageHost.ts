@@ -20,7 +20,25 @@ export async function downloadFeatured(path: string, to: string, options?: Downl
   const headers = { "Cache-Control": "no-transform", "Accept-Encoding": "identity" };
   const url = storageHost(useManagerStore.getState().isAuthed) + path;
   const { status } = await files.download(url, to, { ...options, headers });
-  if (status >= 300) throw new Error(`The storage host answered ${status} for ${path}`);
+  if (status >= 300) throw new HostRefusal(status, path);
+}
+
+class HostRefusal extends Error {
+  constructor(
+    readonly status: number,
+    path: string,
+  ) {
+    super(`The storage host answered ${status} for ${path}`);
+  }
+}
+
+/** What the user is told. */
+export function downloadFailure(error: unknown): string {
+  const status = error instanceof HostRefusal ? error.status : 0;
+  if (status === 404) return i18n.t("This file is not on the server.");
+  if (status === 503)
+    return i18n.t("The server could not get this file. It needs a connection to the internet.");
+  return i18n.t("Download failed");
 }
 
 const sources = {

@@ -15,7 +15,7 @@ import { type CustomBackground, useReaderStore } from "@/stores/readerStore";
 import { BackgroundImageConfig } from "../../options/optionTables";
 import { openConfirmSheet } from "../../sheets/sheetRequests";
 import type { ChooseLook } from "../pageLook";
-import { downloadFeatured, downloadToast } from "../storageHost";
+import { downloadFailure, downloadFeatured, downloadToast } from "../storageHost";
 
 const pathOf = (name: string) => files.join(documentDirectory, "background", name);
 
@@ -70,7 +70,7 @@ export async function downloadBackground({ id, picture }: FeaturedBackground): P
     toast.success(i18n.t("Download successful"), downloadToast);
   } catch (error) {
     console.warn("A background could not be downloaded", error);
-    toast.error(i18n.t("Download failed"), downloadToast);
+    toast.error(downloadFailure(error), downloadToast);
   }
 }
 

@@ -4,7 +4,7 @@ import Feather from "@expo/vector-icons/Feather";
 import { useLocalSearchParams } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
-import { Image, StyleSheet, View } from "react-native";
+import { ActivityIndicator, Image, StyleSheet, View } from "react-native";
 import { type FeaturedFontEntry, featuredFamilies } from "@/kit/config/fonts/featuredFonts";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
@@ -66,6 +66,8 @@ function StyleRow({ entry, onPress }: { entry: FeaturedFontEntry; onPress: () =>
         <View style={[styles.bar, { width: `${progress * 100}%`, backgroundColor: accent.card }]} />
       )}
       <ListRow label={labelOf(entry)} isChosen={isDownloaded} aria-busy={isRunning} onPress={onPress}>
+        {/* The server may have to fetch the font first. */}
+        {progress === 0 && <ActivityIndicator size="small" color={colors.text} />}
         {!isDownloaded && <Feather name={isRunning ? "x" : "download"} size={20} color={colors.text} />}
       </ListRow>
     </View>

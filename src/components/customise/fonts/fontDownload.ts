@@ -10,7 +10,7 @@ import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { selectSystemFont } from "../../settings/appearance";
-import { downloadFeatured, downloadToast } from "../storageHost";
+import { downloadFailure, downloadFeatured, downloadToast } from "../storageHost";
 import { storeFont } from "./ownFonts";
 
 interface Download {
@@ -55,7 +55,7 @@ export async function downloadOrCancel(entry: FeaturedFontEntry, targetPath?: st
   } catch (error) {
     if (task.signal.aborted) return;
     console.warn("A font could not be downloaded", error);
-    toast.error(i18n.t("Download failed"), downloadToast);
+    toast.error(downloadFailure(error), downloadToast);
   } finally {
     useFontDownload.setState(idle);
   }
