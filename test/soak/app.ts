@@ -3,9 +3,13 @@
 export { SyncUtil } from "@/kit/drives/syncUtil";
 export { Book, Bookmark, Note } from "@/kit/records/records";
 export { ConfigService } from "@/kit/settings/configService";
+export { writeBackup } from "@/services/backup/backupToLocal";
+export { undoUnfinishedRestore } from "@/services/backup/replaceLibrary";
+export { restoreFrom } from "@/services/backup/restoreFromLocal";
 export { BookUtil } from "@/services/library/bookUtil";
 export { CoverUtil } from "@/services/library/coverUtil";
 export { DatabaseService } from "@/services/records/databaseService";
 export { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
-export { syncLibrary } from "@/services/sync/syncLibrary";
+export { generateSyncRecord } from "@/services/sync/renewedJournal";
+export { markFilesDue, syncLibrary } from "@/services/sync/syncLibrary";
 export { TokenService } from "@/services/tokenService";

@@ -360,6 +360,46 @@ test("only known settings of the right kind come in, and no secret stays in one 
   expect(text("config/config.json")).not.toMatch(/theirs|older version/);
 });
 
+describe("what a restore or a reset puts in place", () => {
+  async function setUpDeletion() {
+    const setting = await setUp();
+    const { a, b, world, make, sync } = setting;
+    for (const device of [a, b]) device.app.ConfigService.setReaderConfig("autoOffline", "yes");
+    await make(a, "book", "1");
+    await make(a, "note", "1");
+    a.app.ConfigService.setMapConfig("Sea", "1", "shelfList");
+    for (const device of [a, b]) await sync(device);
+    const backup = await world.finish(a.backUp());
+    await world.finish(things.book.remove(b, "1"));
+    await world.finish(things.note.remove(b, "1"));
+    b.app.ConfigService.deleteMapConfig("Sea", "shelfList");
+    return { ...setting, backup };
+  }
+  const state = async (device: Device) => [
+    Object.keys(await all(device, "book")),
+    await all(device, "note"),
+    device.app.ConfigService.getAllMapConfig("shelfList"),
+    device.disk.has(pathsOf("1").book) && device.disk.has(pathsOf("1").cover),
+  ];
+
+  test.each([
+    ["a restore after the deletion has come", "restore", "ba"],
+    ["a restore before the deletion was sent", "restore", ""],
+    ["a reset before the deletion was sent", "reset", ""],
+    ["a reset after the deletion was sent", "reset", "b"],
+    ["a reset, and the removal of the drive's settings", "resetAll", "b"],
+  ])("%s", async (_name, step, syncedBefore) => {
+    const { a, b, world, sync, backup, stored } = await setUpDeletion();
+    for (const name of syncedBefore) await sync(name === "a" ? a : b);
+    await world.finish(step === "restore" ? a.restore(backup) : a.app.generateSyncRecord());
+    for (const path of stored.keys())
+      if (step === "resetAll" && path.startsWith("config/")) stored.delete(path);
+    for (const device of [a, b, a]) await sync(device);
+    for (const device of [a, b])
+      expect(await state(device)).toEqual([["1"], { 1: "text" }, { Sea: ["1"] }, true]);
+  });
+});
+
 describe("lists", () => {
   const stars = ({ app }: Device) => app.ConfigService.getAllListConfig("favoriteBooks");
   const shelf = ({ app }: Device) => app.ConfigService.getAllMapConfig("shelfList").Sea;

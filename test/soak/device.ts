@@ -8,6 +8,7 @@ import type { Database } from "sql.js";
 import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
 import { DeviceError } from "@/device/deviceError";
 import type { StoreChange } from "@/device/host/hostProtocol";
+import type { archives as realArchives } from "@/device/storage/archives";
 import { files as realFiles } from "@/device/storage/files";
 import type { DriveClient } from "@/kit/drives/driveClient";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
@@ -16,7 +17,8 @@ import type { World } from "./world";
 export type App = typeof import("./app");
 
 /** The modules that the simulation brings itself, and the drives' clients, which it has no use for. */
-const replaced = /\/(files|host|hostChannel|deviceError|i18n|syncService|sql-wasm-inline\.js)$|\/clients\//;
+const replaced =
+  /\/(files|archives|host|hostChannel|deviceError|i18n|syncService|sql-wasm-inline\.js)$|\/clients\//;
 
 const bundled = await build({
   entryPoints: [join(import.meta.dirname, "app.ts")],
@@ -47,6 +49,7 @@ const startApp = new Function(
 const sql = await initSqlJs();
 
 const md5Of = (bytes: Uint8Array = new Uint8Array()) => createHash("md5").update(bytes).digest("hex");
+const packed = new Map<string, Map<string, Uint8Array>>();
 
 export class Device {
   readonly disk = new Map<string, Uint8Array>();
@@ -100,6 +103,7 @@ export class Device {
         documentDirectory: "file:///documents/",
         cacheDirectory: "file:///cache/",
       },
+      archives: { archives: this.archives() },
       host: {
         host: () => ({ boot }),
         callHost: async (name: string, data: Record<string, string>) => this.serve(name, data),
@@ -131,6 +135,20 @@ export class Device {
     this.drive = new this.app.SyncUtil(type, {}, { client, pace: 0 });
     for (const table of ["books", "notes", "bookmarks"] as const)
       await this.app.DatabaseService.getConnection(table);
+  }
+
+  /** Answers the archive. */
+  async backUp(): Promise<Uint8Array> {
+    await this.app.writeBackup("file:///cache/backup.zip", () => {});
+    return this.disk.get("file:///cache/backup.zip") ?? new Uint8Array();
+  }
+
+  async restore(archive: Uint8Array): Promise<void> {
+    const copyInto = async (folder: string) => {
+      this.disk.set(`${folder}/picked.zip`, archive);
+      return `${folder}/picked.zip`;
+    };
+    if (!(await this.app.restoreFrom({ copyInto }))) throw new Error("The backup was not restored");
   }
 
   private serve(service: string, { name = "", value = "", table }: Record<string, string>): unknown {
@@ -173,6 +191,11 @@ export class Device {
       await world.turn(life);
     };
     const facts = (path: string) => ({ isFolder: false, size: disk.get(path)?.length ?? 0, modified: 0 });
+    const isWithin = (path: string, removed: string) => path === removed || path.startsWith(`${removed}/`);
+    const remove = (paths: readonly string[]) => {
+      for (const path of [...disk.keys()])
+        if (paths.some((removed) => isWithin(path, removed))) disk.delete(path);
+    };
     return {
       join: realFiles.join,
       info: async (path) => ({ exists: disk.has(path), ...facts(path), md5: md5Of(disk.get(path)) }),
@@ -189,8 +212,28 @@ export class Device {
         disk.set(to, read(from));
         disk.delete(from);
       },
-      remove: async (path) => void disk.delete(path),
-      removeAll: async (paths) => paths.forEach((path) => void disk.delete(path)),
+      async moveAll(moves) {
+        for (const { from, to } of moves) await this.move?.(from, to);
+      },
+      remove: async (path) => remove([path]),
+      removeAll: async (paths) => remove(paths),
+    };
+  }
+
+  /** An archive's bytes only name it, so that they may pass between devices. */
+  private archives(): Partial<typeof realArchives> {
+    const { disk } = this;
+    const contentOf = (path: string) => packed.get(new TextDecoder().decode(disk.get(path))) ?? new Map();
+    return {
+      list: async (path) => [...contentOf(path).keys()].map((name) => ({ name, size: 1 })),
+      async pack(files, to) {
+        const content = new Map(files.map(({ name, from }) => [name, disk.get(from) ?? new Uint8Array()]));
+        packed.set(`archive ${packed.size}`, content);
+        disk.set(to, new TextEncoder().encode(`archive ${packed.size - 1}`));
+      },
+      async unpack(path, wanted) {
+        for (const { name, to } of wanted) disk.set(to, contentOf(path).get(name) ?? new Uint8Array());
+      },
     };
   }
 }
