@@ -137,6 +137,13 @@ export class Device {
       await this.app.DatabaseService.getConnection(table);
   }
 
+  /** Its drive has refused the credential, and the user enters a new one. */
+  bindAnew(): void {
+    const { type, client } = this.connect(this);
+    this.drive = new this.app.SyncUtil(type, {}, { client, pace: 0 });
+    this.app.markFilesDue();
+  }
+
   /** Answers the archive. */
   async backUp(): Promise<Uint8Array> {
     await this.app.writeBackup("file:///cache/backup.zip", () => {});
@@ -163,7 +170,8 @@ export class Device {
       if (change.kind === "text") this.texts[change.name] = change.text;
       else delete this.texts[change.name];
     } else if (change.kind === "entry") {
-      const entries = this.objects[change.name] ?? {};
+      const entries = this.objects[change.name] ?? entriesIn(this.texts[change.name]);
+      delete this.texts[change.name];
       this.objects[change.name] = entries;
       if (change.json === null) delete entries[change.key];
       else entries[change.key] = change.json;
@@ -236,4 +244,10 @@ export class Device {
       },
     };
   }
+}
+
+/** An item that came as one text is taken apart when its first entry changes. */
+function entriesIn(text: string | undefined): Record<string, string> {
+  const entries = Object.entries(JSON.parse(text || "{}"));
+  return Object.fromEntries(entries.map(([key, value]) => [key, JSON.stringify(value)]));
 }

@@ -5,15 +5,13 @@ import type { DriveType } from "@/kit/drives/driveKinds";
 import { driveServers } from "../servers/driveServers";
 import { memoryDrive, memoryServer, realDrive, type SimulatedDrive, storm, type Weather } from "./clouds";
 import { Device } from "./device";
-import { fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
+import { type Backup, Histories } from "./histories";
+import { pathsOf, things } from "./things";
 import { World } from "./world";
 
 const ACTS = 45;
 const CLEAN_ROUNDS = 3;
-const EDITED: readonly ThingName[] = [
-  ...(["book", "note", "note", "bookmark", "position", "position"] as const),
-  ...(["star", "star", "shelved", "collected"] as const),
-];
+const MOST_DEVICES = 4;
 
 export interface Verdict {
   /** What must never happen. */
@@ -25,14 +23,6 @@ export interface Verdict {
   runs: number;
   failedRuns: number;
   kills: number;
-}
-
-interface History {
-  kind: ThingName;
-  key: string;
-  texts: string[];
-  wasDeleted: boolean;
-  endsDeleted: boolean;
 }
 
 /** Without a type the drive lies in memory, and every third schedule keeps its records on the account server. */
@@ -49,7 +39,8 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   const serverOf = !type && seed % 3 === 0 ? memoryServer(world, weather) : undefined;
   const mayOverlap = seed % 2 === 0;
   const devices = ["a", "b", "c"].map((name) => new Device(name, world, drive.connect));
-  const histories = new Map<string, History>();
+  const histories = new Histories(world);
+  const backups: Backup[] = [];
   const running = new Set<Device>();
   /** Told of a successful sync, and not edited since that began. */
   const synced = new Set<Device>();
@@ -99,25 +90,30 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   async function edit(device: Device): Promise<void> {
     edited.add(device);
     synced.delete(device);
-    const kind = world.pick(EDITED) ?? "note";
-    const thing: ThingKind = things[kind];
-    const known = world.chance(0.7) ? world.pick([...(await thing.read(device)).keys()]) : undefined;
-    const key = known ?? world.pick(thing.keys ?? []) ?? String(world.now());
-    const history = histories.get(`${kind} ${key}`) ?? {
-      kind,
-      key,
-      texts: [],
-      wasDeleted: false,
-      endsDeleted: false,
-    };
-    histories.set(`${kind} ${key}`, history);
-    history.endsDeleted = known !== undefined && world.chance(thing.text === undefined ? 0.12 : 0.4);
-    history.wasDeleted ||= history.endsDeleted;
-    const text = thing.text ?? `${device.name} ${world.now()}`;
-    if (!history.endsDeleted) history.texts.push(text);
-    void (history.endsDeleted
-      ? thing.remove(device, key)
-      : thing.write(device, key, text, known === undefined));
+    await histories.edit(device);
+  }
+
+  /** Some change a list before their first sync. */
+  async function join(): Promise<void> {
+    const device = new Device("new", world, drive.connect);
+    devices.push(device);
+    await setUp(device);
+    for (let edits = world.random() * 4; edits > 1; edits--) await edit(device);
+  }
+
+  /** What people do seldom, and for the library as a whole. */
+  async function putInOrder(device: Device): Promise<void> {
+    if (running.has(device)) return;
+    const backup = world.pick(backups);
+    const act = world.random() * 6;
+    if (act < 1) return void backups.push(await histories.backUp(device));
+    edited.add(device);
+    synced.delete(device);
+    if (act < 2 && backup) await histories.restore(device, backup);
+    else if (act < 3) await histories.reset(device);
+    else if (act < 4) await histories.deleteShelf(device);
+    else if (act < 5 && devices.length < MOST_DEVICES) await join();
+    else device.bindAnew();
   }
 
   try {
@@ -126,6 +122,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
       const device = world.pick(devices);
       if (!device) break;
       if (mayReplace && synced.has(device) && world.chance(0.4)) await replace(device);
+      else if (world.chance(0.1)) await putInOrder(device);
       else if (world.chance(0.5)) await edit(device);
       else if (world.chance(0.85)) startRun(device);
       else {
@@ -147,8 +144,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     if (type === "adrive") for (const device of devices) await world.finish(fetchLacking(device));
     // What counts is what is stored.
     for (const device of devices) await device.boot();
-    for (const history of histories.values()) await judge(history, devices, verdict);
-    return verdict;
+    return { ...verdict, ...(await histories.judge(devices, verdict.hadOverlap)) };
   } finally {
     for (const device of devices) device.kill();
     await drive.stop?.();
@@ -162,27 +158,4 @@ async function fetchLacking(device: Device): Promise<void> {
       if (!device.disk.has(path)) await device.drive.downloadFile(name, name, folder);
     }
   }
-}
-
-async function judge(history: History, devices: Device[], verdict: Verdict): Promise<void> {
-  const { kind, key, texts, wasDeleted, endsDeleted } = history;
-  const found = await Promise.all(devices.map(async (device) => (await things[kind].read(device)).get(key)));
-  const lose = (what: string) =>
-    verdict.losses.push(`${kind} ${key} ${what}: ${JSON.stringify({ found, texts })}`);
-  const absent = found.filter((text) => text === undefined).length;
-  verdict.things += 1;
-  if (endsDeleted && absent < 3) lose("was deleted and is there");
-  // Whether an edit beats a deletion that it did not know of is the user's choice, but all must agree.
-  if (absent > 0 && !(wasDeleted && absent === 3)) lose("is missing");
-  if (wasDeleted || absent > 0) return;
-
-  if (found.some((text) => text !== texts.at(-1))) {
-    if (verdict.hadOverlap && found.every((text) => texts.includes(text ?? ""))) verdict.olderWins += 1;
-    else lose("lacks its last edit");
-  }
-  if (kind !== "book") return;
-  const { book, cover } = pathsOf(key);
-  const hasFiles = ({ disk }: Device) =>
-    Buffer.from(disk.get(book) ?? []).equals(fileOf(key)) && disk.has(cover);
-  if (!devices.every(hasFiles)) lose("lacks its file or cover");
 }

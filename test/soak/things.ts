@@ -6,6 +6,8 @@ import type { Device } from "./device";
 export interface ThingKind {
   /** Null: keys are made; else these are all there are, and any device may write them. */
   keys: readonly string[] | null;
+  /** What stands before the key in the journal; the key of the entry where that is one for a whole list. */
+  journal: string;
   /** The only one that it ever holds. */
   text?: string;
   read(device: Device): Promise<Map<string, string>>;
@@ -30,12 +32,14 @@ const setCollection = ({ app }: Device, books: string[]) =>
 
 /** Each thing is a book's place in a list. To add one that is there moves it. */
 function members(
+  journal: string,
   list: (device: Device) => readonly string[],
   write: ThingKind["write"],
   remove: ThingKind["remove"],
 ): ThingKind {
   return {
     keys: null,
+    journal,
     text: "",
     read: async (device) => new Map(list(device).map((key) => [key, ""])),
     write,
@@ -46,6 +50,7 @@ function members(
 export const things = {
   book: {
     keys: null,
+    journal: "database.sqlite.books",
     read: async ({ app }) =>
       new Map((await app.DatabaseService.getAllRecords("books")).map(({ key, name }) => [key, name])),
     write(device, key, text, isNew) {
@@ -56,6 +61,7 @@ export const things = {
   },
   note: {
     keys: null,
+    journal: "database.sqlite.notes",
     read: async ({ app }) =>
       new Map((await app.DatabaseService.getAllRecords("notes")).map(({ key, notes }) => [key, notes])),
     write: ({ app }, key, text, isNew) =>
@@ -67,6 +73,7 @@ export const things = {
   },
   bookmark: {
     keys: null,
+    journal: "database.sqlite.bookmarks",
     read: async ({ app }) =>
       new Map((await app.DatabaseService.getAllRecords("bookmarks")).map(({ key, label }) => [key, label])),
     write: ({ app }, key, text, isNew) =>
@@ -75,6 +82,7 @@ export const things = {
   },
   position: {
     keys: ["1", "2", "3"],
+    journal: "config.objectConfig.recordLocation",
     read: async ({ app }) => {
       const places = Object.entries(app.ConfigService.getAllObjectConfig<{ text: string }>("recordLocation"));
       return new Map(places.map(([key, { text }]) => [key, text]));
@@ -83,6 +91,7 @@ export const things = {
     remove: ({ app }, key) => app.ConfigService.deleteObjectConfig(key, "recordLocation"),
   },
   shelf: {
+    journal: "config.mapConfig.shelfList",
     keys: ["Vol. 1", "constructor"],
     read: async ({ app }) =>
       new Map(
@@ -95,16 +104,19 @@ export const things = {
     remove: ({ app }, key) => app.ConfigService.deleteMapConfig(key, "shelfList"),
   },
   star: members(
+    "config.listConfig.general.favoriteBooks",
     ({ app }) => app.ConfigService.getAllListConfig("favoriteBooks"),
     ({ app }, key) => app.ConfigService.setListConfig(key, "favoriteBooks"),
     ({ app }, key) => app.ConfigService.deleteListConfig(key, "favoriteBooks"),
   ),
   shelved: members(
+    "config.mapConfig.shelfList.Vol. 1",
     ({ app }) => app.ConfigService.getMapConfig("Vol. 1", "shelfList"),
     ({ app }, key) => app.ConfigService.setMapConfig("Vol. 1", key, "shelfList"),
     ({ app }, key) => app.ConfigService.deleteFromMapConfig("Vol. 1", key, "shelfList"),
   ),
   collected: members(
+    "config.objectConfig.bookCollection.constructor",
     (device) => collectionIn(device).books,
     (device, key) =>
       setCollection(device, [...collectionIn(device).books.filter((book) => book !== key), key]),

@@ -67,13 +67,20 @@ export class World {
     return true;
   }
 
-  /** Takes steps until nothing waits any more, and answers what the work does. */
-  async finish<Result>(work: Promise<Result>): Promise<Result> {
+  /** Takes steps until the work has ended, and answers what it does. */
+  async until<Result>(work: Promise<Result>): Promise<Result> {
     const ending = { hasEnded: false };
     const end = () => Object.assign(ending, { hasEnded: true });
     work.then(end, end);
-    while (await this.step());
+    while (!ending.hasEnded && (await this.step()));
     if (!ending.hasEnded) throw new Error("Something waits for ever");
+    return work;
+  }
+
+  /** The same, and until nothing else waits any more. */
+  async finish<Result>(work: Promise<Result>): Promise<Result> {
+    await this.until(work).catch(() => {});
+    while (await this.step());
     return work;
   }
 }

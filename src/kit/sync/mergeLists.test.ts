@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { mergeSetting } from "./mergeLists";
+import { mergeSetting, type Side } from "./mergeLists";
 
 const listOf = (text: string | undefined) => (text === undefined ? undefined : [...text]);
 
@@ -28,16 +28,19 @@ test.each([
   expect(mergeSetting("shelfList", listOf(base), side(ours, 1), side(theirs, 2))).toEqual(listOf(merged));
 });
 
-test("what a restore has made anew outlasts older changes, and not newer ones", () => {
+test("what a restore has brought back is taken away only by who knew of it", () => {
   const restored = { value: ["a", "b"], entry: { operation: "update", time: 1, revives: 5 } };
-  const without = (time: number) => ({ value: ["b", "c"], entry: { operation: "update", time } });
-  const merge = (time: number) => [
-    mergeSetting("favoriteBooks", ["a", "b"], restored, without(time)),
-    mergeSetting("favoriteBooks", ["a", "b"], without(time), restored),
+  const without = (revives?: number) => ({
+    value: ["b", "c"],
+    entry: { operation: "update", time: 6, ...(revives && { revives }) },
+  });
+  const merge = (side: Side) => [
+    mergeSetting("favoriteBooks", ["a", "b"], restored, side),
+    mergeSetting("favoriteBooks", ["a", "b"], side, restored),
   ];
   const all = expect.arrayContaining(["a", "b", "c"]);
-  expect(merge(4)).toEqual([all, all]);
-  expect(merge(6)).toEqual([
+  expect(merge(without())).toEqual([all, all]);
+  expect(merge(without(5))).toEqual([
     ["b", "c"],
     ["b", "c"],
   ]);

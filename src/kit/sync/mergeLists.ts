@@ -29,8 +29,12 @@ export function mergeSetting(item: ItemName, base: unknown, ours: Side, theirs: 
   return living.value !== undefined && stays ? withList(living.value, list) : undefined;
 }
 
-/** What a restore has brought back is not taken away again by a change from before it. */
-const isAnew = (side: Side, other: Side) => !!side.entry && !!other.entry && revives(side.entry, other.entry);
+/** Where a restore has put a list in place, only somebody who knew of that can take anything away. */
+function isAnew({ entry }: Side, other: Side): boolean {
+  if (!entry) return false;
+  if (other.value === undefined && other.entry) return revives(entry, other.entry);
+  return (entry.revives ?? -1) > (other.entry?.revives ?? -1);
+}
 
 interface ListRules {
   keepsNewer: boolean;

@@ -1,0 +1,190 @@
+// What simulated users did to each thing, and what must be left of it in the end.
+
+import type { Device } from "./device";
+import { fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
+import type { World } from "./world";
+
+interface History {
+  kind: ThingName;
+  key: string;
+  texts: string[];
+  /** Whether an edit beats a deletion that it did not know of is the user's choice. */
+  wasDeleted: boolean;
+  endsDeleted: boolean;
+  /** A backup may have brought back an older text: each of them will do, if all devices have the same. */
+  isLoose: boolean;
+}
+
+export interface Findings {
+  losses: string[];
+  olderWins: number;
+  things: number;
+}
+
+/** What a device holds, with the journal entries of it. */
+type State = Map<string, { kind: ThingName; key: string; text: string; entry: string }>;
+
+export interface Backup {
+  archive: Uint8Array;
+  state: State;
+}
+
+/** Two of a kind are more likely. */
+const edited: readonly ThingName[] = [
+  ...(["book", "note", "note", "bookmark", "position", "position"] as const),
+  ...(["star", "star", "shelved", "collected"] as const),
+];
+
+export class Histories {
+  private readonly all = new Map<string, History>();
+  /** When a restore or a reset has last put each list in place. */
+  private readonly revivals = new Map<ThingName, number>();
+
+  constructor(private readonly world: World) {}
+
+  async edit(device: Device): Promise<void> {
+    const { world } = this;
+    const kind = world.pick(edited) ?? "note";
+    const thing: ThingKind = things[kind];
+    const known = world.chance(0.7) ? world.pick([...(await thing.read(device)).keys()]) : undefined;
+    const key = known ?? world.pick(thing.keys ?? []) ?? String(world.now());
+    if (known !== undefined && world.chance(thing.text === undefined ? 0.12 : 0.4)) {
+      this.remove(device, kind, key);
+      void thing.remove(device, key);
+      return;
+    }
+    const text = thing.text ?? `${device.name} ${world.now()}`;
+    this.write(kind, key, text);
+    void thing.write(device, key, text, known === undefined);
+  }
+
+  async deleteShelf(device: Device): Promise<void> {
+    for (const key of (await things.shelved.read(device)).keys()) this.remove(device, "shelved", key);
+    device.app.ConfigService.deleteMapConfig("Vol. 1", "shelfList");
+  }
+
+  async backUp(device: Device): Promise<Backup> {
+    return { archive: await this.world.until(device.backUp()), state: await stateOf(device) };
+  }
+
+  async restore(device: Device, { archive, state }: Backup): Promise<void> {
+    const before = await stateOf(device);
+    const journal = device.app.ConfigService.getAllSyncRecord();
+    await this.world.until(device.restore(archive));
+    this.noteRevival(device);
+    for (const [id, { kind, key, text, entry }] of state) {
+      const thing: ThingKind = things[kind];
+      const known = before.get(id)?.entry ?? entryOf(journal[`${thing.journal}.${key}`]);
+      // What the restore has not changed here is no edit, and what this device never knew may have a newer text.
+      if (isMember(kind) || known === entry) this.bringBack(kind, key);
+      else if (known) this.renew(kind, key, text);
+      else Object.assign(this.bringBack(kind, key), { isLoose: true });
+    }
+    for (const [id, { kind, key }] of before) {
+      if (state.has(id)) continue;
+      const isInList = isMember(kind) && [...state.values()].some((other) => other.kind === kind);
+      if (isInList) this.remove(device, kind, key);
+      // It is gone, unless another device has it still.
+      else Object.assign(this.of(kind, key), { wasDeleted: true, endsDeleted: false, isLoose: true });
+    }
+  }
+
+  async reset(device: Device): Promise<void> {
+    await this.world.until(device.app.generateSyncRecord());
+    this.noteRevival(device);
+    for (const { kind, key, text } of (await stateOf(device)).values()) this.renew(kind, key, text);
+  }
+
+  async judge(devices: readonly Device[], hadOverlap: boolean): Promise<Findings> {
+    const findings: Findings = { losses: [], olderWins: 0, things: this.all.size };
+    for (const history of this.all.values()) await judge(history, devices, hadOverlap, findings);
+    for (const kind of ["star", "shelved", "collected"] as const) {
+      const lists = await Promise.all(
+        devices.map(async (device) => [...(await things[kind].read(device)).keys()].join()),
+      );
+      if (new Set(lists).size > 1) findings.losses.push(`${kind}: the devices differ: ${lists.join(" | ")}`);
+    }
+    return findings;
+  }
+
+  private write(kind: ThingName, key: string, text: string): void {
+    const history = this.of(kind, key);
+    history.texts.push(text);
+    Object.assign(history, { endsDeleted: false, isLoose: false });
+  }
+
+  private remove(device: Device, kind: ThingName, key: string): void {
+    const isAware = !isMember(kind) || revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0);
+    Object.assign(this.of(kind, key), { wasDeleted: true, endsDeleted: isAware });
+  }
+
+  /** Who does not know of it may find again in a list what was removed there. */
+  private noteRevival(device: Device): void {
+    for (const kind of edited) this.revivals.set(kind, revivalOn(device, kind));
+    for (const history of this.all.values()) if (isMember(history.kind)) history.endsDeleted = false;
+  }
+
+  /** It stays, whatever was deleted before. */
+  private bringBack(kind: ThingName, key: string): History {
+    return Object.assign(this.of(kind, key), { wasDeleted: false, endsDeleted: false });
+  }
+
+  private renew(kind: ThingName, key: string, text: string): void {
+    this.write(kind, key, text);
+    this.bringBack(kind, key);
+  }
+
+  private of(kind: ThingName, key: string): History {
+    const id = `${kind} ${key}`;
+    const nothing = { wasDeleted: false, endsDeleted: false, isLoose: false };
+    const history = this.all.get(id) ?? { kind, key, texts: [], ...nothing };
+    this.all.set(id, history);
+    return history;
+  }
+}
+
+const revivalOn = ({ app }: Device, kind: ThingName) =>
+  app.ConfigService.getAllSyncRecord()[things[kind].journal]?.revives ?? 0;
+
+function isMember(kind: ThingName): boolean {
+  const thing: ThingKind = things[kind];
+  return thing.text !== undefined;
+}
+
+async function stateOf(device: Device): Promise<State> {
+  const journal = device.app.ConfigService.getAllSyncRecord();
+  const state: State = new Map();
+  for (const kind of new Set(edited)) {
+    const thing: ThingKind = things[kind];
+    for (const [key, text] of await thing.read(device)) {
+      state.set(`${kind} ${key}`, { kind, key, text, entry: entryOf(journal[`${thing.journal}.${key}`]) });
+    }
+  }
+  return state;
+}
+
+const entryOf = (entry: { operation: string; time: number } | undefined) =>
+  entry ? `${entry.operation} ${entry.time}` : "";
+
+async function judge(history: History, devices: readonly Device[], hadOverlap: boolean, findings: Findings) {
+  const { kind, key, texts, wasDeleted, endsDeleted, isLoose } = history;
+  const found = await Promise.all(devices.map(async (device) => (await things[kind].read(device)).get(key)));
+  const lose = (what: string) =>
+    findings.losses.push(`${kind} ${key} ${what}: ${JSON.stringify({ found, texts })}`);
+  const absent = found.filter((text) => text === undefined).length;
+  if (endsDeleted && absent < devices.length) lose("was deleted and is there");
+  // All must agree.
+  if (absent > 0 && !(wasDeleted && absent === devices.length)) lose("is missing");
+  if (wasDeleted || absent > 0) return;
+
+  if (found.some((text) => text !== texts.at(-1))) {
+    const isOld = found.every((text) => texts.includes(text ?? ""));
+    if (isOld && hadOverlap) findings.olderWins += 1;
+    else if (!isOld || !isLoose || new Set(found).size > 1) lose("lacks its last edit");
+  }
+  if (kind !== "book") return;
+  const { book, cover } = pathsOf(key);
+  const hasFiles = ({ disk }: Device) =>
+    Buffer.from(disk.get(book) ?? []).equals(fileOf(key)) && disk.has(cover);
+  if (!devices.every(hasFiles)) lose("lacks its file or cover");
+}
