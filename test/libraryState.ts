@@ -7,6 +7,14 @@ import { ConfigService } from "@/kit/settings/configService";
 import { entriesOf } from "@/services/library/libraryFolders";
 import { DatabaseService } from "@/services/records/databaseService";
 
+/** Each with the list that shows them. */
+const recordItems = [
+  ["kindleDevices", "kindleDeviceList"],
+  ["textRules", "textRuleList"],
+  ["customFonts", "fontList"],
+  ["customBackgrounds", "backgroundList"],
+] as const;
+
 export type Vintage = "saved" | "present";
 
 export async function fillLibrary(vintage: Vintage): Promise<void> {
@@ -18,17 +26,32 @@ export async function fillLibrary(vintage: Vintage): Promise<void> {
   ConfigService.setListConfig(vintage, "recentBooks");
   ConfigService.setListConfig(vintage, vintage === "saved" ? "deletedBooks" : "favoriteBooks");
   ConfigService.setObjectConfig(vintage, { percentage: "0.5" }, "recordLocation");
-  for (const path of ["book/shared.txt", `book/${vintage} 書 #1 كتاب%.txt`, `cover/${vintage}.png`])
+  for (const [records, list] of recordItems) {
+    ConfigService.setObjectConfig(vintage, { label: vintage, value: vintage }, records);
+    ConfigService.setListConfig(vintage, list);
+  }
+  const coverType = vintage === "saved" ? "png" : "jpg";
+  for (const path of [
+    "book/shared.txt",
+    `book/${vintage} 書 #1 كتاب%.txt`,
+    `cover/${vintage}.png`,
+    `cover/both.${coverType}`,
+    `font/${vintage}.ttf`,
+  ])
     await files.write(files.join(documentDirectory, ...path.split("/")), `${vintage} text`);
 }
 
 export async function libraryState() {
   const contents: Record<string, string> = {};
-  for (const folder of ["book", "cover"]) {
+  for (const folder of ["book", "cover", "font"]) {
     for (const { name } of await entriesOf(files.join(documentDirectory, folder)))
       contents[`${folder}/${name}`] = await files.readText(files.join(documentDirectory, folder, name));
   }
-  const items = [...configList, "syncRecord"].map((name) => [name, ConfigService.getItem(name) || ""]);
+  const names = new Set([...configList, ...recordItems.flat(), "topBooks", "syncRecord"]);
+  const items = [...names].map((name) => {
+    const text = ConfigService.getItem(name) || "";
+    return [name, ["[]", "{}"].includes(text) ? "" : text];
+  });
   return {
     books: await DatabaseService.getAllRecords("books"),
     notes: await DatabaseService.getAllRecords("notes"),

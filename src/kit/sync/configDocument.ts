@@ -51,6 +51,12 @@ const items: Record<ItemName, { kind: ItemKind; isSound: (value: unknown) => boo
 
 const isItemName = (name: string): name is ItemName => Object.hasOwn(items, name);
 
+/** The text of an item that holds nothing; undefined for a plain text. */
+export function emptyTextOf(name: ItemName): string | undefined {
+  const kind = items[name]?.kind;
+  return kind && (kind === "listConfig" ? "[]" : "{}");
+}
+
 /** Undefined for a setting that stays on its device. */
 export function addressOf(journalKey: string): SettingAddress | undefined {
   const kind = kindOf(journalKey);
@@ -84,7 +90,7 @@ export function isSoundItem(name: ItemName, text: string): boolean {
 }
 
 /** The document's text, from each member's JSON text. */
-export const textOfDocument = (members: ReadonlyMap<ItemName, string>): string =>
+export const textOfDocument = (members: ReadonlyMap<string, string>): string =>
   `{${[...members].map(([name, text]) => `"${name}":${text}`).join(",")}}`;
 
 export class ConfigDocument {

@@ -74,6 +74,29 @@ it("brings a cleared library back, also from an archive that was packed anew ins
   }
 });
 
+it("leaves nothing on the lists that came there since, nor a cover that was replaced", async () => {
+  await only("saved");
+  const { items } = await restoredState();
+  const archive = await backUp();
+  await fillLibrary("present");
+  for (const name of ["deletedBooks", "topBooks"]) ConfigService.setListConfig("saved", name);
+  ConfigService.setMapConfig("Since", "saved", "shelfList");
+  expect(await restore(archive)).toBe(true);
+  const restored = await restoredState();
+  expect(restored.items).toEqual(items);
+  expect(Object.keys(restored.files).filter((path) => path.includes("both"))).toEqual(["cover/both.png"]);
+});
+
+it("takes from an older backup what it knew, and leaves the rest alone", async () => {
+  await only("present");
+  const { items } = await restoredState();
+  const recentBooks = '["old"]';
+  const older = config({ recentBooks, kindleDeviceList: '["without an address"]' });
+  expect(await restore(changed(older))).toBe(true);
+  const emptied = { favoriteBooks: "", recordLocation: "" };
+  expect((await restoredState()).items).toEqual({ ...items, ...emptied, recentBooks });
+});
+
 it.skipIf(!programOf("unzip"))("writes what unzip reads", async () => {
   await backUp();
   const told = execFileSync("unzip", ["-t", `${deviceHost.dataFolder}/cache/test.zip`]);
@@ -157,7 +180,12 @@ it("takes only settings of the right kind and files of the library's folders", a
   expect(ConfigService.getItem("readerConfig")).toBe(readerConfig);
   expect(ConfigService.getAllListConfig("txtParserList")).toEqual(["Mine"]);
   expect(await TokenService.getToken("opdsCatalogs.c.password")).toBe("theirs");
-  expect((await files.list(documentDirectory)).map(({ name }) => name)).toEqual(["book", "config", "cover"]);
+  expect((await files.list(documentDirectory)).map(({ name }) => name)).toEqual([
+    "book",
+    "config",
+    "cover",
+    "font",
+  ]);
 });
 
 describe("an archive that is refused changes nothing", () => {

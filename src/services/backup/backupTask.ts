@@ -6,7 +6,7 @@ import { withLibraryLock } from "../libraryLock";
 import { toast } from "../toast";
 
 /** The folders that a backup holds beside "config". */
-export const backedUpFolders = ["book", "cover", "background"] as const;
+export const backedUpFolders = ["book", "cover", "background", "font"] as const;
 
 interface Task {
   /** Of its toast. */

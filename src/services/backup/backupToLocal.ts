@@ -11,9 +11,11 @@ import { imageWithoutSecrets } from "../records/pluginRecords";
 import { configPath, dumpConfig } from "../sync/configDocument";
 import { toast } from "../toast";
 import { backedUpFolders, runTask, withPercent } from "./backupTask";
+import { textOfSettings } from "./settingsOfBackup";
 
 const id = "backup";
 const stagingFolder = files.join(cacheDirectory, "backup");
+const staged = (name: string) => files.join(stagingFolder, name);
 
 const now = new Date();
 /** One for all backups of a run, so that each takes the place of the one before in the cache. */
@@ -56,7 +58,7 @@ export async function writeBackup(to: string, report: (percent: number) => void)
   await files.removeAll([stagingFolder, to]);
   try {
     await afterWrites(async () => {
-      await dumpConfig("config");
+      await files.write(staged("config.json"), await textOfSettings());
       await dumpConfig("sync");
       for (const table of databaseList) await DatabaseService.dumpDatabase(table, true);
     });
@@ -83,11 +85,10 @@ async function stageConfig(): Promise<PackedFile[]> {
   const images = listed.filter(({ name, isFolder }) => !isFolder && name.endsWith(".db"));
   // Any image of the plugins may hold keys.
   const harmless = images.map(({ name }) => name).filter((name) => !name.includes("plugins"));
-  const copied = ["config.json", "sync.json", ...harmless];
-  const staged = (name: string) => files.join(stagingFolder, name);
+  const copied = ["sync.json", ...harmless];
   for (const name of copied) await files.copy(configPath(name), staged(name));
   await files.write(staged("plugins.db"), await imageWithoutSecrets());
-  return [...copied, "plugins.db"].map((name) => ({
+  return ["config.json", ...copied, "plugins.db"].map((name) => ({
     name: `config/${name}`,
     from: staged(name),
     compress: true,

@@ -40,7 +40,7 @@ export async function replaceLibrary({ folder, paths, items }: Replacement): Pro
   const present = await presentIn(documentDirectory, paths);
   const note: Note = {
     items: [...items.keys()].map((name) => [name, ConfigService.getItem(name) || null]),
-    replaced: paths.filter((path) => present.has(path)),
+    replaced: [...present, ...(await outdatedCovers(paths))],
     added: paths.filter((path) => !present.has(path)),
   };
   await whileClosed(databaseList, async () => {
@@ -104,6 +104,15 @@ const below = (folder: string, path: string) => files.join(folder, ...path.split
 
 const move = (paths: readonly string[], from: string, to: string) =>
   files.moveAll(paths.map((path) => ({ from: below(from, path), to: below(to, path) })));
+
+/** A book has one cover: that of another type, which it got since, gives way to the one that comes. */
+async function outdatedCovers(paths: readonly string[]): Promise<string[]> {
+  const coming = new Set(paths);
+  const bookOf = (path: string) => path.slice(0, path.indexOf("."));
+  const books = new Set(paths.filter((path) => path.startsWith("cover/")).map(bookOf));
+  const there = (await entriesOf(below(documentDirectory, "cover"))).map(({ name }) => `cover/${name}`);
+  return there.filter((path) => !coming.has(path) && books.has(bookOf(path)));
+}
 
 /** Those of the paths that are there. */
 async function presentIn(root: string, paths: readonly string[]): Promise<Set<string>> {

@@ -1,4 +1,4 @@
-// Puts a backup that the user picks in the place of the library. What the backup does not hold stays.
+// Puts a backup that the user picks in the place of the library. Files that it does not hold stay.
 
 import { type GivenFile, pickArchive } from "@/device/exchange/givenFiles";
 import { cacheDirectory, files } from "@/device/storage/files";

@@ -1,16 +1,66 @@
-// Which settings items a backup's config document replaces, and with what.
+// The settings in a backup: its config document, and which items a restore replaces, and with what.
 
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { isSecretGroup, type SecretGroup } from "@/kit/settings/secretFields";
-import { ConfigDocument, type ItemName, isSoundItem } from "@/kit/sync/configDocument";
+import {
+  ConfigDocument,
+  emptyTextOf,
+  type ItemName,
+  isSoundItem,
+  textOfDocument,
+} from "@/kit/sync/configDocument";
 import { isPlainObject } from "@/kit/sync/journal";
 import { parseJson } from "@/kit/util/json";
-import { JOURNAL, splitRecord } from "../sync/configDocument";
+import { JOURNAL, membersOfConfig, splitRecord } from "../sync/configDocument";
 import { UNFINISHED } from "./replaceLibrary";
 
 /** What tells of this device only. */
 const neverTaken = ["readerConfig", JOURNAL, "cloudSyncTime", UNFINISHED];
+
+/** Items that a backup holds beside those that the sync carries, with the text of an empty one. */
+const ownItems = new Map([
+  ["topBooks", "[]"],
+  ["textRules", "{}"],
+  ["textRuleList", "[]"],
+  ["customFonts", "{}"],
+  ["fontList", "[]"],
+  ["customBackgrounds", "{}"],
+  ["backgroundList", "[]"],
+]);
+
+/**
+ * The first backups left these out when they were empty. Newer ones hold every item that they know, so any other that is
+ * missing was not known yet, and stays as it is on this device.
+ */
+const missingWhenEmpty = [
+  "readingTime",
+  "recentBooks",
+  "koreaderBooks",
+  "recentAdd",
+  "deletedBooks",
+  "favoriteBooks",
+  "bookCollection",
+  "shelfList",
+  "txtParsers",
+  "aiModelConfig",
+  "readingStats",
+  "recordLocation",
+  "thirdpartyToken",
+  "sortedShelfList",
+  "opdsCatalogs",
+  "opdsCatalogList",
+] as const satisfies readonly ItemName[];
+
+/** The config document of a backup. It holds no secret. */
+export async function textOfSettings(): Promise<string> {
+  const members = new Map<string, string>(await membersOfConfig());
+  const put = (name: string, text: string | undefined) =>
+    text && !members.has(name) && members.set(name, JSON.stringify(text));
+  for (const name of configList) put(name, emptyTextOf(name));
+  for (const [name, empty] of ownItems) put(name, ConfigService.getItem(name) || empty);
+  return textOfDocument(members);
+}
 
 interface BackupSettings {
   items: Map<string, string>;
@@ -22,14 +72,17 @@ interface BackupSettings {
 export function settingsOfBackup(config: string): BackupSettings {
   const settings: BackupSettings = { items: new Map(), secrets: [] };
   const members = objectOf(config);
+  for (const name of missingWhenEmpty) members[name] ??= emptyTextOf(name);
   const document = new ConfigDocument(members);
   for (const [name, text] of Object.entries(members)) {
     if (typeof text !== "string" || neverTaken.includes(name)) continue;
     const item = configList.find((known) => known === name);
     if (item && isSoundItem(item, text)) takeItem(item, text, document, settings);
-    else if (!item && isOfHeldKind(name, text)) settings.items.set(name, text);
+    else if (!item && isOfKnownKind(name, text)) settings.items.set(name, text);
   }
   addParserNames(settings.items);
+  // Older backups have the names of Kindle devices and not their addresses.
+  if (!settings.items.has("kindleDevices")) settings.items.delete("kindleDeviceList");
   return settings;
 }
 
@@ -57,8 +110,8 @@ function takeItem(item: ItemName, text: string, document: ConfigDocument, into: 
 }
 
 /** For an item that backups do not usually carry, the device's own is all there is to go by. */
-function isOfHeldKind(name: string, text: string): boolean {
-  const held = ConfigService.getItem(name);
+function isOfKnownKind(name: string, text: string): boolean {
+  const held = ownItems.get(name) ?? ConfigService.getItem(name);
   return !held || kindOf(held) === kindOf(text);
 }
 

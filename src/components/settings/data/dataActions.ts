@@ -15,6 +15,8 @@ import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { usePluginStore } from "@/stores/pluginStore";
 import { redrawLibrary } from "@/stores/refreshLibrary";
+import { fetchBackgrounds } from "../../customise/backgrounds/backgrounds";
+import { fetchFonts } from "../../customise/fonts/ownFonts";
 import { openConfirmSheet } from "../../sheets/sheetRequests";
 import { showSynced } from "../../sync/syncRunner";
 
@@ -64,6 +66,8 @@ async function showLibrary(): Promise<void> {
   await showSynced();
   const store = useManagerStore.getState();
   store.fetchTxtParserList();
+  fetchFonts();
+  fetchBackgrounds();
   store.fetchDefaultSyncOption();
   await Promise.all([useBookmarkStore.getState().fetchBookmarks(), usePluginStore.getState().fetchPlugins()]);
   redrawLibrary();
