@@ -23,7 +23,7 @@ export class ServiceRecords {
   /** Takes the place of the whole record. */
   async write(key: string, record: ServiceRecord): Promise<void> {
     const { plain, secrets } = splitSecrets(GROUP, record);
-    await storeSecrets(this.secrets, GROUP, key, secrets);
+    await storeSecrets(this.secrets, GROUP, key, plain, secrets);
     this.settings.setObjectConfig(key, plain, GROUP);
   }
 

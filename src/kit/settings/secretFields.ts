@@ -1,5 +1,10 @@
 // Records with credentials are kept in two halves: the plain fields with the other records, the secret
 // ones in the secure store, each under `group.record.field`. Only the plain half syncs or is backed up.
+//
+// So another device may change where a record leads. Secrets count only for the address that they were given for.
+
+import { textAt } from "../util/dig";
+import { generateSHA256Hash } from "../util/sha256";
 
 export const secretFields = {
   aiModelConfig: ["apiKey"],
@@ -7,6 +12,9 @@ export const secretFields = {
   plugins: ["apiKey", "accessKeySecret", "appSecret", "secretAccessKey", "secretKey", "token"],
   thirdpartyToken: ["passwordHash", "token", "accessToken", "apiKey"],
 } as const;
+
+/** Each of them can lead to another server. */
+const addressFields = ["url", "serverUrl", "baseUrl", "endpoint", "host", "port", "region", "providerId"];
 
 export type SecretGroup = keyof typeof secretFields;
 
@@ -34,13 +42,21 @@ export function splitSecrets<Fields extends object>(
   return { plain, secrets };
 }
 
-/** Stores the secret fields; an empty one is removed, one that is not given stays. */
+/** Stores the secret fields of a record; an empty one is removed, one that is not given stays unless the address is new. */
 export async function storeSecrets(
   store: SecretStore,
   group: SecretGroup,
   recordKey: string,
+  record: object,
   secrets: ReadonlyMap<string, string>,
 ): Promise<void> {
+  if ([...secrets.values()].some(Boolean)) {
+    const address = await addressOf(record);
+    const key = secretKey(group, recordKey, ADDRESS);
+    const former = await store.getToken(key);
+    if (former && former !== address) await deleteSecrets(store, group, recordKey);
+    if (former !== address) await store.setToken(key, address);
+  }
   for (const [field, value] of secrets) {
     const key = secretKey(group, recordKey, field);
     await (value ? store.setToken(key, value) : store.deleteToken(key));
@@ -63,6 +79,12 @@ export async function joinSecrets<Fields extends object>(
   const found = secretFields[group].flatMap((field, index) =>
     values[index] ? [[field, values[index]]] : [],
   );
+  if (found.length === 0) return plain;
+  const key = secretKey(group, recordKey, ADDRESS);
+  const [own, address] = await Promise.all([store.getToken(key), addressOf(plain)]);
+  // An older version has stored none.
+  if (!own) await store.setToken(key, address);
+  else if (own !== address) return plain;
   return { ...plain, ...Object.fromEntries(found) };
 }
 
@@ -72,7 +94,19 @@ export async function deleteSecrets(
   group: SecretGroup,
   recordKey: string,
 ): Promise<void> {
-  for (const field of secretFields[group]) await store.deleteToken(secretKey(group, recordKey, field));
+  for (const field of [...secretFields[group], ADDRESS])
+    await store.deleteToken(secretKey(group, recordKey, field));
+}
+
+const ADDRESS = "address";
+
+/** Where a record's secrets go. A digest, since all that the secure store holds is masked in messages. */
+function addressOf(record: object): Promise<string> {
+  const places = addressFields.map((field) => {
+    const text = textAt(record, field).trim();
+    return /^https?:\/\/[^/?#]*/i.exec(text)?.[0].toLowerCase() ?? text;
+  });
+  return generateSHA256Hash(places.join("\n"));
 }
 
 function secretKey(group: SecretGroup, recordKey: string, field: string): string {

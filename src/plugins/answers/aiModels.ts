@@ -103,7 +103,7 @@ export async function migrateAiModels(): Promise<void> {
 
 async function store(key: string, displayName: string, config: object): Promise<void> {
   const { plain, secrets } = splitSecrets(GROUP, config);
-  await storeSecrets(TokenService, GROUP, key, secrets);
+  await storeSecrets(TokenService, GROUP, key, plain, secrets);
   ConfigService.setObjectConfig(key, { key, displayName, config: plain }, GROUP);
 }
 

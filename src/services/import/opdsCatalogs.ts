@@ -24,7 +24,7 @@ export function loadCatalogs(): OPDSCatalog[] {
 
 export async function addCatalog(title: string, { url, username, password }: CatalogAuth): Promise<void> {
   const id = createKey();
-  await storeSecrets(TokenService, RECORDS, id, new Map([["password", password]]));
+  await storeSecrets(TokenService, RECORDS, id, { url }, new Map([["password", password]]));
   ConfigService.setObjectConfig(id, { id, title: title || url, url, username }, RECORDS);
   ConfigService.setListConfig(id, ORDER);
 }

@@ -19,7 +19,7 @@ export async function readPlugins(): Promise<PluginRecord[]> {
       const isOurs = record.type === "translation" || record.type === "voice";
       if (!isOurs || ![...secrets.values()].some(Boolean)) return record;
       try {
-        await storeSecrets(TokenService, "plugins", record.key, secrets);
+        await storeSecrets(TokenService, "plugins", record.key, configOf(record.config), secrets);
         await DatabaseService.updateRecord(plain, "plugins", false);
         return plain;
       } catch (error) {
@@ -43,7 +43,7 @@ export async function imageWithoutSecrets(): Promise<Uint8Array<ArrayBuffer>> {
 export async function savePlugin(record: PluginRecord, isNew: boolean): Promise<boolean> {
   const { plain, secrets } = split(record);
   try {
-    await storeSecrets(TokenService, "plugins", record.key, secrets);
+    await storeSecrets(TokenService, "plugins", record.key, configOf(record.config), secrets);
   } catch (error) {
     console.error("A service's keys could not be stored", error);
     return false;

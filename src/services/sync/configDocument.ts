@@ -72,10 +72,15 @@ export function clearConfig(name: DocumentName): void {
 }
 
 /** An AI model has its fields one level down, in "config": an object, or its JSON text. */
+function configIn(record: Record<string, unknown>) {
+  const config = typeof record.config === "string" ? parseJson(record.config) : record.config;
+  return isPlainObject(config) ? config : null;
+}
+
 export function splitRecord(group: SecretGroup, record: Record<string, unknown>) {
   const outer = splitSecrets(group, record);
-  const config = typeof record.config === "string" ? parseJson(record.config) : record.config;
-  const inner = isPlainObject(config) ? splitSecrets(group, config) : null;
+  const config = configIn(record);
+  const inner = config ? splitSecrets(group, config) : null;
   if (!inner?.secrets.size) return outer;
   return {
     plain: { ...outer.plain, config: inner.plain },
@@ -88,7 +93,8 @@ export async function keepSecrets(group: SecretGroup, key: string, record: unkno
   if (!isPlainObject(record)) return record;
   const { plain, secrets } = splitRecord(group, record);
   // An empty field is no order to forget this device's own.
-  await storeSecrets(TokenService, group, key, new Map([...secrets].filter(([, value]) => value)));
+  const given = new Map([...secrets].filter(([, value]) => value));
+  await storeSecrets(TokenService, group, key, configIn(record) ?? record, given);
   return plain;
 }
 
