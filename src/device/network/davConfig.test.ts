@@ -1,10 +1,11 @@
-import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, it } from "vitest";
 import { programOf } from "../../../scripts/debianPackages.mjs";
 import { freePort, startRealServer } from "../../../test/servers/realServer";
-import { getDavConfig } from "./davConfig";
+import { getDavConfig, guessersIn } from "./davConfig";
 
 const secret = "a-secret";
 const lighttpd = programOf("lighttpd");
@@ -21,10 +22,18 @@ async function start() {
   write("web/upload/dav/earlier.txt", "an earlier book");
   mkdirSync(join(home, "parts"));
   const networkPort = await freePort();
+  const log = join(home, "wrong.log");
   const root = join(home, "web");
   const rules = getDavConfig(
     { secret, root, lent: { book: join(home, "books") } },
-    { port: networkPort, root: join(root, "upload"), code: "ABCD2345", extensions: ["epub", "txt"] },
+    {
+      port: networkPort,
+      root: join(root, "upload"),
+      code: "ABCD2345",
+      extensions: ["epub", "txt"],
+      log,
+      refused: ["127.0.0.2"],
+    },
   );
   const server = await startRealServer((port) => {
     // What the phone's server writes before the rules that it is given.
@@ -37,7 +46,14 @@ async function start() {
     writeFileSync(join(home, "server.conf"), standard + rules);
     return [lighttpd ?? "lighttpd", "-D", "-f", join(home, "server.conf")];
   });
-  return { ...server, networkPort, uploads: () => readdirSync(join(root, "upload/dav")) };
+  const earlier = () => readFileSync(join(root, "upload/dav/earlier.txt"), "utf8");
+  return {
+    ...server,
+    networkPort,
+    earlier,
+    log: () => readFileSync(log, "utf8"),
+    uploads: () => readdirSync(join(root, "upload/dav")),
+  };
 }
 
 const server = lighttpd ? await start() : null;
@@ -84,6 +100,8 @@ it.skipIf(!lighttpd)(
     expect(await send("OPTIONS", "/dav/")).toBe(200);
     expect(await send("PUT", "/dav/1-2.epub")).toBe(201);
     expect(await send("PUT", "/dav/1-2.json")).toBe(201);
+    expect(await send("PUT", "/dav/earlier.txt")).toBe(412);
+    expect(server?.earlier()).toBe("an earlier book");
     const refused = [
       send("OPTIONS", "/dav/", { authorization: `Basic ${btoa("veldo:ABCD2346")}` }),
       send("PUT", "/dav/3.epub", {}),
@@ -99,3 +117,28 @@ it.skipIf(!lighttpd)(
     expect(server?.uploads()).toEqual(["1-2.epub", "1-2.json", "earlier.txt"]);
   },
 );
+
+it.skipIf(!lighttpd)("tells who has tried ten wrong codes, and refuses whom it is told to", async () => {
+  const attempt = (code: string, localAddress = "127.0.0.1") =>
+    new Promise<number>((done, fail) => {
+      const options = { method: "OPTIONS", localAddress, auth: `veldo:${code}` };
+      const sent = request(`http://127.0.0.1:${server?.networkPort}/dav/`, options, (reply) => {
+        reply.resume();
+        done(reply.statusCode ?? 0);
+      });
+      sent.on("error", fail).end();
+    });
+  const guessers = () => guessersIn(server?.log() ?? "", { code: "ABCD2345" });
+  for (let guess = 0; guess < 9; guess++) await attempt(`WRONG${guess}`, "127.0.0.3");
+  // Nobody can put the blame on another one.
+  for (let guess = 0; guess < 12; guess++) await ask(server?.networkPort, "/127.0.0.4");
+  expect(guessers()).toEqual([]);
+  expect(await attempt("WRONG9", "127.0.0.3")).toBe(403);
+  await expect.poll(guessers).toEqual(["127.0.0.3"]);
+
+  const written = server?.log().length;
+  expect(await attempt("ABCD2345", "127.0.0.2")).toBe(403);
+  expect(await attempt("WRONG", "127.0.0.2")).toBe(403);
+  expect(server?.log().length).toBe(written);
+  expect(await attempt("ABCD2345")).toBe(200);
+});

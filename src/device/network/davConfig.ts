@@ -18,6 +18,20 @@ export interface NetworkSide {
   /** What those who upload have to know. */
   code: string;
   extensions: readonly string[];
+  /** A plain path; the server writes there who has tried a wrong code. */
+  log: string;
+  /** Addresses that get no further try. */
+  refused: readonly string[];
+}
+
+const MOST_GUESSES = 10;
+
+/** Those who have tried too many codes, by what the server has written into the log. */
+export function guessersIn(log: string, { code }: Pick<NetworkSide, "code">): string[] {
+  const tries = new Map<string, number>();
+  for (const [, address = ""] of log.matchAll(new RegExp(`access_deny /${code}/(\\S+)`, "g")))
+    tries.set(address, (tries.get(address) ?? 0) + 1);
+  return [...tries.keys()].filter((address) => (tries.get(address) ?? 0) >= MOST_GUESSES);
 }
 
 const types: Record<string, string> = {
@@ -61,7 +75,7 @@ export function getDavConfig({ secret, root, lent }: ServedFolders, network?: Ne
   // The app's own pages stand side by side at the top. All below is data, such as staged books: opened as a page, it has
   // no scripts and no origin.
   return `
-server.modules += ("mod_access", "mod_alias", "mod_setenv"${network ? ', "mod_webdav"' : ""})
+server.modules += ("mod_access", "mod_alias", "mod_setenv"${network ? ', "mod_rewrite", "mod_webdav"' : ""})
 mimetype.assign = ${table(types)}
 alias.url = ${table(Object.fromEntries(aliases))}
 setenv.set-response-header = ${table(headers)}
@@ -75,10 +89,17 @@ $REQUEST_HEADER["Sec-Fetch-Site"] =~ "^(cross-site|same-site)$" { ${denyAll} }
 ${network ? networkRules(network) : ""}`;
 }
 
-/** The upload page can be read; books and their manifests can be put by those who know the code. Nothing else. */
-const networkRules = ({ port, root, code, extensions }: NetworkSide) => `
+/**
+ * The upload page can be read; books and their manifests can be put by those who know the code, and replace none that is
+ * there. Nothing else.
+ *
+ * The server keeps no count of wrong codes. It leads them to an address that names the caller, and that only it can know,
+ * and writes into the log that it has refused this one.
+ */
+const networkRules = ({ port, root, code, extensions, log, refused }: NetworkSide) => `
 $SERVER["socket"] == "0.0.0.0:${port}" {
   server.document-root = ${quoted(root)}
+  server.errorlog = ${quoted(log)}
   alias.url = ()
   setenv.set-response-header = ${table(headers)}
   ${denyAll}
@@ -90,7 +111,20 @@ $SERVER["socket"] == "0.0.0.0:${port}" {
       $HTTP["url"] =~ "^/dav/([A-Za-z0-9_-]+[.](json|${extensions.join("|")}))?$" {
         url.access-deny = ()
         webdav.activate = "enable"
+        setenv.set-request-header = ("If-None-Match" => "*")
       }
     }
+  } else $REQUEST_HEADER["Authorization"] != "" {
+    $HTTP["remoteip"] =~ "^(.+)$" { url.rewrite-once = ("" => "/${code}/%1") }
   }
+  $HTTP["url"] =~ "^/${code}/" { debug.log-request-handling = "enable" }
+${refused
+  .map(
+    (address) =>
+      `  $HTTP["remoteip"] == ${quoted(address)} {
+    $HTTP["url"] !~ "^/(texts[.]json)?$" { ${denyAll} }
+    debug.log-request-handling = "disable"
+  }`,
+  )
+  .join("\n")}
 }`;

@@ -2,7 +2,16 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -64,13 +73,16 @@ vi.mock("expo-network", () => ({ getIpAddressAsync: async () => "127.0.0.1" }));
 vi.mock("expo-crypto", () => ({ randomUUID: () => "a-secret" }));
 vi.mock("expo-file-system", () => ({
   File: class {
-    exists: boolean;
-    constructor(private readonly address: string) {
-      this.exists = existsSync(fileURLToPath(address));
+    readonly path: string;
+    constructor(address: string) {
+      this.path = fileURLToPath(address);
     }
-    copy(to: string) {
-      cpSync(fileURLToPath(this.address), to);
+    get exists() {
+      return existsSync(this.path);
     }
+    textSync = () => readFileSync(this.path, "utf8");
+    delete = () => rmSync(this.path);
+    copy = (to: string) => cpSync(this.path, to);
   },
 }));
 vi.mock("../storage/wholeFiles.native", () => ({
@@ -126,6 +138,16 @@ it.skipIf(!lighttpd)("takes books from the network while the app's pages keep th
   expect((await fetch(`${address}/dav/1.txt`, { method: "PUT", body: "new", headers })).status).toBe(201);
   expect(readdirSync(join(home, "documents/web/upload/dav"))).toEqual(["1.txt"]);
   expect(await text(`${url}/page.html`)).toBe("page");
+
+  // Ten wrong codes: then the right one does not help either.
+  const attempt = async (code: string) => {
+    const init = { method: "OPTIONS", headers: { authorization: `Basic ${btoa(`veldo:${code}`)}` } };
+    return (await fetch(`${address}/dav/`, init).catch(() => null))?.status;
+  };
+  expect(await attempt("CODE")).toBe(200);
+  for (let guess = 0; guess < 10; guess++) await attempt(`WRONG${guess}`);
+  await expect.poll(() => attempt("CODE"), { timeout: 20_000 }).toBe(403);
+  expect(await text(address)).toBe("upload page");
 
   second.abort();
   await expect.poll(() => text(address).catch(() => "closed")).toBe("closed");

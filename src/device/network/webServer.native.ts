@@ -63,6 +63,8 @@ async function start({ root, port, network }: Service): Promise<StaticServer> {
     fileDir: folders.root,
     port,
     extraConfig: getDavConfig(folders, network),
+    // Else the system's log takes the place of the network side's own.
+    errorLog: !!network,
     stopInBackground: true,
   });
   try {
