@@ -80,13 +80,18 @@ it("says what is wrong and ends", async () => {
   expect(code).toBe(0);
 });
 
-it("takes another port when somebody has the usual one", async () => {
+// Browsers take "localhost" for both.
+it.each(["127.0.0.1", "::1"])("takes another port when somebody has the usual one at %s", async (address) => {
   const other = createServer();
-  // In use already: all the better.
-  other.on("error", () => {}).listen(3450, "127.0.0.1");
-  const { line } = await start("--data", join(folder, "usual"));
+  // In use already: all the better. Without such an address nobody can be there.
+  const hasAddress = await new Promise((done) => {
+    other.on("error", (error) => done("code" in error && error.code === "EADDRINUSE"));
+    other.listen(3450, address, () => done(true));
+  });
+  const { line, child } = await start("--data", join(folder, `usual ${address}`.replaceAll(":", "")));
   expect(line).toMatch(/^Veldo Reader runs at/);
-  expect(line).not.toContain(":3450");
+  if (hasAddress) expect(line).not.toContain(":3450");
+  child.kill();
   other.close();
 });
 

@@ -34,7 +34,7 @@ async function open(path: string, dataFolder?: string, serverUrl?: string) {
 it("walks, pages and searches a catalogue behind a login, and downloads a book", async () => {
   const server = await startOpdsServer(novel("From the catalogue"));
   onTestFinished(server.stop);
-  const { page, hasImported, filesIn, errors } = await open("/opds-list");
+  const { page, host, hasImported, filesIn, errors } = await open("/opds-list");
   await press(page, "Add OPDS Catalog");
   const fields = {
     "OPDS Catalog URL": server.url,
@@ -59,6 +59,24 @@ it("walks, pages and searches a catalogue behind a login, and downloads a book",
   await press(page, "Download EPUB");
   await hasImported(1);
   expect(filesIn("cache", "temp")).toEqual([]);
+
+  // As on a device that got the catalogue by a sync.
+  await page.evaluate(async () => {
+    const { key, boot } = globalThis.veldoHost;
+    const headers = { "x-veldo-key": key, "x-veldo-page": boot.pageId };
+    const ask = async (service: string, data: object) =>
+      (await fetch(`/api/${service}`, { method: "POST", headers, body: JSON.stringify(data) })).json();
+    const { entries } = await ask("store/item", { name: "opdsCatalogs" });
+    const id = JSON.parse(entries.split("\t")[0]);
+    await ask("secure/set", { name: `opdsCatalogs.${id}.password`, value: null });
+  });
+  await page.goto(`${host.origin}/opds-list`);
+  await press(page, /^Home/);
+  await page.getByRole("dialog", { name: `Home (${new URL(server.url).host})` }).waitFor();
+  await page.getByPlaceholder("Enter password").fill(opdsLogin.password);
+  await press(page, "Confirm");
+  await press(page, "Novels");
+  await said(page, "Volume 1");
   expect(errors).toEqual([]);
 });
 

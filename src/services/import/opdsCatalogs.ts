@@ -24,10 +24,13 @@ export function loadCatalogs(): OPDSCatalog[] {
 
 export async function addCatalog(title: string, { url, username, password }: CatalogAuth): Promise<void> {
   const id = createKey();
-  await storeSecrets(TokenService, RECORDS, id, { url }, new Map([["password", password]]));
+  await savePassword({ id, url }, password);
   ConfigService.setObjectConfig(id, { id, title: title || url, url, username }, RECORDS);
   ConfigService.setListConfig(id, ORDER);
 }
+
+export const savePassword = ({ id, url }: Pick<OPDSCatalog, "id" | "url">, password: string): Promise<void> =>
+  storeSecrets(TokenService, RECORDS, id, { url }, new Map([["password", password]]));
 
 export function removeCatalog(id: string): Promise<void> {
   ConfigService.deleteObjectConfig(id, RECORDS);

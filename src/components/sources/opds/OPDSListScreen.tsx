@@ -12,6 +12,7 @@ import {
   loadCatalogs,
   type OPDSCatalog,
   removeCatalog,
+  savePassword,
 } from "@/services/import/opdsCatalogs";
 import { toast } from "@/services/toast";
 import type { InputValues } from "@/stores/managerStore";
@@ -30,9 +31,14 @@ export function OPDSListScreen() {
   const complain = (error: unknown) => toast.error(failureText(error, "Operation failed"));
 
   const openCatalog = async (catalog: OPDSCatalog) => {
-    const opened = new CatalogWalk(await authOf(catalog));
-    void opened.open(catalog.title, catalog.url);
-    setWalk(opened);
+    const auth = await authOf(catalog);
+    const enter = (password: string) => {
+      const opened = new CatalogWalk({ ...auth, password });
+      void opened.open(catalog.title, catalog.url);
+      setWalk(opened);
+    };
+    if (auth.username && !auth.password) askForPassword(catalog, enter);
+    else enter(auth.password);
   };
 
   if (walk) return <CatalogBrowser walk={walk} onClose={() => setWalk(null)} />;
@@ -111,6 +117,21 @@ function askForCatalog(onAdded: () => void): void {
       closeSheet();
       toast.success(t("Added successfully"), { id });
     }),
+  });
+}
+
+/** The catalogue came from another device, or has another address since. */
+function askForPassword(catalog: OPDSCatalog, enter: (password: string) => void): void {
+  const { host } = new URL(catalog.url);
+  openInputSheet({
+    title: catalog.title.includes(host) ? catalog.title : `${catalog.title} (${host})`,
+    height: 250,
+    inputs: [{ type: "input", key: "password", placeholder: "Enter password", isPassword: true }],
+    async handleConfirm({ password = "" }) {
+      await savePassword(catalog, password).catch((error) => console.error("A password was not kept", error));
+      closeSheet();
+      enter(password);
+    },
   });
 }
 
