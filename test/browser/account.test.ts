@@ -7,7 +7,7 @@ import { startProvider } from "../account/provider";
 import { startTestServer, TestDevice } from "../account/testServer";
 import { openApp, sheetsGone } from "./app";
 import { dropFiles } from "./dropFiles";
-import { enterCode, signInByEmail } from "./signIn";
+import { enterCode, returnToApp, signInByEmail } from "./signIn";
 
 const provider = await startProvider();
 const model = await startLanguageModel();
@@ -31,9 +31,6 @@ const press = (page: Page, name: string | RegExp) =>
   page.getByRole("button", { name, exact: true }).last().click();
 const said = (page: Page, text: string) => page.getByText(text).first().waitFor();
 
-/** On the server's page between the provider and the app. */
-const goBack = (page: Page) => page.getByRole("link", { name: /^Go on at http:\/\/localhost:/ }).click();
-
 it("signs in, adds and removes a login, removes a device and deletes the account", async () => {
   const { page, server, go, errors } = await start();
   const email = "ann@gmail.com";
@@ -44,7 +41,7 @@ it("signs in, adds and removes a login, removes a device and deletes the account
   await press(page, `Email: ${email}`);
   await said(page, "Please keep at least one login option");
   await press(page, "Google: Not bound");
-  await goBack(page);
+  await returnToApp(page);
   await said(page, "Addition successful");
   expect(page.url()).not.toContain("code=");
   await press(page, "Google: Bound");
@@ -91,7 +88,7 @@ it("takes a provider's return once, on the screen that asked, and no other link"
   await press(page, "Use Github to continue");
   await said(page, "This provider is not set up on this server.");
   await Promise.all([page.waitForEvent("load"), press(page, "Use Google to continue")]);
-  await goBack(page);
+  await returnToApp(page);
   await follow("/login", "forged", state.replace(/[0-9a-f]{32}/, "0".repeat(32)));
   await follow("/login", "without", `state|${encodeURIComponent('{"service":"google"}')}`);
   await follow("/login", "asked", state);
@@ -102,7 +99,7 @@ it("takes a provider's return once, on the screen that asked, and no other link"
   await press(page, "Delete account");
   await press(page, "Start deleting");
   await press(page, "Google");
-  await goBack(page);
+  await returnToApp(page);
   await said(page, "Deletion successful");
   expect(codes).toEqual(["asked", expect.stringMatching(/^[\w-]{36}$/)]);
 });

@@ -23,3 +23,7 @@ export async function chooseEmail(page: Page, server: ReachableServer, email = "
   await enterCode(page, server, email);
   await page.getByText("Login successful").waitFor();
 }
+
+/** On the server's page between a provider's and the app. */
+export const returnToApp = (page: Page): Promise<void> =>
+  page.getByRole("link", { name: /^Go on at http:\/\/localhost:/ }).click();

@@ -14,7 +14,7 @@ import { openApp, sheetsGone } from "./app";
 import { bindDrive, fillDriveForm } from "./bindDrive";
 import { dropFiles } from "./dropFiles";
 import { firstWord, markedWords, selectWords, turned } from "./readerPage";
-import { signInByEmail } from "./signIn";
+import { returnToApp, signInByEmail } from "./signIn";
 
 const title = "A travelling book";
 const book = makeEpub({
@@ -121,6 +121,7 @@ it("binds a drive on its sign-in page, and a book reaches a second device over i
     onTestFinished(app.close);
     await signInByEmail(app.page, server);
     await press(app.page, /^Google Drive/);
+    await returnToApp(app.page);
     await said(app.page, "Binding successful");
     // After its first sync each device offers the server's own.
     await app.page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
