@@ -1,18 +1,19 @@
 // Empties the caches, or all that the app holds of the library. Each rejects when something has stayed.
 
+import { forgetHostKeys } from "@/device/network/remoteFiles";
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { keyValue } from "@/device/storage/keyValue";
+import { driveKinds } from "@/kit/drives/driveKinds";
 import { databaseList } from "@/kit/records/databaseList";
-import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
-import { deleteSecrets, isSecretGroup } from "@/kit/settings/secretFields";
+import { KeyValueStore } from "@/kit/settings/keyValueStore";
+import { readerSettings } from "@/kit/settings/readerSettings";
+import { deleteSecrets, isSecretGroup, secretFields } from "@/kit/settings/secretFields";
 import { ensureTTSCacheDir, TTS_CACHE_DIR } from "../app/appSizes";
 import { BookUtil } from "../library/bookUtil";
 import { entriesOf } from "../library/libraryFolders";
 import { afterWrites, DatabaseService, whileClosed } from "../records/databaseService";
-import { clearConfig } from "../sync/configDocument";
 import { TokenService } from "../tokenService";
-import { UNFINISHED } from "./replaceLibrary";
 
 /** On a phone the settings store lies in this folder. */
 const SETTINGS_FOLDER = "SQLite";
@@ -21,17 +22,28 @@ export const clearCache = (): Promise<void> => emptyFolders([cacheDirectory]);
 
 export const clearTTSCache = (): Promise<void> => emptyFolders([TTS_CACHE_DIR]).finally(ensureTTSCacheDir);
 
-/** The sign-in and the reader's settings stay. */
+/** The session, and how the app looks and works. All other items of the settings store are data, also future ones. */
+const keptItems = [
+  "readerConfig",
+  "serverRegion",
+  "appPlatform",
+  "appVersion",
+  "appIconName",
+  "sortedTabList",
+  "sortedFloatingButtonList",
+  "hiddenFloatingButtonList",
+  "sortedMenuList",
+  "hiddenMenuList",
+];
+
 export async function clearAllData(): Promise<void> {
   // First: without their records nobody would know of them.
   await afterWrites(forgetSecrets);
   await whileClosed(databaseList, async () => {
-    clearConfig("config");
-    clearConfig("sync");
-    ConfigService.setReaderConfig("systemFont", "");
-    ConfigService.setAllListConfig([], "fontList");
-    ConfigService.setAllObjectConfig({}, "customFonts");
-    for (const name of ["defaultSyncOption", "dataSourceList", UNFINISHED]) ConfigService.removeItem(name);
+    for (const name of keyValue.names()) if (!keptItems.includes(name)) ConfigService.removeItem(name);
+    for (const key of Object.keys(KeyValueStore.textsOf("readerConfig"))) {
+      if (!isPreference(key)) KeyValueStore.setEntry("readerConfig", key, undefined);
+    }
     // On a full disk the files have to go before the settings can be written.
     await emptyFolders([cacheDirectory, documentDirectory], SETTINGS_FOLDER).finally(
       BookUtil.clearBookNameList,
@@ -40,16 +52,18 @@ export async function clearAllData(): Promise<void> {
   });
 }
 
+/** Others name what is gone now, or hold the user's own words. */
+const isPreference = (key: string): boolean =>
+  Object.entries(readerSettings).some(([name, { kind }]) => name === key && kind !== "own");
+
 async function forgetSecrets(): Promise<void> {
-  for (const group of configList) {
-    if (!isSecretGroup(group)) continue;
-    for (const key of Object.keys(ConfigService.getAllObjectConfig(group)))
-      await deleteSecrets(TokenService, group, key);
+  for (const group of Object.keys(secretFields).filter(isSecretGroup)) {
+    const records = Object.keys(ConfigService.getAllObjectConfig(group));
+    const keys = group === "plugins" ? await DatabaseService.getAllRecordKeys(group) : records;
+    for (const key of keys) await deleteSecrets(TokenService, group, key);
   }
-  for (const key of await DatabaseService.getAllRecordKeys("plugins"))
-    await deleteSecrets(TokenService, "plugins", key);
-  for (const drive of ConfigService.getAllListConfig("dataSourceList"))
-    await TokenService.setToken(`${drive}_token`, "");
+  for (const drive of Object.keys(driveKinds)) await TokenService.deleteToken(`${drive}_token`);
+  await forgetHostKeys();
 }
 
 /** What cannot be removed does not keep the rest. */

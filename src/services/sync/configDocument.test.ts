@@ -2,13 +2,13 @@ import { expect, test } from "vitest";
 import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { TokenService } from "../tokenService";
-import { clearConfig, configPath, dumpConfig, loadConfig } from "./configDocument";
+import { configPath, dumpConfig, JOURNAL, loadConfig } from "./configDocument";
 
 test("the documents bring back what was cleared", async () => {
   ConfigService.setMapConfig("Vol. 1", "7", "shelfList");
   const journal = ConfigService.getAllSyncRecord();
   for (const name of ["config", "sync"] as const) await dumpConfig(name);
-  for (const name of ["config", "sync"] as const) clearConfig(name);
+  for (const name of ["shelfList", JOURNAL]) ConfigService.removeItem(name);
   expect([ConfigService.getAllMapConfig("shelfList"), ConfigService.getAllSyncRecord()]).toEqual([{}, {}]);
 
   for (const name of ["config", "sync"] as const) await loadConfig(name);

@@ -67,10 +67,6 @@ export async function loadConfig(name: DocumentName): Promise<void> {
   }
 }
 
-export function clearConfig(name: DocumentName): void {
-  for (const item of name === "sync" ? [JOURNAL] : configList) ConfigService.removeItem(item);
-}
-
 /** An AI model has its fields one level down, in "config": an object, or its JSON text. */
 function configIn(record: Record<string, unknown>) {
   const config = typeof record.config === "string" ? parseJson(record.config) : record.config;
