@@ -29,6 +29,7 @@ export function syncRoutes(parts: Parts): Routes {
     const row = db.get<AccountRow>("SELECT * FROM accounts WHERE id = ?", account);
     const token = row?.sync_token && key.open(Buffer.from(row.sync_token, "base64url"), "source").toString();
     return {
+      account_id: account,
       time_created: row?.created,
       is_enable_veldo_sync: row?.is_syncing ? "yes" : "no",
       default_sync_option: row?.sync_option,

@@ -6,6 +6,7 @@ import type { SettingKey, SwitchKey } from "@/kit/settings/readerSettings";
 import { isOn } from "@/kit/settings/setting";
 import { ScheduledSyncOptions } from "@/kit/sync/syncOptions";
 import { i18n, useT } from "@/locales/i18n";
+import { isMergeRefused } from "@/services/sync/mergeConsent";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { requestSync } from "@/stores/requestSync";
@@ -18,6 +19,7 @@ import { SyncSwitchConfig } from "../settings/settingTables";
 import { ConfirmSheet } from "../sheets/ConfirmSheet";
 import { bindWithCode, enterToken, fetchSources, signedIn } from "./binding";
 import { clearInvalidFiles, downloadAllBooks, resetSyncRecords, resyncAllCovers } from "./maintenance";
+import { askToMerge, mergeTexts } from "./mergeQuestion";
 import {
   addSource,
   chooseDefault,
@@ -80,7 +82,14 @@ export function SyncOption() {
       value,
     })),
   };
+  const answerMerge = async () => {
+    await askToMerge();
+    setAnswers((count) => count + 1);
+  };
   const rows = [
+    ...(isMergeRefused()
+      ? [{ title: mergeTexts.title, subtitle: mergeTexts.refused, onPress: answerMerge }]
+      : []),
     {
       title: "Set default sync option",
       value: (source !== "icloud" && sourceLabel(source)) || pleaseSelect,

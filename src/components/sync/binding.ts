@@ -10,6 +10,7 @@ import { i18n } from "@/locales/i18n";
 import { type DriveScreenName, openDrivePage } from "@/services/account/authorization";
 import { leadToLogin } from "@/services/account/session";
 import { encryptToken, onSyncCallback } from "@/services/account/thirdpartyApi";
+import { forgetMergeAnswer } from "@/services/sync/mergeConsent";
 import { adviceFor } from "@/services/sync/syncFailure";
 import { markFilesDue } from "@/services/sync/syncLibrary";
 import { testConnection } from "@/services/sync/testConnection";
@@ -42,6 +43,7 @@ export function fetchSources(): void {
 /** With Veldo Sync, the account's other devices learn it from the server. False when that did not take it; it has said why. */
 export async function makeDefault(source: string): Promise<boolean> {
   ConfigService.setItem("defaultSyncOption", source);
+  forgetMergeAnswer();
   markFilesDue();
   fetchSources();
   return !source || !isOn("isEnableVeldoSync") || tellServer("yes");

@@ -5,9 +5,11 @@ import { ConfigService } from "@/kit/settings/configService";
 import { labelOfSource } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
 import type { OnProgress } from "@/services/sync/fileTransfers";
+import { mayLibrarySync } from "@/services/sync/mergeConsent";
 import { SyncService } from "@/services/sync/syncService";
 import { type ToastOptions, toast } from "@/services/toast";
 import { TokenService } from "@/services/tokenService";
+import { askToMerge } from "./mergeQuestion";
 
 const PROGRESS_TIME = 1_000;
 
@@ -20,6 +22,11 @@ export function sourceLabel(source = currentSource()): string {
 
 /** The default source's drive; null when the user has been told that there is none. */
 export async function usableDrive(options?: ToastOptions): Promise<SyncUtil | null> {
+  if (currentSource() && !(await mayLibrarySync())) {
+    toast.dismiss(options?.id ?? "");
+    void askToMerge();
+    return null;
+  }
   const drive = currentSource() ? await SyncService.getSyncUtil() : null;
   if (drive?.type) return drive;
   const isBound = drive && (await TokenService.getToken(`${currentSource()}_token`));

@@ -10,6 +10,7 @@ import { i18n } from "@/locales/i18n";
 import { koreader } from "@/services/integrations/outsideServices";
 import { getBookPartialMd5 } from "@/services/library/getBookPartialMd5";
 import { openReader } from "@/services/library/openReader";
+import { claimLibrary, isMergeRefused, UnmetLibrary } from "@/services/sync/mergeConsent";
 import { failureText } from "@/services/sync/syncFailure";
 import { syncLibrary } from "@/services/sync/syncLibrary";
 import { SyncService } from "@/services/sync/syncService";
@@ -19,6 +20,7 @@ import { useBookStore } from "@/stores/bookStore";
 import { fetchLibraryFiles } from "@/stores/libraryFiles";
 import { type UserInfo, useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
+import { askToMerge } from "./mergeQuestion";
 import { currentSource, progressToast, sourceLabel, usableDrive } from "./syncMessages";
 
 const KEEP_AWAKE = "syncTask";
@@ -35,7 +37,7 @@ const isVisible = () => !isOn("hideSyncProgress") && !openReader();
 export async function answerSyncRequest(): Promise<void> {
   if (isRunning) return;
   const { autoRefreshing, isAuthed } = useManagerStore.getState();
-  const isDropped = !isAuthed || (autoRefreshing && !currentSource());
+  const isDropped = !isAuthed || (autoRefreshing && (!currentSource() || isMergeRefused()));
   isRunning = true;
   try {
     if (!isAuthed && !autoRefreshing) toast.plain(t("Please sign in to use this feature"), { id });
@@ -59,9 +61,13 @@ async function syncTask(): Promise<void> {
     const server = syncServer();
     if (!server && isVisible()) toast.loading(`${t("Start syncing")} (${sourceLabel()})`, { id });
     const onProgress = progressToast(id, isVisible);
-    await syncLibrary({ drive, server, onProgress, onArrived: showSynced });
+    await syncLibrary({ drive, server, onRead: claimLibrary, onProgress, onArrived: showSynced });
     await handleSuccess(user);
   } catch (error) {
+    if (error instanceof UnmetLibrary) {
+      toast.dismiss(id);
+      return void askToMerge();
+    }
     console.error("The sync failed:", error);
     toast.error(failureText(error), { id, duration: 6_000 });
   } finally {

@@ -45,6 +45,7 @@ const devices = v.nullish(v.array(device), []);
 const login = v.object({ provider: v.string(), email: text });
 
 export const userRecord = v.looseObject({
+  account_id: v.nullish(v.string()),
   is_enable_veldo_sync: v.nullish(v.string()),
   default_sync_option: v.nullish(v.string()),
   default_sync_token: v.nullish(v.string()),

@@ -42,6 +42,8 @@ export interface SyncSetting {
   storage: SyncStorage;
   cloud: SyncCloud;
   now: () => number;
+  /** The journals are read, and nothing else is. Rejecting ends the run. */
+  onRead?: (own: Journal, theirs: Journal) => Promise<void>;
   /** Everything is read, and nothing is stored yet. */
   onCompared?: (result: CompareResult) => void;
   /** Changes that the user can see were made here, and nothing is sent yet. */
@@ -77,6 +79,7 @@ class Exchange {
     const journal = await this.cloud.getCloudConfig("sync");
     this.theirs = journal ? await journalOf(journal) : await this.journalOfFiles();
     await this.readOwnJournal();
+    await this.setting.onRead?.(this.own, this.theirs);
     const mode = await this.conflictMode();
     const result = await compareAll(this.own, this.theirs, mode);
     const tables = databaseList.filter((table) => this.localKeys.has(table));

@@ -20,7 +20,7 @@ export async function loadUserInfo(): Promise<UserInfo | null> {
     await handleExitApp();
     return null;
   }
-  if (code !== 200 || !data) return readRecord((await TokenService.getToken("user_info")) || "{}");
+  if (code !== 200 || !data) return storedRecord();
   await TokenService.setToken("user_info", JSON.stringify(data));
   ConfigService.setReaderConfig("isEnableVeldoSync", data.is_enable_veldo_sync || "no");
   // One that was renewed or bound meanwhile is newer than the reply's.
@@ -34,6 +34,13 @@ export async function loadLoginOptions(): Promise<readonly AccountLogin[] | null
   return code === 200 ? (data ?? []) : null;
 }
 
+/** Tells accounts apart. A server that gives no ids still tells when an account was made. */
+export async function currentAccount(): Promise<string> {
+  const { account_id, time_created } = await storedRecord();
+  return account_id ?? String(time_created ?? "");
+}
+
+const storedRecord = async () => readRecord((await TokenService.getToken("user_info")) || "{}");
 const sourceCredential = () => TokenService.getToken(`${ConfigService.getItem("defaultSyncOption")}_token`);
 
 /** With the account's own sync, all devices use one credential for the drive that they share. */

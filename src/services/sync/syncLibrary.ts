@@ -4,7 +4,7 @@ import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { fieldsOf } from "@/kit/sync/journal";
-import { syncConfig } from "@/kit/sync/syncConfig";
+import { type SyncSetting, syncConfig } from "@/kit/sync/syncConfig";
 import { withLibraryLock } from "../libraryLock";
 import { readKeys } from "../records/databaseService";
 import { debtsIn, oweDrive } from "./driveDebts";
@@ -26,18 +26,21 @@ export interface SyncRequest {
   drive: SyncUtil;
   /** Takes the records and settings in the place of the drive. */
   server?: SyncServer;
+  /** May end the run before anything is taken or sent. */
+  onRead?: SyncSetting["onRead"];
   /** Records, settings or covers have come. */
   onArrived?: () => Promise<void>;
   onProgress?: OnProgress;
 }
 
 /** Rejects unless everything was done. What was done stays, and the next run goes on from there. */
-export function syncLibrary({ drive, server, onArrived, onProgress }: SyncRequest): Promise<void> {
+export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: SyncRequest): Promise<void> {
   const run = async () => {
     const unreadable = await syncConfig({
       storage: await openSyncStorage(),
       cloud: server ? serverCloud(server) : driveCloud(drive),
       now: Date.now,
+      onRead,
       onCompared: ({ books, objectConfig }) => {
         if (books.save.length > 0 || books.upload.length > 0) markFilesDue();
         // A cover that another device has chosen may have the size of the one that is here.

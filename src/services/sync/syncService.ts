@@ -11,6 +11,7 @@ import { registerExitAppCallback } from "../account/session";
 import { toast } from "../toast";
 import { TokenService } from "../tokenService";
 import { getCloudConfig, removeAllCloudConfig } from "./cloudToken";
+import { mayLibrarySync } from "./mergeConsent";
 
 type Cache = Map<string, { record: CloudToken; drive: SyncUtil }>;
 
@@ -22,7 +23,7 @@ const lines = new Map<string, InTurn>();
 export const SyncService = {
   /** The drive of the default data source; the empty one, whose `type` is empty, when it cannot be had now. */
   async getSyncUtil(): Promise<SyncUtil> {
-    if (!(await isSignedIn())) return noDrive();
+    if (!(await isSignedIn()) || !(await mayLibrarySync())) return noDrive();
     const type = ConfigService.getItem("defaultSyncOption");
     if (type) return driveOf(syncUtilCache, type, {});
     toast.error(i18n.t("Please add data source in the setting"));

@@ -16,7 +16,6 @@ import type { OpenReader } from "@/services/library/openReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { requestSync } from "@/stores/requestSync";
 import { leaveReader } from "../../session/leaveReader";
 import { hideMenu, openOverReader } from "../../session/menu";
 import { useEntrance } from "./actionBar";
@@ -68,7 +67,7 @@ function syncNow(): void {
     return;
   }
   console.info("Running sync task...");
-  requestSync();
+  useManagerStore.getState().setRefreshing(true);
 }
 
 const turning: CSSAnimationProperties = {

@@ -1,0 +1,119 @@
+// One device, several accounts, each with its own library on the account server.
+
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { Book } from "@/kit/records/records";
+import { ConfigService } from "@/kit/settings/configService";
+import { handleClearToken } from "@/services/account/session";
+import { getThirdpartyRequest } from "@/services/account/thirdpartyApi";
+import { clearAllData } from "@/services/backup/clearData";
+import { DatabaseService } from "@/services/records/databaseService";
+import { isMergeRefused } from "@/services/sync/mergeConsent";
+import { tellServer } from "@/services/sync/veldoSync";
+import { useManagerStore } from "@/stores/managerStore";
+import { signIn } from "../../../test/account/signIn";
+import { startTestServer } from "../../../test/account/testServer";
+import { connectTestDrive } from "../../../test/testDrive";
+import { makeDefault } from "./binding";
+import { answerSyncRequest } from "./syncRunner";
+
+const server = await startTestServer();
+afterAll(server.stop);
+
+let answer = "no";
+let questions = 0;
+let answered: Promise<void> | undefined;
+useManagerStore.subscribe(({ currentSheet, sheetListConfig: { target, list } }, before) => {
+  if (target !== "confirmMerge" || currentSheet === before.currentSheet || !currentSheet) return;
+  questions++;
+  const sheetValue = list.find(({ value }) => value === answer) ?? null;
+  // Nobody answers before the run has ended that asked.
+  answered = vi
+    .waitUntil(() => !useManagerStore.getState().refreshing)
+    .then(() => useManagerStore.setState({ sheetValue, currentSheet: "" }));
+});
+
+const addBook = (key: string) =>
+  DatabaseService.saveRecord(new Book(key, key, "", "", "", "", "TXT", "", 1, 0, "", ""), "books");
+const here = () => DatabaseService.getAllRecordKeys("books");
+
+async function enter(name: string): Promise<void> {
+  await handleClearToken();
+  server.pass(120);
+  await signIn(server, `${name}@example.org`);
+  await useManagerStore.getState().fetchIsAuthed();
+  connectTestDrive();
+  await tellServer("yes");
+}
+
+/** The books that the account's server holds. */
+async function there(): Promise<string[]> {
+  const { data } = await getThirdpartyRequest().getSyncDataByType({ type: "books" });
+  return JSON.parse(data || "[]").map(({ key }: { key: string }) => key);
+}
+
+/** Answers how often the user was asked. */
+async function sync(isAutomatic: boolean): Promise<number> {
+  const before = questions;
+  useManagerStore.setState({ refreshing: true, autoRefreshing: isAutomatic });
+  await answerSyncRequest();
+  if (questions === before) return 0;
+  await answered;
+  if (answer === "yes") {
+    await vi.waitUntil(() => useManagerStore.getState().refreshing);
+    await answerSyncRequest();
+  } else await vi.waitUntil(isMergeRefused);
+  return questions - before;
+}
+
+beforeAll(() => void vi.spyOn(console, "info").mockImplementation(() => {}));
+beforeEach(async () => {
+  await clearAllData();
+  answer = "no";
+});
+
+it("asks before another account gets this device's library, and syncs nothing without a yes", async () => {
+  await addBook("ann's");
+  await enter("ann");
+  expect([await sync(true), await there()]).toEqual([0, ["ann's"]]);
+  await enter("ann");
+  expect(await sync(true)).toBe(0);
+
+  await handleClearToken();
+  await addBook("made while nobody was signed in");
+  await enter("bob");
+  expect([await sync(true), await sync(true), await sync(false)]).toEqual([1, 0, 1]);
+  expect(await there()).toEqual([]);
+
+  // Who signs in again is asked again, and the library is still Ann's.
+  await enter("bob");
+  answer = "yes";
+  expect([await sync(true), await sync(true)]).toEqual([1, 0]);
+  expect(await there()).toHaveLength(2);
+  await enter("ann");
+  answer = "no";
+  expect([await sync(true), await there()]).toEqual([1, ["ann's"]]);
+});
+
+it("asks before it merges two libraries that have never met, and not for an empty device or account", async () => {
+  await enter("cem");
+  await addBook("cem's");
+  expect([await sync(true), await there()]).toEqual([0, ["cem's"]]);
+
+  await clearAllData();
+  await enter("cem");
+  expect([await sync(true), await here()]).toEqual([0, ["cem's"]]);
+
+  await clearAllData();
+  await addBook("other");
+  await enter("cem");
+  expect([await sync(true), await here(), await there()]).toEqual([1, ["other"], ["cem's"]]);
+  // Another source is another question.
+  await makeDefault("webdav");
+  expect([await sync(true), ConfigService.getItem("mergeAnswer")]).toEqual([1, "no"]);
+  answer = "yes";
+  expect([await sync(false), (await here()).sort(), (await there()).sort()]).toEqual([
+    1,
+    ["cem's", "other"],
+    ["cem's", "other"],
+  ]);
+});

@@ -1,0 +1,56 @@
+// Two libraries become one only when the user has said so: this device's and that of another account, or one in the
+// cloud that this device has never met. Until then nothing here reaches the drive or the account server.
+
+import { databaseList } from "@/kit/records/databaseList";
+import { ConfigService } from "@/kit/settings/configService";
+import { isLiving, type Journal, recordPrefix } from "@/kit/sync/journal";
+import { registerExitAppCallback } from "../account/session";
+import { currentAccount } from "../account/userInfo";
+import { readKeys } from "../records/databaseService";
+
+/** The account that this device's library was last synced with, also when nobody is signed in. */
+const ACCOUNT = "libraryAccount";
+/** For the present account and data source; absent until the user was asked. */
+const ANSWER = "mergeAnswer";
+
+export class UnmetLibrary extends Error {}
+
+export const isMergeRefused = (): boolean => ConfigService.getItem(ANSWER) === "no";
+
+export const setMergeAnswer = (answer: "yes" | "no"): void => ConfigService.setItem(ANSWER, answer);
+
+/** The question is open again, and is asked only where there is need. */
+export const forgetMergeAnswer = (): void => ConfigService.removeItem(ANSWER);
+
+registerExitAppCallback(forgetMergeAnswer);
+
+/** False while the library belongs to another account, or the user has said no. */
+export async function mayLibrarySync(): Promise<boolean> {
+  const answer = ConfigService.getItem(ANSWER);
+  if (answer) return answer === "yes";
+  const account = ConfigService.getItem(ACCOUNT);
+  return !account || account === (await currentAccount()) || isLibraryEmpty();
+}
+
+/** Rejects when a sync would merge this device's library with an unmet one. Otherwise it is the account's from now on. */
+export async function claimLibrary(own: Journal, theirs: Journal): Promise<void> {
+  if (ConfigService.getItem(ANSWER) !== "yes" && areStrangers(own, theirs)) throw new UnmetLibrary();
+  const account = await currentAccount();
+  if (account) ConfigService.setItem(ACCOUNT, account);
+}
+
+/** Both have books, and not one that the other has ever known. */
+function areStrangers(own: Journal, theirs: Journal): boolean {
+  const isBook = (key: string) => key.startsWith(recordPrefix("books"));
+  for (const key of own.keys()) if (isBook(key) && theirs.has(key)) return false;
+  const hasBooks = (journal: Journal) => [...journal].some(([key, entry]) => isBook(key) && isLiving(entry));
+  return hasBooks(own) && hasBooks(theirs);
+}
+
+/** Services that were set up are nobody's library. */
+async function isLibraryEmpty(): Promise<boolean> {
+  for (const table of databaseList) {
+    if (table !== "plugins" && (await readKeys(table))?.size !== 0) return false;
+  }
+  return true;
+}
