@@ -69,7 +69,7 @@ export function SyncOption() {
     if (mode !== "isEnableVeldoSync") return;
     await switchVeldoSync(value);
     if (isOn(mode) !== (value === "yes")) setAnswers((count) => count + 1);
-    if (isOn(mode)) requestSync();
+    if (value === "yes" && isOn(mode)) requestSync();
   };
 
   const pleaseSelect = t("Please select");
