@@ -34,6 +34,7 @@ async function setUp(hasServer = false) {
     a,
     b,
     world,
+    serverOf,
     stored,
     operations,
     /** What a user does at the moment of an operation. */
@@ -506,4 +507,20 @@ test("clearing the drive removes only files of books that no device has, by thei
 
   expect(before.filter((path) => !stored.has(path))).toEqual(["book/1.epub", "cover/1.png"]);
   expect(a.disk.has(pathsOf("12").book)).toBe(true);
+});
+
+test("with the account server, files of a library that only the drive knows are no invalid ones", async () => {
+  const { a, b, world, make, sync, serverOf } = await setUp(true);
+  await make(a, "book", "12");
+  await world.finish(a.app.syncLibrary({ drive: a.drive }));
+  await make(b, "book", "13");
+  await sync(b);
+
+  const find = () => world.finish(b.app.findInvalidFiles(b.drive, serverOf?.(b)));
+  expect(await find()).toEqual({ book: [], cover: [] });
+
+  await sync(a);
+  await world.finish(a.app.DatabaseService.deleteRecord("12", "books"));
+  await sync(a);
+  expect((await find()).book).toEqual(["12.epub"]);
 });

@@ -3,7 +3,8 @@
 import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { bookKeyOf } from "@/kit/sync/fileTasks";
-import { isLiving, journalOf, recordPrefix } from "@/kit/sync/journal";
+import { isLiving, type Journal, journalOf, recordPrefix } from "@/kit/sync/journal";
+import type { SyncCloud } from "@/kit/sync/syncPorts";
 import { BookUtil } from "../library/bookUtil";
 import { bookFolder, coverFolder } from "../library/libraryFolders";
 import { withLibraryLock } from "../libraryLock";
@@ -45,18 +46,29 @@ async function find(drive: SyncUtil, server?: SyncServer): Promise<InvalidFiles>
   const [books, covers] = [await drive.listFileInfos("book"), await drive.listFileInfos("cover")];
   const keys = await readKeys("books");
   if (!keys) throw new Error("The table books cannot be read");
-  const cloud = server ? serverCloud(server) : driveCloud(drive);
-  const document = await cloud.getCloudConfig("sync");
-  const journals = [await readJournal(), await journalOf(document ?? {})];
-  const unnamed = document ? undefined : await cloud.getCloudDatabase("books");
-  const isValid = (key: string) =>
-    keys.has(key) ||
-    unnamed?.has(key) ||
-    journals.some((journal) => isLiving(journal.get(recordPrefix("books") + key)));
+  const present = [await readJournal(), await journalIn(server ? serverCloud(server) : driveCloud(drive))];
+  // With Veldo Sync, the drive may still hold a library from before, or that of other devices. The present one decides
+  // where it knows the book.
+  const former: Journal = server ? await journalIn(driveCloud(drive)) : new Map();
+  const isValid = (key: string) => {
+    const address = recordPrefix("books") + key;
+    const known = present.flatMap((journal) => journal.get(address) ?? []);
+    return keys.has(key) || (known.length > 0 ? known.some(isLiving) : isLiving(former.get(address)));
+  };
   const invalidOf = (listing: typeof books) =>
     listing.flatMap(({ name, type }) => {
       const key = bookKeyOf(name);
       return type === "file" && key && !isValid(key) ? name : [];
     });
   return { book: invalidOf(books), cover: invalidOf(covers) };
+}
+
+/** Of files without a journal, only the books. */
+async function journalIn(cloud: SyncCloud): Promise<Journal> {
+  const document = await cloud.getCloudConfig("sync");
+  if (document) return journalOf(document);
+  const books = await cloud.getCloudDatabase("books");
+  return new Map(
+    [...(books?.keys() ?? [])].map((key) => [recordPrefix("books") + key, { operation: "save", time: 0 }]),
+  );
 }
