@@ -2,6 +2,7 @@
 
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { StyleSheet } from "react-native";
+import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../base/Button";
@@ -40,6 +41,13 @@ export function DeleteAccountSheet() {
             "Before deleting your account, we will verify your identity. Upon successful verification, your account will be permanently deleted immediately and you will be automatically logged out.",
           )}
         </Text>
+        {isOn("isEnableVeldoSync") && (
+          <Text style={styles.text}>
+            {t(
+              "Your reading progress, notes, highlights, bookmarks, and other data will be deleted from our cloud. Anything that is not on one of your devices will be lost.",
+            )}
+          </Text>
+        )}
         <Text isBold style={[styles.text, { color: themes.default.text }]}>
           {t(
             "After the account is deleted, all login methods bound to this account will be permanently prohibited from registering and using our services. If you only wish to unbind the login methods, please do not proceed.",
