@@ -97,6 +97,19 @@ it("reads a help file in the order of its contents, and follows its links howeve
   await findAndMark("Left out of the contents");
 });
 
+it("draws a bitmap that a metafile combines with the paper, which is white", async () => {
+  const [place, dot] = ["01000100 00000000 6400c800 00000000", "ffffff00"];
+  const bitmap = `28000000 01000000 01000000 01001800 00000000 04000000 ${"00".repeat(16)} ${dot}`;
+  const drawing = `010009000003 36000000 0000 24000000 0000 050000000c02 6400c800 24000000430f c6008800 0000 ${place} ${bitmap} 030000000000`;
+  await open("bitmap.rtf", strToU8(String.raw`{\rtf1{\pict\wmetafile8\picwgoal600\pichgoal300 ${drawing}}}`));
+  const colour = `(() => {
+    const pen = new OffscreenCanvas(1, 1).getContext("2d");
+    pen.drawImage(each, 0, 0);
+    return [...pen.getImageData(0, 0, 1, 1).data];
+  })()`;
+  await expect.poll(() => shown("img", colour)).toEqual([[255, 255, 255, 255]]);
+});
+
 it("shows the web page that a DOCX wraps, cleaned like any other", async () => {
   const page = strToU8('<h1 onclick="alert(1)">Wrapped</h1><script>alert(2)</script>');
   await open("wrapper.docx", makeDocx('<w:altChunk r:id="page.htm"/>', { "page.htm": page }));

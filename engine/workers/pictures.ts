@@ -23,6 +23,34 @@ OffscreenCanvasRenderingContext2D.prototype.fillText = function withSigns(text, 
   this.font = font;
 };
 
+/** The canvas of the drawing at hand: the first that the library makes. */
+interface Ground {
+  isWhite: boolean;
+  canvas?: OffscreenCanvas;
+  reads: number;
+}
+
+let ground: Ground | undefined;
+
+self.OffscreenCanvas = class extends OffscreenCanvas {
+  constructor(width: number, height: number) {
+    super(width, height);
+    if (!ground || ground.canvas) return;
+    ground.canvas = this;
+    const pen = ground.isWhite && this.getContext("2d", { willReadFrequently: true });
+    if (!pen) return;
+    pen.fillStyle = "white";
+    pen.fillRect(0, 0, width, height);
+    pen.fillStyle = "black";
+  }
+};
+
+const { getImageData } = OffscreenCanvasRenderingContext2D.prototype;
+OffscreenCanvasRenderingContext2D.prototype.getImageData = function counted(...place) {
+  if (ground && this.canvas === ground.canvas) ground.reads++;
+  return getImageData.apply(this, place);
+};
+
 async function draw(bytes: Uint8Array<ArrayBuffer>, options: PictureOptions): Promise<Blob | null> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   const first = view.getUint32(0, true);
@@ -37,18 +65,36 @@ async function draw(bytes: Uint8Array<ArrayBuffer>, options: PictureOptions): Pr
   return drawing ? toPng(drawing, options) : photoIn(bytes);
 }
 
+let last: Promise<unknown> = Promise.resolve();
+
+/** One drawing after the other: they share the ground. */
+function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  const done = last.then(work, work);
+  last = done;
+  return done;
+}
+
 async function drawMetafile(bytes: Uint8Array, options: PictureOptions): Promise<ImageData | null> {
   const own = await getMetafileInfo(bytes);
   if (!own) return null;
   const wanted = Math.max(options.width || own.width, options.height || own.height) * sharpness;
   const edge = Math.round(Math.min(longestEdge, wanted));
-  const image = await convertMetafileToImageData(bytes, {
-    dpiScale: Math.max(1, edge / Math.max(own.width, own.height)),
-    maxWidth: edge,
-    maxHeight: edge,
-    maxCanvasDimension: 2 * longestEdge,
-    gdiAntialias: true,
-  });
+  const convert = () =>
+    convertMetafileToImageData(bytes, {
+      dpiScale: Math.max(1, edge / Math.max(own.width, own.height)),
+      maxWidth: edge,
+      maxHeight: edge,
+      maxCanvasDimension: 2 * longestEdge,
+      gdiAntialias: true,
+    });
+  const image = await inTurn(async () => {
+    ground = { isWhite: false, reads: 0 };
+    const onNothing = await convert();
+    // It is read once for the result. Before that, bitmaps were combined with what they lie on, and nothing is black.
+    if (ground.reads < 2) return onNothing;
+    ground = { isWhite: true, reads: 0 };
+    return convert();
+  }).finally(() => (ground = undefined));
   return image && new ImageData(new Uint8ClampedArray(image.data), image.width, image.height);
 }
 

@@ -67,6 +67,11 @@ const byCharset: Record<number, number> = {
   238: 1250,
 };
 
+/** Whether characters may take two bytes, as in Chinese, Japanese and Korean. */
+export function isDoubleByte(codePage: number): boolean {
+  return /^(gb|shift_jis|euc-kr|big5)/.test(labels[codePage] ?? "");
+}
+
 /** Of a font's character set; undefined for "default" and for symbol fonts. */
 export function codePageOfCharset(charset: number): number | undefined {
   return byCharset[charset];

@@ -1,6 +1,6 @@
 // RTF: its groups, walked in their order. What a group changes of the formatting ends with it.
 
-import { decodeCodePage, looksWestern } from "../office/codePages";
+import { decodeCodePage, isDoubleByte, looksWestern } from "../office/codePages";
 import { isSymbolFont } from "../office/symbols";
 import {
   type Block,
@@ -24,7 +24,7 @@ interface State {
   paragraph: ParagraphFormat & { depth: number; list?: number; firstLine?: number };
   /** How many characters follow one in Unicode, for readers that lack it. */
   standIns: number;
-  /** The text is of two bytes a character, whatever its font. */
+  /** Whether the text is of two bytes a character or of one, whatever its font. */
   isDouble?: boolean;
 }
 
@@ -128,12 +128,15 @@ class Flow {
       font.codePage = undefined;
     const text = isSymbolFont(font.name)
       ? Array.from(bytes, (byte) => String.fromCharCode(byte)).join("")
-      : decodeCodePage(
-          bytes,
-          (state.isDouble && font.codePage === 1252 ? undefined : font.codePage) ?? this.header.codePage,
-        );
+      : decodeCodePage(bytes, this.#codePage(font, state.isDouble));
     this.#story.text(text, state.look);
     this.#last = state;
+  }
+
+  #codePage({ codePage }: Font, isDouble?: boolean): number {
+    const own = this.header.codePage;
+    if (isDouble === false && isDoubleByte(codePage ?? own)) return isDoubleByte(own) ? 1252 : own;
+    return (isDouble && codePage === 1252 ? undefined : codePage) ?? own;
   }
 
   #group(group: Group, state: State): void {

@@ -4,6 +4,7 @@
 
 import { claim } from "../memory";
 import { findHeadings, usual } from "./headings";
+import { linedUp } from "./lines";
 import {
   type Block,
   type EmbeddedFont,
@@ -37,6 +38,7 @@ word-label[data-sign]::before{content:attr(data-sign)}
 body table{border-collapse:collapse;width:calc(100% - 2px) !important;margin:1em 0}
 table td{border:1px solid #8886;padding:0.2em 0.35em;vertical-align:top;text-align:start}
 td p{margin:0.15em 0}
+.goes-on td{border-top-style:hidden}
 table td table{margin:0.2em 0}
 .wide td p{font-size:0.8em !important}
 .wider td{padding:0.1em}
@@ -130,19 +132,20 @@ class Writer {
       .join("");
   }
 
-  #table(rows: Row[]): string {
+  #table(all: Row[]): string {
+    const rows = linedUp(all);
     const { widths, cells } = gridOf(rows);
     const most = cells.reduce((count, row) => Math.max(count, row.length), 0);
     // On a phone a narrow column would hold a letter a line: the widths are evened out somewhat.
     const evened = widths.map(Math.sqrt);
     const sum = evened.reduce((a, b) => a + b);
     const columns = evened.map((width) => `<col style="width:${((100 * width) / sum).toFixed(1)}%">`);
-    const lines = cells.map((row) => {
+    const lines = cells.map((row, i) => {
       const own = row.map(({ cell, columns, rows }) => {
         const spans = (columns > 1 ? ` colspan="${columns}"` : "") + (rows > 1 ? ` rowspan="${rows}"` : "");
         return `<td${spans}${styleOf([tint(cell.fill, "38")])}>${this.#blocks(cell.blocks)}</td>`;
       });
-      return `<tr>${own.join("")}</tr>`;
+      return `<tr${rows[i]?.goesOn ? ' class="goes-on"' : ""}>${own.join("")}</tr>`;
     });
     const kind = most > 6 ? ' class="wider"' : most > 3 ? ' class="wide"' : "";
     return `<table${kind}${rows[0]?.isRtl ? ' dir="rtl"' : ""}>${columns.join("")}${lines.join("")}</table>\n`;
@@ -152,11 +155,16 @@ class Writer {
     const { inlines, heading, indent = 0, listLevel = 0 } = paragraph;
     const text = textOf(paragraph);
     // Empty paragraphs make room on paper; here paragraphs keep their distance anyway.
-    if (!text.trim() && inlines.every(({ kind }) => kind === "text" || kind === "break" || kind === "anchor"))
-      return this.#inlines(
+    if (
+      !text.trim() &&
+      inlines.every(({ kind }) => kind === "text" || kind === "break" || kind === "anchor")
+    ) {
+      const anchors = this.#inlines(
         inlines.filter(({ kind }) => kind === "anchor"),
         paragraph,
       );
+      return paragraph.isGap ? `<p>${anchors}<br></p>` : anchors;
+    }
     const isRtl = /\p{L}/u.test(text)
       ? isMostlyRtl(text) || (paragraph.isRtl && text.search(rtlLetters) >= 0)
       : this.#isRtl;
@@ -178,12 +186,13 @@ class Writer {
     const steps = label ? 1.6 + Math.min(listLevel, 5) * 1.1 : Math.min(3, Math.floor(indent / 360) * 0.75);
     const inset = !align && steps > 0 && `margin-inline-start:${steps.toFixed(2)}em`;
     const attributes = dir + styleOf([alignment, inset]);
-    if (!label) return `<p${isCode ? ' class="code"' : ""}${attributes}>${content}</p>\n`;
+    const end = paragraph.isUnended ? "</p>" : "</p>\n";
+    if (!label) return `<p${isCode ? ' class="code"' : ""}${attributes}>${content}${end}`;
     // Numbers are text, to be found and read aloud; bullets are not.
     const mark = isNumber
       ? `<word-label>${label}&#160;</word-label>`
       : `<word-label data-sign="${label === "o" ? "◦" : label}"></word-label>`;
-    return `<p class="item"${attributes}>${align && isNumber ? `${label} ` : align ? "" : mark}${content}</p>\n`;
+    return `<p class="item"${attributes}>${align && isNumber ? `${label} ` : align ? "" : mark}${content}${end}`;
   }
 
   #inlines(inlines: Inline[], paragraph: Paragraph): string {
@@ -273,12 +282,25 @@ function aside(html: string): string {
 
 /** Lines from above and below the pages, once each: a letterhead says what the body doesn't. */
 function worthShowing(margins: Block[]): Paragraph[] {
-  const lines = [...paragraphsIn(margins)].filter((line) => textOf(line).replace(/\P{L}/gu, "").length > 7);
-  return [
-    ...new Map(
-      lines.map((line) => [textOf(line).trim(), { ...line, heading: 0, align: undefined }]),
-    ).values(),
-  ];
+  const byContent = new Map<string, Paragraph>();
+  for (const line of paragraphsIn(margins)) {
+    const text = textOf(line).trim();
+    const pictures = line.inlines.flatMap((inline) => (inline.kind === "picture" ? [inline.picture] : []));
+    const isLong = text.replace(/\P{L}/gu, "").length > 7;
+    if (isLong || pictures.some(isLarge))
+      byContent.set([text, ...pictures.map(nameOf)].join("\n"), { ...line, heading: 0, align: undefined });
+  }
+  return [...byContent.values()];
+}
+
+/** Smaller ones are lines and ornaments. */
+function isLarge({ width, height }: Picture): boolean {
+  return width >= 450 && height >= 300;
+}
+
+/** Files hold the same picture once for each kind of page. */
+function nameOf({ source }: Picture): string {
+  return typeof source === "string" ? source : `${source.length} ${source.subarray(-32)}`;
 }
 
 function isMostlyRtl(text: string): boolean {

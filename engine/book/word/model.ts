@@ -56,6 +56,10 @@ export interface ParagraphFormat {
 export interface Paragraph extends ParagraphFormat {
   kind: "paragraph";
   inlines: Inline[];
+  /** The file has a line break at its end, and more of the same paragraph after it. */
+  isUnended?: boolean;
+  /** An empty line that counts, since it stands beside a text. */
+  isGap?: boolean;
 }
 
 export interface CellFormat {
@@ -72,6 +76,8 @@ export interface RowFormat {
 }
 
 export interface Row extends Omit<RowFormat, "cells"> {
+  /** The file has it in one row with what stands above it. */
+  goesOn?: boolean;
   cells: (CellFormat & { blocks: Block[] })[];
 }
 

@@ -47,6 +47,11 @@ it.each([
     String.raw`\ansicpg932{\fonttbl\f0\fcharset0 A;}\dbch\'82\'a0`,
     "<p>あ</p>",
   ],
+  [
+    "a bullet of one byte in a font that is called Japanese",
+    String.raw`\ansicpg1252{\fonttbl\f0\fcharset128 A;}\dbch\af0\loch\f0 \'b7`,
+    "<p>·</p>",
+  ],
   ["the letters of DOS", String.raw`\pc\'81`, "<p>ü</p>"],
   ["stand-ins for Unicode", String.raw`\uc2\u-10179\'3f\'3f\u-8704??{\uc0\u233}!`, "<p>😀é!</p>"],
   ["symbol fonts", String.raw`{\fonttbl{\f1\fcharset2 Symbol;}}{\f1 a}a`, "<p>αa</p>"],
@@ -61,6 +66,17 @@ it.each([
     "a table in a table",
     String.raw`\intbl\itap2 a\nestcell{\*\nesttableprops\trowd\cellx9\nestrow}{\nonesttables\par}\itap1 b\cell\row`,
     "<table><tr><td><table><tr><td><p>a</p></td></tr></table><p>b</p></td></tr></table>",
+  ],
+  [
+    "figures beside a cell of many lines",
+    String.raw`\trowd\cellx9\cellx999\intbl\par Tax\par Total\cell 2006\par 7\line 8\cell\row`,
+    '<table><tr><td></td><td><p>2006</p></td></tr><tr class="goes-on"><td><p>Tax</p></td><td><p>7</p></td></tr>' +
+      '<tr class="goes-on"><td><p>Total</p></td><td><p>8</p></td></tr></table>',
+  ],
+  [
+    "a letterhead that is only a picture",
+    String.raw`{\header{\pict\picwgoal600\pichgoal600 00}\par}{\headerf{\pict\picwgoal600\pichgoal600 00}\par}a`,
+    '<p>a</p><hr><div class="aside"><p><img src="/pictures/0" alt="" width="40" height="40"></p></div>',
   ],
   ["a row that never ends", String.raw`\intbl a\cell\pard b`, "<p>a</p><p>b</p>"],
   [
