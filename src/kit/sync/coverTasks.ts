@@ -74,8 +74,8 @@ function taskOfChoice(
   const isThere = cloud.some((file) => isChosen(tellsNoSizes ? { ...file, size: choice.size } : file));
   if (isHere && (!isThere || fresh.has(key))) return task("up", choice, sides);
   if (isThere && !isHere) return mayDownload || local.length > 0 ? task("down", choice, sides) : undefined;
-  // On neither side: until the device that has it sends it, the one before will do.
-  if (!isHere) return taskOfOriginal(sides, state, tellsNoSizes);
+  // On neither side: until the device that has it sends it, the one before will do, but is not sent.
+  if (!isHere) return local.length === 0 ? taskOfOriginal(sides, state, tellsNoSizes) : undefined;
   return local.length + cloud.length > 2 ? task("none", choice, sides) : undefined;
 }
 

@@ -8,6 +8,8 @@ export interface FileTask extends ListedFile {
   direction: "up" | "down" | "none";
   /** The names of the book's other files on either side, which go when this one has arrived. */
   replaces?: { local: string[]; cloud: string[] };
+  /** What the drive was owed for this cover when the task was planned. */
+  debt?: string;
 }
 
 export interface Listings {

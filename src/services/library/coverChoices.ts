@@ -4,18 +4,33 @@
 import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
-import { oweDrive } from "../sync/driveDebts";
+import { debtsIn, oweDrive } from "../sync/driveDebts";
 import { coverFolder } from "./libraryFolders";
 
-/** The cover is on this device already, or was taken away: then its name is empty. */
-export async function noteCover(key: string, name: string): Promise<void> {
-  const { size, md5 } = name
-    ? await files.info(files.join(coverFolder, name), { md5: true })
-    : { size: 0, md5: "" };
-  const choice: CoverChoice = { name, size, md5: md5 ?? "" };
+/** The books whose cover is being changed by the user right now. */
+const changing = new Set<string>();
+
+/** `change` puts the new file into its place and answers its name; empty when the book is to have no cover. */
+export async function chooseCover(key: string, change: () => Promise<string>): Promise<void> {
+  // Noted first: a sync that is under way then leaves this cover alone.
+  changing.add(key);
   oweDrive("cover", [key]);
-  ConfigService.setObjectConfig(key, choice, COVER_CHOICES);
+  try {
+    const name = await change();
+    const { size, md5 = "" } = name
+      ? await files.info(files.join(coverFolder, name), { md5: true })
+      : { size: 0 };
+    ConfigService.setObjectConfig(key, { name, size, md5 } satisfies CoverChoice, COVER_CHOICES);
+  } finally {
+    changing.delete(key);
+  }
 }
+
+export const isCoverChanging = (key: string): boolean => changing.has(key);
+
+/** Whether the user has changed a book's cover since its debt was looked up. */
+export const isCoverOvertaken = (key: string, debt: string | undefined): boolean =>
+  isCoverChanging(key) || debtsIn("cover").get(key) !== debt;
 
 /** Whether this device's cover is the chosen one; also where there is none to have. */
 export async function hasChosenCover(key: string): Promise<boolean> {

@@ -5,7 +5,7 @@ import { createKey } from "@/kit/records/recordKey";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { sendCovers } from "../sync/fileTransfers";
 import { SyncService } from "../sync/syncService";
-import { noteCover } from "./coverChoices";
+import { chooseCover } from "./coverChoices";
 import { coverFolder, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
 
 export const CoverUtil = {
@@ -17,9 +17,9 @@ export const CoverUtil = {
 
   /** Takes a picture as a data URL; false, and nothing happens, without one. */
   async saveCover(key: string, cover: string): Promise<boolean> {
-    const name = await CoverUtil.writeCover(key, cover);
-    if (name) await becomeOnlyCover(key, name);
-    return name !== "";
+    if (!key || !bytesOf(cover)) return false;
+    await replaceCover(key, () => CoverUtil.writeCover(key, cover));
+    return true;
   },
 
   /** Only writes the file, for a book that had none, and answers its name; empty when there is no picture. */
@@ -38,9 +38,11 @@ export const CoverUtil = {
   /** Takes a picture file. */
   async saveCoverUri(key: string, from: string): Promise<void> {
     if (!key || !from) return;
-    const name = coverName(key, from);
-    await files.copy(from, files.join(coverFolder, name));
-    await becomeOnlyCover(key, name);
+    await replaceCover(key, async () => {
+      const name = coverName(key, from);
+      await files.copy(from, files.join(coverFolder, name));
+      return name;
+    });
   },
 
   /** Takes a book's key or a whole file name. */
@@ -58,10 +60,7 @@ export const CoverUtil = {
   /** False when a cover is still there. */
   async deleteCover(key: string): Promise<boolean> {
     try {
-      for (const name of await filesOfBook(coverFolder, key))
-        await files.remove(files.join(coverFolder, name));
-      await noteCover(key, "");
-      void sendCovers([key]);
+      await replaceCover(key, async () => "");
       return true;
     } catch (error) {
       console.error(error);
@@ -132,10 +131,13 @@ function bytesOf(cover: string): Uint8Array<ArrayBuffer> | null {
   }
 }
 
-async function becomeOnlyCover(key: string, name: string): Promise<void> {
-  await noteCover(key, name);
-  const others = (await filesOfBook(coverFolder, key)).filter((other) => other !== name);
-  await files.removeAll(others.map((other) => files.join(coverFolder, other)));
+async function replaceCover(key: string, write: () => Promise<string>): Promise<void> {
+  await chooseCover(key, async () => {
+    const name = await write();
+    const others = (await filesOfBook(coverFolder, key)).filter((other) => other !== name);
+    await files.removeAll(others.map((other) => files.join(coverFolder, other)));
+    return name;
+  });
   // Nobody waits for the drive.
   void sendCovers([key]);
 }

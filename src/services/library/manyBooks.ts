@@ -6,7 +6,7 @@ import { DatabaseService } from "../records/databaseService";
 import { oweDrive } from "../sync/driveDebts";
 import { deleteFromDrive, sendCovers } from "../sync/fileTransfers";
 import { forgetBooks } from "./bookUtil";
-import { noteCover } from "./coverChoices";
+import { chooseCover } from "./coverChoices";
 import { CoverUtil, coverName } from "./coverUtil";
 import { coverFolder } from "./libraryFolders";
 
@@ -69,11 +69,13 @@ export async function changeCovers(
   const covers = await coversByKey();
   const changed: string[] = [];
   const change = async (key: string) => {
-    const name = coverName(key, picture);
-    await files.copy(picture, files.join(coverFolder, name));
-    await noteCover(key, name);
+    await chooseCover(key, async () => {
+      const name = coverName(key, picture);
+      await files.copy(picture, files.join(coverFolder, name));
+      await removeCovers((covers.get(key) ?? []).filter((other) => other !== name));
+      return name;
+    });
     changed.push(key);
-    await removeCovers((covers.get(key) ?? []).filter((other) => other !== name));
   };
   try {
     await inPortions(keys, FILES_AT_ONCE, (portion, done) => {

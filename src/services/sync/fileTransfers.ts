@@ -1,12 +1,13 @@
 // Covers on their way, and the files that have to go from the drive. Also for single books, as soon as they change.
 
-import { files } from "@/device/storage/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
+import { createKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES, type CoverChoice, syncCovers } from "@/kit/sync/coverTasks";
 import { bookKeyOf, type FileTask, type Listings, runTasksWithLimit } from "@/kit/sync/fileTasks";
 import { bookNames } from "../library/bookNames";
-import { hasChosenCover } from "../library/coverChoices";
+import { hasChosenCover, isCoverChanging, isCoverOvertaken } from "../library/coverChoices";
 import { bookFolder, coverFolder, entriesOf, hasDataSource } from "../library/libraryFolders";
 import { DatabaseService, readKeys } from "../records/databaseService";
 import { debtsIn, settleDebt } from "./driveDebts";
@@ -23,37 +24,40 @@ export const mayDownload = (drive: SyncUtil) => drive.type !== "adrive";
 
 /** Of all books, or of some. */
 export async function planCovers(drive: SyncUtil, only?: ReadonlySet<string>): Promise<FileTask[]> {
-  const listings = await listingsOf(drive, "cover");
-  const books = await keysOfBooks();
-  const fresh = new Map<string, boolean>();
+  // First: what the user changes from here on is newer than this plan.
   const debts = debtsIn("cover");
-  for (const key of debts.keys()) {
-    if (books.has(key) && (!only || only.has(key))) fresh.set(key, await hasChosenCover(key));
-  }
+  const listings = await listingsOf(drive, "cover");
+  const all = await keysOfBooks();
+  const books = new Set([...(only ?? all)].filter((key) => all.has(key) && !isCoverChanging(key)));
+  const fresh = new Map<string, boolean>();
+  for (const key of debts.keys()) if (books.has(key)) fresh.set(key, await hasChosenCover(key));
   const choices = ConfigService.getAllObjectConfig<CoverChoice>(COVER_CHOICES);
-  const wanted = only ? new Set([...only].filter((key) => books.has(key))) : books;
-  const tasks = syncCovers(listings, { books: wanted, choices, fresh, mayDownload: mayDownload(drive) });
-  const busy = new Set(tasks.map(({ name }) => bookKeyOf(name) ?? name));
+  const tasks = syncCovers(listings, { books, choices, fresh, mayDownload: mayDownload(drive) });
+  const busy = new Set(tasks.map(keyOfCover));
   // Where nothing is left to do and no other device is waited for.
   for (const [key, hasChosen] of fresh)
     if (hasChosen && !busy.has(key)) settleDebt("cover", key, debts.get(key));
-  return tasks;
+  return tasks.map((task) => ({ ...task, debt: debts.get(keyOfCover(task)) }));
 }
+
+/** A task that only removes covers has the book's key for a name. */
+const keyOfCover = ({ name }: FileTask): string => bookKeyOf(name) ?? name;
 
 /** Rejects unless every task was done. */
 export async function runFileTasks(drive: SyncUtil, tasks: readonly FileTask[], onProgress?: OnProgress) {
   let completed = 0;
   if (tasks.length > 0) onProgress?.(completed, tasks.length);
-  const debts = debtsIn("cover");
   const run = async (task: FileTask) => {
     const { name, folder, direction } = task;
     const isDone =
       direction === "none" ||
       (await (direction === "up"
         ? drive.uploadListed(name, folder, () => isWanted(task))
-        : drive.downloadListed(task, name, folder)));
+        : folder === "cover"
+          ? fetchCover(drive, task)
+          : drive.downloadListed(task, name, folder)));
     if (folder === "book") bookNames.clear();
-    else if (isDone) await finishCover(drive, task, debts);
+    else if (isDone) await finishCover(drive, task);
     if (isDone) onProgress?.(++completed, tasks.length);
     return isDone;
   };
@@ -73,20 +77,29 @@ async function isWanted({ name, folder }: FileTask): Promise<boolean> {
   return exists && books.all("SELECT 1 FROM books WHERE key = ?", [bookKeyOf(name) ?? ""]).length > 0;
 }
 
+async function fetchCover(drive: SyncUtil, task: FileTask): Promise<boolean> {
+  const aside = files.join(cacheDirectory, "temp", `cover-${createKey()}`);
+  if (!(await drive.downloadTo(task, "cover", aside))) return false;
+  if (isCoverOvertaken(keyOfCover(task), task.debt)) await files.remove(aside);
+  else await files.move(aside, files.join(coverFolder, task.name));
+  return true;
+}
+
 /** The covers that it replaces go. One that the drive keeps is tried again with the next sync. */
-async function finishCover(
-  drive: SyncUtil,
-  { name, replaces }: FileTask,
-  debts: ReadonlyMap<string, string>,
-) {
-  const key = bookKeyOf(name) ?? name;
-  const debt = debts.get(key);
-  // The user may have picked another cover meanwhile.
-  if (debtsIn("cover").get(key) !== debt) return;
+async function finishCover(drive: SyncUtil, task: FileTask): Promise<void> {
+  const { name, direction, replaces, debt } = task;
+  const key = keyOfCover(task);
+  if (isCoverOvertaken(key, debt)) return;
   for (const old of replaces?.local ?? []) await files.remove(files.join(coverFolder, old));
   let areGone = true;
   for (const old of replaces?.cloud ?? []) areGone = (await drive.deleteListed(old, "cover")) && areGone;
-  if (debt && areGone && (await hasChosenCover(key))) settleDebt("cover", key, debt);
+  if (!debt) return;
+  if (await hasChosenCover(key)) {
+    if (areGone) settleDebt("cover", key, debt);
+  } else if (direction === "down") {
+    // An older cover of the same size: the device that has the chosen one sends it when it is missing.
+    await drive.deleteListed(name, "cover");
+  }
 }
 
 /**

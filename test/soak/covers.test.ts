@@ -1,0 +1,96 @@
+// Covers that three devices change and delete in bad weather: the last choice holds, on all of them and on the drive.
+
+import { expect, test } from "vitest";
+import { memoryDrive, storm, type Weather } from "./clouds";
+import { Device } from "./device";
+import { fileOf, things } from "./things";
+import { World } from "./world";
+
+const BOOKS = ["1", "2"];
+const { first = 1, count = 15 }: { first?: number; count?: number } = JSON.parse(process.env.COVERS ?? "{}");
+
+const textOf = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+
+/** What the work has started in the background goes on. */
+async function until(world: World, work: Promise<unknown>): Promise<void> {
+  const ending = { hasEnded: false };
+  const end = () => Object.assign(ending, { hasEnded: true });
+  work.then(end, end);
+  while (!ending.hasEnded && (await world.step()));
+  await work;
+}
+
+async function runCovers(seed: number) {
+  const world = new World(seed);
+  const weather: Weather = { fault: () => undefined };
+  const { connect, stored } = memoryDrive(world, weather, "webdav", world.chance(0.5));
+  const devices = ["a", "b", "c"].map((name) => new Device(name, world, connect));
+  const sync = (device: Device) => device.app.syncLibrary({ drive: device.drive });
+  for (const device of devices) {
+    await device.boot();
+    device.app.ConfigService.setItem("defaultSyncOption", device.drive.type);
+  }
+  const [maker] = devices;
+  for (const key of BOOKS)
+    if (maker) await world.finish(Promise.resolve(things.book.write(maker, key, "", true)));
+  for (const device of devices) await world.finish(sync(device));
+
+  const last = new Map(BOOKS.map((key) => [key, [`${key}.png`, textOf(fileOf(key))]]));
+  weather.fault = storm(world, world.pick([0.03, 0.1, 0.3]) ?? 0);
+  for (let act = 0; act < 30; act++) {
+    const [device, key] = [world.pick(devices), world.pick(BOOKS)];
+    if (!device || !key) break;
+    const { CoverUtil } = device.app;
+    if (world.chance(0.25)) {
+      last.delete(key);
+      await until(world, CoverUtil.deleteCover(key));
+    } else if (world.chance(0.4)) {
+      const name = `${key}.${world.pick(["png", "jpg"])}`;
+      // All of one size.
+      const text = `cover ${world.now()}`;
+      last.set(key, [name, text]);
+      device.disk.set(`file:///${name}`, new TextEncoder().encode(text));
+      await until(world, CoverUtil.saveCoverUri(key, `file:///${name}`));
+    } else if (world.chance(0.8)) {
+      await until(
+        world,
+        sync(device).catch(() => {}),
+      );
+    } else {
+      await device.boot();
+    }
+    for (let steps = world.random() * 20; steps > 0 && (await world.step()); steps--);
+  }
+  await world.finish(Promise.resolve());
+  weather.fault = () => undefined;
+  for (let round = 0; round < 3; round++) for (const device of devices) await world.finish(sync(device));
+
+  const coversIn = (files: Map<string, Uint8Array>, folder: string) =>
+    Object.fromEntries(
+      [...files]
+        .filter(([path]) => path.startsWith(folder))
+        .map(([path, bytes]) => [path.slice(folder.length), textOf(bytes)]),
+    );
+  for (const device of devices) device.kill();
+  const wanted = Object.fromEntries(last.values());
+  const found = [
+    ...devices.map(({ disk }) => coversIn(disk, "file:///documents/cover/")),
+    coversIn(stored, "cover/"),
+  ];
+  return { wanted, found };
+}
+
+test("the last choice of a cover holds everywhere", { timeout: 0 }, async () => {
+  const wrong: unknown[] = [];
+  for (let seed = first; seed < first + count; seed++) {
+    const { wanted, found } = await runCovers(seed);
+    if (
+      found.some(
+        (covers) =>
+          JSON.stringify(Object.entries(covers).sort()) !== JSON.stringify(Object.entries(wanted).sort()),
+      )
+    )
+      wrong.push({ seed, wanted, found });
+  }
+  expect(wrong).toEqual([]);
+});
