@@ -35,7 +35,7 @@ export function paintedPages(reader: Reader): Feature {
     if (options.isKeepPDFBackground !== "yes") isDark = tintPapers(strip.element, colour);
     strip.views.forEach(blend);
   };
-  tint(options.isDarkMode === "yes" ? "rgb(44,47,49)" : options.backgroundColor);
+  tint(options.backgroundColor);
 
   /** The app answers with a page's notes, and takes no such message about a PDF for its reader's place. */
   const askForNotes = (view: PageView) => {

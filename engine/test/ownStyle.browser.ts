@@ -1,6 +1,7 @@
 // What a book says of its own look, under the sheet that the app lays over it.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
+import type { BookOpenOptions } from "../protocol";
 import { appSheets } from "../soak/appSheets.mjs";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
@@ -12,10 +13,15 @@ beforeAll(async () => {
 });
 afterAll(() => lab.stop());
 
-async function open(style: string, body: string, settings: Record<string, string> = {}): Promise<Reading> {
+async function open(
+  style: string,
+  body: string,
+  settings: Record<string, string> = {},
+  options: Partial<BookOpenOptions> = {},
+): Promise<Reading> {
   const reading = await lab.openPage();
   const book = makeEpub({ chapters: [{ name: "a.xhtml", head: `<style>${style}</style>`, body }] });
-  await reading.open(lab.stage("own.epub", book), {}, undefined, appSheets(settings).reflowable);
+  await reading.open(lab.stage("own.epub", book), options, undefined, appSheets(settings).reflowable);
   return reading;
 }
 
@@ -82,4 +88,35 @@ it("sets paragraphs apart where lines run down, and begins each at the top", asy
   const [first, second] = [await look(reading, "p"), await look(reading, "p + p")];
   expect(second.top).toBe(first.top);
   expect(second.right - first.right).toBeGreaterThan(50);
+});
+
+it.each([
+  ["a pale page", { backgroundColor: "rgba(233, 216, 188,1)", textColor: "rgba(89, 68, 41,1)" }],
+  ["a dark page", { backgroundColor: "rgba(25, 35, 30,1)", textColor: "rgba(200, 220, 200,1)" }],
+])("leaves no letters on ground of their own lightness: %s", async (_, settings) => {
+  const style = `body{background:black;color:white} h1{background:#036;color:#fff} .note{background:#333;color:#eee}
+    .night{color:#fff} .pale{background:#ffe;color:#530 !important} section .ink{color:#000 !important}`;
+  const body = `<section><h1>a</h1><div class="note">b<p>c</p></div><p class="night">d</p><div class="night">e</div>
+    <div class="pale">f<p>g</p></div><div class="ink">h</div>i</section>`;
+  const isDarkMode = settings.backgroundColor.includes("25") ? "yes" : "no";
+  const reading = await open(style, body, settings, { isDarkMode });
+  const unseen = await reading.page.evaluate((paper) => {
+    const frame = [...document.querySelectorAll("iframe")].find(
+      (each) => each.style.visibility === "visible",
+    );
+    const lightness = (colour: string) => {
+      const [red = 0, green = 0, blue = 0] = (colour.match(/[\d.]+/g) ?? []).map(Number);
+      return (red + green + blue) / 3;
+    };
+    const isClear = (colour: string) => colour === "rgba(0, 0, 0, 0)";
+    return [...(frame?.contentDocument?.querySelectorAll("section, section *") ?? [])].flatMap((element) => {
+      let ground = getComputedStyle(element).backgroundColor;
+      for (let at = element.parentElement; at && isClear(ground); at = at.parentElement)
+        ground = getComputedStyle(at).backgroundColor;
+      const difference =
+        lightness(getComputedStyle(element).color) - lightness(isClear(ground) ? paper : ground);
+      return Math.abs(difference) < 80 ? [element.outerHTML] : [];
+    });
+  }, settings.backgroundColor);
+  expect(unseen).toEqual([]);
 });

@@ -5,12 +5,14 @@ import { isElement, isText, type Unit } from "../text/sectionText";
 import { mostMargin } from "./bookCss";
 import { containOverflow } from "./overflow";
 import type { PageView } from "./pageView";
+import { keepReadable } from "./readableText";
 import { textBlocks } from "./sheet";
 
 /** To be called when the text has its measures. */
 export function fitToPage(view: PageView): void {
   fitPicture(view);
   wrapLines(view);
+  keepReadable(view);
   fitHangingLines(view);
   containOverflow(view);
 }

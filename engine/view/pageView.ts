@@ -100,6 +100,11 @@ export class PageView {
     return this.sliding?.playState === "running" || this.pull.isAside;
   }
 
+  /** Letters are light there. */
+  get isDark(): boolean {
+    return this.#isDark;
+  }
+
   get flow(): Flow {
     return this.#flow;
   }

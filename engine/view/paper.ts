@@ -113,7 +113,8 @@ export function tintPapers(parent: HTMLElement, colour: string): boolean {
     Number,
   );
   probe.remove();
-  const isDark = 0.3 * red + 0.6 * green + 0.1 * blue < 110;
+  // Where the app, too, has light letters.
+  const isDark = 0.299 * red + 0.587 * green + 0.114 * blue <= 128;
   parent.style.setProperty("--paper", `rgb(${red},${green},${blue})`);
   parent.style.setProperty("--blend", isDark ? "screen" : red + green + blue < 765 ? "multiply" : "normal");
   parent.style.setProperty("--ink", isDark ? "invert(1) hue-rotate(180deg) brightness(0.85)" : "none");

@@ -5,6 +5,7 @@ import { initialLine, initialSize, leastLine, mostMargin } from "./bookCss";
 import { formulaSheet } from "./formulas";
 import type { Flow, Geometry } from "./geometry";
 import { overflowSheet } from "./overflow";
+import { inkSheet } from "./readableText";
 
 /** Blank end of a chapter in scroll mode, so that its last lines can be read in comfort. */
 export const scrollTail = 60;
@@ -111,7 +112,9 @@ function darkSheet(appSheet: string): string {
   // The app has no sheet for the chapters of text in a book of fixed pages.
   const color = forcedOnText(appSheet, "color") ?? "white";
   const boxes = `${strong} body :not(pavrik-mark,img,svg,svg *){background-color:transparent !important;background-image:none !important}`;
-  return `${boxes}:where(body){color:${color} !important}:where(body :not(pavrik-mark,svg *)){color:inherit !important}`;
+  // Drawings without a ground of their own are made for white paper.
+  const drawings = `${strong}:not([data-pavrik-picture]) body :is(img,svg){background-color:#eee !important;color:#111 !important}`;
+  return `${boxes}${drawings}:where(body){color:${color} !important}:where(body :not(pavrik-mark,svg *)){color:inherit !important}`;
 }
 
 /** What the app's sheet sets for paragraphs, whatever the book says. */
@@ -146,7 +149,7 @@ export function engineSheet(geometry: Geometry, flow: Flow, isDark: boolean, app
   const size = forcedOnText(appSheet, "font-size");
   const chosen = chosenSheet(size, forcedOnText(appSheet, "line-height"));
   const page = pageSheet(geometry, flow, Number.parseFloat(size ?? "") || undefined);
-  return page + chosen + correctingSheet + (isDark ? darkSheet(appSheet) : "");
+  return page + chosen + correctingSheet + inkSheet(strong) + (isDark ? darkSheet(appSheet) : "");
 }
 
 /** Pages follow each other as the book has it; the lines of one chapter may run the other way. */

@@ -15,10 +15,12 @@ import { Button } from "@/components/base/Button";
 import { MaterialIcons } from "@/components/base/MaterialIcons";
 import { themes } from "@/components/base/themes";
 import { type FloatingButtonList, orderFloatingButtons } from "@/kit/settings/floatingButtons";
+import { blendWithBackground } from "@/kit/util/colors";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { darker, night } from "./readerColors";
+import { textColorOn } from "./ReaderTheme";
+import { darker, faded, hexOf, isDarkColor } from "./readerColors";
 import { leaveReader } from "./session/leaveReader";
 import { toggleBookmark } from "./toggleBookmark";
 
@@ -111,8 +113,10 @@ function useButtonColors(theme: keyof typeof themes): { background: ColorValue; 
   const page = useReaderStore((state) => state.backgroundColor);
   const text = useReaderStore((state) => state.textColor);
   if (!page) return { background: themes[theme][isDark ? "darkCard" : "card"], icon: colors.text };
-  const isNight = page === night;
-  return { background: darker(page), icon: isNight ? "rgba(255,255,255,1)" : text || colors.text };
+  const icon = textColorOn(page, text);
+  // What is darker than a dark page cannot be seen.
+  const background = isDarkColor(page) ? blendWithBackground(faded(icon, 0.2), hexOf(page)) : darker(page);
+  return { background, icon };
 }
 
 function BookmarkIcon({ color }: { color: ColorValue }) {

@@ -9,13 +9,16 @@ import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { isDarkColor } from "./readerColors";
 
 export function ReaderStatusBar() {
   const isHidden = useReaderStore((state) => state.isHideFloatingButton);
-  const isDark = useManagerStore((state) => state.isDarkMode);
+  const isDarkApp = useManagerStore((state) => state.isDarkMode);
+  const page = useReaderStore((state) => state.backgroundColor);
   const isAlwaysShown = isOn("isShowStatusBar");
   // Another screen may lie over the book.
   const isInFront = useIsFocused();
+  const isDark = isInFront && page ? isDarkColor(page) : isDarkApp;
   return <StatusBar hidden={isInFront && isHidden && !isAlwaysShown} style={isDark ? "light" : "dark"} />;
 }
 

@@ -5,16 +5,23 @@ import { useTheme } from "expo-router/react-navigation";
 import { type ReactNode, useMemo } from "react";
 import { AppDarkTheme, AppLightTheme } from "@/components/base/themes";
 import { useReaderStore } from "@/stores/readerStore";
-import { darker, faded, isDarkColor } from "./readerColors";
+import { darker, faded, inkOn, isDarkColor } from "./readerColors";
+
+/** Of what stands on a page with a colour of its own. */
+export const textColorOn = (page: string, ink: string) =>
+  inkOn(page, ink) || String((isDarkColor(page) ? AppDarkTheme : AppLightTheme).colors.text);
 
 export function ReaderTheme({ children }: { children: ReactNode }) {
   const app = useTheme();
   const ink = useReaderStore((state) => state.textColor);
   const page = useReaderStore((state) => state.backgroundColor);
   const theme = useMemo(() => {
-    if (!page) return { ...app, colors: { ...app.colors, text: ink || app.colors.text } };
+    if (!page) {
+      const text = inkOn(String(app.colors.card), ink) || app.colors.text;
+      return { ...app, colors: { ...app.colors, text } };
+    }
     const isDark = isDarkColor(page);
-    const text = ink || String((isDark ? AppDarkTheme : AppLightTheme).colors.text);
+    const text = textColorOn(page, ink);
     const colors = {
       text,
       primary: text,

@@ -1,6 +1,8 @@
 // The colours of what stands over an open book: those of its pages, else the theme's.
 
-import { readColor, textColorsOn } from "@/kit/util/colors";
+import { ConfigService, type ConfigStore } from "@/kit/settings/configService";
+import { isOn, setting } from "@/kit/settings/setting";
+import { getContrastRatio, readColor, textColorsOn } from "@/kit/util/colors";
 
 // Stored colours are compared with these as texts.
 export const white = "rgba(255,255,255,1)";
@@ -28,3 +30,16 @@ export function hexOf(color: string): string {
 }
 
 export const isDarkColor = (color: string) => textColorsOn(hexOf(color)).textColor === "#FFFFFF";
+
+/** Whether letters have to be light there. A page without a colour of its own has the app's. */
+export function isDarkPage(settings: ConfigStore = ConfigService): boolean {
+  const color = setting("backgroundColor", settings);
+  if (color) return isDarkColor(color);
+  const skin = setting("appSkin", settings);
+  return skin === "night" || (skin === "system" && isOn("isOSNight", settings));
+}
+
+export const isReadable = (ink: string, paper: string) => getContrastRatio(hexOf(ink), hexOf(paper)) > 2;
+
+/** The chosen colour of the text. It does not count where it can't be read: the page may have followed the app's. */
+export const inkOn = (paper: string, ink: string) => (ink && isReadable(ink, paper) ? ink : "");

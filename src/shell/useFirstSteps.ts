@@ -2,6 +2,7 @@
 
 import { router } from "expo-router";
 import { useEffect } from "react";
+import { releasePageColors } from "@/components/settings/appearance";
 import { onOpenedFiles } from "@/device/exchange/openedFiles";
 import { keyValue } from "@/device/storage/keyValue";
 import { onStorageTrouble } from "@/device/storage/libraryAccess";
@@ -30,6 +31,7 @@ export function useFirstSteps(): void {
     // The first books need no large setting. Whoever needs one that has not come asks for it.
     void prepareStorage()
       .then(keyValue.bringAll)
+      .then(releasePageColors)
       .catch(() => {});
     prefetchTokenStorage();
     const { fetchIsAuthed, fetchChangeLog } = useManagerStore.getState();

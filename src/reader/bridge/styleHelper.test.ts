@@ -15,7 +15,10 @@ it.each([
   [{ textColor: black }, `color: ${black}; `],
   [{ textColor: black, isOverwriteText: "yes" }, `color: ${black} !important; `],
   [{ backgroundColor: "rgba(44,47,49,1)" }, "color: white !important; "],
-  [{ appSkin: "system", isOSNight: "yes", textColor: black }, `color: ${black} !important; `],
+  [{ backgroundColor: "#14281E", textColor: "#C8DCC8" }, "color: #C8DCC8 !important; "],
+  [{ backgroundColor: "rgba(240, 230, 250,1)", appSkin: "night", textColor: black }, `color: ${black}; `],
+  // The page has followed the system's looks, and the chosen colour can't be read there.
+  [{ appSkin: "system", isOSNight: "yes", textColor: black }, "color: white !important; "],
   [
     { fontFamily: "Source Regular", subFontFamily: "Bold" },
     "Source Regular, Bold !important; font-weight: 400 ",

@@ -4,6 +4,7 @@
 import type { ConfigStore } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
 import { isOn, setting } from "@/kit/settings/setting";
+import { inkOn, isDarkPage, night, white } from "../readerColors";
 
 type TranslationMode = "both" | "target" | "";
 
@@ -46,7 +47,7 @@ export const StyleHelper = {
     const lineHeight = numeric(settings, "lineHeight");
     const letterSpacing = numeric(settings, "letterSpacing");
     const paraSpacing = numeric(settings, "paraSpacing");
-    const align = plain(settings, "textAlign");
+    const align = keyword(setting("textAlign", settings));
     const titleSize = size ? `${Math.round(Number.parseInt(size, 10) * 1.25)}px` : "1.25em";
     const declarations = [
       isTitle ? `font-size: ${titleSize}` : size && `font-size: ${size}px !important`,
@@ -193,11 +194,8 @@ function numeric(settings: ConfigStore, key: SettingKey): string {
   return /^-?\d+(\.\d+)?$/.test(value) ? value : "";
 }
 
-/** A keyword or a colour as it is stored; empty when it is anything else. */
-function plain(settings: ConfigStore, key: SettingKey): string {
-  const value = settings.getReaderConfig(key) ?? "";
-  return /^[\w#-]+(\([\w\s.,%/-]*\))?$/.test(value) ? value : "";
-}
+/** A keyword or a colour; empty when it is anything else. */
+const keyword = (value: string) => (/^[\w#-]+(\([\w\s.,%/-]*\))?$/.test(value) ? value : "");
 
 function font(settings: ConfigStore): string[] {
   const names = [setting("fontFamily", settings), setting("subFontFamily", settings)].filter(Boolean);
@@ -229,12 +227,9 @@ function fontWeight(names: string): number | undefined {
 }
 
 function color(settings: ConfigStore): string {
-  const skin = settings.getReaderConfig("appSkin");
-  const isDark =
-    settings.getReaderConfig("backgroundColor") === "rgba(44,47,49,1)" ||
-    skin === "night" ||
-    (skin === "system" && isOn("isOSNight", settings));
-  const value = plain(settings, "textColor") || (isDark ? "white" : "");
+  const isDark = isDarkPage(settings);
+  const paper = setting("backgroundColor", settings) || (isDark ? night : white);
+  const value = keyword(inkOn(paper, setting("textColor", settings))) || (isDark ? "white" : "");
   const isForced = isDark || isOn("isOverwriteText", settings);
   return value && `color: ${value}${isForced ? " !important" : ""}`;
 }

@@ -125,11 +125,10 @@ async function openWhenReady(session: ReadingSession): Promise<void> {
     ]);
     if (!isLatest()) return;
     const bookLocation = useReaderStore.getState().jumpPosition ?? savedLocation(book.key) ?? {};
-    const { isAuthed, isDarkMode } = useManagerStore.getState();
+    const { isAuthed } = useManagerStore.getState();
     const options = getOpenOptions(book, {
       reading: session.reading,
       isAuthed,
-      isDark: isDarkMode,
       backgroundColor: pageColor(session),
       bookLocation,
       pdfPageCount,

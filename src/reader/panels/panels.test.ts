@@ -83,10 +83,15 @@ it("puts bookmarks under their chapters in the order of the book", () => {
 
 it.each([
   ["", "", "textColor", white, white, night],
-  [black, "#E9D8BC", "textColor", white, white, "#E9D8BC"],
+  [black, "#E9D8BC", "textColor", white, white, night],
+  [black, "#E9D8BC", "textColor", "#594429", "#594429", "#E9D8BC"],
+  [black, white, "textColor", "#999999", "#999999", white],
   [white, night, "textColor", black, black, white],
   [black, white, "backgroundColor", night, white, night],
   [white, night, "backgroundColor", white, black, white],
+  [black, white, "backgroundColor", "#14281E", white, "#14281E"],
+  ["#C8DCC8", "#14281E", "backgroundColor", "#F0E6FA", black, "#F0E6FA"],
+  [white, night, "backgroundColor", "", white, ""],
 ] as const)(
   "from %j on %j, the %s %s gives %s on %s",
   (textColor, backgroundColor, mode, color, ...after) => {

@@ -8,14 +8,12 @@ import { getTextRules } from "@/kit/settings/getTextRules";
 import { setting } from "@/kit/settings/setting";
 import { getParserRegex } from "@/services/import/importDetection";
 import { getCropFromConfig, hasCropValues } from "../pdf/pdfCrop";
-import { night } from "../readerColors";
+import { isDarkPage } from "../readerColors";
 import type { ReadingMode } from "./readingMode";
 
 interface OpenCircumstances {
   reading: ReadingMode;
   isAuthed: boolean;
-  /** The app shows in dark colours. */
-  isDark: boolean;
   backgroundColor: string;
   bookLocation: LocationLike;
   /** Of a scanned PDF that is read as text; 0 where it is unknown. */
@@ -55,8 +53,7 @@ export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOpti
     textRules: getTextRules(book.key),
     isIndent: setting("isIndent"),
     bookLocation: now.bookLocation,
-    // A page without a colour of its own has the app's.
-    isDarkMode: yesNo(setting("backgroundColor") ? setting("backgroundColor") === night : now.isDark),
+    isDarkMode: yesNo(isDarkPage()),
     password: getPdfPassword(book),
     platform: "android",
     backgroundColor: now.backgroundColor,

@@ -41,7 +41,6 @@ it("tells the engine what is stored, and only what makes sense", () => {
     getOpenOptions(book, {
       reading: getReadingMode(now),
       isAuthed,
-      isDark: false,
       backgroundColor: "",
       bookLocation: {},
       pdfPageCount: 0,

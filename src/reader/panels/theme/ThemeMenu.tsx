@@ -22,7 +22,9 @@ export function ThemeMenu({ mode }: { mode: ColorMode }) {
   const t = useT();
   const { title, builtIn } = menus[mode];
   const own = useReaderStore((state) => state[`${mode}List`]);
+  const { colors } = useTheme();
   const chosen = useReaderStore((state) => state[mode]);
+  const shown = chosen || String(mode === "textColor" ? colors.text : colors.background);
   const swatches = [...new Set([...builtIn.map(({ color }) => color), ...own])];
 
   const entry = (label: string, onPress: () => void, look: Partial<PopupEntry>): PopupEntry => ({
@@ -45,7 +47,7 @@ export function ThemeMenu({ mode }: { mode: ColorMode }) {
 
   return (
     <SettingRow title={title}>
-      <DropDown title={t(title)} face={<Swatch color={chosen || swatches[0]} />} entries={entries} />
+      <DropDown title={t(title)} face={<Swatch color={shown} />} entries={entries} />
     </SettingRow>
   );
 }

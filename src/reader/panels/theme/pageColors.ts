@@ -7,7 +7,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../../bridge/webViewUtil";
-import { black, night, white } from "../../readerColors";
+import { black, inkOn, isDarkColor, isReadable, night, white } from "../../readerColors";
 import { reopenReader } from "../../session/menu";
 
 export type ColorMode = "textColor" | "backgroundColor";
@@ -15,16 +15,22 @@ type Colors = Record<ColorMode, string>;
 
 /** The other colour gives way where the chosen one could not be read on it. */
 export function withContrast({ textColor, backgroundColor }: Colors, mode: ColorMode, color: string): Colors {
+  if (!color) return { textColor, backgroundColor, [mode]: color };
   if (mode === "textColor") {
-    if (color === white && ["", white].includes(backgroundColor))
-      return { textColor: color, backgroundColor: night };
-    if (color === black && backgroundColor === night) return { textColor: color, backgroundColor: white };
-    return { textColor: color, backgroundColor };
+    const isKept = isReadable(color, paperOf(backgroundColor));
+    return {
+      textColor: color,
+      backgroundColor: isKept ? backgroundColor : isDarkColor(color) ? white : night,
+    };
   }
-  if (color === night && ["", black].includes(textColor)) return { textColor: white, backgroundColor: color };
-  if (color === white && ["", white].includes(textColor)) return { textColor: black, backgroundColor: color };
-  return { textColor, backgroundColor: color };
+  return {
+    textColor: inkOn(color, textColor) || (isDarkColor(color) ? white : black),
+    backgroundColor: color,
+  };
 }
+
+/** A page without a colour of its own has the app's. */
+const paperOf = (color: string) => color || (useManagerStore.getState().isDarkMode ? night : white);
 
 /** The empty colour unsets it. */
 export function chooseColor(mode: ColorMode, color: string): void {
@@ -36,7 +42,7 @@ export function chooseColor(mode: ColorMode, color: string): void {
 export function chooseTheme(theme: PresetTheme): void {
   const before = useReaderStore.getState().backgroundColor;
   setPicture("");
-  showColors(theme, [before, theme.backgroundColor].includes(night));
+  showColors(theme, [before, theme.backgroundColor].some(isNight));
 }
 
 /** For the screens that lie over the reader. Without a `backgroundImage` the picture stays as it is. */
@@ -67,4 +73,4 @@ function showColors({ textColor, backgroundColor }: Colors, repaintsPdf: boolean
   else if (backgroundColor) WebViewUtil.addPageAnimation(webviewRef, backgroundColor);
 }
 
-const isNight = (color: string) => (color ? color === night : useManagerStore.getState().isDarkMode);
+const isNight = (color: string) => isDarkColor(paperOf(color));
