@@ -4,7 +4,7 @@ import type { Book, ContentsItem, Section } from "./book/book";
 import { resolveLink } from "./book/links";
 import type { BookLocation, ChapterItem, LocationLike } from "./protocol";
 import { readable } from "./text/blocks";
-import { TightText, tighten } from "./text/find";
+import { TightText, tighten, tightTextOf } from "./text/find";
 import type { SectionText } from "./text/sectionText";
 import { parseXpath, xpathAt } from "./text/xpath";
 
@@ -24,6 +24,8 @@ export class Locations {
   readonly chapterList: ChapterItem[];
   readonly #entries: ContentsEntry[] = [];
   readonly #anchors = new WeakMap<SectionText, { entry: ContentsEntry; at: number }[]>();
+  /** Of its document, what lies before a contents entry: known once the document was shown. */
+  readonly #shares = new Map<ContentsEntry, number>();
   readonly #before: number[] = [];
   readonly #total: number;
   /** Section index by its step in the package. */
@@ -84,6 +86,7 @@ export class Locations {
         .filter((entry) => entry.section === text.index)
         .map((entry) => ({ entry, at: entry.id ? (text.offsetOfId(entry.id) ?? 0) : 0 }));
       this.#anchors.set(text, anchors);
+      for (const { entry, at } of anchors) this.#shares.set(entry, at / Math.max(1, text.length));
     }
     let best: ContentsEntry | undefined;
     let bestOffset = -1;
@@ -97,6 +100,25 @@ export class Locations {
     }
     best ??= this.#entryBefore(text.index);
     return { label: best?.label ?? "", href: best?.href ?? this.book.sections[text.index]?.href ?? "" };
+  }
+
+  /**
+   * The page of each contents entry, by its address. It takes the pages on which the documents start, and the one after the
+   * last. An entry amid a document that was not shown yet has none.
+   */
+  pagesOfEntries(starts: readonly number[]): Record<string, number> {
+    const pages: Record<string, number> = {};
+    const begun = new Set<number>();
+    for (const entry of this.#entries) {
+      const { section, id, href } = entry;
+      const share = this.#shares.get(entry) ?? (id && begun.has(section) ? undefined : 0);
+      begun.add(section);
+      const start = starts[section] ?? 1;
+      const end = starts[section + 1] ?? start + 1;
+      if (share !== undefined)
+        pages[href] ??= start + Math.min(Math.floor(share * (end - start)), end - start - 1);
+    }
+    return pages;
   }
 
   #entryBefore(section: number): ContentsEntry | undefined {
@@ -145,12 +167,40 @@ export class Locations {
   isRecut(location: LocationLike, index: number): boolean {
     const { chapterHref, percentage } = location;
     if (this.book.hasCfi || this.book.pageCount || !chapterHref || !percentage) return false;
+    const start = this.#before[index] ?? 0;
+    const position = Number(percentage) * this.#total;
+    // Shares are rounded, most of all at the book's end.
+    const slack = this.#total * (Number(percentage) < 0.9999 ? 1e-6 : 1e-4);
+    const section = this.book.sections[index];
+    const end = start + (section ? this.#sizeOf(section) : 0);
+    if (position < start - slack || position > end + slack) return true;
     const target = resolveLink(this.book, "", String(chapterHref));
     if (target?.kind !== "inside") return true;
     if (target.section === index) return false;
     // The chapter may have begun in a document before.
     const beginsHere = this.#entries.some(({ section, id }) => section === index && !id);
     return beginsHere || target.section !== this.#entries.findLast(({ section }) => section < index)?.section;
+  }
+
+  /** Where a place lies by its share of the book: from 0 to 1 in this document. */
+  #insideOf(index: number, { percentage }: LocationLike): number {
+    const section = this.book.sections[index];
+    if (!section) return Number.NaN;
+    return (Number(percentage) * this.#total - (this.#before[index] ?? 0)) / this.#sizeOf(section);
+  }
+
+  /** The offset at which a place of documents cut otherwise lies in this one: its words, near where they stood. */
+  findAgain(text: SectionText, location: LocationLike): number | null {
+    const likely = this.#insideOf(text.index, location) * text.length;
+    const slack = Math.max(2_000, text.length / 50);
+    if (!(likely > -slack && likely < text.length + slack)) return null;
+    const words = tighten(String(location.text ?? ""));
+    // A new chapter may begin amid the words.
+    for (const length of [words.length, 30, 12]) {
+      const found = tightTextOf(text).findNearest(words.slice(0, length), likely);
+      if (found && Math.abs(found.start - likely) < slack) return found.start;
+    }
+    return null;
   }
 }
 

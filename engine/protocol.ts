@@ -201,6 +201,11 @@ export interface Rendition {
   /** Takes the JSON text of a position. */
   goToPosition(location: string): void;
   goToXpath(xpath: string): void;
+  /**
+   * Takes positions by names of the app's own. Answers those that no longer hold, since plain text was cut into other
+   * chapters: their offsets in the document on show, or -1 where they lie in another.
+   */
+  findMoved(positions: Record<string, string>): Promise<Record<string, number>>;
   goToChapter(index: number, href: string, label: string): Promise<void>;
   goToChapterDocIndex(index: number): void;
   goToPercentage(fraction: number): Promise<void>;
@@ -290,7 +295,8 @@ export type EngineMessage =
    * second, comes when it is lifted.
    */
   | { event: "drag"; distance: number; velocity?: number }
-  | { event: "chapter-pages"; pages: number[] }
+  /** By the `href` of the contents entry; those whose place is not known yet are missing. */
+  | { event: "chapter-pages"; pages: Record<string, number> }
   | { event: TapAction | "swipe" | "swipe-start" | "scroll-bottom" | "scroll-top" | "selection-change" }
   | {
       event: "select-text";

@@ -199,6 +199,8 @@ export class Reader {
   async goToLocation(location: LocationLike): Promise<void> {
     if (!Object.keys(location).length) return;
     const section = this.locations.sectionOf(location);
+    const place = await this.#findAgain(location, section);
+    if (place) return this.goTo(place);
     const text = await this.textOf(section);
     const share = this.locations.atFraction(Number(location.percentage));
     const offset = offsetIn(text, location, share.section === section ? share.inside : 0);
@@ -207,6 +209,17 @@ export class Reader {
     // Going there from elsewhere is a move of its own, made now.
     const timestamp = Math.floor(Date.now() / 1000);
     await this.goTo({ section, offset }, kept && !this.#isRelaid ? { ...kept, timestamp } : kept);
+  }
+
+  /** A place of documents that were cut otherwise, in the likely one or beside it. */
+  async #findAgain(location: LocationLike, likely: number): Promise<Place | null> {
+    if (!this.locations.isRecut(location, Number(location.chapterDocIndex))) return null;
+    for (const section of [likely, likely + 1, likely - 1]) {
+      if (!this.book.sections[section]) continue;
+      const offset = this.locations.findAgain(await this.textOf(section), location);
+      if (offset !== null) return { section, offset };
+    }
+    return null;
   }
 
   async goToXpath(xpath: string): Promise<void> {
@@ -487,7 +500,10 @@ export class Reader {
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
       if (this.options.isShowTotalPage === "yes") {
-        post({ event: "chapter-pages", pages: this.#bookPages.chapterStarts().slice(0, -1) });
+        post({
+          event: "chapter-pages",
+          pages: this.locations.pagesOfEntries(this.#bookPages.chapterStarts()),
+        });
       }
     }
     post({ event: "page-changed", bookLocation, progress, pageRange: view.shownRange() });

@@ -22,6 +22,16 @@ function moves(reader: Reader) {
       reader.do(() => reader.goToLocation(parsed));
     },
     goToXpath: (xpath: string) => reader.do(() => reader.goToXpath(xpath)),
+    findMoved: (positions: Record<string, string>) =>
+      reader.run(() => {
+        const text = reader.view?.text;
+        const found = Object.entries(positions).flatMap(([name, position]) => {
+          const location: LocationLike = JSON.parse(position) ?? {};
+          const isMoved = locations.isRecut(location, Number(location.chapterDocIndex));
+          return text && isMoved ? [[name, locations.findAgain(text, location) ?? -1] as const] : [];
+        });
+        return Object.fromEntries(found);
+      }),
     goToChapter: (index: number, href: string, _label: string) =>
       reader.run(() => {
         const id = href.includes("#") ? href.slice(href.indexOf("#") + 1) : "";

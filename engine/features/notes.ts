@@ -4,10 +4,10 @@
 import { buildHighlightStyleForType, getHighlightValue } from "../../src/kit/text/highlightUtil";
 import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
-import type { NoteClickHandler, NoteRecord } from "../protocol";
+import type { LocationLike, NoteClickHandler, NoteRecord } from "../protocol";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
-import { TightText } from "../text/find";
+import { tightTextOf } from "../text/find";
 import type { SectionText } from "../text/sectionText";
 import { ownMark } from "../text/sectionText";
 import { addMarks, removeMarks } from "../view/marks";
@@ -24,16 +24,32 @@ interface Kept {
   note: NoteRecord;
   range: NoteRange | null;
   section: number;
+  /** Where it was made, if the book's documents have been cut anew since. */
+  before?: LocationLike;
 }
 
 export function notes(reader: Reader): Feature {
   const kept = new Map<string, Kept>();
   let onClick: NoteClickHandler | undefined;
 
+  const keep = (note: NoteRecord): Kept => {
+    const range = readRange(note.range);
+    const section = range?.section ?? Number(note.chapterIndex);
+    const location = readJson<LocationLike>(note.cfi ?? "");
+    const isRecut = location && reader.locations.isRecut(location, section);
+    return { note, range, section, ...(isRecut && { before: location }) };
+  };
+
+  const findIn = (text: SectionText, { note, range, section, before }: Kept): Span | null => {
+    if (!before) return section === text.index ? findNote(text, note, range) : null;
+    const start = reader.locations.findAgain(text, before);
+    return start === null ? null : tightTextOf(text).findAt(note.text, start);
+  };
+
   const draw = (view: PageView, part: Span, some: Iterable<Kept>) => {
-    for (const { note, range, section } of some) {
-      const found = section === view.text.index ? findNote(view.text, note, range) : null;
-      if (found) drawNote(view, part, found, note);
+    for (const kept of some) {
+      const found = findIn(view.text, kept);
+      if (found) drawNote(view, part, found, kept.note);
     }
     markLightText(view);
   };
@@ -46,9 +62,12 @@ export function notes(reader: Reader): Feature {
       if (!reader.isFlowing) return;
     }
     const view = reader.view;
-    const here = view ? some.filter(({ section }) => section === view.text.index) : [];
-    if (!view || !here.length) return;
-    const starts = here.map(({ note, range }) => findNote(view.text, note, range)?.start ?? 0);
+    if (!view) return;
+    const starts = some.flatMap((kept) => {
+      const isHere = kept.before === undefined && kept.section === view.text.index;
+      return findIn(view.text, kept)?.start ?? (isHere ? 0 : []);
+    });
+    if (!starts.length) return;
     await reader.redraw(Math.min(...starts), draws);
   };
 
@@ -96,36 +115,29 @@ export function notes(reader: Reader): Feature {
   };
 }
 
-function keep(note: NoteRecord): Kept {
-  const range = readRange(note.range);
-  return { note, range, section: range?.section ?? Number(note.chapterIndex) };
-}
-
 function isAlike(one: NoteRecord, other: NoteRecord | undefined): boolean {
   return one.color === other?.color && one.range === other.range && !one.notes === !other.notes;
 }
 
 function readRange(text: string): NoteRange | null {
+  const { section = -1, start = -1, end = -1, length = -1 } = readJson<NoteRange>(text) ?? {};
+  const isSound = [section, start, end, length].every(Number.isInteger) && start < end && end <= length;
+  return isSound && section >= 0 ? { section, start, end, length } : null;
+}
+
+function readJson<Value extends object>(text: string): Partial<Value> | null {
   try {
-    const { section, start, end, length } = JSON.parse(text) ?? {};
-    const isSound = [section, start, end, length].every(Number.isInteger) && start < end && end <= length;
-    return isSound ? { section, start, end, length } : null;
+    const value: unknown = JSON.parse(text);
+    return typeof value === "object" ? value : null;
   } catch {
     return null;
   }
 }
 
-const tightTexts = new WeakMap<SectionText, TightText>();
-
 /** In a text that has changed since, a note is on the nearest place of its words. */
 function findNote(text: SectionText, note: NoteRecord, range: NoteRange | null): Span | null {
   if (range?.length === text.length) return range;
-  let tight = tightTexts.get(text);
-  if (!tight) {
-    tight = new TightText(text.text);
-    tightTexts.set(text, tight);
-  }
-  return tight.findNearest(note.text, range ? (range.start / range.length) * text.length : 0);
+  return tightTextOf(text).findNearest(note.text, range ? (range.start / range.length) * text.length : 0);
 }
 
 function drawNote(view: PageView, part: Span, found: Span, note: NoteRecord): void {

@@ -15,7 +15,6 @@ import type { NoteRange } from "./notes";
 import { SelectionReach } from "./selectionReach";
 
 const restTime = 300;
-const eastAsian = /[\u3000-\u9fff\uf900-\uffef]/;
 
 interface Selected extends Span {
   view: PageView;
@@ -159,7 +158,10 @@ function isSame(one: Selected | null, other: Selected | null): boolean {
 function readSelection(view: PageView): Selected | null {
   const chosen = view.document.getSelection();
   if (view.isEmpty || !chosen?.rangeCount || chosen.isCollapsed) return null;
-  const text = fitForNotes(chosen.toString());
+  const text = chosen
+    .toString()
+    .replace(/[\u00ad\u200b]/g, "")
+    .trim();
   const range = chosen.getRangeAt(0);
   const start = view.units.offsetOf(range.startContainer, range.startOffset);
   const end = view.units.offsetOf(range.endContainer, range.endOffset);
@@ -171,17 +173,6 @@ function readSelection(view: PageView): Selected | null {
     start: start + own.length - own.trimStart().length,
     end: end - own.length + own.trimEnd().length,
   };
-}
-
-/** The app takes line breaks and pairs of blanks out of the text of a note: words stay apart by a third. */
-function fitForNotes(text: string): string {
-  return text
-    .trim()
-    .replace(/[\u00ad\u200b]/g, "")
-    .replace(/\s+/g, (blank, at: number, whole: string) => {
-      if (!blank.includes("\n")) return blank;
-      return eastAsian.test(whole[at - 1] ?? "") ? "\n" : " \n ";
-    });
 }
 
 /** The sentence as read-aloud will have it, so that reading can start there. */

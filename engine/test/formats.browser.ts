@@ -32,6 +32,12 @@ async function open(name: string, content: string | Uint8Array, parserRegex = ""
   };
 }
 
+/** Runs a function on the document that is on show. */
+const inText = <Result>(run: (doc: Document) => Result): Promise<Result> =>
+  reading.page.evaluate(
+    `(${run})([...document.querySelectorAll("iframe")].find((frame) => frame.style.visibility === "visible").contentDocument)`,
+  );
+
 it("cuts a long HTML file into chapters, and loses nothing around them", async () => {
   const chapters = [1, 2, 3].map(
     (n) => `<section><h2 id="c${n}">Part ${n}</h2>${numberedText(40, `p${n}-`)}</section>`,
@@ -151,6 +157,54 @@ describe("Plain text", () => {
     expect(book.chapterList[0]?.label).toBe("* One");
     expect(await reading.visibleText()).toContain(bookLocation.text);
     expect(place.bookLocation).toMatchObject({ text: bookLocation.text, chapterTitle: "* Two" });
+  });
+
+  it("keeps a highlight and a bookmark on their words when another pattern cuts it otherwise", async () => {
+    const chapters = ["One", "Two", "Three", "Four"].map((name, at) => {
+      const lines = (from: number) =>
+        Array.from({ length: 60 }, (_, i) => `The sea of day ${from + i} was calm.`);
+      return [`Chapter ${name}`, ...lines(at * 200), `* ${name}`, "", "", ...lines(at * 200 + 100)].join(
+        "\n",
+      );
+    });
+    await open("sea.txt", chapters.join("\n"));
+    await reading.call("goToChapterDocIndex", 2);
+    await reading.next("page-changed");
+    await inText((doc) => {
+      const line = [...doc.querySelectorAll("p")].find((each) => each.textContent?.includes("day 402 "));
+      const text = line?.firstChild;
+      if (text) doc.getSelection()?.setBaseAndExtent(text, 4, text, 7);
+    });
+    const { selectedText, range, bookLocation } = await reading.next("select-text");
+    const cfi = JSON.stringify(bookLocation);
+    const note = { key: "1", chapterIndex: 2, text: selectedText, range: JSON.stringify(range), notes: "" };
+
+    const url = `${lab.url}/dav/sea.txt`;
+    for (const parserRegex of ["^\\*", "^Chapter (One|Four)", ""]) {
+      const { book } = await reading.open(url, { format: "TXT", parserRegex });
+      const marked: string[] = [];
+      const offsets: number[] = [];
+      for (let section = 0; section < book.documentCount; section++) {
+        if (section) await reading.call("goToChapterDocIndex", section);
+        await reading.page.evaluate(
+          (list) => window.rendition?.renderHighlighters?.(list, () => undefined),
+          [{ ...note, color: "background-#ffff00", cfi }],
+        );
+        offsets.push(...Object.values((await reading.call("findMoved", { a: cfi })) ?? {}));
+        const words = (doc: Document) =>
+          [...doc.querySelectorAll(".pavrik-note")].map((mark) => mark.parentElement?.textContent ?? "");
+        marked.push(...(await inText(words)));
+      }
+      expect(marked, parserRegex).toEqual(["The sea of day 402 was calm."]);
+      // Where the chapters are those of before, the bookmark holds as it is.
+      expect(
+        offsets.filter((offset) => offset >= 0),
+        parserRegex,
+      ).toHaveLength(parserRegex ? 1 : 0);
+      await reading.call("goToPosition", cfi);
+      await reading.settled();
+      expect(await reading.visibleText()).toContain("day 402 ");
+    }
   });
 
   it("opens in an old encoding", async () => {

@@ -19,6 +19,8 @@ export interface MadeBook {
   direction?: "rtl" | "ltr";
   isFixed?: boolean;
   chapters: MadeChapter[];
+  /** Contents entries by their address, instead of one for each chapter with a title. */
+  contents?: Record<string, string>;
   files?: Record<string, string | Uint8Array>;
   /** The file that stands in for another. */
   fallbacks?: Record<string, string>;
@@ -48,8 +50,9 @@ ${book.isFixed ? '<meta property="rendition:layout">pre-paginated</meta>' : ""}<
 ${items.map((name, i) => `<item id="i${i}" href="${name}" media-type="${type(name)}"${fallback(name)}/>`).join("\n")}</manifest>
 <spine${book.direction ? ` page-progression-direction="${book.direction}"` : ""}>
 ${chapters.map(({ isAside, properties = "" }, i) => `<itemref idref="i${i}" properties="${properties}"${isAside ? ' linear="no"' : ""}/>`).join("\n")}</spine></package>`;
-  const contents = chapters.map(({ name, title }) =>
-    title ? `<li><a href="${name}">${title}</a></li>` : "",
+  const titled = chapters.flatMap(({ name, title }) => (title ? [[name, title]] : []));
+  const contents = (book.contents ? Object.entries(book.contents) : titled).map(
+    ([href, title]) => `<li><a href="${href}">${title}</a></li>`,
   );
   const nav = page(`<nav epub:type="toc"><ol>${contents.join("")}</ol></nav>`);
   const entries: Record<string, Uint8Array> = {

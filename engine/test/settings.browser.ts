@@ -102,7 +102,11 @@ it("has the reader's font, under its exact name, before a page is laid out", asy
 
 it("numbers the pages of the whole book, and tells on which each chapter starts", async () => {
   const reading = await lab.openPage();
-  const chapters = [4, 30, 12, 2].map((count, i) => ({ name: `${i}.xhtml`, body: numberedText(count) }));
+  const chapters = [4, 30, 12, 2].map((count, i) => ({
+    name: `${i}.xhtml`,
+    title: `${i}`,
+    body: numberedText(count),
+  }));
   const book = lab.stage("pages.epub", makeEpub({ chapters }));
   const beginnings = async () => {
     const seen = [await reading.call("getProgress")];
@@ -121,10 +125,35 @@ it("numbers the pages of the whole book, and tells on which each chapter starts"
   expect(numbers.map(({ currentPage }) => currentPage)).toEqual(starts);
   expect(numbers.at(-1)?.totalPage).toBe(totals.reduce((sum, pages) => sum + pages, 0));
   await reading.settled();
-  const last = reading.messages.filter((message) => message.event === "chapter-pages").at(-1);
-  expect(last).toMatchObject({ pages: starts });
+  const told = reading.messages.flatMap((message) =>
+    message.event === "chapter-pages" && "pages" in message ? [Object.values(message.pages ?? {})] : [],
+  );
+  expect(told.at(-1)).toEqual(starts);
   // Before the others were seen, their lengths gave a fair guess.
-  const first = reading.messages.find((message) => message.event === "chapter-pages");
-  const guess = first && "pages" in first && Array.isArray(first.pages) ? first.pages : [];
-  expect(guess[2] / (starts[2] ?? 1)).toBeCloseTo(1, 0);
+  expect(told[0]?.[2] / (starts[2] ?? 1)).toBeCloseTo(1, 0);
+});
+
+it("tells the page of each contents entry within one document, once it was shown", async () => {
+  const reading = await lab.openPage();
+  const part = (id: string, count: number) => `<h2 id="${id}">${id}</h2>${numberedText(count)}`;
+  const chapters = ["0", "1"].map((name) => ({
+    name: `${name}.xhtml`,
+    body: part("a", 12) + part("b", 20) + part("c", 9),
+  }));
+  const contents = Object.fromEntries(
+    ["0.xhtml", "0.xhtml#b", "0.xhtml#c", "1.xhtml#a", "1.xhtml#b"].map((href) => [href, href]),
+  );
+  await reading.open(lab.stage("parts.epub", makeEpub({ chapters, contents })), { isShowTotalPage: "yes" });
+  const pages = async () => {
+    await reading.settled();
+    const last = reading.messages.filter((message) => message.event === "chapter-pages").at(-1);
+    return last && "pages" in last ? (last.pages as Record<string, number>) : {};
+  };
+  const first = await pages();
+  expect(Object.keys(first)).toEqual(["OPS/0.xhtml", "OPS/0.xhtml#b", "OPS/0.xhtml#c", "OPS/1.xhtml#a"]);
+  for (const [href, page] of Object.entries(first)) {
+    await reading.call("goToChapter", href.includes("/0.") ? 0 : 1, href, "");
+    expect((await reading.call("getProgress")).currentPage, href).toBe(page);
+  }
+  expect(Object.keys(await pages())).toHaveLength(5);
 });

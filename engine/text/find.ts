@@ -45,6 +45,14 @@ export class TightText {
     return this.#found(isBefore ? before : after, wanted.length);
   }
 
+  /** As much of `needle` as stands at an offset; null where something else does. */
+  findAt(needle: string, offset: number): Found | null {
+    const wanted = tighten(needle);
+    const at = this.#tightOffset(offset);
+    const own = this.tight.slice(at, at + wanted.length);
+    return own && wanted.startsWith(own) ? this.#found(at, own.length) : null;
+  }
+
   #found(at: number, length: number): Found {
     return { start: this.#offsets[at] ?? 0, end: (this.#offsets[at + length - 1] ?? 0) + 1 };
   }
@@ -59,6 +67,15 @@ export class TightText {
     }
     return low;
   }
+}
+
+const known = new WeakMap<object, TightText>();
+
+/** Of a document's text, made once. */
+export function tightTextOf(document: { text: string }): TightText {
+  const tight = known.get(document) ?? new TightText(document.text);
+  known.set(document, tight);
+  return tight;
 }
 
 export function tighten(text: string): string {

@@ -85,7 +85,8 @@ const settable = {
   currentChapter: "",
   currentChapterDocIndex: 0,
   currentChapterList: [] as readonly ChapterItem[],
-  chapterPages: [] as readonly number[],
+  /** By the `href` of the contents entry. */
+  chapterPages: {} as Readonly<Record<string, number>>,
   /** Of a book that is read without the engine. */
   pageCount: 0,
   isShowBookmark: false,

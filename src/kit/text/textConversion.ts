@@ -18,9 +18,18 @@ export function escapeString(text: string | null | undefined): string {
   );
 }
 
-/** Takes line breaks and pairs of blanks out: what is left of a text's layout. */
+const eastAsian = /[\u3000-\u9fff\uf900-\uffef]/;
+
+/** One line, whose words are as far apart as words are: what is left of a text's layout is taken out. */
 export function formatTextAsPlainText(text: string | null | undefined): string {
-  return (text ?? "").replace(/\s\s/g, "").replace(/[\r\n\t\f]/g, "");
+  return (text ?? "")
+    .replace(/[\u00ad\u200b]/g, "")
+    .trim()
+    .replace(/\s+/g, (blank, at: number, whole: string) => {
+      // Lines of Chinese and Japanese follow each other without a blank.
+      const isLineEnd = /[\r\n]/.test(blank) && eastAsian.test(whole[at - 1] ?? "");
+      return isLineEnd ? "" : " ";
+    });
 }
 
 const entities: readonly (readonly [RegExp, string])[] = [

@@ -50,9 +50,12 @@ test("an escaped text is the same text in a script", () => {
 });
 
 test.each([
-  ["a   b", "a b"],
-  ["a    b", "ab"],
-  ["a\nb", "ab"],
+  ["one  two", "one two"],
+  ["one    two", "one two"],
+  ["the end.\n\nThe next", "the end. The next"],
+  ["left\r\nright\tthere", "left right there"],
+  [" so\u00adcalled \n", "socalled"],
+  ["第一行\n第二行　完", "第一行第二行 完"],
 ])("%j as plain text is %j", (text, plain) => {
   expect(formatTextAsPlainText(text)).toBe(plain);
 });

@@ -38,6 +38,7 @@ export type ReplyMessage =
   | { event: "get-progress"; progress: Progress }
   | { event: "chapter-text"; text: string }
   | { event: "search-result"; searchResult: SearchHit[] }
+  | { event: "moved-bookmarks"; offsets: Record<string, number> }
   | { event: "click-note"; noteKey: string };
 
 /** Operations without arguments that the panels send by name. */
@@ -116,6 +117,11 @@ export const WebViewUtil = {
 
   goToPosition(view: WebViewRef, location: LocationLike): void {
     call(view, "goToPosition", [JSON.stringify(location)]);
+  },
+
+  /** Takes the places of bookmarks by their keys. */
+  findMovedBookmarks(view: WebViewRef, places: Record<string, string>): void {
+    ask(view, "findMoved", [places], { event: "moved-bookmarks", field: "offsets" });
   },
 
   goToXpath(view: WebViewRef, xpath: string): void {

@@ -19,7 +19,7 @@ import { getOpenOptions, isConverted } from "../session/openOptions";
 import { slowFormats } from "../session/pageAddress";
 import { getTapZones } from "../session/readingMode";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
-import { savedLocation, updatePosition } from "./position";
+import { findMovedBookmarks, hasNoLastingPlace, savedLocation, updatePosition } from "./position";
 
 const startPosition: LocationLike = {
   text: "",
@@ -99,6 +99,7 @@ export const openingMessages: MessageHandlers = {
       WebViewUtil.autoScrollPDF(webView, "yes");
     }
     if (isPaginated) WebViewUtil.addTouchEvent(webView, getTapZones());
+    else findMovedBookmarks(session);
     if (isAudioPlaying) WebViewUtil.visibleText(webView);
     const hasWordMeanings = ConfigService.getAllListConfig("wordDefinitionBooks").includes(book.key);
     if ((isAudioPlaying || hasWordMeanings) && !isRawPDF) WebViewUtil.audioText(webView);
@@ -168,7 +169,7 @@ async function fontAddress(name: string): Promise<string> {
   }
 }
 
-/** The chapter's highlights; on a double page of fixed pages those of the next page, too. */
+/** The chapter's highlights, and those whose chapter may be another now; of two fixed pages side by side those of both. */
 async function showNotes({ book, webView, isPaginated, reading }: ReadingSession, chapter: number) {
   const notes = await DatabaseService.getRecordsByBookKey(book.key, "notes");
   const shown = notes.filter((note) => note.notes !== "annotation");
@@ -176,7 +177,7 @@ async function showNotes({ book, webView, isPaginated, reading }: ReadingSession
   for (const index of chapters) {
     WebViewUtil.renderHighlighters(
       webView,
-      shown.filter((note) => note.chapterIndex === index),
+      shown.filter((note) => note.chapterIndex === index || (!isPaginated && hasNoLastingPlace(note))),
     );
   }
 }

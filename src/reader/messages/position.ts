@@ -1,7 +1,7 @@
 // Where the reader is: every place that the engine reports is saved at once, so that it outlives any end of the app.
 
 import type { BookLocation, LocationLike } from "@engine/protocol";
-import type { Bookmark } from "@/kit/records/records";
+import type { Book, Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
@@ -29,6 +29,11 @@ export const positionMessages: MessageHandlers = {
     session.drawnTurn?.prepare(240);
     showBookmark(session);
     if (!useReaderStore.getState().isShowBookmark) reader.setReaderHeaderTitle("");
+  },
+
+  "moved-bookmarks": ({ offsets }, session) => {
+    session.movedBookmarks = offsets;
+    showBookmark(session);
   },
 
   "scroll-text": ({ bookLocation }, { book }) => {
@@ -81,20 +86,38 @@ function endJump(): void {
 }
 
 /** Lights the marker when the page on show has a bookmark. */
-export function showBookmark({ book, page }: ReadingSession): void {
+export function showBookmark({ book, page, movedBookmarks }: ReadingSession): void {
   if (!page) return;
-  const { bookmarks } = useBookmarkStore.getState();
-  const currentBookmark = bookmarks.find((mark) => mark.bookKey === book.key && isOnPage(mark, page)) ?? null;
+  const isHere = (mark: Bookmark) =>
+    mark.key in movedBookmarks ? isWithin(page, movedBookmarks[mark.key]) : isOnPage(mark, page);
+  const currentBookmark = bookmarksOf(book).find(isHere) ?? null;
   useReaderStore.setState({ currentBookmark, isShowBookmark: currentBookmark !== null });
 }
 
+const bookmarksOf = ({ key }: Book) =>
+  useBookmarkStore.getState().bookmarks.filter(({ bookKey }) => bookKey === key);
+
+/** A book without lasting names for its places may have other chapters now than when a bookmark was set. */
+export function findMovedBookmarks(session: ReadingSession): void {
+  const { book, webView } = session;
+  session.movedBookmarks = {};
+  const places = bookmarksOf(book).filter(hasNoLastingPlace);
+  if (!places.length) return;
+  WebViewUtil.findMovedBookmarks(webView, Object.fromEntries(places.map(({ key, cfi }) => [key, cfi])));
+}
+
+export const hasNoLastingPlace = ({ cfi }: { cfi: string }) => readLocation(cfi).cfi === "";
+
+const isWithin = ({ range }: ShownPage, offset = Number.NaN) =>
+  !!range && offset >= range.start && offset < range.end;
+
 /** Running text is cut anew with each font size: there a bookmark lies between the page's first word and its last. */
-function isOnPage(bookmark: Bookmark, { location, range }: ShownPage): boolean {
+function isOnPage(bookmark: Bookmark, page: ShownPage): boolean {
+  const { location } = page;
   const marked = readLocation(bookmark.cfi);
   if (marked.chapterDocIndex !== location.chapterDocIndex || marked.page !== location.page) return false;
   if (marked.count === location.count) return true;
-  const offset = typeof marked.count === "string" && marked.count ? Number(marked.count) : Number.NaN;
-  return !!range && offset >= range.start && offset < range.end;
+  return isWithin(page, typeof marked.count === "string" && marked.count ? Number(marked.count) : undefined);
 }
 
 /** The place that a note, a bookmark or a search hit names; empty where it cannot be read. */

@@ -89,6 +89,8 @@ export class ReadingSession {
   /** How far the latest opening has come: the book is parsed, then its first page shows. */
   stage: "loading" | "parsed" | "shown" = "loading";
   page: ShownPage | null = null;
+  /** Where bookmarks lie in the chapter on show that were set when the book had other chapters, by their keys. */
+  movedBookmarks: Readonly<Record<string, number>> = {};
   /** While the app draws the turns. */
   drawnTurn: DrawnTurn | null = null;
   /** Waits for the engine to have done all that it was asked. */

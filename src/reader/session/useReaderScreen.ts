@@ -17,13 +17,16 @@ import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { syncChanges } from "@/stores/requestSync";
 import { WebViewUtil } from "../bridge/webViewUtil";
-import { showBookmark } from "../messages/position";
+import { findMovedBookmarks, showBookmark } from "../messages/position";
 import type { ReadingSession } from "./readingSession";
 
 export function useReaderScreen(session: ReadingSession): void {
   const navigation = useNavigation();
   const reader = useMemo(() => engineReader(session), [session]);
-  useShownReader(session.book, reader, () => showBookmark(session));
+  useShownReader(session.book, reader, () => {
+    showBookmark(session);
+    if (session.page && !session.isPaginated) findMovedBookmarks(session);
+  });
   useEffect(() => {
     let wasCovered = false;
     const stops = [
@@ -127,7 +130,7 @@ const newBook = {
   currentChapter: "",
   currentChapterDocIndex: 0,
   currentChapterList: [],
-  chapterPages: [],
+  chapterPages: {},
   percentage: 0,
   isShowBookmark: false,
   currentBookmark: null,

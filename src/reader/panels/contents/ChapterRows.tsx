@@ -89,7 +89,7 @@ function ChapterLine({ row, isMarked, isWrapped, onOpen }: ChapterLineProps) {
   const t = useT();
   const { colors } = useTheme();
   const accent = useAccent();
-  const page = useReaderStore((state) => state.chapterPages[row.index]);
+  const page = useReaderStore((state) => state.chapterPages[row.href]);
   return (
     <View style={[styles.row, { borderColor: colors.border }]}>
       <Touchable
