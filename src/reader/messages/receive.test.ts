@@ -164,8 +164,29 @@ it.each([
   expect(useReaderStore.getState().isShowBookmark).toBe(isMarked);
 });
 
+it("lights the marker where a bookmark of other chapters lies now, and nowhere else", async () => {
+  const cfi = JSON.stringify({ ...place(), count: "150", cfi: "" });
+  const mark = new Bookmark("7", cfi, "", "0", "");
+  useBookmarkStore.setState({ bookmarks: [mark] });
+  const lights = [];
+  for (const offset of [-1, 350]) {
+    await say("moved-bookmarks", { offsets: { [mark.key]: offset } });
+    for (const start of [100, 300]) {
+      await say("page-changed", { bookLocation: place(), pageRange: { start, end: start + 100 } });
+      lights.push(useReaderStore.getState().isShowBookmark);
+    }
+  }
+  expect(lights).toEqual([false, false, false, true]);
+});
+
 it("draws the chapter's notes", async () => {
-  const notes = [1, 2, 2].map((chapter) => new Note("7", "", chapter, "", "{}", "{}", "", "0", "", []));
+  // One of another chapter, whose place has no lasting name, may be in this chapter now.
+  const places = [
+    [1, "{}"],
+    [1, '{"cfi":""}'],
+    [2, "{}"],
+  ] as const;
+  const notes = places.map(([chapter, cfi]) => new Note("7", "", chapter, "", cfi, "{}", "", "0", "", []));
   const foreign = new Note("8", "", 2, "", "{}", "{}", "", "0", "", []);
   for (const note of [...notes, foreign]) await DatabaseService.saveRecord(note, "notes");
   await say("content-loaded", { bookLocation: place() });
