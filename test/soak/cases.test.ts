@@ -251,6 +251,24 @@ describe("covers and files", () => {
     }
   });
 
+  test("a restore brings back the cover that a book had at the backup, on all devices", async () => {
+    for (const chosenBefore of [false, true]) {
+      const { a, b, world, change, sync, inCloud } = await setUpBooks();
+      if (chosenBefore) await change(a, "1", "at the backup", "jpg", /^$/);
+      const backup = await world.finish(a.backUp());
+      await change(a, "1", `${original} that is larger than before`, "png", /^$/);
+      for (const device of [a, b]) await sync(device);
+      await world.finish(a.restore(backup));
+      for (const device of [b, a, b, a]) await sync(device);
+      const first = new TextDecoder().decode(fileOf("1"));
+      const wanted = {
+        ...(chosenBefore ? { "1.jpg": "at the backup" } : { "1.png": first }),
+        "2.png": original,
+      };
+      expect([coversOn(a), coversOn(b), inCloud()]).toEqual([wanted, wanted, wanted]);
+    }
+  });
+
   test("a cover that was cut on its way up is sent again, and replaces what came of it", async () => {
     const { a, b, sync, stored, inCloud } = await setUpBooks();
     const half = bytesOf(original.slice(0, 9));

@@ -2,8 +2,11 @@
 
 import { type GivenFile, pickArchive } from "@/device/exchange/givenFiles";
 import { cacheDirectory, files } from "@/device/storage/files";
+import { ConfigService } from "@/kit/settings/configService";
+import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { i18n } from "@/locales/i18n";
 import { BookUtil } from "../library/bookUtil";
+import { keepRestoredCovers } from "../library/coverChoices";
 import { keepSecrets } from "../sync/configDocument";
 import { toast } from "../toast";
 import { runTask, withPercent } from "./backupTask";
@@ -27,7 +30,9 @@ export function restoreFrom(picked: Pick<GivenFile, "copyInto">): Promise<boolea
       const archive = await picked.copyInto(files.join(workFolder, "picked"));
       const { replacement, secrets } = await readBackup(archive, files.join(workFolder, "unpacked"), report);
       report(100);
+      const chosen = Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES));
       await replaceLibrary(replacement).finally(BookUtil.clearBookNameList);
+      await keepRestoredCovers(chosen).catch(log);
       // Only now, since the secure store has no way back.
       for (const { group, key, record } of secrets) await keepSecrets(group, key, record).catch(log);
     } finally {

@@ -5,7 +5,7 @@ import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
 import { debtsIn, oweDrive } from "../sync/driveDebts";
-import { coverFolder } from "./libraryFolders";
+import { coverFolder, filesOfBook } from "./libraryFolders";
 
 /** The books whose cover is being changed by the user right now. */
 const changing = new Set<string>();
@@ -38,4 +38,13 @@ export async function hasChosenCover(key: string): Promise<boolean> {
   if (!choice?.name) return true;
   const { exists, md5 } = await files.info(files.join(coverFolder, choice.name), { md5: true });
   return exists && md5 === choice.md5;
+}
+
+/** After a restore, whose covers take the place of those that were chosen before it. */
+export async function keepRestoredCovers(chosenBefore: readonly string[]): Promise<void> {
+  for (const key of chosenBefore) {
+    const isChosen = ConfigService.getObjectConfig(key, COVER_CHOICES, null) && (await hasChosenCover(key));
+    const [name] = isChosen ? [] : await filesOfBook(coverFolder, key);
+    if (name) await chooseCover(key, async () => name);
+  }
 }
