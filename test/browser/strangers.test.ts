@@ -145,7 +145,11 @@ it("the app's own page reaches the files, so the attempts above were good ones",
 it("a window whose host has ended gives nothing to who takes the port, and goes on with the next host there", async () => {
   const left = await openApp();
   const { page, host } = left;
+  await page.waitForLoadState("networkidle");
+  const started = page.waitForResponse(/api\/server\/start/);
   await page.goto(`${host.origin}/setting/general`);
+  const local: string = await (await started).json();
+  const frame = await showInFrame(page, `${local}/nodep.html`);
   const option = page.getByRole("switch").first();
   await option.waitFor();
   const wasOn = await option.isChecked();
@@ -170,6 +174,12 @@ it("a window whose host has ended gives nothing to who takes the port, and goes 
     socket.destroy();
   });
   await listen(stranger, port, "127.0.0.1");
+  const besideIt = createServer((request, response) => {
+    hear(request);
+    response.end();
+  });
+  // It is the usual one, and may have gone to the app of another test.
+  await listen(besideIt, Number(new URL(local).port), "127.0.0.1").catch(() => {});
   // It lies below the notice by now.
   await option.dispatchEvent("click");
   await page.evaluate((key) => {
@@ -177,11 +187,15 @@ it("a window whose host has ended gives nothing to who takes the port, and goes 
     document.head.append(Object.assign(document.createElement("script"), { src: "/_expo/more.js" }));
     document.body.append(Object.assign(document.createElement("iframe"), { src: "/frame" }));
   }, host.secret);
+  await frame.evaluate(async () => {
+    document.body.append(Object.assign(new Image(), { src: "dav/cover.png" }));
+    await fetch("dav/book.epub").catch(() => {});
+  });
   const before = heard.length;
   await expect.poll(() => heard.length).toBeGreaterThan(before + 2);
   expect([...new Set(heard)]).toEqual(["/sealed-key"]);
 
-  stranger.close().closeAllConnections();
+  for (const server of [stranger, besideIt]) server.close().closeAllConnections();
   await elsewhere.stop();
   left.host = await startTestHost(copyOfData(elsewhere), undefined, port);
   await page.waitForFunction((key) => globalThis.veldoHost.key === key, left.host.secret);

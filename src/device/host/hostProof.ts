@@ -34,13 +34,22 @@ let isShut = false;
 export const isPageShut = (): boolean => isShut;
 
 /**
- * The page loads nothing more from its address but the host's proof. A script that a stranger gave it could do all that
- * the app can, and the addresses of pictures hold the key.
+ * The page loads nothing more from its address but the host's proof, and its frames nothing at all. A script that a
+ * stranger gave it could do all that the app can, and the addresses of pictures and books hold secrets.
  */
 export function shutPage({ address }: HostAccess): void {
   if (isShut || !globalThis.document) return;
   isShut = true;
-  const content = `default-src 'none'; img-src data: blob:; style-src 'unsafe-inline'; connect-src ${address}/sealed-key`;
+  const inside = "default-src 'none'; img-src data: blob:; style-src 'unsafe-inline'";
+  addPolicy(`${inside}; connect-src ${address}/sealed-key`);
+  for (const { src, contentWindow } of document.querySelectorAll("iframe")) {
+    const veldoScript = `(${addPolicy})(${JSON.stringify(inside)})`;
+    if (/^http/.test(src)) contentWindow?.postMessage({ veldoScript }, new URL(src).origin);
+  }
+}
+
+/** Runs in frames too, where it knows nothing else of this file. */
+function addPolicy(content: string): void {
   const policy = document.createElement("meta");
   document.head.append(Object.assign(policy, { httpEquiv: "Content-Security-Policy", content }));
 }
