@@ -19,6 +19,7 @@ export function DeleteAccountSheet() {
   const t = useT();
   const { isShown, close } = useNamedSheet("deleteAccountSheet");
   if (!isShown) return null;
+  const isSynced = isOn("isEnableVeldoSync");
 
   const start = async () => {
     const { loginOptionList, fetchLoginOptionList } = useManagerStore.getState();
@@ -33,7 +34,12 @@ export function DeleteAccountSheet() {
     if (chosen) await askForProof(chosen.value, "deleteAccount");
   };
   return (
-    <AppSheet title={t("Delete account permanently")} height={530} canDrag={false} onDismiss={close}>
+    <AppSheet
+      title={t("Delete account permanently")}
+      height={isSynced ? 630 : 530}
+      canDrag={false}
+      onDismiss={close}
+    >
       <BottomSheetScrollView contentContainerStyle={styles.content}>
         <Illustration icon="user-x" />
         <Text style={styles.text}>
@@ -41,7 +47,7 @@ export function DeleteAccountSheet() {
             "Before deleting your account, we will verify your identity. Upon successful verification, your account will be permanently deleted immediately and you will be automatically logged out.",
           )}
         </Text>
-        {isOn("isEnableVeldoSync") && (
+        {isSynced && (
           <Text style={styles.text}>
             {t(
               "Your reading progress, notes, highlights, bookmarks, and other data will be deleted from our cloud. Anything that is not on one of your devices will be lost.",
