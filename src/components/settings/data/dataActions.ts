@@ -62,11 +62,20 @@ async function withRestart(work: () => Promise<void>): Promise<void> {
   }
 }
 
+/** The app's own font may have come after the backup. */
+function forgetLostFont(): void {
+  const { systemFont, customFonts, fetchSystemFont } = useManagerStore.getState();
+  if (!systemFont || customFonts[systemFont]) return;
+  ConfigService.setReaderConfig("systemFont", "");
+  fetchSystemFont();
+}
+
 async function showLibrary(): Promise<void> {
   await showSynced();
   const store = useManagerStore.getState();
   store.fetchTxtParserList();
   fetchFonts();
+  forgetLostFont();
   fetchBackgrounds();
   store.fetchDefaultSyncOption();
   await Promise.all([useBookmarkStore.getState().fetchBookmarks(), usePluginStore.getState().fetchPlugins()]);
