@@ -137,6 +137,22 @@ it("asks again when the browser drops a request, unless twice is not once", asyn
   sent.mockRestore();
 });
 
+it("proves itself to its window by an answer that is good for one question", async () => {
+  const host = await start();
+  await enterHost(host);
+  const { askWhoIsThere } = await import("../src/device/host/hostProof");
+  const ask = () => askWhoIsThere(globalThis.veldoHost);
+  expect(await ask()).toEqual({ from: "host", key: host.secret });
+
+  // A stranger has asked too, and kept the answer until the port was free.
+  const kept = await (await fetch(`${host.origin}/sealed-key?challenge=1`)).arrayBuffer();
+  const reply = vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(new Response(kept));
+  expect(await ask()).toEqual({ from: "stranger" });
+  reply.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  expect(await ask()).toEqual({ from: "nobody" });
+  reply.mockRestore();
+});
+
 it("gives a data folder to one host only", async () => {
   const host = await start();
   await expect(startTestHost(host.dataFolder)).rejects.toBeInstanceOf(DataFolderInUse);
