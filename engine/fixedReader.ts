@@ -36,10 +36,16 @@ export class FixedReader extends Reader {
     const isRtl = (book.direction === "rtl") !== isSwapped;
     const { gap, inset } = this.geometry;
     const sides = book.sections.map(({ spread }, index) => (isFixedPage(book, index) ? spread : "center"));
-    this.strip = new PageStrip(
-      { mode: options.readerMode, margin: inset - 20, gap, isRtl, sides, spreads: spreadsOf(sides, isRtl) },
-      book.sections.length,
-    );
+    const setting = {
+      mode: options.readerMode,
+      margin: inset - 20,
+      gap,
+      isRtl,
+      sides,
+      spreads: spreadsOf(sides, isRtl),
+      isForReading: Boolean(book.sections[0]?.paint),
+    };
+    this.strip = new PageStrip(setting, book.sections.length);
     this.stage.adopt(this.strip.element);
   }
 
@@ -201,6 +207,11 @@ export class FixedReader extends Reader {
     await this.goTo({ section: next, offset: 0 });
     const isSliding = this.options.animation === "sliding" && document.visibilityState === "visible";
     if (isSliding && !this.strip.isScrolled) this.strip.slide(pages, step > 0 !== this.isReversed ? 1 : -1);
+  }
+
+  override async turnToEnd(side: 1 | -1): Promise<void> {
+    if (this.isFlowing) return super.turnToEnd(side);
+    if (this.view) await this.goTo({ section: this.strip.run[side > 0 ? "last" : "first"], offset: 0 });
   }
 
   override get scroller(): Scroller | undefined {

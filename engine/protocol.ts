@@ -281,6 +281,8 @@ export type EngineMessage =
       progress: Progress;
       /** Room beside the text beyond the page's margin: on a wide window lines are not as long as they could be. */
       sideRoom?: number;
+      /** Above the letters of the first line, up to the window's edge. */
+      headRoom?: number;
     }
   | {
       event: "page-changed";
@@ -297,6 +299,8 @@ export type EngineMessage =
   | { event: "drag"; distance: number; velocity?: number }
   /** By the `href` of the contents entry; those whose place is not known yet are missing. */
   | { event: "chapter-pages"; pages: Record<string, number> }
+  /** The hit that was gone to is marked: how far its upper and lower edge are from the top of the window. */
+  | { event: "hit-shown"; top: number; bottom: number }
   | { event: TapAction | "swipe" | "swipe-start" | "scroll-bottom" | "scroll-top" | "selection-change" }
   | {
       event: "select-text";

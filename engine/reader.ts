@@ -302,13 +302,19 @@ export class Reader {
     if (section !== null) await this.#enter({ section, piece: 0 }, 0);
   }
 
+  /** The first or the last page of the chapter. */
+  async turnToEnd(side: 1 | -1): Promise<void> {
+    if (!this.#isStarted) return;
+    await this.#enter({ section: this.place.section, piece: side > 0 ? -1 : 0 }, 0, side > 0);
+  }
+
   /** Turns into a document from the page before or behind it. */
   protected turnInto(section: number, step: 1 | -1): Promise<void> {
     return this.#enter({ section, piece: step > 0 ? 0 : -1 }, step);
   }
 
   /** Shows the start of a piece or, coming from behind, its end. A turn goes past those that show nothing. */
-  async #enter(first: PieceIndex, step: 1 | -1 | 0): Promise<void> {
+  async #enter(first: PieceIndex, step: 1 | -1 | 0, isAtEnd = step < 0): Promise<void> {
     const before = this.view;
     for (let next: PieceIndex | null = first; next; ) {
       const { section } = next;
@@ -318,7 +324,7 @@ export class Reader {
       const view = await this.show({ section, offset: wanted.start }, wanted);
       next = step && view.isBlank ? this.#beyond(view, step) : null;
       if (next) continue;
-      if (step < 0) view.showEnd();
+      if (isAtEnd) view.showEnd();
       else view.showOffset(wanted.start);
       this.reveal(view);
       if (before && step) this.stage.slide(before, view, step, this.options.animation);
@@ -496,6 +502,7 @@ export class Reader {
         bookLocation: this.#loadedFrom(bookLocation),
         progress,
         sideRoom: view.sideRoom,
+        headRoom: view.headRoom,
       });
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
@@ -590,7 +597,8 @@ export class Reader {
     if (!view || !this.#location || !this.#isStarted) return;
     this.#isRelaid = false;
     const told = { bookLocation: this.#location, progress: this.progress(view) };
-    post({ event: "content-loaded", ...told, sideRoom: view.sideRoom });
+    const { sideRoom, headRoom } = view;
+    post({ event: "content-loaded", ...told, sideRoom, headRoom });
     // The place is the same, but other words may be around it now, and other bookmarks.
     const pageRange = view.shownRange();
     if (pageRange.start === before?.start && pageRange.end === before.end) return;

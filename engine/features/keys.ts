@@ -1,26 +1,58 @@
-// Keys pressed while the text has the focus: the app hears them from the page's own window. A scrolled text keeps those
-// that move it, as long as there is something to move.
+// Keys pressed while the book has the focus. Those that lead to the ends of a chapter are obeyed here, the app hears the
+// others from the page's own window. A scrolled text keeps those that move it, as long as there is something to move.
 
 import type { Feature } from "../feature";
+import { passFindOn } from "../findKey";
 import type { Reader } from "../reader";
 import type { PageView } from "../view/pageView";
 
-const forward = ["ArrowDown", "PageDown", "End"];
-const back = ["ArrowUp", "PageUp", "Home"];
+const forward = ["ArrowDown", "PageDown"];
+const back = ["ArrowUp", "PageUp"];
+const ends = new Map<string, 1 | -1>([
+  ["Home", -1],
+  ["End", 1],
+]);
 
 export function keys(reader: Reader): Feature {
+  const closing = new AbortController();
+  const goToEnd = (event: KeyboardEvent) => {
+    const side = ends.get(event.key);
+    if (!side || isShortcut(event) || event.shiftKey || event.defaultPrevented) return;
+    event.preventDefault();
+    reader.do(() => reader.turnToEnd(side));
+  };
+  window.addEventListener("keydown", goToEnd, { signal: closing.signal });
+  window.addEventListener("keydown", passFindOn, { signal: closing.signal });
+
+  /** The text that is on show has the keyboard, also after a turn to the other frame. */
+  const takeFocus = () => {
+    const frame = reader.view?.frame;
+    if (frame && document.hasFocus() && document.activeElement !== frame)
+      frame.focus({ preventScroll: true });
+  };
+  window.addEventListener("focus", takeFocus, { signal: closing.signal });
+  // A click beside the text takes it away.
+  document.addEventListener("click", takeFocus, { signal: closing.signal });
+
   return {
-    attach: (view) =>
+    attach: (view) => {
+      view.document.addEventListener("keydown", passFindOn);
       view.document.addEventListener("keydown", (event) => {
-        const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
-        if (ctrlKey || altKey || metaKey || event.defaultPrevented) return;
+        const { key, shiftKey } = event;
+        if (isShortcut(event) || event.defaultPrevented) return;
         if (key === "Enter" && view.document.activeElement?.matches("a[href]")) return;
         if (reader.view === view && view.isScrolled && scrolls(view, event)) return;
         window.dispatchEvent(new KeyboardEvent("keydown", { key, shiftKey }));
-        if (key === " " || key.startsWith("Arrow") || key.startsWith("Page")) event.preventDefault();
-      }),
+        if (key === " " || key.startsWith("Arrow") || key.startsWith("Page") || ends.has(key))
+          event.preventDefault();
+      });
+    },
+    moved: takeFocus,
+    close: () => closing.abort(),
   };
 }
+
+const isShortcut = ({ ctrlKey, altKey, metaKey }: KeyboardEvent) => ctrlKey || altKey || metaKey;
 
 function scrolls(view: PageView, { key, shiftKey }: KeyboardEvent): boolean {
   const isBack = back.includes(key) || (key === " " && shiftKey);

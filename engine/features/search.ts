@@ -3,6 +3,7 @@
 
 import { breathe } from "../breathe";
 import type { Feature } from "../feature";
+import { post } from "../host";
 import type { SearchHit } from "../protocol";
 import type { Reader } from "../reader";
 import { blockOf, plain, type Span, setApart } from "../text/blocks";
@@ -63,6 +64,18 @@ export function search(reader: Reader): Feature {
     marked = [];
   };
 
+  /** A sheet may lie over it. */
+  const tellOfHit = () => {
+    const { view, place } = reader;
+    const marks = marked.find((each) => each.view === view)?.marks;
+    if (!view || !marks) return;
+    const hit = marks.find((mark) => view.units.offsetOf(mark, 0) >= place.offset) ?? marks[0];
+    if (!hit) return;
+    const { top } = view.frame.getBoundingClientRect();
+    const box = hit.getBoundingClientRect();
+    post({ event: "hit-shown", top: top + box.top * view.scale, bottom: top + box.bottom * view.scale });
+  };
+
   return {
     // The marks show where the hit is; who reads on has seen it.
     moved: (view) => {
@@ -87,6 +100,7 @@ export function search(reader: Reader): Feature {
             });
             return { view, marks, page };
           });
+          tellOfHit();
         }),
     },
   };

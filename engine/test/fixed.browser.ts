@@ -260,13 +260,16 @@ it("keeps a page on the side that it asks for, and alone where it wants no neigh
   expect(await frame.boundingBox()).toMatchObject({ x: 300, width: 400 });
 });
 
-it("does not blow a scrolled page up to the width of a wide window", async () => {
+it("shows a scrolled page whole in a wide window, and leads from page to page", async () => {
   const reading = await lab.openPage({ width: 1280, height: 800 });
   await reading.open(book, { readerMode: "scroll" });
   expect(
     await reading.page.locator("iframe[style*='visibility: visible']").first().boundingBox(),
   ).toMatchObject({
-    x: 340,
-    width: 600,
+    height: 760,
   });
+  for (const page of ["page1", "page2"]) {
+    await reading.turn("next");
+    expect(await shown(reading)).toEqual([page]);
+  }
 });

@@ -39,6 +39,7 @@ it("lets a text scroll by keys until its end", async () => {
   const reading = await lab.openPage();
   await reading.open(book, { readerMode: "scroll" });
   expect(await press(reading, "PageDown", "End", "PageDown", "ArrowUp", "ArrowLeft")).toEqual([
+    "End",
     "PageDown",
     "ArrowLeft",
   ]);

@@ -4,11 +4,12 @@
 import type { Painter, Section } from "../book/book";
 import type { ReaderMode } from "../protocol";
 import { takeFrameInto } from "./contentFrame";
-import { border, overlap } from "./geometry";
+import { border } from "./geometry";
 import type { Size } from "./imageSize";
 import { PageView } from "./pageView";
 import { Paper } from "./paper";
 import { Pull, slideTiming } from "./pull";
+import { screenStep } from "./screenSteps";
 import { Zoom } from "./zoom";
 
 interface Slot extends Size {
@@ -27,6 +28,8 @@ export interface StripSetting {
   spreads: number[][];
   /** The side that each page asks for. */
   sides: Section["spread"][];
+  /** Pages of a document, which are read; those of picture books, comics and slides are looked at. */
+  isForReading: boolean;
 }
 
 /** Fixed pages that follow each other: all of a book, or those between two chapters of flowing text. */
@@ -213,7 +216,7 @@ export class PageStrip {
     for (let page = this.run.first; page <= this.run.last; page++) {
       const size = this.sizeOf(page);
       if (this.isScrolled) {
-        const scale = scrolledScale(size, { width, height });
+        const scale = scrolledScale(size, { width, height }, this.setting.isForReading);
         const own = { width: size.width * scale, height: size.height * scale };
         this.#slots[page] = { left: margin + (width - own.width) / 2, top, ...own, scale };
         top += own.height + gap;
@@ -319,10 +322,15 @@ export class PageStrip {
     return this.#soughtPage ?? (next < 0 ? this.run.last : Math.max(this.run.first, next - 1));
   }
 
-  /** One screen on or back; false when there is none. */
+  /** One screen on or back, or to where a page begins; false when there is none. */
   step(direction: 1 | -1): boolean {
     if (direction > 0 ? this.isAtEnd : this.isAtStart) return false;
-    this.scrollBy(direction * (this.room().screen - overlap));
+    const { before, screen } = this.room();
+    const { scale } = this.zoom;
+    const pages = this.#slots
+      .slice(this.run.first)
+      .map(({ top, height }) => ({ start: top * scale, end: (top + height) * scale }));
+    this.scrollBy(screenStep(pages, before, screen, direction) - before);
     return true;
   }
 
@@ -345,11 +353,12 @@ export class PageStrip {
 }
 
 /**
- * A scrolled page fills the width of a narrow window. In a wide one it grows only until it is seen whole or, if that is
- * more, to its own size, and is not wider than the window is high.
+ * A scrolled page fills the width of a narrow window, and in a wide one it is seen whole. One full of small print still
+ * has its own size there, but is not wider than the window is high; a strip of pictures is always scrolled through.
  */
-function scrolledScale(page: Size, screen: Size): number {
-  const readable = Math.min(1, screen.height / page.width);
+function scrolledScale(page: Size, screen: Size, isForReading: boolean): number {
+  const isLong = isForReading || page.height > 2 * page.width;
+  const readable = isLong ? Math.min(1, screen.height / page.width) : 0;
   return Math.min(screen.width / page.width, Math.max(screen.height / page.height, readable));
 }
 

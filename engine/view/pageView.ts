@@ -6,7 +6,7 @@ import type { Direction } from "../text/direction";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { bookLayoutSheet } from "./bookLayouts";
 import { fitStart, fitToPage } from "./fitToPage";
-import { type Flow, type Geometry, overlap, pageStep } from "./geometry";
+import { border, type Flow, type Geometry, overlap, pageStep } from "./geometry";
 import { sizeMark } from "./imageSize";
 import { forgetOverflow } from "./overflow";
 import { Pull } from "./pull";
@@ -198,6 +198,18 @@ export class PageView {
     ]);
     forgetOverflow(this);
     this.changed();
+  }
+
+  /** Above the letters of a page's first line: the app's own line stands in the middle of it. */
+  get headRoom(): number {
+    const { mode, top } = this.geometry;
+    if (mode === "page") return border;
+    if (mode === "scroll") return top;
+    const { paddingTop } = this.window.getComputedStyle(this.document.documentElement);
+    const { lineHeight, fontSize } = this.window.getComputedStyle(this.document.body);
+    const [line, letters] = [Number.parseFloat(lineHeight), Number.parseFloat(fontSize)];
+    const leading = line > letters && this.#flow !== "vertical" ? (line - letters) / 2 : 0;
+    return top + (Number.parseFloat(paddingTop) || 0) + leading;
   }
 
   get sideRoom(): number {

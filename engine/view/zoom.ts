@@ -1,4 +1,4 @@
-// Enlarging what a scrolled element shows: by two fingers, by wheel or keys with the control key, or at a stroke. The
+// Enlarging what a scrolled element shows: by two fingers, by the wheel with the control key, by keys, or at a stroke. The
 // content keeps its layout and is only drawn larger; moving about in it is the browser's own scrolling.
 
 import type { Size } from "./imageSize";
@@ -11,7 +11,7 @@ export interface Point {
 const greatest = 8;
 const comfortable = 2.5;
 const glideTime = 200;
-const keyFactors: Record<string, number> = { "+": 1.25, "=": 1.25, "-": 0.8, "0": 0 };
+const keyFactors: Record<string, number> = { "+": 1.25, "=": 1.25, "-": 0.8 };
 
 /** So long a tap waits for a second one. */
 export const doubleTapTime = 250;
@@ -114,7 +114,8 @@ export class Zoom {
       this.#set(this.scale * factor, inWindow({ x: event.clientX, y: event.clientY }));
     };
     const press = (event: KeyboardEvent) => {
-      const factor = event.ctrlKey || event.metaKey ? keyFactors[event.key] : undefined;
+      const isWhole = event.key === "0" && (event.ctrlKey || event.metaKey);
+      const factor = isWhole ? 0 : keyFactors[event.key];
       if (factor === undefined) return;
       event.preventDefault();
       this.#set(this.scale * factor, this.#middle);

@@ -1,6 +1,7 @@
 // Painted pages below or beside each other, scrolled freely or one at a time. Only those near the screen exist.
 
 import type { Painter } from "../book/book";
+import { passFindOn } from "../findKey";
 import type { PdfViewSettings } from "../protocol";
 import type { Size } from "../view/imageSize";
 import { Paper } from "../view/paper";
@@ -212,6 +213,7 @@ export class PageRow {
       };
       waiting = waiting ? undefined : setTimeout(tap, doubleTapTime);
     });
+    document.addEventListener("keydown", passFindOn);
     document.addEventListener("keydown", (event) => {
       const step = keySteps[event.key];
       if (!step || isHorizontal || isPaged) return;

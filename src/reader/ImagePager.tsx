@@ -17,6 +17,8 @@ import { scheduleOnRN } from "react-native-worklets";
 
 export interface PagerHandle {
   show: (index: number) => void;
+  /** One step in or out. */
+  enlarge: (step: 1 | -1) => void;
 }
 
 interface ImagePagerProps {
@@ -44,6 +46,7 @@ interface Motion {
 const GAP = 16;
 const GREATEST_ZOOM = 6;
 const TAP_ZOOM = 2.5;
+const KEY_ZOOM = 1.25;
 const glide = { duration: 250, easing: Easing.out(Easing.cubic) };
 
 export function ImagePager(props: ImagePagerProps) {
@@ -69,14 +72,6 @@ export function ImagePager(props: ImagePagerProps) {
     x.value = 0;
     y.value = 0;
   };
-  useImperativeHandle(ref, () => ({
-    show(index) {
-      hold(index);
-      page.value = index;
-      position.value = index;
-      setShown(index);
-    },
-  }));
   const arrive = (index: number) => {
     setShown(index);
     onIndexChange(index);
@@ -144,22 +139,38 @@ export function ImagePager(props: ImagePagerProps) {
       x.value = shift.x;
       y.value = shift.y;
     });
+  const zoomTo = (scale: number, atX: number, atY: number) => {
+    "worklet";
+    const shift = shiftFor(scale, atX, atY);
+    zoom.value = withTiming(scale, glide);
+    x.value = withTiming(shift.x, glide);
+    y.value = withTiming(shift.y, glide);
+  };
   const doubleTap = Gesture.Tap()
     .numberOfTaps(2)
     .maxDelay(250)
     .maxDistance(30)
     .onEnd((tap) => {
       takeHold();
-      const scale = zoom.value > 1 ? 1 : TAP_ZOOM;
-      const shift = shiftFor(scale, tap.x, tap.y);
-      zoom.value = withTiming(scale, glide);
-      x.value = withTiming(shift.x, glide);
-      y.value = withTiming(shift.y, glide);
+      zoomTo(zoom.value > 1 ? 1 : TAP_ZOOM, tap.x, tap.y);
     });
   const singleTap = Gesture.Tap()
     .maxDistance(10)
     .enabled(!!onTap)
     .onEnd(() => onTap && scheduleOnRN(onTap));
+
+  useImperativeHandle(ref, () => ({
+    show(index) {
+      hold(index);
+      page.value = index;
+      position.value = index;
+      setShown(index);
+    },
+    enlarge(step) {
+      takeHold();
+      zoomTo(clamp(zoom.value * KEY_ZOOM ** step, 1, GREATEST_ZOOM), width / 2, height / 2);
+    },
+  }));
 
   const near = [-2, -1, 0, 1, 2]
     .map((step) => shown + step)

@@ -14,24 +14,25 @@ import type { ReadingSession } from "./session/readingSession";
 
 export function PageLines({ session }: { session: ReadingSession }) {
   const sideRoom = useStore(session.screen, (state) => state.sideRoom);
+  const headRoom = useStore(session.screen, (state) => state.headRoom);
   return (
     <ReaderTheme>
       <View style={[StyleSheet.absoluteFill, { marginHorizontal: sideRoom }]}>
         {/* The border has no more room. */}
         <LargestText value={14}>
-          {!isOn("isHideHeader") && <PageHeader />}
-          {!isOn("isHideFooter") && <PageFooter session={session} />}
+          {!isOn("isHideHeader") && <PageHeader height={headRoom} />}
+          {!isOn("isHideFooter") && <PageFooter session={session} height={headRoom} />}
         </LargestText>
       </View>
     </ReaderTheme>
   );
 }
 
-function PageHeader() {
+function PageHeader({ height }: { height: number }) {
   const chapter = useReaderStore((state) => state.currentChapter);
   const margin = useReaderStore((state) => state.mobileMargin);
   return (
-    <View style={[styles.line, styles.header, { paddingHorizontal: 20 + margin }]}>
+    <View style={[styles.line, styles.header, { height, paddingHorizontal: 20 + margin }]}>
       <Text numberOfLines={1} style={styles.text}>
         {chapter}
       </Text>
@@ -39,7 +40,7 @@ function PageHeader() {
   );
 }
 
-function PageFooter({ session }: { session: ReadingSession }) {
+function PageFooter({ session, height }: { session: ReadingSession; height: number }) {
   const { colors } = useTheme();
   const progress = useStore(session.screen, (state) => state.progress);
   const percentage = useReaderStore((state) => state.percentage);
@@ -47,7 +48,7 @@ function PageFooter({ session }: { session: ReadingSession }) {
   const battery = useBattery();
   const time = new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" });
   return (
-    <View style={[styles.line, styles.footer, { paddingHorizontal: inset }]}>
+    <View style={[styles.line, styles.footer, { height, paddingHorizontal: inset }]}>
       <View style={styles.side}>
         {battery && (
           <BatteryIcon level={battery.level * 100} isCharging={battery.isCharging} color={colors.text} />
@@ -73,8 +74,7 @@ function useBattery(): Battery | null {
 }
 
 const styles = StyleSheet.create({
-  // As high as the border that the page leaves free.
-  line: { position: "absolute", left: 0, right: 0, height: 20, opacity: 0.5 },
+  line: { position: "absolute", left: 0, right: 0, opacity: 0.5 },
   header: { top: 0, justifyContent: "center" },
   footer: { bottom: 0, flexDirection: "row", alignItems: "center", gap: 8 },
   text: { fontSize: 12, lineHeight: 18 },

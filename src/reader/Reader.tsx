@@ -31,12 +31,13 @@ import { TextSelectedMenu } from "./selection/TextSelectedMenu";
 import { pageAddress } from "./session/pageAddress";
 import { noReader, ReadingSession } from "./session/readingSession";
 import { useCurrentBook } from "./session/useCurrentBook";
+import { useFreePage } from "./session/useFreePage";
 import { useReaderScreen } from "./session/useReaderScreen";
 import { useReadingTime } from "./session/useReadingTime";
 import { AutoReadingSheet } from "./sheets/AutoReadingSheet";
 import { FootnoteSheet } from "./sheets/FootnoteSheet";
 import { ImageViewerSheet } from "./sheets/ImageViewerSheet";
-import { InBookSearchSheet } from "./sheets/InBookSearchSheet";
+import { InBookSearchSheet, liftOf } from "./sheets/InBookSearchSheet";
 import { TurnOverlay } from "./turning/TurnOverlay";
 import { useReaderKeys } from "./turning/useReaderKeys";
 import { useHeld } from "./useHeld";
@@ -76,14 +77,19 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
   const t = useT();
   const [session] = useState(() => new ReadingSession(book, isAutoReading));
   const isLoaded = useStore(session.screen, (state) => state.isLoaded);
+  const isSeen = useStore(session.screen, (state) => state.isSeen);
   const failure = useStore(session.screen, (state) => state.failure);
   // Each opening takes up the settings of its moment, and so does what is drawn here.
   useStore(session.screen, (state) => state.openings);
   const serverUrl = useManagerStore((state) => state.serverUrl);
   const uri = usePageAddress(session, serverUrl);
   const { drawnTurn } = session.reading;
+  const hit = useStore(session.screen, (state) => state.hit);
+  const window = useWindowDimensions();
+  const lift = hit ? liftOf(hit, window.height) : 0;
   useReaderScreen(session);
   useReaderKeys(session);
+  useFreePage(isSeen ? () => session.webView.current?.requestFocus() : undefined);
   useReadingTime(book.key);
 
   return (
@@ -91,23 +97,25 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
       <ReaderStatusBar />
       {/* In a browser each screen lies on a colour of its own, which hides the picture at the app's root. */}
       <ReaderPicture />
-      <PageLines session={session} />
-      {serverUrl !== "" && (
-        <View style={styles.page}>
-          <WebView
-            ref={session.webView}
-            uri={uri}
-            title={book.name}
-            onLoadStart={() => session.startPage()}
-            onLoadEnd={() => void fetchScript(session.webView, serverUrl)}
-            onError={() => session.fail(noReader)}
-            onMessage={(text) => void receiveMessage(text, session)}
-            onKey={passKeyOn}
-          />
-        </View>
-      )}
-      {isLoaded && drawnTurn && <TurnOverlay session={session} kind={drawnTurn} uri={uri} />}
-      {!isLoaded && !failure && (
+      <View style={[styles.page, { transform: [{ translateY: -lift }] }]}>
+        <PageLines session={session} />
+        {serverUrl !== "" && (
+          <View style={styles.page}>
+            <WebView
+              ref={session.webView}
+              uri={uri}
+              title={book.name}
+              onLoadStart={() => session.startPage()}
+              onLoadEnd={() => void fetchScript(session.webView, serverUrl)}
+              onError={() => session.fail(noReader)}
+              onMessage={(text) => void receiveMessage(text, session)}
+              onKey={passKeyOn}
+            />
+          </View>
+        )}
+        {isLoaded && drawnTurn && <TurnOverlay session={session} kind={drawnTurn} uri={uri} />}
+      </View>
+      {!isSeen && !failure && (
         <View style={styles.cover}>
           <CircleAnimation title={t("Book loading, please wait...")} isReaderSheet />
           <WayBack />

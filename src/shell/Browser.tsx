@@ -1,11 +1,12 @@
 // Shows one page of the web inside the app: the store's `browserUrl`.
 
-import { Redirect, useRouter } from "expo-router";
+import { Redirect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useRef, useState } from "react";
 import { StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
+import { useGoBack, useWayBack } from "@/components/base/ScreenHeader";
 import { View } from "@/components/base/View";
 import { WebView } from "@/device/pages/webView";
 import { ConfigService } from "@/kit/settings/configService";
@@ -61,14 +62,14 @@ function hear(text: string): void {
 
 function BackButton() {
   const t = useT();
-  const router = useRouter();
   const { colors } = useTheme();
+  useWayBack();
   return (
     <Button
       kind="icon"
       icon="arrow-left"
       label={t("Back")}
-      onPress={() => (router.canGoBack() ? router.back() : router.replace("/"))}
+      onPress={useGoBack()}
       style={[styles.back, { backgroundColor: colors.card }]}
     />
   );

@@ -3,13 +3,16 @@
 import { BottomSheetModalProvider } from "@gorhom/bottom-sheet";
 import { Stack, usePathname } from "expo-router";
 import { StatusBar } from "expo-status-bar";
+import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { SyncTask } from "@/components/sync/SyncTask";
 import { HiddenPages } from "@/device/pages/hiddenPages";
+import { listenToFind } from "@/device/screen/windowKeys";
 import { isOn } from "@/kit/settings/setting";
 import { usePreloadedReader } from "@/reader/session/usePreloadedReader";
+import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { ReaderBackground, useScreenBackground } from "./ReaderBackground";
 import { SheetHost } from "./SheetHost";
@@ -27,6 +30,9 @@ export function RootNavigator() {
   useSession();
   useAppState();
   usePreloadedReader();
+  const path = usePathname();
+  const search = path === "/note" ? "/note-list" : "/book-list";
+  useEffect(() => listenToFind(() => navigation.push(search, { mode: "search" })), [search]);
 
   const { top, ...edges } = useSafeAreaInsets();
   const background = useScreenBackground();

@@ -1,9 +1,10 @@
 // The top line of a screen: a way back, its title, and room for one control at the right.
 
-import { useRouter } from "expo-router";
+import { useFocusEffect, useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
-import type { ReactNode } from "react";
+import { type ReactNode, useCallback, useRef } from "react";
 import { StyleSheet, View } from "react-native";
+import { listenToBackButton, listenToEscape } from "@/device/screen/backButton";
 import { useT } from "@/locales/i18n";
 import { Button } from "./Button";
 import { Chevron } from "./Chevron";
@@ -22,6 +23,7 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
   const t = useT();
   const { colors } = useTheme();
   const goBack = useGoBack();
+  useWayBack(onBack);
 
   return (
     <View style={styles.header}>
@@ -42,6 +44,20 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
         <View style={styles.end}>{children}</View>
       </LargestText>
     </View>
+  );
+}
+
+/** Escape leads where the arrow leads, and so does the system's Back where that is no other screen. */
+export function useWayBack(onBack?: (() => void) | null): void {
+  const goBack = useGoBack();
+  const latest = useRef(goBack);
+  latest.current = onBack ?? goBack;
+  const [isStep, hasArrow] = [!!onBack, onBack !== null];
+  useFocusEffect(
+    useCallback(() => {
+      if (isStep) return listenToBackButton(() => latest.current());
+      if (hasArrow) return listenToEscape(() => latest.current());
+    }, [isStep, hasArrow]),
   );
 }
 

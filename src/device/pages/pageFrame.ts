@@ -56,7 +56,15 @@ function createFrame(uri: string, onLoadEnd: () => void): PageFrame {
   return {
     element,
     injectJavaScript: (script) => element.contentWindow?.postMessage({ veldoScript: script }, origin),
-    requestFocus: () => element.focus(),
+    requestFocus() {
+      const now = document.activeElement;
+      // A sheet that is moving away needs it no more, but nobody is disturbed at another field.
+      const isTyping = now?.matches("input, textarea, [contenteditable]") && !now.closest("[role=dialog]");
+      if (isTyping) return;
+      // A page that was loaded anew does not know that its frame has the focus.
+      if (now === element) element.blur();
+      element.focus({ preventScroll: true });
+    },
     listen(listener) {
       hear = listener;
       for (const data of unheard.splice(0)) listener(data);

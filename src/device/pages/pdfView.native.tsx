@@ -21,7 +21,11 @@ export function PdfView({ ref, path, password, title, settings, ...handlers }: P
     };
     find().catch((error) => latest.current.onError(engineErrorTexts.notFound, error));
   }, [path]);
-  useImperativeHandle(ref, () => ({ setPage: (page) => view.current?.setPage(page) }));
+  useImperativeHandle(ref, () => ({
+    setPage: (page) => view.current?.setPage(page),
+    // The system's view hears no keys.
+    requestFocus: () => {},
+  }));
   if (!uri) return null;
   const { page, isHorizontal, isPaged, isRtl, hasAnnotations, hasAntialiasing, spacing } = settings;
   return (

@@ -15,6 +15,8 @@ import { WebView, type WebViewHandle } from "./webView";
 export interface PdfViewHandle {
   /** Pages count from 1. */
   setPage: (page: number) => void;
+  /** For its own keys. */
+  requestFocus: () => void;
 }
 
 export interface PdfViewProps {
@@ -44,6 +46,7 @@ export function PdfView({ ref, ...props }: PdfViewProps) {
   }, [path]);
   useImperativeHandle(ref, () => ({
     setPage: (page) => view.current?.injectJavaScript(commandScript({ name: "goToPage", page })),
+    requestFocus: () => view.current?.requestFocus(),
   }));
   if (!lent) return null;
 
@@ -55,10 +58,8 @@ export function PdfView({ ref, ...props }: PdfViewProps) {
     if (message.event === "link") props.onLinkPressed(message.target);
     if (message.event === "error") props.onError(message.message, message.error);
   };
-  const show = () => {
+  const show = () =>
     view.current?.injectJavaScript(commandScript({ name: "show", url: lent.url, password, settings }));
-    view.current?.requestFocus();
-  };
   return (
     <WebView
       ref={view}

@@ -10,3 +10,8 @@ export function listenToBackButton(press: () => void): () => void {
   });
   return remove;
 }
+
+/** Phones have no such key, and their Back does the same by itself. */
+export function listenToEscape(_press: () => void): () => void {
+  return () => {};
+}

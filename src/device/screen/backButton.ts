@@ -6,6 +6,8 @@
 // these entries, so what it does with the history goes through here.
 
 const listeners: (() => void)[] = [];
+/** For Escape alone, where Back does by itself what they do. */
+const escapes: (() => void)[] = [];
 /** Steps on their way that only take off the entries of listeners that are gone. */
 let journey: { steps: number; arrive: () => void } | null = null;
 /** Steps of the router are on their way. */
@@ -36,6 +38,14 @@ export function listenToBackButton(press: () => void): () => void {
   };
 }
 
+/** Hears Escape while nothing listens to Back. Returns the way to stop listening. */
+export function listenToEscape(press: () => void): () => void {
+  if (!isStarted) start();
+  const listener = () => press();
+  escapes.push(listener);
+  return () => void escapes.splice(escapes.indexOf(listener), 1);
+}
+
 function start(): void {
   isStarted = true;
   const { pushState, replaceState, go } = browserHistory;
@@ -61,7 +71,7 @@ function start(): void {
   };
   // On the way down: text fields keep their keys to themselves.
   const hearKey = (event: KeyboardEvent) => {
-    const press = listeners.at(-1);
+    const press = listeners.at(-1) ?? escapes.at(-1);
     if (!press || event.key !== "Escape" || event.isComposing) return;
     event.preventDefault();
     press();

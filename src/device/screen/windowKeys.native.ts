@@ -12,7 +12,15 @@ export function listenToWindowKeys(act: Act): () => void {
   return () => void listeners.splice(listeners.indexOf(act), 1);
 }
 
+const searches: (() => void)[] = [];
+
+export function listenToFind(open: () => void): () => void {
+  searches.push(open);
+  return () => void searches.splice(searches.indexOf(open), 1);
+}
+
 /** Lets a key that was pressed inside a web view count as one pressed in the app. */
 export function passKeyOn({ key, shift, handled }: WebViewKey): void {
-  if (!handled) [...listeners].reverse().some((act) => act(key, shift));
+  if (key === "Find") searches.at(-1)?.();
+  else if (!handled) [...listeners].reverse().some((act) => act(key, shift));
 }

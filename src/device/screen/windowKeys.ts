@@ -14,6 +14,37 @@ export function listenToWindowKeys(act: (key: string, shift: boolean) => boolean
   return () => window.removeEventListener("keydown", hear);
 }
 
+const searches: (() => void)[] = [];
+
+/**
+ * Takes Ctrl+F, or ⌘F, from the browser, whose own search knows only what is drawn. The search field that is in sight gets
+ * the keyboard, or else the newest listener opens one. Returns the way to stop listening.
+ */
+export function listenToFind(open: () => void): () => void {
+  const search = () => open();
+  if (!searches.length) window.addEventListener("keydown", find);
+  searches.push(search);
+  return () => {
+    searches.splice(searches.indexOf(search), 1);
+    if (!searches.length) window.removeEventListener("keydown", find);
+  };
+}
+
+function find(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+  const isShortcut = key.toLowerCase() === "f" && ctrlKey !== metaKey && !altKey && !shiftKey;
+  if (!isShortcut && key !== "Find") return;
+  event.preventDefault();
+  const place = [...document.querySelectorAll("[aria-modal=true]")].at(-1) ?? document;
+  const field = [...place.querySelectorAll<HTMLInputElement>("input[role=searchbox]")].findLast(
+    (each) =>
+      each.checkVisibility({ visibilityProperty: true }) && !each.closest("[inert], [aria-hidden=true]"),
+  );
+  if (!field) searches.at(-1)?.();
+  field?.focus();
+  field?.select();
+}
+
 /** Lets a key that was pressed inside a web view count as one pressed in the app. */
 export function passKeyOn({ key, shift, handled }: WebViewKey): void {
   if (handled) return;

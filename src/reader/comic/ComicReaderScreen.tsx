@@ -47,6 +47,8 @@ function OpenComic({ book }: { book: Book }) {
       route="/comic-reader"
       Settings={ComicReaderStyleOption}
       turn={(step) => reading.flipPage(step)}
+      goToEnd={(side) => reading.flipPage(side * reading.file.pages.length)}
+      enlarge={(step) => reading.pager.current?.enlarge(step)}
     >
       <Pages reading={reading} />
     </PagedScreen>

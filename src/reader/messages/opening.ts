@@ -81,7 +81,7 @@ export const openingMessages: MessageHandlers = {
     useReaderStore.getState().setWebviewRef(webView);
   },
 
-  "content-loaded": async ({ bookLocation, progress, sideRoom = 0 }, session) => {
+  "content-loaded": async ({ bookLocation, progress, sideRoom = 0, headRoom = 20 }, session) => {
     const { book, webView, isPaginated, isRawPDF, isAutoReading, screen } = session;
     const { isAudioPlaying } = useReaderStore.getState();
     const chapter = Number.parseInt(String(bookLocation?.chapterDocIndex), 10);
@@ -92,7 +92,7 @@ export const openingMessages: MessageHandlers = {
     // First of all: whatever happens next, the place is safe.
     if (!isRawPDF) {
       updatePosition(book.key, bookLocation);
-      if (progress) screen.setState({ progress, sideRoom });
+      if (progress) screen.setState({ progress, sideRoom, headRoom });
     }
     if (isAutoReading) {
       WebViewUtil.autoScroll(webView, "yes");

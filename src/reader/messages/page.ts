@@ -9,14 +9,14 @@ import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
-import { toggleMenu } from "../session/menu";
+import { areBarsShown, hideMenu, toggleMenu } from "../session/menu";
 import type { MessageHandlers } from "../session/readingSession";
 import { turnPage } from "../turning/turnPage";
 import { savedLocation } from "./position";
 
 export const pageMessages: MessageHandlers = {
-  left: (_, session) => turnPage(session, -1, "tap"),
-  right: (_, session) => turnPage(session, 1, "tap"),
+  left: (_, session) => (areBarsShown() ? hideMenu() : turnPage(session, -1, "tap")),
+  right: (_, session) => (areBarsShown() ? hideMenu() : turnPage(session, 1, "tap")),
   center: (_, session) => toggleMenu(session),
 
   drag: (drag, { drawnTurn }) => drawnTurn?.drag(drag),
@@ -29,6 +29,7 @@ export const pageMessages: MessageHandlers = {
   "scroll-top": (_, { webView }) => WebViewUtil.prevPage(webView),
 
   "search-result": ({ searchResult }) => useReaderStore.getState().setSearchResult(searchResult),
+  "hit-shown": ({ top, bottom }, { screen }) => screen.setState({ hit: { top, bottom } }),
   "chapter-text": ({ text }, { screen }) => screen.setState({ chapterText: text }),
   "chapter-pages": ({ pages }) => useReaderStore.getState().setChapterPages(pages),
 

@@ -12,6 +12,7 @@ import type { SettingsPage } from "../panels/ReaderMenuSheet";
 import { BookmarkMarker, ReaderStatusBar } from "../ReaderMarks";
 import { ReaderTheme } from "../ReaderTheme";
 import { toggleBars } from "../session/menu";
+import { useFreePage } from "../session/useFreePage";
 import { useShownReader } from "../session/useReaderScreen";
 import { useReadingTime } from "../session/useReadingTime";
 import { closeOrLeave, usePageKeys } from "../turning/useReaderKeys";
@@ -23,6 +24,10 @@ interface PagedScreenProps {
   Settings: SettingsPage;
   /** For the keys. */
   turn: (step: 1 | -1) => void;
+  goToEnd: (side: 1 | -1) => void;
+  enlarge?: (step: 1 | -1) => void;
+  /** Once the page is there, if it hears keys only then. */
+  takeFocus?: () => void;
   isRightToLeft?: boolean;
   children: ReactNode;
 }
@@ -32,6 +37,9 @@ export function PagedScreen({
   route,
   Settings,
   turn,
+  goToEnd,
+  enlarge,
+  takeFocus,
   isRightToLeft = false,
   children,
 }: PagedScreenProps) {
@@ -45,7 +53,15 @@ export function PagedScreen({
     toggleBars();
     return true;
   };
-  usePageKeys({ turn, toggleMenu, escape: closeOrLeave, isRightToLeft: () => isRightToLeft });
+  usePageKeys({
+    turn,
+    goToEnd,
+    enlarge,
+    toggleMenu,
+    escape: closeOrLeave,
+    isRightToLeft: () => isRightToLeft,
+  });
+  useFreePage(takeFocus);
   useReadingTime(book.key);
   const themeColor = route === "/pdf-reader" ? colors.card : colors.background;
   return (

@@ -63,12 +63,12 @@ function OpenPdf({ book }: { book: Book }) {
     const chapter = now.current.chapters.findLast(({ index }) => index < page);
     recordPage(book.key, page - 1, pageCount, chapter);
   };
-  const turn = (step: 1 | -1) => {
-    const { index, count, wanted = index } = now.current;
-    if (wanted + step < 0 || wanted + step >= count) return;
-    now.current.wanted = wanted + step;
-    view.current?.setPage(wanted + step + 1);
+  const goTo = (index: number) => {
+    if (index < 0 || index >= now.current.count) return;
+    now.current.wanted = index;
+    view.current?.setPage(index + 1);
   };
+  const turn = (step: 1 | -1) => goTo((now.current.wanted ?? now.current.index) + step);
   const fail = (reason: string, error: unknown) => {
     console.error("The PDF view failed", error);
     if (now.current.count > 0) toast.error(i18n.t(reason));
@@ -81,6 +81,8 @@ function OpenPdf({ book }: { book: Book }) {
       route="/pdf-reader"
       Settings={PDFReaderStyleOption}
       turn={turn}
+      goToEnd={(side) => goTo(side > 0 ? now.current.count - 1 : 0)}
+      takeFocus={isLoaded ? () => view.current?.requestFocus() : undefined}
       isRightToLeft={settings.isRtl}
     >
       {hasServer && (

@@ -20,9 +20,11 @@ export function toggleMenu({ isAutoReading, webView }: ReadingSession): void {
   } else toggleBars();
 }
 
+export const areBarsShown = () => useManagerStore.getState().currentSheet === MENU;
+
 export function toggleBars(): void {
-  const { currentSheet, setCurrentSheet } = useManagerStore.getState();
-  const isShown = currentSheet === MENU || useReaderStore.getState().menuPosition !== null;
+  const { setCurrentSheet } = useManagerStore.getState();
+  const isShown = areBarsShown() || useReaderStore.getState().menuPosition !== null;
   if (isShown) hideMenu();
   else {
     setCurrentSheet(MENU);
@@ -34,6 +36,11 @@ export function toggleBars(): void {
 export function hideMenu(): void {
   useManagerStore.getState().setCurrentSheet("");
   useReaderStore.setState({ actionMode: "", isHideFloatingButton: true });
+}
+
+export function openSearch(): void {
+  hideMenu();
+  useManagerStore.getState().setCurrentSheet("inBookSearchSheet");
 }
 
 /** Opens a page of the menu sheet. The one that is open already gives way to the bare bars. */

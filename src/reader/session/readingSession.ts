@@ -41,6 +41,8 @@ export type MessageHandlers = {
 interface ScreenState {
   /** The book stands in the page; panels may send commands. */
   isLoaded: boolean;
+  /** A page of the book stands on the screen. It stays while the book opens anew, but not when its frame does. */
+  isSeen: boolean;
   /** Counts the openings: each one takes up the settings of its moment, and so does the screen. */
   openings: number;
   /** Why the book could not be opened, as a translation key. */
@@ -49,6 +51,10 @@ interface ScreenState {
   progress: Progress | undefined;
   /** Beside the text column, beyond the page's margin. */
   sideRoom: number;
+  /** Above the first line, and as much below the last: the app's own lines stand in the middle of it. */
+  headRoom: number;
+  /** Of the search, while its sheet is open: its upper and lower edge on the page. */
+  hit: { top: number; bottom: number } | null;
   chapterText: string;
   footnote: string;
   imageFile: string;
@@ -68,10 +74,13 @@ export class ReadingSession {
   readonly webView: RefObject<WebViewHandle | null> = createRef();
   readonly screen = createStore<ScreenState>(() => ({
     isLoaded: false,
+    isSeen: false,
     openings: 0,
     failure: null,
     progress: { currentPage: 0, totalPage: 0 },
     sideRoom: 0,
+    headRoom: 20,
+    hit: null,
     chapterText: "",
     footnote: "",
     imageFile: "",
@@ -141,7 +150,7 @@ export class ReadingSession {
   /** The book is on show, late or not. */
   show(): void {
     this.stage = "shown";
-    this.screen.setState({ failure: null });
+    this.screen.setState({ isSeen: true, failure: null });
     const act = this.#waiting;
     this.#waiting = null;
     act?.();
@@ -161,6 +170,7 @@ export class ReadingSession {
   startPage(): void {
     this.#clearTimers();
     this.beginOpening();
+    this.screen.setState({ isSeen: false });
     this.isScriptLoaded = false;
     this.isPdfReady = false;
     // The copy is there by the time that the page is.

@@ -21,6 +21,15 @@ import type { ReadingSession } from "../session/readingSession";
 import { ReaderSheetFrame } from "./ReaderSheetFrame";
 import { nearestHit, placeOfHit, splitAtTerm } from "./searchHits";
 
+const height = 480;
+/** Between the hit and the sheet. */
+const gap = 20;
+
+/** How far the page has to go up, so that the sheet does not hide the hit. */
+export function liftOf({ top, bottom }: { top: number; bottom: number }, window: number): number {
+  return Math.max(0, Math.min(bottom + gap - (window - height), top - gap));
+}
+
 export function InBookSearchSheet({ session }: { session: ReadingSession }) {
   const t = useT();
   const { colors } = useTheme();
@@ -31,6 +40,7 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
   const [term, setTerm] = useState("");
   // However many hits are looked at, the way back leads to where the search began.
   const [origin] = useState(() => savedLocation(book.key) ?? {});
+  const leaveHit = () => session.screen.setState({ hit: null });
   useEffect(() => () => useReaderStore.getState().setSearchResult([]), []);
 
   const search = () => {
@@ -50,7 +60,8 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
     <ReaderSheetFrame
       name="inBookSearchSheet"
       title={t("Search")}
-      height={480}
+      height={height}
+      onLeave={leaveHit}
       onOpen={() => field.current?.focus()}
     >
       <SearchField

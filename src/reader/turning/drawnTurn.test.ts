@@ -78,13 +78,18 @@ it("takes nothing back after a cancelled drag at the end of the book", async () 
 });
 
 it.each([
-  ["overlay", [1, 2]],
-  ["mimical", [1, 2, 3]],
-] as const)("%s: two swipes before the first page has come show the pages in order", async (kind, seen) => {
+  ["overlay", "swipes", [1, 2, 3]],
+  ["overlay", "taps", [1, 2]],
+  ["mimical", "swipes", [1, 2, 3]],
+  ["mimical", "taps", [1, 2, 3]],
+] as const)("%s: two %s before the first page has come show the pages in order", async (kind, by, seen) => {
   const { now, drawn } = open(kind, { page: 1 });
   for (const _ of [1, 2]) {
-    drawn.drag({ distance: -50 });
-    drawn.drag({ distance: -150, velocity: -2_000 });
+    if (by === "taps") drawn.request(1);
+    else {
+      drawn.drag({ distance: -50 });
+      drawn.drag({ distance: -150, velocity: -2_000 });
+    }
   }
   await vi.runAllTimersAsync();
   expect([now.seen, now.share]).toEqual([seen, null]);

@@ -61,8 +61,12 @@ export class DrawnTurn {
   ) {}
 
   request(step: Step): void {
-    if (!this.#isBusy) void this.#run(() => this.#turnTimed(step));
-    else if (this.style.keepsRequests && !this.#finger) this.#waiting += step;
+    if (!this.#isBusy || (this.style.keepsRequests && !this.#finger)) this.#turnNext(step);
+  }
+
+  #turnNext(step: Step): void {
+    if (this.#isBusy) this.#waiting += step;
+    else void this.#run(() => this.#turnTimed(step));
   }
 
   drag({ distance, velocity }: Drag): void {
@@ -82,7 +86,7 @@ export class DrawnTurn {
       if (!this.#isBusy) void this.#run(() => this.#turnHeld(step, side, distance * side));
     } else if (isFlick(distance * side, velocity * side)) {
       // It began while the turn before was still under way.
-      this.request(step);
+      this.#turnNext(step);
     }
   }
 

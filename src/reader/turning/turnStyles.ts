@@ -20,7 +20,7 @@ export interface TurnStyle {
   /** A turn that was asked for by a tap or a key. */
   timed: Glide;
   settle: (release: Release) => Glide;
-  /** What is asked for during a turn is done after it. Otherwise it is dropped. */
+  /** What taps and keys ask for during a turn is done after it. Otherwise it is dropped. Swipes always count. */
   keepsRequests: boolean;
 }
 

@@ -2,14 +2,18 @@
 
 import { useFocusEffect } from "expo-router";
 import { useCallback, useRef } from "react";
-import { listenToWindowKeys } from "@/device/screen/windowKeys";
+import { SliderList } from "@/components/options/optionTables";
+import { afterSlide } from "@/components/options/sliderEffects";
+import { storedValue } from "@/components/options/sliderValue";
+import { listenToFind, listenToWindowKeys } from "@/device/screen/windowKeys";
 import { takeVolumeKeys } from "@/device/sound/volume";
-import { isOn } from "@/kit/settings/setting";
+import { ConfigService } from "@/kit/settings/configService";
+import { isOn, setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { closeSelection } from "../selection/notes";
 import { leaveReader } from "../session/leaveReader";
-import { hideMenu, toggleMenu } from "../session/menu";
+import { hideMenu, openSearch, toggleMenu } from "../session/menu";
 import type { ReadingSession } from "../session/readingSession";
 import type { Step } from "./drawnTurn";
 import { turnPage } from "./turnPage";
@@ -19,6 +23,15 @@ const steps = new Map<string, Step>([
   ["ArrowUp", -1],
   ["PageDown", 1],
   ["PageUp", -1],
+]);
+const growths = new Map<string, Step>([
+  ["+", 1],
+  ["=", 1],
+  ["-", -1],
+]);
+const ends = new Map<string, Step>([
+  ["Home", -1],
+  ["End", 1],
 ]);
 
 export function useReaderKeys(session: ReadingSession): void {
@@ -38,7 +51,18 @@ export function useReaderKeys(session: ReadingSession): void {
       return true;
     },
     isRightToLeft: () => session.isRightToLeft,
+    find: () => isThere() && openSearch(),
+    // The engine enlarges pages by itself.
+    enlarge: (step) => isThere() && !session.isPaginated && changeFontSize(step),
   });
+}
+
+function changeFontSize(step: Step): void {
+  const range = SliderList.find(({ mode }) => mode === "fontSize");
+  const size = setting("fontSize") + step;
+  if (!range || size < range.minValue || size > range.maxValue) return;
+  ConfigService.setReaderConfig("fontSize", storedValue("fontSize", size));
+  afterSlide("fontSize");
 }
 
 interface KeyActions {
@@ -47,6 +71,12 @@ interface KeyActions {
   toggleMenu: () => boolean;
   escape: () => boolean;
   isRightToLeft: () => boolean;
+  /** Ctrl+F. A reader without text has nothing to find. */
+  find?: () => void;
+  /** By + and −, where the page has not done it by itself. */
+  enlarge?: (step: Step) => void;
+  /** By Home and End, likewise. */
+  goToEnd?: (side: Step) => void;
 }
 
 /** The keys of all three readers. */
@@ -58,11 +88,21 @@ export function usePageKeys(actions: KeyActions): void {
       const reader = latest.current;
       if (key === "Escape") return reader.escape();
       if (key === "Enter") return reader.toggleMenu();
+      const growth = growths.get(key);
+      if (growth) reader.enlarge?.(growth);
+      const side = ends.get(key);
+      if (side) reader.goToEnd?.(side);
+      if (growth || side) return true;
       const step = stepOf(key, shift, reader.isRightToLeft());
       if (step) reader.turn(step);
       return step !== undefined;
     });
-    if (!isOn("isVolumeKey")) return stopKeys;
+    const stopFind = listenToFind(() => latest.current.find?.());
+    const stop = () => {
+      stopKeys();
+      stopFind();
+    };
+    if (!isOn("isVolumeKey")) return stop;
     let lastPress = 0;
     const stopVolumeKeys = takeVolumeKeys((key) => {
       // Held down, it would leaf through the book.
@@ -71,7 +111,7 @@ export function usePageKeys(actions: KeyActions): void {
       latest.current.turn(key === "up" ? -1 : 1);
     });
     return () => {
-      stopKeys();
+      stop();
       stopVolumeKeys();
     };
   }, []);

@@ -17,7 +17,7 @@ import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { leaveReader } from "../../session/leaveReader";
-import { hideMenu, openOverReader } from "../../session/menu";
+import { openOverReader, openSearch } from "../../session/menu";
 import { useEntrance } from "./actionBar";
 import { readingModeItems } from "./readingModeMenu";
 
@@ -54,11 +54,6 @@ export function ReaderHeaderButton({ route }: { route: OpenReader["route"] }) {
       {route !== "/comic-reader" && <ReadingModeMenu route={route} />}
     </Animated.View>
   );
-}
-
-function openSearch(): void {
-  hideMenu();
-  useManagerStore.getState().setCurrentSheet("inBookSearchSheet");
 }
 
 function syncNow(): void {

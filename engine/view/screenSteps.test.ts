@@ -1,0 +1,30 @@
+import { expect, it } from "vitest";
+import { screenStep } from "./screenSteps";
+
+const pages = (...heights: number[]) => {
+  let end = -10;
+  return heights.map((height) => {
+    const start = end + 10;
+    end = start + height;
+    return { start, end };
+  });
+};
+
+it.each([
+  ["one a screen", pages(780, 780, 780), [790, 1580]],
+  ["two and a half a screen", pages(300, 300, 300, 300, 300, 300), [620, 1240]],
+  ["higher than the screen", pages(1000, 1000), [770, 1010, 1780]],
+])("stops where pages begin: %s", (_, all, tops) => {
+  let top = 0;
+  for (const next of tops) {
+    top = screenStep(all, top, 800, 1);
+    expect(top).toBe(next);
+  }
+  // Back, nothing is passed over either.
+  while (top > 0) {
+    const before = screenStep(all, top, 800, -1);
+    expect(top - before).toBeLessThanOrEqual(801);
+    expect(before).toBeLessThan(top);
+    top = before;
+  }
+});

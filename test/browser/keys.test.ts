@@ -1,0 +1,105 @@
+// The keyboard: an open book has it whenever nothing lies over the page, Ctrl+F leads to the app's own search, and Escape
+// leads back.
+
+import { afterEach, expect, it } from "vitest";
+import { makeEpub, numberedText } from "../../engine/test/makeEpub";
+import { makeBookFolder } from "../bookFolder";
+import { type OpenedApp, openApp, sheetsGone } from "./app";
+import { firstWord, markedWords, styleOf, turned } from "./readerPage";
+
+let app: OpenedApp;
+afterEach(() => app.close());
+const patience = { timeout: 50_000 };
+
+async function openBook() {
+  const book = makeEpub({
+    chapters: [{ name: "one.xhtml", title: "One", body: numberedText(40, "a") }],
+  });
+  app = await openApp({}, await makeBookFolder(book));
+  const { page, host } = app;
+  await page.goto(`${host.origin}/reader`);
+  return { page, host, word: await turned(page) };
+}
+
+it("gives an open book the keyboard, at first and after bars and search", async () => {
+  const { page, host, word } = await openBook();
+  await page.keyboard.press("End");
+  const last = await turned(page, word);
+  await page.keyboard.press("Home");
+  expect(await turned(page, last)).toBe(word);
+  const size = () => styleOf(page, "p", ["font-size"]);
+  await page.keyboard.press("+");
+  await expect.poll(size, patience).toEqual(["19px"]);
+  await page.keyboard.press("-");
+  await expect.poll(size, patience).toEqual(["18px"]);
+
+  // With the bars open, a click at the side puts them away and turns nothing.
+  const exit = page.getByRole("button", { name: "Exit" });
+  await page.keyboard.press("Enter");
+  await exit.waitFor();
+  await page.mouse.click(395, 400);
+  await exit.waitFor({ state: "hidden" });
+  await page.keyboard.press("ArrowRight");
+  const second = await turned(page, word);
+  await page.keyboard.press("ArrowLeft");
+  expect(await turned(page, second)).toBe(word);
+
+  await page.keyboard.press("Control+f");
+  const field = page.getByPlaceholder("Search in book");
+  await expect.poll(() => field.evaluate((it) => it === document.activeElement), patience).toBe(true);
+  // It stands at the foot of its page, where the sheet lies.
+  const hit = `a${Number(second.slice(1)) - 1}`;
+  await page.keyboard.type(`${hit} `);
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog").getByText(hit).first().click();
+  await expect.poll(() => markedWords(page, ".pavrik-highlight-text"), patience).toEqual([hit]);
+  const mark = page
+    .frameLocator("#root iframe[src*='dep.html']:not([src$='#still'])")
+    .frameLocator("iframe[style*='visibility: visible']")
+    .locator(".pavrik-highlight-text");
+  const sheet = page.getByRole("dialog");
+  await expect
+    .poll(async () => {
+      const [word, over] = [await mark.boundingBox(), await sheet.boundingBox()];
+      return word && over ? word.y > 0 && word.y + word.height < over.y : null;
+    }, patience)
+    .toBe(true);
+
+  // One press too many.
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Escape");
+  await sheetsGone(page);
+  expect(page.url()).toBe(`${host.origin}/reader`);
+  await page.keyboard.press("PageDown");
+  expect(await turned(page, word)).toBe(second);
+  await page.keyboard.press("Escape");
+  await page.waitForURL(`${host.origin}/`);
+});
+
+it("selects a word by a double click, and lets Shift go on from there", async () => {
+  const { page, word } = await openBook();
+  await page.mouse.dblclick(200, 93);
+  await page.getByRole("button", { name: "Highlight" }).waitFor();
+  expect(await firstWord(page)).toBe(word);
+  await page.keyboard.press("Shift+ArrowDown");
+  await page.getByRole("button", { name: "Highlight" }).click();
+  await page
+    .getByRole("button", { name: /^Highlight background/ })
+    .first()
+    .click();
+  await expect
+    .poll(async () => (await markedWords(page))?.join(" ").split(" ").length, patience)
+    .toBeGreaterThan(2);
+});
+
+it("leads to the library's search and back, also from its field", async () => {
+  app = await openApp({}, await makeBookFolder(new Uint8Array(9)));
+  const { page, host } = app;
+  await page.getByRole("tab", { name: "Setting" }).click();
+  await page.keyboard.press("Control+f");
+  const field = page.getByPlaceholder("Search books");
+  await expect.poll(() => field.evaluate((it) => it === document.activeElement), patience).toBe(true);
+  await page.keyboard.type("small");
+  await page.keyboard.press("Escape");
+  await page.waitForURL(`${host.origin}/setting`);
+});
