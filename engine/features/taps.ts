@@ -9,9 +9,6 @@ import type { Reader } from "../reader";
 import { isText } from "../text/sectionText";
 import { doubleTapTime } from "../view/zoom";
 
-/** From the end of a click to the beginning of the next. Most people need half of it. */
-const doubleClickTime = 200;
-
 /** They outlast the reader: whoever comes back to a book that opens anew taps on it before the app has spoken again. */
 let zones: TapZones | undefined;
 
@@ -49,7 +46,7 @@ export function taps(reader: Reader): Feature {
     // Turning pages is not held up by the wait for a double tap.
     const mayEnlarge = zoom && (event === "center" || zoom.isZoomed);
     if (!isOnWord && !mayEnlarge) return act();
-    waiting = { act, isOnWord, timer: setTimeout(finish, isOnWord ? doubleClickTime : doubleTapTime) };
+    waiting = { act, isOnWord, timer: setTimeout(finish, doubleTapTime) };
   };
   const hitMargin = (event: MouseEvent) => tap(event.clientX, event.clientY);
   document.addEventListener("click", hitMargin);
@@ -57,14 +54,18 @@ export function taps(reader: Reader): Feature {
   return {
     attach: (view) => {
       const doc = view.document;
+      let isSelecting = false;
       doc.addEventListener("mousedown", (event) => {
+        isSelecting = event.detail > 1 && Boolean(waiting?.isOnWord);
         if (event.detail < 2) hasActed = false;
         // The browser selects the word.
-        else if (waiting?.isOnWord) drop();
+        else if (isSelecting) drop();
         // Who clicks on quickly turns pages: no word of the next page is to be selected.
         else if (hasActed) event.preventDefault();
       });
       doc.addEventListener("click", (event) => {
+        // Between two words it has taken the blank alone.
+        if (isSelecting) return doc.getSelection()?.modify("extend", "forward", "word");
         // Links, pictures, notes and what ends a selection have stopped theirs before.
         const { left, top } = view.frame.getBoundingClientRect();
         const isOnWord = event.pointerType === "mouse" && isOnText(doc, event.clientX, event.clientY);

@@ -1,6 +1,7 @@
 // Selecting text by mouse and keys: words, paragraphs, and on over the ends of a page.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { quickClicks } from "../../test/quickClicks";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
@@ -37,12 +38,29 @@ const wordAt = (word: string | undefined, on: number) => `w${Number(word?.slice(
 it("takes one click for a tap, two for the word and three for the paragraph", async () => {
   const reading = await open("clicks");
   const { page } = reading;
-  const click = (clickCount: number, y = 300) => page.mouse.click(330, y, { clickCount });
+  const click = (count: number, y = 300) => quickClicks(page, count, 330, y);
   await click(1);
   await reading.next("right");
   await click(2);
   const [word, last] = await selected(reading);
   expect(last).toBe(word);
+  // Also between two words.
+  const blank = await page.evaluate(() => {
+    const frame = [...document.querySelectorAll("iframe")].find(
+      ({ style }) => style.visibility === "visible",
+    );
+    const { left = 0, top = 0 } = frame?.getBoundingClientRect() ?? {};
+    const range = frame?.contentDocument?.caretRangeFromPoint(200, 300);
+    const at = range?.startContainer.textContent?.indexOf(" ", range.startOffset) ?? 0;
+    if (range) range.setStart(range.startContainer, at);
+    if (range) range.setEnd(range.startContainer, at + 1);
+    const box = range?.getBoundingClientRect() ?? new DOMRect();
+    return { x: left + box.left + box.width / 2, y: top + box.top + box.height / 2 };
+  });
+  await click(1, 600);
+  await reading.next("select-text-after-touch");
+  await quickClicks(page, 2, blank.x, blank.y);
+  expect((await selected(reading))[0]).toMatch(/^w\d+$/);
   // The press that ends a selection means nothing else.
   await click(1, 600);
   await reading.next("select-text-after-touch");
@@ -57,7 +75,7 @@ it("takes one click for a tap, two for the word and three for the paragraph", as
 it("selects no words of a paragraph that stand on the next page", async () => {
   const reading = await open("paragraph");
   const [, last] = await shown(reading);
-  await reading.page.mouse.click(200, 730, { clickCount: 3 });
+  await quickClicks(reading.page, 3, 200, 730);
   expect((await selected(reading))[1]).toBe(last);
 });
 

@@ -1,6 +1,7 @@
 // Taps and swipes, by mouse and finger.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { quickClicks } from "../../test/quickClicks";
 import type { BookOpenOptions, TapZones } from "../protocol";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
@@ -80,7 +81,7 @@ it("takes a tap on a fixed page for the place where it is seen", async () => {
 it("does not take the end of a selection for a tap", async () => {
   const reading = await lab.openPage();
   await reading.open(book);
-  await reading.page.mouse.dblclick(100, 300);
+  await quickClicks(reading.page, 2, 100, 300);
   await reading.next("select-text");
   await reading.call("addTouchEvent", "yes", zones);
   await reading.page.mouse.click(300, 500);

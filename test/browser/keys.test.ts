@@ -4,6 +4,7 @@
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makeBookFolder } from "../bookFolder";
+import { quickClicks } from "../quickClicks";
 import { type OpenedApp, openApp, sheetsGone } from "./app";
 import { firstWord, markedWords, styleOf, turned } from "./readerPage";
 
@@ -78,7 +79,7 @@ it("gives an open book the keyboard, at first and after bars and search", async 
 
 it("selects a word by a double click, and lets Shift go on from there", async () => {
   const { page, word } = await openBook();
-  await page.mouse.dblclick(200, 93);
+  await quickClicks(page, 2, 200, 93);
   await page.getByRole("button", { name: "Highlight" }).waitFor();
   expect(await firstWord(page)).toBe(word);
   await page.keyboard.press("Shift+ArrowDown");

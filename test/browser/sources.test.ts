@@ -51,7 +51,8 @@ it("walks, pages and searches a catalogue behind a login, and downloads a book",
   await page.getByText("Volume 15").scrollIntoViewIfNeeded();
   await said(page, "Volume 16");
 
-  await press(page, "Back to parent");
+  // One level, not the whole catalogue.
+  await page.keyboard.press("Escape");
   await page.getByRole("searchbox").fill("war & peace");
   await page.keyboard.press("Enter");
   await press(page, /^About war and peace/);

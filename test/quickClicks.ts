@@ -1,0 +1,15 @@
+// Clicks that belong together. The driver's own wait for an answer after each one, and on a busy machine they would be
+// single clicks by then.
+
+import type { Page } from "playwright-core";
+
+export async function quickClicks(page: Page, count: number, x: number, y: number): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const events = Array.from({ length: count }, (_, at) => at + 1).flatMap((clickCount) =>
+    (["mousePressed", "mouseReleased"] as const).map((type) => ({ type, clickCount })),
+  );
+  await Promise.all(
+    events.map((event) => session.send("Input.dispatchMouseEvent", { ...event, x, y, button: "left" })),
+  );
+  await session.detach();
+}
