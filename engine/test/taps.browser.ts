@@ -139,7 +139,7 @@ function shiftOf(reading: Reading): Promise<number> {
     const frame = [...document.querySelectorAll("iframe")].find(
       ({ style }) => style.visibility === "visible",
     );
-    const movers = [frame?.contentDocument?.body, frame?.closest("body > div")];
+    const movers = [frame, frame?.closest("body > div")];
     return movers.reduce(
       (sum, each) => sum + (each ? new DOMMatrix(getComputedStyle(each).transform).e : 0),
       0,

@@ -104,17 +104,8 @@ class Page {
     this.#range = document.createRange();
     this.#line = this.isVertical ? height : mode === "double" ? (width - gap) / 2 : width;
     this.#step = view.isScrolled ? Number.POSITIVE_INFINITY : this.#line + gap;
-    const first = document.body.getClientRects()[0] ?? new DOMRect();
-    const middle = this.isVertical ? first.top + first.height / 2 : first.left + first.width / 2;
-    // The body stands in the middle of its first page, also while that slides.
     const own = document.documentElement.getBoundingClientRect();
-    this.#origin = view.isSliding
-      ? middle - this.#line / 2
-      : this.isVertical
-        ? own.top
-        : flow === "rtl"
-          ? own.right - this.#line
-          : own.left;
+    this.#origin = this.isVertical ? own.top : flow === "rtl" ? own.right - this.#line : own.left;
   }
 
   /** Whether it is worth looking at every element. What reaches out before the start of its line makes no box larger. */

@@ -48,14 +48,14 @@ export class PageView {
   /** Where pages start, as far as it was asked. */
   readonly #starts = new Map<number, number>();
   #page = 0;
-  /** Shows the latest turn within the page, for the eye only. */
-  sliding: Animation | undefined;
+  /** The side on which another page is in sight, too, while this one moves. */
+  #beside: -1 | 0 | 1 = 0;
 
   constructor(readonly frame: HTMLIFrameElement) {
     const doc = frame.contentDocument;
     if (!doc) throw new Error("The content frame has no document");
     this.document = doc;
-    this.pull = new Pull(doc.body);
+    this.pull = new Pull(frame, (side) => this.showBeside(side));
     this.#range = doc.createRange();
     // A picture that turns out broken has another size than its first bytes told.
     doc.addEventListener("error", () => this.#remeasure(), true);
@@ -93,11 +93,6 @@ export class PageView {
     return Boolean(
       this.#content?.sheets.some((css) => inSheets.test(css)) || this.document.body.querySelector(elements),
     );
-  }
-
-  /** The text is away from its place, for the eye only. */
-  get isSliding(): boolean {
-    return this.sliding?.playState === "running" || this.pull.isAside;
   }
 
   /** Letters are light there. */
@@ -435,20 +430,11 @@ export class PageView {
 
   #rectDistance(rect: DOMRect | undefined): number | null {
     if (!rect || (!rect.width && !rect.height)) return null;
-    const slid = this.#slid();
-    const scrollX = this.window.scrollX - slid.x;
-    const scrollY = this.window.scrollY - slid.y;
-    const { width } = this.geometry;
+    const { scrollX, scrollY } = this.window;
+    const width = this.#beside ? this.frame.clientWidth : this.geometry.width;
     const isSideways = this.isScrolled ? this.#flow === "vertical" : this.#flow !== "vertical";
     if (!isSideways) return rect.top + scrollY;
     return this.#flow === "ltr" ? rect.left + scrollX : width - rect.right - scrollX;
-  }
-
-  /** How far the text is from its place while it slides or is pulled: the page counts as standing all the same. */
-  #slid(): { x: number; y: number } {
-    if (!this.isSliding) return { x: 0, y: 0 };
-    const { e: x, f: y } = new DOMMatrix(getComputedStyle(this.document.body).transform);
-    return { x, y };
   }
 
   get #step(): number {
@@ -473,9 +459,40 @@ export class PageView {
 
   turnTo(page: number): void {
     this.#page = Math.max(0, Math.min(page, this.pageCount - 1));
-    const distance = this.#page * pageStep(this.geometry, this.#flow);
+    // The frame begins with the page before.
+    const first = this.#beside && this.#beside === this.#sideOf(-1) ? this.#page - 1 : this.#page;
+    const distance = first * pageStep(this.geometry, this.#flow);
     if (this.#flow === "vertical") this.window.scrollTo(0, distance);
     else this.window.scrollTo(this.#flow === "rtl" ? -distance : distance, 0);
+  }
+
+  #sideOf(step: 1 | -1): 1 | -1 {
+    return (this.#flow === "rtl") === step > 0 ? -1 : 1;
+  }
+
+  /**
+   * Draws the frame out over the page at one side. For the eye only: a page that moves takes that one along, and both pass
+   * the window's edges whole.
+   */
+  showBeside(side: -1 | 0 | 1): void {
+    const shown = side && this.#canWiden && this.#hasPageAt(side) ? side : 0;
+    if (shown === this.#beside) return;
+    this.#beside = shown;
+    const { inset, width } = this.geometry;
+    const more = shown ? pageStep(this.geometry, this.#flow) : 0;
+    this.frame.style.left = `${inset - (shown < 0 ? more : 0)}px`;
+    this.frame.style.width = `${width + more}px`;
+    this.turnTo(this.#page);
+  }
+
+  #hasPageAt(side: 1 | -1): boolean {
+    return side === this.#sideOf(1) ? this.#page < this.pageCount - 1 : this.#page > 0;
+  }
+
+  /** Not where the pages lie below each other, or where a book asks for the width of its window. */
+  get #canWiden(): boolean {
+    if (this.isEmpty || this.isScrolled || this.#flow === "vertical") return false;
+    return !this.mayHave(/\dv(?:w|i|min|max)\b|@media[^{]*(?:width|aspect)/, '[style*="vw"]');
   }
 
   /** Shows the page that holds a place; when scrolling, the place stands at the top. */

@@ -6,15 +6,15 @@ export class Pull {
   #distance: number | undefined;
   #animation: Animation | undefined;
 
-  constructor(private readonly element: Element) {}
-
-  /** The page is away from its place: held, or on its way back. */
-  get isAside(): boolean {
-    return this.#animation?.playState === "running";
-  }
+  constructor(
+    private readonly element: Element,
+    /** Brings what lies beside the page into sight: at its right for 1, and nothing any more for 0. */
+    private readonly showBeside: (side: -1 | 0 | 1) => void = () => {},
+  ) {}
 
   hold(distance: number): void {
-    this.take();
+    this.#animation?.cancel();
+    this.showBeside(distance < 0 ? 1 : -1);
     const aside = { transform: `translateX(${distance}px)` };
     this.#animation = this.element.animate([aside, aside], Number.POSITIVE_INFINITY);
     this.#distance = distance;
@@ -25,13 +25,18 @@ export class Pull {
     const distance = this.#distance ?? 0;
     this.#animation?.cancel();
     this.#distance = undefined;
+    this.showBeside(0);
     return distance;
   }
 
   /** A page that no turn has taken glides back. */
   letGo(): void {
     if (this.#distance === undefined) return;
-    const frames = [{ transform: `translateX(${this.take()}px)` }, { transform: "none" }];
-    this.#animation = this.element.animate(frames, slideTiming);
+    const frames = [{ transform: `translateX(${this.#distance}px)` }, { transform: "none" }];
+    this.#animation?.cancel();
+    this.#distance = undefined;
+    const animation = this.element.animate(frames, slideTiming);
+    animation.onfinish = () => this.#animation === animation && this.showBeside(0);
+    this.#animation = animation;
   }
 }

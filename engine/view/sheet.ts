@@ -44,7 +44,7 @@ function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
     mode === "scroll"
       ? `${strong}{overflow:auto !important;height:auto !important;scrollbar-width:none;overscroll-behavior-x:none}html::-webkit-scrollbar{display:none}
 ${strong} body{padding-block-end:${scrollTail}px !important}`
-      : `${strong}{${isVertical ? `width:${width}px` : `height:${room}px`} !important;padding:${breath}px 0 !important;
+      : `${strong}{${isVertical ? "" : `height:${room}px !important;`}width:${width}px !important;padding:${breath}px 0 !important;
 column-width:${column}px !important;column-gap:${isVertical ? gap + 2 * breath : gap}px !important;column-fill:auto !important;column-rule:none !important;
 overflow:hidden !important}
 ${columns > 1 ? lastHalf : ""}`;

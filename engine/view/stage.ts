@@ -56,7 +56,9 @@ export class Stage {
     for (const view of this.#views) this.#place(view);
   }
 
-  #place({ frame }: PageView): void {
+  #place(view: PageView): void {
+    view.showBeside(0);
+    const { frame } = view;
     const { inset, top, width, height } = this.geometry;
     frame.style.left = `${inset}px`;
     frame.style.top = `${top}px`;
@@ -96,8 +98,10 @@ export class Stage {
         slideTiming,
       );
     if (from === to) {
-      to.sliding = slide(to.document.body, side + pulled, 0);
-      this.#running = [to.sliding];
+      to.showBeside(side > 0 ? -1 : 1);
+      const turn = slide(to.frame, side + pulled, 0);
+      turn.onfinish = () => this.#running.includes(turn) && this.finish();
+      this.#running = [turn];
       return;
     }
     if (!this.#views.includes(from)) return;
@@ -120,7 +124,9 @@ export class Stage {
 
   /** Ends a turn that is being shown. Old web views can't tell where words are while it runs. */
   finish(): void {
+    if (!this.#running.length) return;
     for (const animation of this.#running) animation.finish();
     this.#running = [];
+    this.current?.showBeside(0);
   }
 }
