@@ -186,9 +186,10 @@ it.each([
   const seen = await reading.visibleText();
 
   await pull([from, 400], [to, 400]);
-  await expect.poll(() => reading.visibleText()).not.toBe(seen);
+  await expect.poll(() => shiftOf(reading)).toBe(to - from);
   await lift("touchCancel");
-  await expect.poll(() => reading.visibleText()).toBe(seen);
+  await expect.poll(() => shiftOf(reading)).toBe(0);
+  expect(await reading.visibleText()).toBe(seen);
   await pull([from, 400], [to, 400]);
   expect(await lift()).toMatchObject({ currentPage: 1 });
   await expect.poll(() => reading.visibleText()).toMatch(/^b0 /);
