@@ -26,7 +26,7 @@ async function open(path: string, dataFolder?: string, serverUrl?: string) {
   const filesIn = (...folder: string[]) => readdirSync(join(app.host.dataFolder, ...folder));
   const hasImported = async (count: number) => {
     await expect.poll(() => filesIn("documents", "book"), { timeout: 60_000 }).toHaveLength(count);
-    await sheetsGone(app.page);
+    await app.page.getByRole("dialog").waitFor({ state: "detached" });
   };
   return { ...app, filesIn, hasImported };
 }
