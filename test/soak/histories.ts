@@ -1,7 +1,7 @@
 // What simulated users did to each thing, and what must be left of it in the end.
 
 import type { Device } from "./device";
-import { fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
+import { coverOf, fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
 import type { World } from "./world";
 
 interface History {
@@ -32,7 +32,7 @@ export interface Backup {
 /** Two of a kind are more likely. */
 const edited: readonly ThingName[] = [
   ...(["book", "note", "note", "bookmark", "position", "position"] as const),
-  ...(["star", "star", "shelved", "collected"] as const),
+  ...(["star", "star", "shelved", "collected", "cover"] as const),
 ];
 
 export class Histories {
@@ -47,7 +47,8 @@ export class Histories {
     const kind = world.pick(edited) ?? "note";
     const thing: ThingKind = things[kind];
     const known = world.chance(0.7) ? world.pick([...(await thing.read(device)).keys()]) : undefined;
-    const key = known ?? world.pick(thing.keys ?? []) ?? String(world.now());
+    const key = known ?? (thing.keys ? world.pick(thing.keys) : String(world.now()));
+    if (key === undefined) return;
     if (known !== undefined && world.chance(thing.text === undefined ? 0.12 : 0.4)) {
       this.remove(device, kind, key);
       void thing.remove(device, key);
@@ -116,11 +117,15 @@ export class Histories {
   private remove(device: Device, kind: ThingName, key: string): void {
     const isAware = !isMember(kind) || revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0);
     Object.assign(this.of(kind, key), { wasDeleted: true, endsDeleted: isAware });
+    // Whether the book stays is told by its own history.
+    if (kind === "book") Object.assign(this.of("cover", key), { wasDeleted: true, endsDeleted: false });
   }
 
   /** Who does not know of it may find again in a list what was removed there. */
   private noteRevival(device: Device): void {
-    for (const kind of edited) this.revivals.set(kind, revivalOn(device, kind));
+    for (const kind of edited) {
+      this.revivals.set(kind, Math.max(revivalOn(device, kind), this.revivals.get(kind) ?? 0));
+    }
     for (const history of this.all.values()) if (isMember(history.kind)) history.endsDeleted = false;
   }
 
@@ -183,8 +188,8 @@ async function judge(history: History, devices: readonly Device[], hadOverlap: b
     else if (!isOld || !isLoose || new Set(found).size > 1) lose("lacks its last edit");
   }
   if (kind !== "book") return;
-  const { book, cover } = pathsOf(key);
-  const hasFiles = ({ disk }: Device) =>
-    Buffer.from(disk.get(book) ?? []).equals(fileOf(key)) && disk.has(cover);
-  if (!devices.every(hasFiles)) lose("lacks its file or cover");
+  const hasFile = ({ disk }: Device) => Buffer.from(disk.get(pathsOf(key).book) ?? []).equals(fileOf(key));
+  if (!devices.every(hasFile)) lose("lacks its file");
+  const covers = new Set(devices.map((device) => coverOf(device, key)));
+  if (covers.size > 1) lose(`has several covers: ${[...covers].join(" | ")}`);
 }

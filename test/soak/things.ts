@@ -4,7 +4,7 @@
 import type { Device } from "./device";
 
 export interface ThingKind {
-  /** Null: keys are made; else these are all there are, and any device may write them. */
+  /** Null: keys are made; else any device may write these, and others only where they are. */
   keys: readonly string[] | null;
   /** What stands before the key in the journal; the key of the entry where that is one for a whole list. */
   journal: string;
@@ -20,6 +20,11 @@ export const pathsOf = (key: string) => ({
   book: `file:///documents/book/${key}.epub`,
   cover: `file:///documents/cover/${key}.png`,
 });
+
+export function coverOf({ disk }: Device, key: string): string | undefined {
+  const path = [...disk.keys()].find((name) => name.startsWith(`file:///documents/cover/${key}.`));
+  return path && new TextDecoder().decode(disk.get(path));
+}
 
 const bookOf = ({ app }: Device, key: string, name: string) =>
   new app.Book(key, name, "", "", "", "", "EPUB", "", fileOf(key).length, 0, "", "");
@@ -58,6 +63,26 @@ export const things = {
       return device.app.DatabaseService[writing(isNew)](bookOf(device, key, text), "books");
     },
     remove: (device, key) => device.app.BookUtil.permenentDeleteBook(bookOf(device, key, "")),
+  },
+  /** The cover that a book has, by its bytes. */
+  cover: {
+    keys: [],
+    journal: "config.objectConfig.bookCovers",
+    async read(device) {
+      const covers = new Map<string, string>();
+      for (const key of (await things.book.read(device)).keys()) {
+        const cover = coverOf(device, key);
+        if (cover !== undefined) covers.set(key, cover);
+      }
+      return covers;
+    },
+    write(device, key, text) {
+      // Some pictures differ in their type, and some only in what they show.
+      const picture = `file:///cache/picked.${text.length % 2 ? "png" : "webp"}`;
+      device.disk.set(picture, new TextEncoder().encode(text));
+      return device.app.CoverUtil.saveCoverUri(key, picture);
+    },
+    remove: ({ app }, key) => app.CoverUtil.deleteCover(key),
   },
   note: {
     keys: null,
