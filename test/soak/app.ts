@@ -7,7 +7,7 @@ export { writeBackup } from "@/services/backup/backupToLocal";
 export { undoUnfinishedRestore } from "@/services/backup/replaceLibrary";
 export { restoreFrom } from "@/services/backup/restoreFromLocal";
 export { BookUtil } from "@/services/library/bookUtil";
-export { CoverUtil, CoverUtil } from "@/services/library/coverUtil";
+export { CoverUtil } from "@/services/library/coverUtil";
 export { DatabaseService } from "@/services/records/databaseService";
 export { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
 export { generateSyncRecord } from "@/services/sync/renewedJournal";

@@ -10,6 +10,8 @@ interface History {
   texts: string[];
   /** Whether an edit beats a deletion that it did not know of is the user's choice. */
   wasDeleted: boolean;
+  /** Also before a restore brought it back. */
+  wasEverDeleted: boolean;
   endsDeleted: boolean;
   /** A backup may have brought back an older text: each of them will do, if all devices have the same. */
   isLoose: boolean;
@@ -83,8 +85,7 @@ export class Histories {
     }
     for (const [id, { kind, key }] of before) {
       if (state.has(id)) continue;
-      const isInList = isMember(kind) && [...state.values()].some((other) => other.kind === kind);
-      if (isInList) this.remove(device, kind, key);
+      if (isMember(kind)) this.remove(device, kind, key);
       // It is gone, unless another device has it still.
       else Object.assign(this.of(kind, key), { wasDeleted: true, endsDeleted: false, isLoose: true });
     }
@@ -116,7 +117,7 @@ export class Histories {
 
   private remove(device: Device, kind: ThingName, key: string): void {
     const isAware = !isMember(kind) || revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0);
-    Object.assign(this.of(kind, key), { wasDeleted: true, endsDeleted: isAware });
+    Object.assign(this.of(kind, key), { wasDeleted: true, wasEverDeleted: true, endsDeleted: isAware });
     // Whether the book stays is told by its own history.
     if (kind === "book") Object.assign(this.of("cover", key), { wasDeleted: true, endsDeleted: false });
   }
@@ -126,7 +127,10 @@ export class Histories {
     for (const kind of edited) {
       this.revivals.set(kind, Math.max(revivalOn(device, kind), this.revivals.get(kind) ?? 0));
     }
-    for (const history of this.all.values()) if (isMember(history.kind)) history.endsDeleted = false;
+    for (const history of this.all.values()) {
+      if (isMember(history.kind))
+        Object.assign(history, { wasDeleted: history.wasEverDeleted, endsDeleted: false });
+    }
   }
 
   /** It stays, whatever was deleted before. */
@@ -141,7 +145,7 @@ export class Histories {
 
   private of(kind: ThingName, key: string): History {
     const id = `${kind} ${key}`;
-    const nothing = { wasDeleted: false, endsDeleted: false, isLoose: false };
+    const nothing = { wasDeleted: false, wasEverDeleted: false, endsDeleted: false, isLoose: false };
     const history = this.all.get(id) ?? { kind, key, texts: [], ...nothing };
     this.all.set(id, history);
     return history;
@@ -162,7 +166,9 @@ async function stateOf(device: Device): Promise<State> {
   for (const kind of new Set(edited)) {
     const thing: ThingKind = things[kind];
     for (const [key, text] of await thing.read(device)) {
-      state.set(`${kind} ${key}`, { kind, key, text, entry: entryOf(journal[`${thing.journal}.${key}`]) });
+      const entry = entryOf(journal[`${thing.journal}.${key}`]);
+      // The covers that books came with are judged with the books.
+      if (kind !== "cover" || entry) state.set(`${kind} ${key}`, { kind, key, text, entry });
     }
   }
   return state;

@@ -39,10 +39,12 @@ export class ListExchange {
   async take(document: ConfigDocument): Promise<void> {
     const bases = await this.storage.readBases();
     this.bases = bases;
-    this.stamps = stampsOf(document);
+    const stamps = stampsOf(document);
+    // A damaged document has none. The journal tells then what went into it, and what was deleted.
+    const isWhole = Object.keys(stamps).length > 0;
+    if (isWhole) this.stamps = stamps;
     const found = originOf(bases, this.stamps);
     const origin = found && documentOf(found);
-    const last = bases[0] && documentOf(bases[0]);
 
     const addresses = [document, origin].flatMap((each) => each?.addresses(mergedItems) ?? []);
     const keys = new Set(addresses.map(journalKeyOf));
@@ -53,10 +55,9 @@ export class ListExchange {
       const cloud = { value: document.valueAt(address), entry: this.theirs.get(journalKey) };
       const isDeletion = !!cloud.entry && !isLiving(cloud.entry);
       // A list can be empty, but not deleted.
-      const wasThere = address.kind !== "listConfig" && origin?.valueAt(address) !== undefined;
+      const base = origin?.valueAt(address);
+      const wasThere = isWhole && address.kind !== "listConfig" && base !== undefined;
       if (cloud.value === undefined && !isDeletion && !wasThere) return;
-      // A deletion that the journal names holds also where the document is damaged.
-      const base = (origin ?? (isDeletion ? last : undefined))?.valueAt(address);
       this.change(address, (ours) => {
         const isLost = ours.value === undefined && (!ours.entry || isLiving(ours.entry));
         const value = isLost ? cloud.value : mergeSetting(address.item, base, ours, cloud);
