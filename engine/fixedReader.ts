@@ -8,7 +8,7 @@ import { Reader, type Scroller } from "./reader";
 import type { Span } from "./text/blocks";
 import type { Geometry } from "./view/geometry";
 import type { Size } from "./view/imageSize";
-import { fillPage, pageSize, pictureSize } from "./view/pageSize";
+import { fillPage, isMadeForScreen, pageSize, pictureSize } from "./view/pageSize";
 import { PageStrip, type Run, spreadsOf } from "./view/pageStrip";
 import type { PageView } from "./view/pageView";
 import type { Pull } from "./view/pull";
@@ -133,14 +133,31 @@ export class FixedReader extends Reader {
     }
     const text = await reading;
     const content = await this.prepare(text, { start: 0, end: text.length });
-    const size = early ?? pageSize(text.document) ?? pictureSize(content.tree) ?? this.strip.sizeOf(page);
+    const told = early ?? pageSize(text.document) ?? pictureSize(content.tree);
+    const isForScreen = !told && isMadeForScreen(text.document);
+    const size = told ?? (isForScreen ? this.#screen : this.strip.sizeOf(page));
     fillPage(content.tree, text.document);
     const view = await this.#frameFor(page, wanted, size);
     // Its black letters count on paper.
     if (this.book.hasCfi && this.options.isDarkMode === "yes") view.frame.style.backgroundColor = "white";
     if (paint && !early) this.strip.paint(page, paint, (error) => this.tellOnce(error));
     await this.fill(view, content, { ...this.geometry, ...size, mode: "page" });
+    if (isForScreen) await this.#showWhole(view, page, size);
     this.#filled.set(view, page);
+  }
+
+  get #screen(): Size {
+    const { mode, width, height } = this.geometry;
+    return { width: mode === "double" ? width / 2 : width, height };
+  }
+
+  /** A screen could be scrolled, a page can't: it gets the height of all that is on it. */
+  async #showWhole(view: PageView, page: number, { width, height }: Size): Promise<void> {
+    const whole = { width, height: view.document.documentElement.scrollHeight };
+    if (whole.height <= height) return;
+    this.strip.setSize(page, whole);
+    const content = await this.prepare(view.text, { start: 0, end: view.text.length });
+    await this.fill(view, content, { ...this.geometry, ...whole, mode: "page" });
   }
 
   async #frameFor(page: number, wanted: number[], size: Size): Promise<PageView> {

@@ -82,7 +82,7 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
   const book = await inChosenScript(await inTime(parse(url, options)), options.convertChinese);
   if (turn !== opening) return;
   const OwnReader = book.sections.some((_, section) => isFixedPage(book, section)) ? FixedReader : Reader;
-  reader = new OwnReader(book, options, leaving);
+  reader = new OwnReader(book, book.isStrip ? { ...options, readerMode: "scroll" } : options, leaving);
   leaving = undefined;
   const opened = reader;
   window.rendition = createRendition(opened);

@@ -72,6 +72,8 @@ export interface Book {
   layout: Layout;
   /** Side on which the next page lies, when the book says so. */
   direction?: "ltr" | "rtl";
+  /** Its pictures are strips higher than any page, to be scrolled through. */
+  isStrip?: boolean;
   /** Whether sections have canonical fragment identifiers that other programs understand. */
   hasCfi: boolean;
   /** Detected encoding, for plain text. */

@@ -143,10 +143,11 @@ function headOf(bytes: Uint8Array): string {
   return new TextDecoder("latin1").decode(bytes.subarray(0, 4096)).replace(/\0/g, "");
 }
 
-/** As RAR, 7z, zip, tar or gzip. */
+/** As RAR, 7z, zip, tar, xz, bzip2 or gzip. */
 function isPacked(bytes: Uint8Array): boolean {
   return (
-    /^(Rar!|7z|PK)|ustar/.test(headOf(bytes.subarray(0, 263))) || (bytes[0] === 0x1f && bytes[1] === 0x8b)
+    /^(Rar!|7z|PK|\xfd7zXZ|BZh)|ustar/.test(headOf(bytes.subarray(0, 263))) ||
+    (bytes[0] === 0x1f && bytes[1] === 0x8b)
   );
 }
 

@@ -48,6 +48,7 @@ it.each([
   ["loose.cb7", await makeArchive("7z", files, "-ms=off")],
   ["a.cbt", tar],
   ["gzip.cbt", gzipSync(tar)],
+  ["xz.cbt", await makeArchive("xz", { "a.tar": tar })],
   ["zip.cbr", zipSync(files)],
 ])("takes in %s and shows its pages in their order, around a damaged one", async (name, bytes) => {
   const bookInfo = {

@@ -273,3 +273,11 @@ it("shows a scrolled page whole in a wide window, and leads from page to page", 
     expect(await shown(reading)).toEqual([page]);
   }
 });
+
+it("shows all of a fixed page that is made for the width of any screen", async () => {
+  const head = '<meta name="viewport" content="width=device-width, initial-scale=1"/>';
+  const chapters = [{ name: "a.xhtml", head, body: `${numberedText(30)}<p>last</p>` }];
+  const reading = await lab.openPage();
+  await reading.open(lab.stage("screen.epub", makeEpub({ isFixed: true, chapters })));
+  expect(await shown(reading)).toContain("last");
+});

@@ -1,4 +1,4 @@
-import { deflateSync, strToU8, unzipSync, zipSync } from "fflate";
+import { deflateSync, strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { engineErrorTexts } from "../protocol";
 import { addBook, isMetadata } from "./addBook";
@@ -50,6 +50,15 @@ it("answers a file once, with all that the book says of itself", async () => {
       layout: "pre-paginated",
     },
   });
+});
+
+it("keeps the direction of a title whose first letter says otherwise", async () => {
+  const { "OPS/book.opf": opf = new Uint8Array(), ...files } = unzipSync(
+    makeEpub({ title: "ABC של הים", chapters: [{ name: "one.xhtml", body: "<p>Words.</p>" }] }),
+  );
+  const directed = strToU8(strFromU8(opf).replace("<dc:title>", '<dc:title dir="rtl">'));
+  const [answer] = await addBook(lab, reading, "a.epub", zipSync({ ...files, "OPS/book.opf": directed }));
+  expect(answer).toMatchObject({ bookInfo: { name: "\u200fABC של הים" } });
 });
 
 it("names a book without a title after its file, and takes the picture on its first page as the cover", async () => {

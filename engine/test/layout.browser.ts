@@ -264,3 +264,36 @@ it("shows what stands in for players and objects, and finds the words behind it"
     .poll(() => frame.locator("img").evaluate((img: HTMLImageElement) => img.naturalWidth))
     .toBe(90);
 });
+
+it("lays no words that stand in for a film over the text below them", async () => {
+  const head = "<style>#film{display:block;height:20px}</style>";
+  const words = "<p>No films here.</p>".repeat(5);
+  const body = `<video id="film" src="a.mp4">${words}</video><p class="next">After</p>`;
+  const reading = await lab.openPage();
+  await reading.open(lab.stage("film.epub", makeEpub({ chapters: [{ name: "a.xhtml", head, body }] })));
+  const all = await boxes(reading, "#film p, .next");
+  expect(all).toHaveLength(6);
+  for (const [i, { top }] of all.entries())
+    if (i) expect(top).toBeGreaterThanOrEqual(all[i - 1]?.bottom ?? 0);
+});
+
+it("breaks no words of a table because the box around it is too wide", async () => {
+  const cell = "<td>A long sentence that takes all the room that it can get, as they do</td>";
+  const body = `<div style="width:900px">A wide box<table><tr><td><b>Installation</b></td>${cell}${cell}</tr></table></div>`;
+  const reading = await lab.openPage();
+  await reading.open(lab.stage("cells.epub", makeEpub({ chapters: [{ name: "a.xhtml", body }] })));
+  expect(await boxes(reading, "b")).toHaveLength(1);
+});
+
+it("scrolls through strips of pictures whose book asks for it, at their full width", async () => {
+  const chapters = [{ name: "a.xhtml", body: '<img src="strip.png"/>' }];
+  const { "OPS/book.opf": opf = new Uint8Array(), ...rest } = unzipSync(
+    makeEpub({ chapters, files: { "strip.png": makePng(300, 3000) } }),
+  );
+  const flow = '<meta property="rendition:flow">scrolled-doc</meta></metadata>';
+  const asking = strToU8(strFromU8(opf).replace("</metadata>", flow));
+  const reading = await lab.openPage();
+  await reading.open(lab.stage("strip.epub", zipSync({ ...rest, "OPS/book.opf": asking })));
+  const [strip] = await boxes(reading, "img");
+  expect((strip?.bottom ?? 0) - (strip?.top ?? 0)).toBeGreaterThan(2900);
+});

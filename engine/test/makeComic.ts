@@ -7,7 +7,7 @@ export type Files = Record<string, Uint8Array>;
 
 /** Packed by the program that the engine unpacks with; `switches` are its own. */
 export async function makeArchive(
-  type: "7z" | "tar",
+  type: "7z" | "tar" | "xz",
   files: Files,
   ...switches: string[]
 ): Promise<Uint8Array> {

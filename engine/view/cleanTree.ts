@@ -59,6 +59,9 @@ function showFallback(player: Element): void {
   for (const { name, value } of player.attributes) {
     if (/^(id|class|style|hidden|lang|dir)$/.test(name)) fallback.setAttribute(name, value);
   }
+  // A text needs another height than the film that the book made room for.
+  const room = "height:auto !important;min-height:0 !important;max-height:none !important";
+  fallback.setAttribute("style", `${player.getAttribute("style") ?? ""};${room}`);
   fallback.append(...player.childNodes);
   player.replaceWith(fallback);
 }

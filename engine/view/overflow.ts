@@ -17,7 +17,7 @@ export function overflowSheet(strong: string): string {
 ${by("narrow")}{margin-inline:0 !important;text-indent:0 !important;min-inline-size:0 !important;max-inline-size:100% !important;
 box-sizing:border-box !important;position:static !important;transform:none !important;flex-wrap:wrap !important}
 ${by("bare")}{padding-inline:0 !important;inline-size:auto !important;float:none !important;grid-template-columns:none !important;grid-auto-flow:row !important}
-${by("wrap")},${by("wrap")} :is(td,th,td *,th *){overflow-wrap:anywhere !important;text-wrap-mode:wrap !important;word-break:normal !important}
+${by("wrap")},${by("wrap")}:is(table,td,th) :is(td,th,td *,th *){overflow-wrap:anywhere !important;text-wrap-mode:wrap !important;word-break:normal !important}
 @supports not (text-wrap-mode:wrap){${by("wrap")}:not(pre,code){white-space:normal !important}}
 ${by("tight")} :is(td,th,col){padding-inline:0.25em !important;inline-size:auto !important;min-inline-size:0 !important}
 ${by("tight")} :is(td,th) *{min-inline-size:0 !important;text-wrap-mode:wrap !important}

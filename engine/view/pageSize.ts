@@ -12,6 +12,12 @@ function viewportOf(doc: Document): Size | null {
   return sizeFrom(content.match(/width\s*=\s*([\d.]+)/i)?.[1], content.match(/height\s*=\s*([\d.]+)/i)?.[1]);
 }
 
+/** A page may ask for the width of the screen, whatever that is, and mostly for its height. */
+export function isMadeForScreen(doc: Document): boolean {
+  const content = doc.querySelector('meta[name="viewport" i]')?.getAttribute("content") ?? "";
+  return /width\s*=\s*device-width/i.test(content);
+}
+
 function soleDrawing(root: Element | DocumentFragment | null): Element | null {
   const [only, other] = root?.children ?? [];
   if (!only || other) return null;

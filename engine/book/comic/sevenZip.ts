@@ -24,11 +24,15 @@ interface Source {
 
 /** No picture is larger; what is, is not kept. */
 const largestFile = 200_000_000;
+/** The same for an archive inside another packing. */
+const largestArchive = 2_000_000_000;
+/** As many parts as this become a blob, which the browser may move to the disk. */
+const mostParts = 200;
 
 export class SevenZipArchive {
   private constructor(
     private readonly program: WebAssembly.Module,
-    private readonly source: Source,
+    private source: Source,
   ) {}
 
   static async open(url: string, size: number, isGzip: boolean): Promise<SevenZipArchive> {
@@ -43,7 +47,13 @@ export class SevenZipArchive {
     const output = await this.#run(["l", "-slt"], []);
     const [head = "", body = ""] = output.split("\n----------\n");
     if (/^Encrypted = \+|Wrong password/m.test(output)) throw new BookError(engineErrorTexts.protected);
-    if (!/^Type = /m.test(head)) throw new BookError(engineErrorTexts.damaged);
+    const type = head.match(/^Type = (\w+)/m)?.[1];
+    if (!type) throw new BookError(engineErrorTexts.damaged);
+    // These pack a single file: the archive itself.
+    if (/^(xz|bzip2|zstd|lzma)/i.test(type) && !this.#isUnwrapped) {
+      await this.#unwrap();
+      return this.list();
+    }
     const entries = body
       .split("\n\n")
       .filter((entry) => /^Path = /m.test(entry) && !/^(Folder = \+|Attributes = D)/m.test(entry))
@@ -55,12 +65,33 @@ export class SevenZipArchive {
   }
 
   /** Hands over the named files, or all, as they come. A damaged one comes as far as it goes. */
-  async unpack(names: string[], take: (file: Blob) => void): Promise<void> {
-    await this.#run(["e", "-y", "-spd", "-ssc", "-bso0", "-bsp0", "-o/out"], names, take);
+  async unpack(names: string[], take: (file: Blob) => void, largest = largestFile): Promise<void> {
+    await this.#run(["e", "-y", "-spd", "-ssc", "-bso0", "-bsp0", "-o/out"], names, take, largest);
+  }
+
+  #isUnwrapped = false;
+
+  async #unwrap(): Promise<void> {
+    this.#isUnwrapped = true;
+    let inner = new Blob();
+    await this.unpack(
+      [],
+      (file) => {
+        inner = file;
+      },
+      largestArchive,
+    );
+    if (!inner.size) throw new BookError(engineErrorTexts.damaged);
+    this.source = ranged(URL.createObjectURL(inner), inner.size);
   }
 
   /** The program is made to run once, so each command gets a fresh one. Answers what it printed. */
-  async #run(command: string[], names: string[], take?: (file: Blob) => void): Promise<string> {
+  async #run(
+    command: string[],
+    names: string[],
+    take?: (file: Blob) => void,
+    largest = largestFile,
+  ): Promise<string> {
     const lines: string[] = [];
     const options = {
       print: (line: string) => lines.push(line),
@@ -85,11 +116,12 @@ export class SevenZipArchive {
     FS.write = (stream, buffer, offset, length, ...rest) => {
       if (!FS.isFile(stream.object.mode)) return write(stream, buffer, offset, length, ...rest);
       written += length;
-      if (written <= largestFile) parts.push(new Uint8Array(buffer.buffer, offset, length).slice());
+      if (written <= largest) parts.push(new Uint8Array(buffer.buffer, offset, length).slice());
+      if (parts.length > mostParts) parts = [new Blob(parts)];
       return length;
     };
     FS.close = (stream) => {
-      if (stream.isWrite && written && written <= largestFile) take?.(new Blob(parts));
+      if (stream.isWrite && written && written <= largest) take?.(new Blob(parts));
       if (stream.isWrite) [parts, written] = [[], 0];
       close(stream);
     };
@@ -115,7 +147,7 @@ async function gunzip(url: string): Promise<Source> {
     // What came before a damage is still good.
     const part = await reader?.read().catch(() => undefined);
     if (!part?.value) break;
-    if (parts.push(part.value) < 200) continue;
+    if (parts.push(part.value) < mostParts) continue;
     blobs.push(new Blob(parts));
     parts = [];
   }

@@ -103,33 +103,44 @@ function paletteColours([chunk]: Uint8Array[]): Uint8Array[] {
   });
 }
 
-/** Each dot of the picture gets as much ink as the shapes cover of it. */
+/** Each dot of the picture gets as much of a shape's ink as the shape covers of it. Later shapes lie over earlier ones. */
 function stampAll(
-  image: ImageData,
+  { data, width, height }: ImageData,
   stamps: Stamp[],
   colours: Uint8Array[],
   page: PageInfo,
   reduction: number,
 ) {
-  const { data, width, height } = image;
-  const share = Math.ceil(255 / reduction ** 2);
-  const columns = Uint32Array.from({ length: page.width }, (_, x) => 4 * Math.floor(x / reduction));
+  const columns = Uint32Array.from({ length: page.width }, (_, x) => Math.floor(x / reduction));
   const spare = height * reduction - page.height;
+  /** Of the row at hand, how many dots of the scan the shape covers. */
+  const covered = new Uint16Array(width);
   for (const [i, { shape, left, top }] of stamps.entries()) {
     const [blue = 0, green = 0, red = 0] = colours[i] ?? [];
-    const { dots } = shape;
     const [firstColumn, endColumn] = [Math.max(0, left), Math.min(page.width, left + shape.width)];
-    for (let y = Math.max(0, top); y < Math.min(page.height, top + shape.height); y++) {
-      const row = 4 * width * Math.floor((y + spare) / reduction);
+    const dye = (row: number) => {
+      for (let x = columns[firstColumn] ?? width; x <= (columns[endColumn - 1] ?? -1); x++) {
+        const share = (covered[x] ?? 0) / reduction ** 2;
+        if (!share) continue;
+        covered[x] = 0;
+        const at = 4 * (row * width + x);
+        const below = Math.min((data[at + 3] ?? 0) / 255, 1 - share);
+        const mix = (old = 0, own: number) => (old * below + own * share) / (below + share);
+        data[at] = mix(data[at], red);
+        data[at + 1] = mix(data[at + 1], green);
+        data[at + 2] = mix(data[at + 2], blue);
+        data[at + 3] = Math.ceil(255 * (below + share));
+      }
+    };
+    const endRow = Math.min(page.height, top + shape.height);
+    for (let y = Math.max(0, top); y < endRow; y++) {
+      const row = Math.floor((y + spare) / reduction);
       const from = (y - top) * shape.width - left;
       for (let x = firstColumn; x < endColumn; x++) {
-        if (!dots[from + x]) continue;
-        const at = row + (columns[x] ?? 0);
-        data[at] = red;
-        data[at + 1] = green;
-        data[at + 2] = blue;
-        data[at + 3] = (data[at + 3] ?? 0) + share;
+        const column = columns[x] ?? 0;
+        if (shape.dots[from + x]) covered[column] = (covered[column] ?? 0) + 1;
       }
+      if (y + 1 === endRow || Math.floor((y + 1 + spare) / reduction) !== row) dye(row);
     }
   }
 }

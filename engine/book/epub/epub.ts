@@ -37,7 +37,11 @@ export async function openEpub({ archive }: Pick<BookFile, "archive">): Promise<
     return bytes && new Blob([new Uint8Array(bytes)], { type: fileAt(path).type });
   };
 
+  const first = parsed.isScrolled && sections.find(({ isAside }) => !isAside);
+  const { body } = first ? await first.load() : {};
+
   return {
+    isStrip: Boolean(body?.querySelector("img, svg")) && !body?.textContent?.trim(),
     metadata: parsed.metadata,
     sections: sections.slice(present.indexOf(true), present.lastIndexOf(true) + 1),
     contents,

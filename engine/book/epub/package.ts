@@ -24,6 +24,8 @@ export interface Package {
   spine: SpineEntry[];
   layout: Layout;
   direction?: "ltr" | "rtl";
+  /** The book wants its text below each other, not in pages. */
+  isScrolled: boolean;
   metadata: BookMetadata;
   identifiers: string[];
   cover?: Item;
@@ -52,6 +54,21 @@ export function wordsIn(element: Element | null | undefined): string {
   return (element?.textContent ?? "").replace(/[\t\n\f\r ]+/g, " ").trim();
 }
 
+const fromRight = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
+
+/**
+ * A title or a name, which the app shows in the direction of its first letter. Where the book says otherwise, a mark that
+ * nobody sees comes before it.
+ */
+function directed(element: Element | undefined): string {
+  const text = wordsIn(element);
+  const wanted = element?.closest("[dir]")?.getAttribute("dir");
+  const first = text.match(/\p{L}/u)?.[0];
+  const own = first && (fromRight.test(first) ? "rtl" : "ltr");
+  if (!text || own === wanted) return text;
+  return (wanted === "rtl" ? "\u200f" : wanted === "ltr" ? "\u200e" : "") + text;
+}
+
 export async function readPackage(archive: Archive): Promise<Package | null> {
   const container = (await archive.readText("META-INF/container.xml")) ?? "";
   const path = packagePath(container);
@@ -69,6 +86,7 @@ export async function readPackage(archive: Archive): Promise<Package | null> {
     spine: spineOf(order, byId, layout, facts.meta("rendition:spread")),
     layout,
     direction: direction === "rtl" || direction === "ltr" ? direction : undefined,
+    isScrolled: /^scrolled/.test(facts.meta("rendition:flow")),
     metadata: metadataOf(facts, root.getAttribute("unique-identifier")),
     identifiers: facts.all("identifier").map(wordsIn),
     cover: [
@@ -169,13 +187,13 @@ function metadataOf(
   { all, meta, detail }: ReturnType<typeof factsOf>,
   uniqueId: string | null,
 ): BookMetadata {
-  const first = (name: string, isBest = (_: Element) => false) =>
-    wordsIn(all(name).find(isBest) ?? all(name)[0]);
-  const list = (facts: Element[]) => facts.map(wordsIn).filter(Boolean).join(", ");
+  const best = (name: string, isBest = (_: Element) => false) => all(name).find(isBest) ?? all(name)[0];
+  const first = (...wanted: Parameters<typeof best>) => wordsIn(best(...wanted));
+  const list = (facts: Element[]) => facts.map(directed).filter(Boolean).join(", ");
   const isEvent = (event: string) => (date: Element) => detail(date, "event") === event;
   return {
     ...emptyMetadata,
-    title: first("title", (title) => detail(title, "title-type") === "main"),
+    title: directed(best("title", (title) => detail(title, "title-type") === "main")),
     author: list([
       ...all("creator").filter((creator) => !otherRoles.test(detail(creator, "role"))),
       ...all("contributor").filter((contributor) => detail(contributor, "role") === "aut"),

@@ -55,6 +55,13 @@ it("makes one book of a file that was given twice", async () => {
   expect(problems).toEqual(["This book already exists: comic (1).cbz"]);
 });
 
+it("refuses a comic without pictures", async () => {
+  const empty = new Uint8Array(zipSync({ "a.txt": strToU8("words") }));
+  const { problems, importedCount } = await runImport([await requestFor("empty.cbz", empty)]);
+  expect(importedCount).toBe(0);
+  expect(problems).toEqual(["This archive has no pictures: empty.cbz"]);
+});
+
 it("brings books back from the trash when their files are added again, and says so", async () => {
   const requests = await Promise.all(["ebb.txt", "flood.txt"].map((name) => requestFor(name, name)));
   await runImport(requests);

@@ -1,6 +1,7 @@
 // Makes a book of the library out of a file. The record comes last: without it there is no book, and with it the book
 // is whole.
 
+import { engineErrorTexts } from "@engine/protocol";
 import { DeviceError } from "@/device/deviceError";
 import { pdfPages } from "@/device/pages/pdfPages";
 import { archives } from "@/device/storage/archives";
@@ -87,8 +88,10 @@ export async function readFirstPage({ extension, path }: ImportedFile): Promise<
 const typeOf = (name: string) => name.slice(name.lastIndexOf(".") + 1).toLowerCase();
 
 async function firstPicture(comic: string): Promise<string | undefined> {
+  const pages = comicPagesOf(await archives.list(comic));
+  if (!pages.length) throw new Error(engineErrorTexts.noPictures);
   // Few systems show that kind.
-  const first = comicPagesOf(await archives.list(comic)).find(({ name }) => typeOf(name) !== "heic");
+  const first = pages.find(({ name }) => typeOf(name) !== "heic");
   if (!first) return undefined;
   const picture = files.join(cacheDirectory, "temp", `${createKey()}.${typeOf(first.name)}`);
   // One damaged picture does not keep a comic out of the library.
