@@ -104,10 +104,18 @@ export class Locations {
 
   /**
    * The page of each contents entry, by its address. It takes the pages on which the documents start, and the one after the
-   * last. An entry amid a document that was not shown yet has none.
+   * last; and those of places that are laid out. An entry amid a document that was not shown yet has none.
    */
-  pagesOfEntries(starts: readonly number[]): Record<string, number> {
+  pagesOfEntries(
+    starts: readonly number[],
+    text: SectionText,
+    pageOf: (offset: number) => number | undefined,
+  ): Record<string, number> {
     const pages: Record<string, number> = {};
+    for (const { entry, at } of this.#anchors.get(text) ?? []) {
+      const page = pageOf(at);
+      if (page !== undefined) pages[entry.href] ??= page;
+    }
     const begun = new Set<number>();
     for (const entry of this.#entries) {
       const { section, id, href } = entry;

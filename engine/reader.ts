@@ -506,16 +506,20 @@ export class Reader {
       });
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
-      if (this.options.isShowTotalPage === "yes") {
-        post({
-          event: "chapter-pages",
-          pages: this.locations.pagesOfEntries(this.#bookPages.chapterStarts()),
-        });
-      }
+      if (this.options.isShowTotalPage === "yes") this.#tellPages(view, progress);
     }
     post({ event: "page-changed", bookLocation, progress, pageRange: view.shownRange() });
     for (const feature of this.features) feature.moved?.(view);
     setTimeout(() => this.lookAhead(view).catch(() => undefined), aheadDelay);
+  }
+
+  /** Of the contents entries. */
+  #tellPages(view: PageView, { currentPage }: Progress): void {
+    const { start, end } = view.piece;
+    const pageOf = (offset: number) =>
+      offset >= start && offset < end ? currentPage + view.pageOf(offset) - view.page : undefined;
+    const pages = this.locations.pagesOfEntries(this.#bookPages.chapterStarts(), view.text, pageOf);
+    post({ event: "chapter-pages", pages });
   }
 
   /** The app sends the notes of this document and, on a double page, of the next: a pair goes by its first. */

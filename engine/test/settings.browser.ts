@@ -125,12 +125,14 @@ it("numbers the pages of the whole book, and tells on which each chapter starts"
   expect(numbers.map(({ currentPage }) => currentPage)).toEqual(starts);
   expect(numbers.at(-1)?.totalPage).toBe(totals.reduce((sum, pages) => sum + pages, 0));
   await reading.settled();
-  const told = reading.messages.flatMap((message) =>
-    message.event === "chapter-pages" && "pages" in message ? [Object.values(message.pages ?? {})] : [],
-  );
+  const told = reading.messages.flatMap((message) => {
+    if (message.event !== "chapter-pages" || !("pages" in message)) return [];
+    const pages = message.pages as Record<string, number>;
+    return [chapters.map(({ name }) => pages[`OPS/${name}`] ?? 0)];
+  });
   expect(told.at(-1)).toEqual(starts);
   // Before the others were seen, their lengths gave a fair guess.
-  expect(told[0]?.[2] / (starts[2] ?? 1)).toBeCloseTo(1, 0);
+  expect((told[0]?.[2] ?? 0) / (starts[2] ?? 1)).toBeCloseTo(1, 0);
 });
 
 it("tells the page of each contents entry within one document, once it was shown", async () => {
