@@ -135,12 +135,15 @@ export class Histories {
 
   /** It stays, whatever was deleted before. */
   private bringBack(kind: ThingName, key: string): History {
-    return Object.assign(this.of(kind, key), { wasDeleted: false, endsDeleted: false });
+    const history = this.of(kind, key);
+    // A text that was deleted since may be gone.
+    const isLoose = history.isLoose || history.wasDeleted;
+    return Object.assign(history, { wasDeleted: false, endsDeleted: false, isLoose });
   }
 
   private renew(kind: ThingName, key: string, text: string): void {
-    this.write(kind, key, text);
     this.bringBack(kind, key);
+    this.write(kind, key, text);
   }
 
   private of(kind: ThingName, key: string): History {

@@ -47,7 +47,8 @@ export function isSameEntry(one: SyncRecord | undefined, other: SyncRecord | und
 /** An edit that overtakes one which has made the thing anew says so in its turn, or the old deletion would return. */
 export function withRevival(entry: SyncRecord, other: SyncRecord | undefined): SyncRecord {
   const revives = other?.revives ?? -1;
-  return entry.operation === "update" && revives > (entry.revives ?? -1) ? { ...entry, revives } : entry;
+  const isNews = isLiving(entry) && revives > (entry.revives ?? -1);
+  return isNews ? { ...entry, operation: "update", revives } : entry;
 }
 
 export function isPlainObject(value: unknown): value is Record<string, unknown> {

@@ -21,14 +21,19 @@ const MOST = 8;
 
 /** The latest state that went into a document with these stamps, whatever has overtaken or overwritten others. */
 export function originOf(bases: readonly ListBase[], stamps: ListBase["stamps"]): ListBase | undefined {
-  return bases.find((base) => isWithin(base.stamps, stamps));
+  const sum = (base: ListBase) => Object.values(base.stamps).reduce((all, time) => all + time, 0);
+  const [latest] = bases
+    .filter((base) => isWithin(base.stamps, stamps))
+    .sort((one, other) => sum(other) - sum(one));
+  return latest;
 }
 
 /** `origin` is that of the cloud's document, which stays until the cloud goes back to a later one. */
 export function withBase(bases: readonly ListBase[], base: ListBase, origin?: ListBase): readonly ListBase[] {
   const [last] = bases;
-  const isKnown = last && isWithin(last.stamps, base.stamps) && isSame(last.lists, base.lists);
-  if (isKnown || Object.keys(base.stamps).length === 0) return bases;
+  const isUnchanged = last && isWithin(last.stamps, base.stamps) && isSame(last.lists, base.lists);
+  if (isUnchanged || bases.some((known) => isSame(known, base)) || Object.keys(base.stamps).length === 0)
+    return bases;
   const kept = [base, ...bases].slice(0, MOST);
   return origin && !kept.includes(origin) ? [...kept, origin] : kept;
 }

@@ -31,9 +31,9 @@ export function mergeSetting(item: ItemName, base: unknown, ours: Side, theirs: 
 
 /** Where a restore has put a list in place, only somebody who knew of that can take anything away. */
 function isAnew({ entry }: Side, other: Side): boolean {
-  if (!entry) return false;
-  if (other.value === undefined && other.entry) return revives(entry, other.entry);
-  return (entry.revives ?? -1) > (other.entry?.revives ?? -1);
+  if (!entry || !other.entry) return false;
+  if (other.value === undefined) return revives(entry, other.entry);
+  return (entry.revives ?? -1) > (other.entry.revives ?? -1);
 }
 
 interface ListRules {
