@@ -5,6 +5,7 @@ import { passFindOn } from "../findKey";
 import type { PdfViewSettings } from "../protocol";
 import type { Size } from "../view/imageSize";
 import { Paper } from "../view/paper";
+import { screenStep } from "../view/screenSteps";
 import { doubleTapTime, type Point, Zoom } from "../view/zoom";
 
 export interface RowPages {
@@ -218,7 +219,9 @@ export class PageRow {
       const step = keySteps[event.key];
       if (!step || isHorizontal || isPaged) return;
       event.preventDefault();
-      this.#scrolled += (event.shiftKey ? -step : step) * this.#screen;
+      const way = event.shiftKey ? -step : step;
+      if (Math.abs(way) < 0.5) this.#scrolled += way * this.#screen;
+      else this.#scrolled = this.#screenAt(way > 0 ? 1 : -1);
     });
     // A mouse has no wheel that goes sideways.
     let lastTurn = 0;
@@ -228,6 +231,12 @@ export class PageRow {
       else if (timeStamp - lastTurn > 150) this.goTo(this.#page + Math.sign(deltaY));
       lastTurn = timeStamp;
     });
+  }
+
+  /** One screen on or back, or to where a page begins. */
+  #screenAt(direction: 1 | -1): number {
+    const pages = this.#cells.map(({ start, length }) => ({ start, end: start + length }));
+    return screenStep(pages, this.#scrolled, this.#screen, direction);
   }
 
   #hit({ x, y }: Point): (Point & { index: number }) | undefined {

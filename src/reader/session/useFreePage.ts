@@ -1,13 +1,13 @@
 // A page with nothing over it has the keyboard, whatever had it before: a bar, a sheet or the library.
 
 import { useIsFocused } from "expo-router";
-import { useEffect, useRef } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { listenToBackButton } from "@/device/screen/backButton";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 
 /** Who closes something by one press too many does not mean to leave the book. */
-const reprieve = 700;
+export const reprieve = 700;
 
 /** `takeFocus` is missing until the page is there, and where a reader needs no focus to hear keys. */
 export function useFreePage(takeFocus?: () => void): void {
@@ -23,7 +23,8 @@ export function useFreePage(takeFocus?: () => void): void {
   }, [isFree, isThere]);
 
   const wasCovered = useRef(false);
-  useEffect(() => {
+  // At once: the press too many may follow quickly.
+  useLayoutEffect(() => {
     const hasClosed = isFree && wasCovered.current;
     wasCovered.current = isFocused && !isFree;
     if (!hasClosed) return;

@@ -15,6 +15,7 @@ import { closeSelection } from "../selection/notes";
 import { leaveReader } from "../session/leaveReader";
 import { hideMenu, openSearch, toggleMenu } from "../session/menu";
 import type { ReadingSession } from "../session/readingSession";
+import { reprieve } from "../session/useFreePage";
 import type { Step } from "./drawnTurn";
 import { turnPage } from "./turnPage";
 
@@ -126,9 +127,15 @@ function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | und
   return steps.get(key);
 }
 
-/** Puts the controls away, and then the book. An open sheet takes the key before it comes here. */
+let closedAt = Number.NEGATIVE_INFINITY;
+
+/**
+ * Puts the controls away, and then the book: not by one press too many. An open sheet takes the key before it comes here.
+ */
 export function closeOrLeave(): boolean {
-  if (useReaderStore.getState().isHideFloatingButton) leaveReader();
-  else hideMenu();
+  if (!useReaderStore.getState().isHideFloatingButton) {
+    closedAt = performance.now();
+    hideMenu();
+  } else if (performance.now() - closedAt > reprieve) leaveReader();
   return true;
 }
