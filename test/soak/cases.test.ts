@@ -297,8 +297,13 @@ describe("covers and files", () => {
 
   test("a file that has vanished from the drive is sent again by a device that has it", async () => {
     const { a, sync, stored } = await setUpBooks();
-    for (const path of ["book/1.epub", "cover/2.png"]) stored.delete(path);
+    a.app.ConfigService.setReaderConfig("autoOffline", "yes");
     await sync(a);
+    for (const path of ["book/1.epub", "cover/2.png"]) stored.delete(path);
+    // Cleared by the user, to save room.
+    a.disk.delete(pathsOf("2").book);
+    await sync(a);
+    expect(a.disk.has(pathsOf("2").book)).toBe(false);
     expect([...stored.keys()]).toEqual(expect.arrayContaining(["book/1.epub", "cover/2.png"]));
   });
 });

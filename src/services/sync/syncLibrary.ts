@@ -57,7 +57,11 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
     if (!(await areFilesDue(drive))) return;
 
     // Looked at in this order: where another device's book has come up, its cover is there already.
-    const { tasks: books, isAnyAwaited } = await planBooks(drive);
+    const { tasks, isAnyAwaited } = await planBooks(drive);
+    // A look for what the drive has lost brings back no file that the user has cleared from this device.
+    const books = ConfigService.getItem(FILES_DUE)
+      ? tasks
+      : tasks.filter(({ direction }) => direction === "up");
     const covers = await planCovers(drive);
     const total = covers.length + books.length;
     await runFileTasks(drive, covers, (completed) => onProgress?.(completed, total));
