@@ -6,6 +6,7 @@ import { engineErrorTexts } from "../protocol";
 import { addBook } from "./addBook";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
+import { concat, makeMobi, u32 } from "./makeMobi";
 
 let lab: Lab;
 let reading: Reading;
@@ -42,6 +43,45 @@ it.each([
 it("opens a chapter whose boxes would end the browser's tab", async () => {
   const body = `${"<blockquote>".repeat(4900)}Words${"</blockquote>".repeat(4900)}`;
   await reading.open(lab.stage("deep.epub", makeEpub({ chapters: [{ name: "a.xhtml", body }] })));
+  expect(await reading.visibleText()).toBe("Words");
+});
+
+/** The file, with a number at a place behind each mark. */
+function withNumber(file: Uint8Array, mark: string, place: number, number: number): Uint8Array {
+  const copy = Buffer.from(file);
+  for (let at = copy.indexOf(mark); at >= 0; at = copy.indexOf(mark, at + 4))
+    copy.writeUInt32BE(number, at + place);
+  return copy;
+}
+
+const later = {
+  documents: [{ start: 0, skeleton: 31, insert: 12, fragment: 0 }],
+  sheet: 31,
+  contents: [{ label: "One", document: 0, offset: 0 }],
+};
+const laterMobi = makeMobi({ text: "<html><body>Words</body></html>", later });
+
+/** Each letter of its text stands for a phrase: "a" for one that names itself eight times, "b" for a word. */
+function circularMobi(): Uint8Array {
+  const codes = Array.from({ length: 256 }, (_, byte) => ((byte + (byte === 0x62 ? 1 : 0)) << 8) | 0x88);
+  const phrases = concat([0, 4, 0, 14], [0, 8], "aaaaaaaa", [0x80, 5], "Words");
+  const pictures = [
+    concat("HUFF", u32(24, 24, 24, 0, 0), u32(...codes)),
+    concat("CDIC", u32(16, 2, 8), phrases),
+  ];
+  const file = Buffer.from(makeMobi({ text: "ab", pictures }));
+  const head = file.readUInt32BE(78);
+  file.writeUInt16BE(17480, head);
+  file.writeUInt32BE(2, head + 112);
+  file.writeUInt32BE(2, head + 116);
+  return file;
+}
+
+it.each([
+  ["names more labels than it has", withNumber(laterMobi, "INDX", 52, 0x7fffffff)],
+  ["has a dictionary of phrases that name themselves", circularMobi()],
+])("reads a MOBI file that %s", async (_, bytes) => {
+  await reading.open(lab.stage("hostile.mobi", bytes), { format: "MOBI" });
   expect(await reading.visibleText()).toBe("Words");
 });
 

@@ -29,6 +29,8 @@ export interface MobiHeader {
 }
 
 export interface MobiFile extends MobiHeader {
+  /** Of the whole file: tables may tell of more. */
+  recordCount: number;
   /** A record of the edition in use; empty when there is none. */
   record(index: number): Uint8Array;
   /** Pictures and fonts, counted from 0. */
@@ -68,7 +70,8 @@ export function openMobiFile(bytes: Uint8Array): MobiFile {
     ...header,
     record,
     resource: (index) => (firstResource + index < count ? recordAt(firstResource + index) : null),
-    text: readText(header, record),
+    recordCount: count,
+    text: readText(header, record, count),
     decode: (part) => decoder.decode(part),
   };
 }
@@ -111,11 +114,19 @@ function readFacts(bytes: Uint8Array): Map<number, Uint8Array[]> {
   return facts;
 }
 
-function readText(header: MobiHeader, record: (index: number) => Uint8Array): Uint8Array {
+function readText(
+  header: MobiHeader,
+  record: (index: number) => Uint8Array,
+  recordCount: number,
+): Uint8Array {
   const packing = header.view.getUint16(0);
   const unpack =
     packing === 17480
-      ? unpackDictionary(Array.from({ length: header.number(116) }, (_, i) => record(header.number(112) + i)))
+      ? unpackDictionary(
+          Array.from({ length: Math.min(header.number(116), recordCount) }, (_, i) =>
+            record(header.number(112) + i),
+          ),
+        )
       : packing === 2
         ? unpackPairs
         : (part: Uint8Array) => part;

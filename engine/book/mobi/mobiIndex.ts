@@ -27,11 +27,13 @@ export function readIndex(file: MobiFile, first: number): MobiIndex {
   const head = file.record(first);
   if (magicOf(head) !== "INDX") return { entries: [], label: () => "" };
   const view = viewOf(head);
-  const records = view.getUint32(24);
+  const records = Math.min(view.getUint32(24), file.recordCount);
   const { kinds, controls } = readKinds(head.subarray(view.getUint32(4)));
   const entries: IndexEntry[] = [];
   for (let i = 1; i <= records; i++) readEntries(file.record(first + i), kinds, controls, entries);
-  const labels = Array.from({ length: view.getUint32(52) }, (_, i) => file.record(first + records + 1 + i));
+  const labels = Array.from({ length: Math.min(view.getUint32(52), file.recordCount) }, (_, i) =>
+    file.record(first + records + 1 + i),
+  );
   return {
     entries,
     label: (address) => {
@@ -46,9 +48,10 @@ export function readIndex(file: MobiFile, first: number): MobiIndex {
 function readKinds(bytes: Uint8Array): { kinds: Kind[]; controls: number } {
   const view = viewOf(bytes);
   const kinds: Kind[] = [];
-  for (let at = 12; at + 4 <= view.getUint32(4); at += 4) {
-    const [number = 0, valuesPerEntry = 0, mask = 0, end] = bytes.subarray(at, at + 4);
-    kinds.push({ number, valuesPerEntry, mask, isEnd: end === 1 });
+  const end = Math.min(view.getUint32(4), bytes.length);
+  for (let at = 12; at + 4 <= end; at += 4) {
+    const [number = 0, valuesPerEntry = 0, mask = 0, isEnd] = bytes.subarray(at, at + 4);
+    kinds.push({ number, valuesPerEntry, mask, isEnd: isEnd === 1 });
   }
   return { kinds, controls: view.getUint32(8) };
 }

@@ -1,5 +1,8 @@
 // The two ways in which MOBI files pack their text, record by record.
 
+/** A record holds some 4000 bytes. */
+const mostInRecord = 10_000_000;
+
 /** Grows as it is written: how long a record will be is not told. */
 class Output {
   #bytes = new Uint8Array(8192);
@@ -25,6 +28,7 @@ class Output {
   }
 
   #grow(wanted: number): void {
+    if (wanted > mostInRecord) throw new Error("A record of the text has no end");
     const larger = new Uint8Array(Math.max(wanted, this.#bytes.length * 2));
     larger.set(this.#bytes);
     this.#bytes = larger;
@@ -85,8 +89,10 @@ export function unpackDictionary([codes, ...lists]: Uint8Array[]): (packed: Uint
       const phrase = phrases[last - (bits >>> (32 - length))];
       if (!phrase) continue;
       if (!phrase.isPlain && depth < 32) {
-        phrase.bytes = unpack(phrase.bytes, depth + 1);
-        phrase.isPlain = true;
+        const packed = phrase.bytes;
+        // A phrase may name itself, and is nothing there.
+        [phrase.bytes, phrase.isPlain] = [new Uint8Array(), true];
+        phrase.bytes = unpack(packed, depth + 1);
       }
       output.append(phrase.bytes);
     }
