@@ -13,7 +13,10 @@ interface History {
   /** Also before a restore brought it back. */
   wasEverDeleted: boolean;
   endsDeleted: boolean;
-  /** A backup may have brought back an older text: each of them will do, if all devices have the same. */
+  /**
+   * A backup has brought an older text, or a place in a list that another device may have filled, too: what is left only
+   * has to be the same on all devices.
+   */
   isLoose: boolean;
 }
 
@@ -79,7 +82,8 @@ export class Histories {
       const thing: ThingKind = things[kind];
       const known = before.get(id)?.entry ?? entryOf(journal[`${thing.journal}.${key}`]);
       // What the restore has not changed here is no edit, and what this device never knew may have a newer text.
-      if (isMember(kind) || known === entry) this.bringBack(kind, key);
+      if (isMember(kind)) this.bringBack(kind, key).isLoose ||= !before.has(id);
+      else if (known === entry) this.bringBack(kind, key);
       else if (known) this.renew(kind, key, text);
       else Object.assign(this.bringBack(kind, key), { isLoose: true });
     }
@@ -112,12 +116,14 @@ export class Histories {
   private write(kind: ThingName, key: string, text: string): void {
     const history = this.of(kind, key);
     history.texts.push(text);
-    Object.assign(history, { endsDeleted: false, isLoose: false });
+    Object.assign(history, { endsDeleted: false, isLoose: history.isLoose && isMember(kind) });
   }
 
   private remove(device: Device, kind: ThingName, key: string): void {
-    const isAware = !isMember(kind) || revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0);
-    Object.assign(this.of(kind, key), { wasDeleted: true, wasEverDeleted: true, endsDeleted: isAware });
+    const history = this.of(kind, key);
+    const isAware = !history.isLoose && revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0);
+    const endsDeleted = isAware || !isMember(kind);
+    Object.assign(history, { wasDeleted: true, wasEverDeleted: true, endsDeleted });
     // Whether the book stays is told by its own history.
     if (kind === "book") Object.assign(this.of("cover", key), { wasDeleted: true, endsDeleted: false });
   }
@@ -135,10 +141,7 @@ export class Histories {
 
   /** It stays, whatever was deleted before. */
   private bringBack(kind: ThingName, key: string): History {
-    const history = this.of(kind, key);
-    // A text that was deleted since may be gone.
-    const isLoose = history.isLoose || history.wasDeleted;
-    return Object.assign(history, { wasDeleted: false, endsDeleted: false, isLoose });
+    return Object.assign(this.of(kind, key), { wasDeleted: false, endsDeleted: false });
   }
 
   private renew(kind: ThingName, key: string, text: string): void {
@@ -181,7 +184,9 @@ const entryOf = (entry: { operation: string; time: number } | undefined) =>
   entry ? `${entry.operation} ${entry.time}` : "";
 
 async function judge(history: History, devices: readonly Device[], hadOverlap: boolean, findings: Findings) {
-  const { kind, key, texts, wasDeleted, endsDeleted, isLoose } = history;
+  const { kind, key, texts, wasDeleted, endsDeleted } = history;
+  // A deletion may have taken a text with it, before a restore brought back an older one.
+  const isLoose = history.isLoose || history.wasEverDeleted;
   const found = await Promise.all(devices.map(async (device) => (await things[kind].read(device)).get(key)));
   const lose = (what: string) =>
     findings.losses.push(`${kind} ${key} ${what}: ${JSON.stringify({ found, texts })}`);
