@@ -3,7 +3,7 @@
 
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import type { ConfigStore } from "../../src/kit/settings/configService";
-import { isLastOfPage, splitSentences } from "../../src/kit/text/sentences";
+import { checkReachPageEnd, splitSentences } from "../../src/kit/text/sentences";
 import { getReaderCss } from "../../src/reader/bridge/styleHelper";
 import type { BookLocation, BookOpenOptions, TextRule } from "../protocol";
 import { Lab, type Reading, startLocation } from "./browser";
@@ -182,7 +182,7 @@ it("keeps the spoken sentence on the page, as the app turns it", async () => {
       lost.push(sentence);
     const page = (await reading.call("visibleText")).flatMap((text) => splitSentences(text));
     const spoken = queue.map((text) => ({ text }));
-    if (!isLastOfPage(i, spoken, page, false)) continue;
+    if (!checkReachPageEnd(i, spoken, page)) continue;
     turns++;
     await reading.turn("next");
   }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findLastMatchIndex, isLastOfPage, mergeStringsByLength, splitSentences } from "./sentences";
+import { checkReachPageEnd, mergeStringsByLength, splitSentences } from "./sentences";
 
 test.each([
   ["Hello world. How are you? Fine!", ["Hello world.", "How are you?", "Fine!"]],
@@ -15,28 +15,26 @@ test.each([
   expect(splitSentences(text)).toEqual(sentences);
 });
 
-test("packs the clauses of a long sentence up to the cap, without the blanks between them", () => {
-  const clause = (length: number, end: string) => "x".repeat(length - 1) + end;
-  const english = [29, 21, 38, 17].map((length) => clause(length, ",")).join(" ");
-  const chunks = splitSentences(`${english} ${clause(72, ".")}`);
-  expect(chunks.map((chunk) => chunk.length)).toEqual([105, 72]);
-
-  const chinese = [11, 17, 10, 19].map((length) => "字".repeat(length - 1));
-  expect(splitSentences(`${chinese.join("，")}，${"字".repeat(12)}。`).map((chunk) => chunk.length)).toEqual([
-    38, 32,
-  ]);
-
-  expect(splitSentences("x".repeat(200))).toEqual(["x".repeat(200)]);
-});
+const clause = (length: number, end: string) => "x".repeat(length - 1) + end;
+const english = [29, 21, 38, 17].map((length) => clause(length, ",")).join(" ");
+const chinese = [11, 17, 10, 19].map((length) => "字".repeat(length - 1));
 
 test.each([
-  [["b", "d"], 3],
-  [["x", "c"], 2],
-  [["c", "b"], 2],
-  [[" d "], 3],
-  [[], -1],
-])("finds %j as far as %i", (targets, index) => {
-  expect(findLastMatchIndex(["a", " b", "c", "d"], targets)).toBe(index);
+  ["English, with its blanks", `${english} ${clause(72, ".")}`, [108, 72]],
+  ["Chinese", `${chinese.join("，")}，${"字".repeat(12)}。`, [38, 32]],
+  ["a clause that is too long", "x".repeat(200), [200]],
+])("packs the clauses of long sentences up to the cap: %s", (_, text, lengths) => {
+  const chunks = splitSentences(text);
+  expect(chunks.map((chunk) => chunk.length)).toEqual(lengths);
+  expect(chunks.join(" ").replace(/ /g, "")).toBe(text.replace(/ /g, ""));
+});
+
+test("leaves words and numbers of a long sentence as the book has them", () => {
+  const text = "There were frogs, ants,\tand 3,000 bugs: 개구리, 개미, 벌레";
+  expect(splitSentences(text, text.length - 1)).toEqual([
+    "There were frogs, ants,\tand 3,000 bugs: 개구리, 개미,",
+    "벌레",
+  ]);
 });
 
 test.each([
@@ -48,13 +46,14 @@ test.each([
   expect(mergeStringsByLength(strings, maxLength)).toEqual(merged);
 });
 
-test("knows when the page has been read", () => {
-  const queue = ["One.", "Two.", "“Three.", "Three.”"].map((text) => ({ text }));
-
-  expect(isLastOfPage(1, queue, ["One.", "Two."], false)).toBe(true);
-  expect(isLastOfPage(0, queue, ["One.", "Two."], false)).toBe(false);
-  expect(isLastOfPage(0, queue, [], false)).toBe(true);
-  // The page's last sentence holds several speeches: the last of them ends the page.
-  expect(isLastOfPage(3, queue, ["He said: “No. Three.”"], true)).toBe(true);
-  expect(isLastOfPage(1, queue, ["He said: Two."], true)).toBe(false);
+test.each([
+  ["whole sentences", ["One.", "Two, three, four."], 1],
+  ["the beginning of the next one", ["One.", "Two, three, four.", "Five"], 1],
+  ["an end, cut and joined in other ways", ["ee,four . ", "Five, “six.", "Sev"], 2],
+  ["several speeches of one sentence", ["Five, “six. Seven.”"], 3],
+  ["the middle of a sentence", ["three"], -1],
+  ["no text", [], 0],
+])("turns a page with %s behind its last sentence", (_, page, last) => {
+  const queue = ["One.", "Two,three,four.", "Five,“six.", "Seven.”", "One."].map((text) => ({ text }));
+  expect(queue.findIndex((_, index) => checkReachPageEnd(index, queue, page))).toBe(last);
 });

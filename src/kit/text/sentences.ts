@@ -16,31 +16,29 @@ export function splitSentences(text: string, maxLength = isCJKText(text) ? 50 : 
     .filter((piece) => letterOrNumber.test(piece));
 }
 
-/** Packs a long sentence's clauses into chunks. A clause is never cut, however long it is. */
+/**
+ * Packs a long sentence's clauses into chunks, each as the text has it: with blanks between clauses where the script
+ * has them, and none within "3,000". A clause is never cut, however long it is.
+ */
 function splitLongSentence(sentence: string, maxLength: number): string[] {
   if (sentence.length <= maxLength) return [sentence];
-  const clauses = sentence
-    .split(afterCutMark)
-    .map((clause) => clause.trim())
-    .filter(Boolean);
-  if (clauses.length < 2) return [sentence];
-  return pack(clauses, "", maxLength);
+  return pack(sentence.split(afterCutMark), "", maxLength);
 }
 
+/** Lengths are those of the trimmed chunks. */
 function pack(parts: readonly string[], joint: string, maxLength: number): string[] {
   const chunks: string[] = [];
   let chunk = "";
   for (const part of parts) {
     const longer = chunk ? chunk + joint + part : part;
-    if (longer.length <= maxLength) {
+    if (longer.trim().length <= maxLength) {
       chunk = longer;
     } else {
-      if (chunk) chunks.push(chunk);
+      chunks.push(chunk.trim());
       chunk = part;
     }
   }
-  if (chunk) chunks.push(chunk);
-  return chunks;
+  return [...chunks, chunk.trim()].filter(Boolean);
 }
 
 export function isCJKText(text: string): boolean {
@@ -64,40 +62,23 @@ export function mergeStringsByLength(strings: readonly string[] | undefined, max
 }
 
 /**
- * Looks for the targets one after another, each behind the one before, and passes over those that are
- * missing. The answer is the place of the last one found, or -1.
+ * Whether the sentence at `index` is the last one that ends on the page. Only letters and numbers count: the page may begin
+ * and end within a sentence, and is then cut into other pieces than the queue.
  */
-export function findLastMatchIndex(list: readonly string[], targets: readonly string[]): number {
-  const trimmed = list.map((element) => element.trim());
-  let last = -1;
-  for (const target of targets) {
-    const found = trimmed.indexOf(target.trim(), last + 1);
-    if (found >= 0) last = found;
-  }
-  return last;
-}
-
-/**
- * Whether the queue's sentence at `index` is the last one of the page. `isRoleQueue`: the queue was cut by
- * the server into the speeches of several voices, so its sentences differ from the page's.
- */
-export function isLastOfPage(
+export function checkReachPageEnd(
   index: number,
   queue: readonly { text: string }[],
   pageSentences: readonly string[],
-  isRoleQueue: boolean,
 ): boolean {
-  const last = pageSentences.at(-1);
-  if (last === undefined) return true;
-  if (!isRoleQueue) {
-    return (
-      findLastMatchIndex(
-        queue.map((item) => item.text),
-        pageSentences,
-      ) === index
-    );
+  const page = lettersOf(pageSentences.join(""));
+  let spoken = "";
+  for (let at = index; at >= 0 && spoken.length < page.length; at--) {
+    spoken = lettersOf(queue[at]?.text ?? "") + spoken;
   }
-  const spoken = queue[index]?.text;
-  if (spoken === undefined) return false;
-  return /[“"]/.test(last) ? last.endsWith(spoken) : last === spoken;
+  const next = lettersOf(queue[index + 1]?.text ?? "");
+  const begun = next.slice(0, Math.min(next.length, page.length) - 1);
+  return (spoken + begun).includes(page, spoken.length - page.length);
 }
+
+/** What a text keeps however it is cut and joined. */
+export const lettersOf = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, "");

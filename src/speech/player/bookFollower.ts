@@ -2,9 +2,9 @@
 // is in the background the book stays where it is: the chapters come from those that were fetched ahead, and the place
 // is written down for the return.
 
-import { checkReachPageEnd } from "@/kit/settings/checkReachPageEnd";
 import { ConfigService } from "@/kit/settings/configService";
 import { buildTtsHighlightStyle } from "@/kit/settings/highlightSettings";
+import { checkReachPageEnd } from "@/kit/text/sentences";
 import { type TtsLocation, WebViewUtil } from "@/reader/bridge/webViewUtil";
 import type { ReadingSession } from "@/reader/session/readingSession";
 import { useManagerStore } from "@/stores/managerStore";
@@ -57,8 +57,7 @@ export class BookFollower {
       return;
     }
     // Sentences without a sound may lie between the two.
-    const endsPage = (_: unknown, step: number) =>
-      checkReachPageEnd(after + step, nodes, visibleNodeList, book);
+    const endsPage = (_: unknown, step: number) => checkReachPageEnd(after + step, nodes, visibleNodeList);
     if (!isPaginated && nodes.slice(after, index).some(endsPage)) WebViewUtil.nextPage(webView);
     WebViewUtil.highlightAudioNode(webView, text, buildTtsHighlightStyle());
   }

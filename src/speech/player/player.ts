@@ -2,6 +2,7 @@
 // Nothing in here waits. Every event changes the state and calls `#proceed`, which does what that state asks for; so a
 // clip that comes late finds the pause, the jump or the closed book that came before it.
 
+import { lettersOf } from "@/kit/text/sentences";
 import { type Clip, ClipList, type ClipSource, type SpeechNode } from "./clipList";
 
 export interface Chapter {
@@ -320,7 +321,7 @@ export class Player {
 const isMute = (clip: Clip | undefined) => clip?.kind === "failed" || clip?.kind === "silent";
 
 /** A place that holds however a chapter is cut into sentences: the roles' speeches are cut in their own way. */
-const lettersIn = (texts: readonly string[]) => texts.join("").replace(/[^\p{L}\p{N}]/gu, "").length;
+const lettersIn = (texts: readonly string[]) => lettersOf(texts.join("")).length;
 
 function indexAtLetter(nodes: readonly SpeechNode[], letters: number): number {
   let passed = 0;
