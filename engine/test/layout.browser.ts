@@ -279,7 +279,7 @@ it("lays no words that stand in for a film over the text below them", async () =
 
 it("breaks no words of a table because the box around it is too wide", async () => {
   const cell = "<td>A long sentence that takes all the room that it can get, as they do</td>";
-  const body = `<div style="width:900px">A wide box<table><tr><td><b>Installation</b></td>${cell}${cell}</tr></table></div>`;
+  const body = `<div style="width:100%;padding:30px">A wide box<table><tr><td><b>Installation</b></td>${cell}${cell}</tr></table></div>`;
   const reading = await lab.openPage();
   await reading.open(lab.stage("cells.epub", makeEpub({ chapters: [{ name: "a.xhtml", body }] })));
   expect(await boxes(reading, "b")).toHaveLength(1);
