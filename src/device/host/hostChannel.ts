@@ -11,8 +11,8 @@ import type { HostMessage, PageMessage, StoreChange } from "./hostProtocol";
 const RETRY_TIME = 1_000;
 /** Between two looks for a lost host. */
 const SEARCH_TIME = 250;
-/** A host that has not answered for so long is gone. */
-const PATIENCE = 500;
+/** A host that has not answered for so long is gone. A computer that wakes up takes a moment. */
+const PATIENCE = 1_500;
 
 interface Waiting {
   change: StoreChange;
