@@ -89,6 +89,13 @@ export function accountRoutes(parts: Parts): Routes {
       return { client_id: clientId, authorization_endpoint: authorizationUrl };
     },
 
+    "public/user/get_providers"() {
+      const providers = Object.entries(settings.providers).filter(
+        ([, registration]) => registration?.clientId,
+      );
+      return { providers: providers.map(([name]) => name) };
+    },
+
     async "public/user/login_register"(call) {
       const wanted = await call.json(signIn);
       const login = await identify(parts, wanted, call.peer);

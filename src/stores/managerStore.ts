@@ -29,6 +29,8 @@ export interface SheetEntry {
   value: string;
   /** The label is somebody's own words, and no text key. */
   isOwnName?: boolean;
+  /** A smaller line below the label, as it is shown. */
+  detail?: string;
   [member: string]: unknown;
 }
 

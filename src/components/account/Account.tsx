@@ -27,6 +27,7 @@ import {
 import { askForToken, loginOptionsWithout, reasonToKeep } from "./loginOptions";
 import { regionNames } from "./RegionSheet";
 import { useLoginReturn } from "./useAuthReturn";
+import { useProviderHint } from "./useProviderHint";
 
 export function Account() {
   const t = useT();
@@ -34,6 +35,7 @@ export function Account() {
   const { colors } = useTheme();
   const logins = useManagerStore((state) => state.loginOptionList);
   const region = getServerRegion();
+  const lackOf = useProviderHint();
   const { fetchLoginOptionList } = useManagerStore.getState();
   useEffect(() => void fetchLoginOptionList(), [fetchLoginOptionList]);
   useLoginReturn("setting/account", (provider, code, action) =>
@@ -61,6 +63,7 @@ export function Account() {
     const login = logins.find((bound) => bound.provider === provider);
     return {
       title: label,
+      subtitle: login ? undefined : lackOf(provider),
       value: login ? login.email || t("Bound") : t("Not bound"),
       isDimmed: !login,
       onPress: () => (login ? handleUnbind(provider) : askForProof(provider, "addLogin")),

@@ -23,6 +23,7 @@ import { RegionSheet, regionNames } from "./RegionSheet";
 import { ChinaFlagIcon, GithubIcon, GoogleIcon, MicrosoftIcon } from "./SignInLogos";
 import { UserTerm } from "./UserTerm";
 import { useLoginReturn } from "./useAuthReturn";
+import { useProviderHint } from "./useProviderHint";
 
 /** The provider that most people of a region can reach gets the large button, in its maker's colours. */
 const firstProviders = {
@@ -46,6 +47,8 @@ export function LoginScreen() {
     setRegion(chosen);
   };
   const first = firstProviders[region];
+  const lackOf = useProviderHint();
+  const lacking = loginOptionsWithout("email", "apple").filter(({ value }) => lackOf(value));
   const toContinue = (name: string) => t("Use {{name}} to continue", { name: t(name) });
   const logoOf = (provider: string) =>
     provider === "google" ? (
@@ -105,6 +108,11 @@ export function LoginScreen() {
             />
           ))}
         </PlainView>
+        {lacking.length > 0 && (
+          <Text style={styles.lacking}>
+            {lacking.map(({ label }) => t(label)).join(", ")}: {lackOf(lacking[0]?.value ?? "")}
+          </Text>
+        )}
         <Button
           label={t("Manually enter token")}
           style={styles.manual}
@@ -138,5 +146,6 @@ const styles = StyleSheet.create({
   rule: { flex: 1, height: StyleSheet.hairlineWidth },
   more: { fontSize: 13, opacity: 0.6 },
   round: { width: 50, height: 50, borderRadius: 25, borderWidth: 1 },
+  lacking: { fontSize: 13, opacity: 0.7, textAlign: "center", marginTop: 14 },
   manual: { alignSelf: "center" },
 });

@@ -77,6 +77,7 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
         renderItem={({ item }: { item: SheetEntry }) => (
           <ListRow
             label={textOf(item)}
+            detail={item.detail}
             isChosen={item.value === request.defaultValue}
             onPress={() => choose(item)}
           />

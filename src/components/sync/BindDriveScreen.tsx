@@ -4,6 +4,7 @@ import { useRouter } from "expo-router";
 import { ScrollView, StyleSheet } from "react-native";
 import { i18n, useT } from "@/locales/i18n";
 import { useDriveReturn } from "../account/useAuthReturn";
+import { useProviderHint } from "../account/useProviderHint";
 import { Button } from "../base/Button";
 import { ListRow } from "../base/ListRow";
 import { ScreenHeader } from "../base/ScreenHeader";
@@ -40,7 +41,10 @@ export function BindDriveScreen() {
   };
   useDriveReturn(host.screen, (source, code) => bindWithCode(host, source, code));
 
+  const lackOf = useProviderHint();
   const hintOf = (source: string) => {
+    const lack = lackOf(source);
+    if (lack) return lack;
     const hint = hints[source];
     return hint && (!hint.isForChinese || i18n.language.startsWith("zh")) ? t(hint.text) : undefined;
   };

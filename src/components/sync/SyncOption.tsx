@@ -11,6 +11,7 @@ import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { requestSync } from "@/stores/requestSync";
 import { useDriveReturn } from "../account/useAuthReturn";
+import { useProviderHint } from "../account/useProviderHint";
 import { Button } from "../base/Button";
 import type { LinkRow, MenuRow } from "../settings/rows";
 import { SettingsPage } from "../settings/SettingsPage";
@@ -52,6 +53,7 @@ const maintenanceRows: readonly LinkRow[] = [
 
 export function SyncOption() {
   const t = useT();
+  const lackOf = useProviderHint();
   const source = useManagerStore((state) => state.defaultSyncOption);
   const [riskySource, setRiskySource] = useState("");
   // The switches read their settings when they are drawn anew, and the server may have said no.
@@ -95,7 +97,7 @@ export function SyncOption() {
       value: (source !== "icloud" && sourceLabel(source)) || pleaseSelect,
       onPress: pickDefault,
     },
-    { title: "Add data source", value: pleaseSelect, onPress: () => signedIn(addSource) },
+    { title: "Add data source", value: pleaseSelect, onPress: () => signedIn(() => addSource(lackOf)) },
     { title: "Remove data source", value: pleaseSelect, onPress: removeSource },
     ...maintenanceRows,
     schedule,

@@ -13,6 +13,7 @@ import { tellServer } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { syncChanges } from "@/stores/requestSync";
+import type { ProviderHint } from "../account/useProviderHint";
 import { openConfirmSheet, openListSheet } from "../sheets/sheetRequests";
 import { type BindingHost, fetchSources, handleBind, makeDefault, offeredSources } from "./binding";
 import { currentSource } from "./syncMessages";
@@ -37,8 +38,9 @@ async function choose(
   target: string,
   sources: readonly Omit<SyncOption, "scoped">[],
   defaultValue = "",
+  lackOf?: ProviderHint,
 ) {
-  const list = sources.map(({ label, value }) => ({ label, value }));
+  const list = sources.map(({ label, value }) => ({ label, value, detail: lackOf?.(value) }));
   return (await openListSheet({ title: t(title), list, target, defaultValue, height: 550, isDismiss: false }))
     ?.value;
 }
@@ -64,11 +66,13 @@ export async function handleDefault(source: string): Promise<void> {
   toast.plain(t(text), { duration: 10_000 });
 }
 
-export async function addSource(): Promise<void> {
+export async function addSource(lackOf: ProviderHint): Promise<void> {
   const source = await choose(
     "Add data source",
     "addSyncOption",
     offeredSources.filter((offered) => !isBound(offered)),
+    "",
+    lackOf,
   );
   if (source) handleBind(settingsHost, source);
 }

@@ -74,6 +74,7 @@ export class UserRequest extends BaseRequest {
   /** Under which id the server is known to a sign-in provider or a drive. */
   getRegistration = (data: { provider: string }) =>
     this.post("public/user/get_registration", registration, data);
+  getProviders = () => this.post("public/user/get_providers", v.object({ providers: v.array(v.string()) }));
 
   logout = () => this.post("member/user/logout", anything);
   getDevice = () => this.post("member/user/get_devices", v.object({ devices }));
