@@ -48,8 +48,10 @@ it("reads with a downloaded font and background, then with a mixed colour", {
   await press("A small book");
   const word = await turned(page);
 
-  await choose("Settings", /^Default font family/, "Download featured fonts", "Lora", "Lora Italic");
-  await told("Download failed");
+  const noPackageHas = ["Zhuque Fangsong", "Zhuque Fangsong Regular"];
+  await choose("Settings", /^Default font family/, "Download featured fonts", ...noPackageHas);
+  await told("This file is not on the server.");
+  await press("Lora");
   await press("Lora Regular");
   await told("Download successful");
   await press("Exit");
