@@ -3,9 +3,9 @@
 
 export const ConvertLangMap: Readonly<Record<string, string>> = {
   en: "English",
-  zhCN: "Chinese",
-  zhTW: "Chinese",
-  zhMO: "Chinese",
+  zhCN: "Simplified Chinese",
+  zhTW: "Traditional Chinese",
+  zhMO: "Traditional Chinese",
   tr: "Turkish",
   ar: "Arabic",
   ro: "Romanian",
@@ -15,6 +15,7 @@ export const ConvertLangMap: Readonly<Record<string, string>> = {
   ta: "Tamil",
   uk: "Ukrainian",
   sl: "Slovenian",
+  slSI: "Slovenian",
   bo: "Tibetan",
   id: "Indonesian",
   hy: "Armenian",
@@ -43,4 +44,5 @@ export const ConvertLangMap: Readonly<Record<string, string>> = {
   ie: "Interlingue",
   pt: "Portuguese",
   vi: "Vietnamese",
+  ms: "Malay",
 };

@@ -17,22 +17,6 @@ export function langToName(tag: string): string {
   return place ? `${name} (${place})` : name;
 }
 
-const dictionaryCodes = [
-  ["zh", "chs"],
-  ["ja", "jpn"],
-  ["ko", "kor"],
-  ["fr", "fra"],
-  ["de", "deu"],
-  ["es", "spa"],
-  ["pt", "por"],
-] as const;
-
-/** The language in which the built-in dictionary explains. */
-export function getOfficialDictLang(): string {
-  const language = interfaceLanguage();
-  return dictionaryCodes.find(([prefix]) => language.startsWith(prefix))?.[1] ?? "eng";
-}
-
 const sameOcrCode = "en ja ko fr de es it pt ru ar hi id tr vi th nl pl sv ms".split(" ");
 const ocrCodes = new Map([
   ["zhCN", "zh-Hans"],

@@ -1,25 +1,39 @@
 import { expect, test } from "vitest";
+import { languages } from "@/locales/languages";
+import { ExtraTransLangList, TransLangList } from "../languages/transLangList";
 import { ConfigService } from "./configService";
-import { getFullTranslationTarget, getFullTransTargetLangValueList } from "./fullTranslationTarget";
+import {
+  getFullTranslationTarget,
+  getFullTransTargetLangValueList,
+  interfaceLanguage,
+} from "./fullTranslationTarget";
 
 test("each language is offered once, under its first code", () => {
   const list = getFullTransTargetLangValueList();
 
-  expect(list).toHaveLength(38);
-  expect([list[0]?.label, list[37]?.label]).toEqual(["Amharic", "Vietnamese"]);
-  expect(list).toContainEqual({ label: "Chinese", value: "zhCN" });
+  expect(new Set(list.map(({ label }) => label)).size).toBe(list.length);
+  expect(list).toContainEqual({ label: "Traditional Chinese", value: "zhTW" });
   expect(list).toContainEqual({ label: "Portuguese", value: "ptBR" });
 });
 
+test("every interface language can be chosen, and is translated into by itself", () => {
+  const offered = [...TransLangList, ...ExtraTransLangList].map(({ value }) => value);
+  ConfigService.setReaderConfig("fullTranslationTarget", undefined);
+  for (const { code, label } of languages) {
+    ConfigService.setReaderConfig("lang", code);
+    expect(interfaceLanguage()).toBe(label);
+    expect(getFullTranslationTarget()).toBe(label);
+    expect(getFullTransTargetLangValueList().map((row) => row.label)).toContain(label);
+    expect(offered).toContain(label);
+  }
+});
+
 test.each([
-  [undefined, undefined, "Chinese"],
-  [undefined, "zhTW", "Chinese"],
-  ["ptBR", "de", "Portuguese"],
-  [undefined, "ms", "Malay"],
-  ["xx", "de", undefined],
-])("chosen %s in an interface in %s gives %s", (chosen, lang, name) => {
+  ["ptBR", "Portuguese"],
+  ["xx", "German"],
+])("chosen %s in a German interface gives %s", (chosen, name) => {
   ConfigService.setReaderConfig("fullTranslationTarget", chosen);
-  ConfigService.setReaderConfig("lang", lang);
+  ConfigService.setReaderConfig("lang", "de");
 
   expect(getFullTranslationTarget()).toBe(name);
 });

@@ -1,9 +1,9 @@
-// The language into which whole books are translated.
+// The languages in which services answer: that of the interface, unless the user has chosen another.
 
 import { ConvertLangMap } from "../config/convertLangMap";
-import { ConfigService } from "./configService";
+import { setting } from "./setting";
 
-/** The languages to choose from, by name. */
+/** The languages to choose from for whole books, by name. */
 export function getFullTransTargetLangValueList(): { label: string; value: string }[] {
   const codes = new Map<string, string>();
   for (const [code, name] of Object.entries(ConvertLangMap)) {
@@ -14,12 +14,9 @@ export function getFullTransTargetLangValueList(): { label: string; value: strin
     .sort((first, second) => first.label.localeCompare(second.label));
 }
 
-// Interface languages that are no choice of the list above, but still what their readers want.
-const otherInterfaceLanguages: Readonly<Record<string, string>> = { slSI: "Slovenian", ms: "Malay" };
+/** The English name of the interface's language. */
+export const interfaceLanguage = (): string => ConvertLangMap[setting("lang")] ?? "English";
 
-/** Its English name: the chosen language, else that of the interface. */
-export function getFullTranslationTarget(): string | undefined {
-  const code =
-    ConfigService.getReaderConfig("fullTranslationTarget") || ConfigService.getReaderConfig("lang") || "zhCN";
-  return ConvertLangMap[code] ?? otherInterfaceLanguages[code];
-}
+/** The English name of the language into which whole books are translated, and in which words are explained. */
+export const getFullTranslationTarget = (): string =>
+  ConvertLangMap[setting("fullTranslationTarget")] ?? interfaceLanguage();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { getOfficialDictLang, getSystemOCRLang, langToName } from "../languages/languageCodes";
+import { getSystemOCRLang, langToName } from "../languages/languageCodes";
 import { ConfigService } from "../settings/configService";
 import { convertOcrResultToPlainText } from "./ocrText";
 import { detectLocalLanguage, isRateLimitedResult, trimSpecialCharacters } from "./textAnalysis";
@@ -37,11 +37,9 @@ test("language names follow the interface", () => {
     "xx-YY",
     "French",
   ]);
-  expect(getOfficialDictLang()).toBe("eng");
 
   ConfigService.setReaderConfig("lang", "zhTW");
   expect(langToName("en-US")).toBe("英语 (美国)");
-  expect(getOfficialDictLang()).toBe("chs");
   expect(["zhTW", "ms", "xx"].map(getSystemOCRLang)).toEqual(["zh-Hant", "ms", "en"]);
 });
 

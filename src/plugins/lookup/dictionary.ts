@@ -1,7 +1,7 @@
 // Looks a word up: with the user's model, or in the account server's dictionary, whose entry an explanation follows.
 
 import type { DictionaryEntry } from "@/kit/account/readerReplies";
-import { getOfficialDictLang } from "@/kit/languages/languageCodes";
+import { DictLangList } from "@/kit/languages/dictLangList";
 import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
 import { isOn, setting } from "@/kit/settings/setting";
 import { getDictionary, getDictionaryStream } from "@/services/account/readerApi";
@@ -21,7 +21,7 @@ export async function lookUpWord(
   onEntry: (entry: DictionaryEntry) => void,
 ): Promise<void> {
   const signal = cycle.reset();
-  const to = getFullTranslationTarget() ?? "English";
+  const to = getFullTranslationTarget();
   const { selectedSentence: sentence, currentChapter: chapter } = useReaderStore.getState();
   const found = { word, sentence, bookName, chapter };
   /** The word counts as looked up also when the sheet was closed before the answer was whole. */
@@ -33,7 +33,8 @@ export async function lookUpWord(
     const content = fillPrompt("aiDict", { word, to });
     return explain(fromOwnModel("aiDict", [{ role: "user", content }]));
   }
-  const reply = mayAskServer() ? await getDictionary(word, from, getOfficialDictLang()) : undefined;
+  const source = DictLangList.find(({ value }) => value === from)?.label ?? "Automatic";
+  const reply = mayAskServer() ? await getDictionary(word, source, to) : undefined;
   if (signal.aborted) return;
   const entry = reply?.code === 200 ? reply.data?.[0] : undefined;
   if (entry) {
@@ -41,7 +42,7 @@ export async function lookUpWord(
     void exportWord({ ...found, definition: entryMarkup(entry) });
   }
   const explanation = fromServer((...stream) =>
-    getDictionaryStream(word, from, to, sentence, !entry, ...stream),
+    getDictionaryStream(word, source, to, sentence, !entry, ...stream),
   );
   if (entry) await cycle.run(explanation, signal);
   else await explain(explanation);

@@ -2,6 +2,7 @@
 
 import { TransPluginList } from "@/kit/integrations/outsideApps";
 import { ExtraTransLangList, TransLangList, type TransLanguage } from "@/kit/languages/transLangList";
+import { interfaceLanguage } from "@/kit/settings/fullTranslationTarget";
 import type { SettingKey } from "@/kit/settings/readerSettings";
 import { isOn, setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
@@ -59,11 +60,10 @@ export function chosenEngine(): TranslationEngine {
 }
 
 function byName(): Omit<TranslationEngine, "translate"> {
-  const usual = setting("lang").startsWith("zh") ? "Simplified Chinese" : "English";
   return {
     languages: [...TransLangList, ...ExtraTransLangList],
     settings: { source: "transSourceLang", target: "transTargetLang" },
-    start: { source: setting("transSourceLang"), target: setting("transTargetLang") || usual },
+    start: { source: setting("transSourceLang"), target: setting("transTargetLang") || interfaceLanguage() },
   };
 }
 

@@ -1,9 +1,8 @@
 // Which of a service's language codes is sent.
 
-import { ConvertLangMap } from "@/kit/config/convertLangMap";
 import { ExtraTransLangList } from "@/kit/languages/transLangList";
 import type { PluginRecord } from "@/kit/records/records";
-import { setting } from "@/kit/settings/setting";
+import { interfaceLanguage } from "@/kit/settings/fullTranslationTarget";
 import { textAt } from "@/kit/util/dig";
 
 /** A record holds its languages as an object of codes and labels, or as a list. */
@@ -20,10 +19,18 @@ export function getPluginLangEntries(langList: unknown): { code: string; label: 
 
 /** The interface's language where the service has it, else English. */
 export function getPluginDefaultTargetCode(langList: unknown): string {
-  const codes = new Map(getPluginLangEntries(langList).map(({ code, label }) => [label, code]));
-  const name = ConvertLangMap[setting("lang")];
-  const label = name && [...codes.keys()].find((other) => other.includes(name));
-  return codes.get(label || "English") ?? "";
+  const entries = getPluginLangEntries(langList);
+  const name = interfaceLanguage();
+  // Services write "Chinese (Traditional)" or, when they know one kind only, "Chinese".
+  const words = name.toLowerCase().split(" ");
+  const holds = (label: string, wanted: readonly string[]) =>
+    wanted.every((word) => label.toLowerCase().includes(word));
+  const found =
+    entries.find(({ label }) => label === name) ??
+    entries.find(({ label }) => holds(label, words)) ??
+    entries.find(({ label }) => holds(label, words.slice(-1))) ??
+    entries.find(({ label }) => label === "English");
+  return found?.code ?? "";
 }
 
 export function resolvePluginLangCode(

@@ -261,7 +261,9 @@ it.each([
 });
 
 it.each([
-  ["zhTW", "azure", "zh-Hans"],
+  ["zhTW", "azure", "zh-Hant"],
+  ["zhCN", "deepl", "ZH"],
+  ["ms", "google", "ms"],
   ["de", "deepl", "DE"],
   ["nl", "tencent", "en"],
   ["slSI", "ollama", "English"],
