@@ -10,6 +10,7 @@ import { hyphens } from "./features/hyphens";
 import { indent } from "./features/indent";
 import { keys } from "./features/keys";
 import { links } from "./features/links";
+import { nearbyTexts } from "./features/nearbyTexts";
 import { notes } from "./features/notes";
 import { paintedPages } from "./features/paintedPages";
 import { pictures } from "./features/pictures";
@@ -38,6 +39,7 @@ export const makeFeatures: ((reader: Reader) => Feature)[] = [
   bionic,
   hyphens,
   speech,
+  nearbyTexts,
   focus,
   speedReading,
   links,

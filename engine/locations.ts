@@ -18,6 +18,8 @@ interface ContentsEntry {
   href: string;
   section: number;
   id: string;
+  /** How deep it stands in the contents. */
+  level: number;
 }
 
 export class Locations {
@@ -32,7 +34,7 @@ export class Locations {
   readonly #steps = new Map<string, number>();
 
   constructor(readonly book: Book) {
-    this.chapterList = book.contents.map((item) => this.#chapterItem(item));
+    this.chapterList = book.contents.map((item) => this.#chapterItem(item, 0));
     let total = 0;
     for (const [index, section] of book.sections.entries()) {
       this.#steps.set(stepOf(cfiStep(section.cfi, index)), index);
@@ -42,13 +44,13 @@ export class Locations {
     this.#total = Math.max(total, 1);
   }
 
-  #chapterItem(item: ContentsItem): ChapterItem {
+  #chapterItem(item: ContentsItem, level: number): ChapterItem {
     const target = item.href ? resolveLink(this.book, "", item.href) : null;
     const section = target?.kind === "inside" ? target.section : -1;
     if (target?.kind === "inside") {
-      this.#entries.push({ label: item.label, href: item.href, section, id: target.id });
+      this.#entries.push({ label: item.label, href: item.href, section, id: target.id, level });
     }
-    const subitems = item.subitems.map((child) => this.#chapterItem(child));
+    const subitems = item.subitems.map((child) => this.#chapterItem(child, level + 1));
     // A heading that leads nowhere stands for the first entry below it.
     if (section < 0 && subitems[0]) return { ...subitems[0], label: item.label, subitems };
     return { label: item.label, index: Math.max(0, section), href: item.href, subitems };
@@ -78,8 +80,7 @@ export class Locations {
     return this.book.layout === "pre-paginated" ? 1 : Math.max(1, section.size);
   }
 
-  /** The contents entry that a place belongs to: the last one at or before it. */
-  chapterAt(text: SectionText, offset: number): { label: string; href: string } {
+  #anchorsIn(text: SectionText): { entry: ContentsEntry; at: number }[] {
     let anchors = this.#anchors.get(text);
     if (!anchors) {
       anchors = this.#entries
@@ -88,9 +89,19 @@ export class Locations {
       this.#anchors.set(text, anchors);
       for (const { entry, at } of anchors) this.#shares.set(entry, at / Math.max(1, text.length));
     }
+    return anchors;
+  }
+
+  chapterAt(text: SectionText, offset: number): { label: string; href: string } {
+    const entry = this.#entryAt(text, offset);
+    return { label: entry?.label ?? "", href: entry?.href ?? this.book.sections[text.index]?.href ?? "" };
+  }
+
+  /** The contents entry that a place belongs to: the last one at or before it. */
+  #entryAt(text: SectionText, offset: number): ContentsEntry | undefined {
     let best: ContentsEntry | undefined;
     let bestOffset = -1;
-    for (const { entry, at } of anchors) {
+    for (const { entry, at } of this.#anchorsIn(text)) {
       // Blanks before a heading still belong to it.
       const isHere = at <= offset || (at - offset < 200 && !text.slice(offset, at).trim());
       if (isHere && at >= bestOffset) {
@@ -98,8 +109,39 @@ export class Locations {
         bestOffset = at;
       }
     }
-    best ??= this.#entryBefore(text.index);
-    return { label: best?.label ?? "", href: best?.href ?? this.book.sections[text.index]?.href ?? "" };
+    return best ?? this.#entryBefore(text.index);
+  }
+
+  /**
+   * Where the chapter that a place belongs to begins and ends. The entries below its own are parts of it. A book without
+   * contents has its documents for chapters.
+   */
+  async chapterAround(
+    text: SectionText,
+    offset: number,
+    textOf: (section: number) => Promise<SectionText>,
+  ): Promise<{ start: Place; end: Place }> {
+    const here = text.index;
+    if (!this.#entries.length)
+      return { start: { section: here, offset: 0 }, end: { section: here + 1, offset: 0 } };
+    const offsetsIn = async (section: number) =>
+      this.#anchorsIn(section === here ? text : await textOf(section));
+    const own = this.#entryAt(text, offset);
+    const start = { section: own?.section ?? 0, offset: 0 };
+    if (own) start.offset = (await offsetsIn(own.section)).find(({ entry }) => entry === own)?.at ?? 0;
+
+    const first = own ? this.#entries.indexOf(own) + 1 : 0;
+    const next = this.#entries.findIndex(({ level }, at) => at >= first && level <= (own?.level ?? level));
+    const others = new Set(next < 0 ? [] : this.#entries.slice(next));
+    const from = start.section === here ? Math.max(offset, start.offset) : offset;
+    const isAfter = ({ entry, at }: { entry: ContentsEntry; at: number }) =>
+      others.has(entry) && (entry.section > here || at > from);
+    const later = [...others].map(({ section }) => section).filter((section) => section >= here);
+    for (const section of [...new Set(later)].sort((one, other) => one - other)) {
+      const ends = (await offsetsIn(section)).filter(isAfter).map(({ at }) => at);
+      if (ends.length) return { start, end: { section, offset: Math.min(...ends) } };
+    }
+    return { start, end: { section: this.book.sections.length, offset: 0 } };
   }
 
   /**

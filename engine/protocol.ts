@@ -238,11 +238,15 @@ export interface Rendition {
   getRestAudioText(count: number): Promise<{ audioText: string[] }[]>;
   highlightAudioNode(sentence: string, style: string): void;
   scrollToText(sentence: string): void;
+  /** Of the chapter that the header names; of a long one, what stands around the place. */
   chapterText(): Promise<string>;
+  /** The paragraphs on the page and around it. */
+  nearbyTexts(): Promise<string[]>;
 
   getImageList(chapterDocIndex: number): Promise<string[]>;
   getBatchTransTexts(): Promise<string[]>;
-  handleBatchTransResult(texts: string[], translations: string[]): void;
+  /** A text whose translation is null failed: it is no longer waited for, and asked for again later. */
+  handleBatchTransResult(texts: string[], translations: (string | null)[]): void;
   /** Takes a list of `WordDefinition`, as the server sent it. */
   handleWordDefinitionResult(results: unknown, language: string, uiLanguage: string): void;
 }

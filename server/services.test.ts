@@ -110,6 +110,25 @@ it("passes on only those answers of the model that fit the question", async () =
   expect(model.asked.at(-1)).toMatchObject({ key: "Bearer model key", body: { model: "small" } });
   expect((await ask("get_llm_batch_trans", texts, { texts: ["one two"] })).code).toBe(503);
 
+  const heard: object[] = [];
+  model.respond = (response, asked) => {
+    const { texts } = JSON.parse(JSON.parse(asked).messages[1].content);
+    heard.push(texts);
+    const numbers = Object.keys(texts);
+    // It forgets one at a time, writes line breaks into its texts, and does not come to an end.
+    const done = numbers
+      .slice(0, Math.max(1, numbers.length - 1))
+      .map((at) => `"${at}": "${texts[at]}\n\\"!"`);
+    response.end(`${eventOf(`Well: {"language": "German", "texts": {${done.join()},`)}data: [DONE]\n\n`);
+  };
+  const counted = { texts: ["eins", "zwei", "drei", "vier", "fünf"], to: "English" };
+  expect((await phone.post("pro/reader/get_llm_batch_trans", counted)).data).toEqual({
+    texts: ['eins "!', 'zwei "!', 'drei "!', 'vier "!', 'fünf "!'],
+    language: "German",
+  });
+  expect(heard).toEqual([{ 1: "eins", 2: "zwei", 3: "drei", 4: "vier", 5: "fünf" }, { 5: "fünf" }]);
+  model.respond = null;
+
   const books = [{ name: "Emma", cover: "http://elsewhere/", isbn: "1" }];
   const { data } = await ask("get_book_metadata", { name: "Emma" }, { books });
   expect([data[0].name, data[0].cover, data[0].isbn]).toEqual(["Emma", undefined, undefined]);

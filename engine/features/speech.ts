@@ -104,13 +104,6 @@ export function speech(reader: Reader): Feature {
         }
         return rest;
       },
-      chapterText: () =>
-        reader.run(async () => {
-          const text = await reader.textOf(reader.place.section);
-          return paragraphsOf(text)
-            .map((span) => readSpan(text, span))
-            .join("\n");
-        }),
       highlightAudioNode: (sentence, style) => reader.do(() => highlight(sentence, style)),
       scrollToText: (sentence) =>
         reader.do(async () => {

@@ -9,11 +9,10 @@ import { paragraphsIn, readSpan } from "../text/paragraphs";
 import { ownMark } from "../text/sectionText";
 import { addMarks, formulaOf } from "../view/marks";
 import type { PageView } from "../view/pageView";
+import { pagesAround } from "./nearbyTexts";
 
-/** A text whose translation has not come by then stays without, and may be asked for again. */
-const patience = 20_000;
-/** Texts of so many pages to come are asked for along with those on show. */
-const pagesAhead = 2;
+/** The app tells of failures. Should it say nothing, a text stays without its translation, and may be asked for again. */
+const patience = 50_000;
 
 interface Paragraph extends Span {
   source: string;
@@ -47,7 +46,7 @@ export function translation(reader: Reader): Feature {
       const host = hostOf(view, span);
       if (host.dataset.pavrikTranslation === translated) continue;
       if (mode === "target" && host.dataset.pavrikTranslation === undefined) hideSource(view, span);
-      host.className = "pavrik-translation-host";
+      host.className = `pavrik-translation-host${isTitle(host) ? " pavrik-title" : ""}`;
       host.dataset.pavrikTranslation = translated;
     }
     view.changed();
@@ -85,7 +84,7 @@ export function translation(reader: Reader): Feature {
       getBatchTransTexts: () =>
         reader.run(() => {
           if (!reader.view) return [];
-          const wanted = textsIn(reader.view, around(reader.view))
+          const wanted = textsIn(reader.view, pagesAround(reader.view))
             .map(({ source }) => source)
             .filter((source) => /\p{L}/u.test(source) && !translations.has(source) && !asked.has(source));
           const texts = [...new Set(wanted)];
@@ -96,10 +95,9 @@ export function translation(reader: Reader): Feature {
       handleBatchTransResult: (texts, results) => {
         for (const [i, source] of texts.entries()) {
           const translated = results[i];
-          if (typeof translated !== "string") continue;
           clearTimeout(asked.get(source));
           asked.delete(source);
-          translations.set(source, translated);
+          if (typeof translated === "string") translations.set(source, translated);
         }
         redraw((source) => texts.includes(source));
       },
@@ -114,17 +112,11 @@ function textsIn({ text, piece }: PageView, part: Span): Paragraph[] {
     .map((span) => ({ ...span, source: readSpan(text, span) }));
 }
 
-/**
- * The page on show and some that follow. A page may hold nothing but translations. What comes before counts
- * too: translations in place of long texts draw it onto the page.
- */
-function around(view: PageView): Span {
-  const { start, end } = view.shownRange();
-  const length = Math.max(end - start, 500);
-  return {
-    start: Math.max(view.piece.start, start - length),
-    end: Math.min(view.piece.end, start + (1 + pagesAhead) * length),
-  };
+/** It stands in a heading, or in a line that is set in the middle like one. */
+function isTitle(host: HTMLElement): boolean {
+  const view = host.ownerDocument.defaultView;
+  const block = blockOf(host);
+  return !!host.closest("h1,h2,h3,h4,h5,h6") || view?.getComputedStyle(block).textAlign === "center";
 }
 
 /** Hidden text keeps its place on the page, so that positions in it do too. */

@@ -148,6 +148,11 @@ const cases: Case[] = [
     answers: [{ event: "chapter-text", text: expect.stringContaining("b0 b1") }],
   },
   {
+    name: "texts around the place",
+    send: (view) => WebViewUtil.nearbyTexts(view),
+    answers: [{ event: "nearby-texts", texts: expect.arrayContaining(["Second"]) }],
+  },
+  {
     name: "visible text",
     send: (view) => WebViewUtil.visibleText(view),
     answers: [{ event: "visible-text", nodeList: expect.arrayContaining(["Second"]) }],
@@ -325,6 +330,7 @@ const asPictures: Differences = {
     answers: [{ event: "refresh-content", chapterList: [0, 1, 2].map((index) => place({ index })) }],
   },
   "chapter text": { answers: [{ event: "chapter-text", text: "" }] },
+  "texts around the place": { answers: [{ event: "nearby-texts", texts: [] }] },
   "visible text": { answers: [{ event: "visible-text", nodeList: [] }] },
   "text to read aloud": { answers: [{ event: "audio-text", nodeList: [] }] },
   "text of the next chapters": { answers: [{ event: "rest-audio-text", nodeList: [{ audioText: [] }] }] },

@@ -231,6 +231,67 @@ describe("text rules", () => {
   });
 });
 
+describe("the chapter's text", () => {
+  const letters = (from: string, count: number) =>
+    Array.from({ length: count }, (_, i) => `<p>${from}${i} ${"and so on ".repeat(50)}</p>`).join("");
+  const entry = (href: string, below = "") => `<li><a href="${href}">${href}</a>${below}</li>`;
+  const list =
+    entry("a.xhtml#one") +
+    entry("a.xhtml#two") +
+    entry("c.xhtml#three", `<ol>${entry("c.xhtml#part")}${entry("d.xhtml")}</ol>`) +
+    entry("e.xhtml#four");
+  const nav = `<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops"><body><nav epub:type="toc"><ol>${list}</ol></nav></body></html>`;
+  const stage = () =>
+    lab.stage(
+      "stories.epub",
+      makeEpub({
+        chapters: [
+          {
+            name: "a.xhtml",
+            body: `<p>Before.</p><h2 id="one">One</h2><p>First.</p><h2 id="two">Two</h2><p>Second.</p>`,
+          },
+          { name: "b.xhtml", body: "<p>It goes on.</p>" },
+          {
+            name: "c.xhtml",
+            body: `<p>It ends.</p><h2 id="three">Three</h2><h3 id="part">Part</h3><p>Third.</p>`,
+          },
+          { name: "d.xhtml", body: "<p>Another part.</p>" },
+          { name: "e.xhtml", body: `<p>Its last words.</p><h2 id="four">Four</h2>${letters("x", 300)}` },
+        ],
+        files: { "nav.xhtml": nav },
+      }),
+    );
+
+  it.each([
+    ["that begins amid a document", 0, "a.xhtml#one", "One\nFirst."],
+    ["over several documents", 0, "a.xhtml#two", "Two\nSecond.\nIt goes on.\nIt ends."],
+    ["seen from a document without an entry", 1, "b.xhtml", "Two\nSecond.\nIt goes on.\nIt ends."],
+    ["with its parts", 2, "c.xhtml#three", "Three\nPart\nThird.\nAnother part.\nIts last words."],
+    ["that is a part", 2, "c.xhtml#part", "Part\nThird."],
+    ["before the first entry", 0, "a.xhtml", "Before."],
+  ])("is that of one %s", async (_name, section, href, text) => {
+    const reading = await lab.openPage();
+    await reading.open(stage());
+    await reading.call("goToChapter", section, href, "");
+    expect(await reading.call("chapterText")).toBe(text);
+  });
+
+  it("is as much of a long one as a model takes, around the place", async () => {
+    const reading = await lab.openPage();
+    await reading.open(stage());
+    const read = async (share: number) => {
+      await reading.call("goToPercentage", share);
+      const text = await reading.call("chapterText");
+      expect(text.length).toBeGreaterThan(47_000);
+      expect(text.length).toBeLessThan(49_000);
+      return text;
+    };
+    expect(await read(0.02)).toMatch(/^Four\nx0 .*\n\[…\]$/s);
+    expect(await read(0.5)).toMatch(/^\[…\]\n.*x150 .*\n\[…\]$/s);
+    expect(await read(1)).toMatch(/^\[…\]\n.*x299 .*on$/s);
+  });
+});
+
 describe("translation", () => {
   it.each(["both", "target"] as const)("stands with its paragraphs (%s)", async (fullTranslationMode) => {
     const reading = await open({ fullTranslationMode });
@@ -251,6 +312,50 @@ describe("translation", () => {
     const isSourceShown = (await reading.visibleText()).includes("another line");
     expect(isSourceShown).toBe(fullTranslationMode === "both");
   });
+
+  it("waits no more for a text that failed, and asks for it again", async () => {
+    const reading = await open({ fullTranslationMode: "both" });
+    const texts = await reading.call("getBatchTransTexts");
+    const results = texts.map((_, i) => (i === 1 ? null : `T${i}`));
+    await reading.call("handleBatchTransResult", texts, results);
+    await reading.settled();
+    expect(await marked(reading, ".pavrik-translation-host")).toEqual(["T0", "T2", "T3"]);
+    expect(await marked(reading, ".pavrik-translation-loading")).toEqual([]);
+    expect(await reading.call("getBatchTransTexts")).toEqual([texts[1]]);
+  });
+
+  it.each(["both", "target"] as const)(
+    "leaves headings their size and place (%s)",
+    async (fullTranslationMode) => {
+      const body = `<h1 style="text-align:center">Story</h1><p style="text-align:center">* * a</p><p>Text.</p>`;
+      const url = lab.stage("headings.epub", makeEpub({ chapters: [{ name: "one.xhtml", body }] }));
+      const reading = await lab.openPage();
+      await reading.open(
+        url,
+        { fullTranslationMode },
+        startLocation,
+        sheetOf({ fullTranslationMode, fontSize: "16" }),
+      );
+      const texts = await reading.call("getBatchTransTexts");
+      await reading.call("handleBatchTransResult", texts, texts);
+      await reading.settled();
+      const looks = await reading.page.evaluate(() => {
+        const frame = [...document.querySelectorAll("iframe")].find(
+          (one) => one.style.visibility === "visible",
+        );
+        const hosts = frame?.contentDocument?.querySelectorAll(".pavrik-translation-host") ?? [];
+        return [...hosts].map((host) => {
+          const style = host.ownerDocument.defaultView?.getComputedStyle(host, "::after");
+          return [style?.fontSize, style?.textAlign, style?.textIndent === "0px"];
+        });
+      });
+      expect(looks).toEqual([
+        ["20px", "center", true],
+        ["16px", "center", true],
+        ["16px", "start", fullTranslationMode === "both"],
+      ]);
+    },
+  );
 
   it("takes the sign of waiting away when nothing comes, and asks again", async () => {
     const reading = await open({ fullTranslationMode: "both" });

@@ -77,12 +77,32 @@ export async function* streamAnswer(
   }
 }
 
+interface Task {
+  task: string;
+  input: unknown;
+}
+
+export const unusable = () =>
+  new Refusal(503, "The server's language model gave an answer that cannot be used.");
+
 /** Gives the model a task on `input`, and its answer when that is a JSON object of the shape. */
 export async function askForJson<Answer>(
   settings: Settings,
-  { task, input, shape }: { task: string; input: unknown; shape: v.GenericSchema<unknown, Answer> },
+  { shape, ...task }: Task & { shape: v.GenericSchema<unknown, Answer> },
   gone: AbortSignal,
 ): Promise<Answer> {
+  const answer = await askForObject(settings, task, gone);
+  const read = v.safeParse(shape, jsonOf(answer.slice(0, answer.lastIndexOf("}") + 1)));
+  if (!read.success) throw unusable();
+  return read.output;
+}
+
+/** The answer from its first brace on. It may break off, or go on behind the object. */
+export async function askForObject(
+  settings: Settings,
+  { task, input }: Task,
+  gone: AbortSignal,
+): Promise<string> {
   const messages: Message[] = [
     { role: "system", content: `${task} Reply with that JSON object and nothing else.` },
     { role: "user", content: JSON.stringify(input) },
@@ -91,8 +111,5 @@ export async function askForJson<Answer>(
   for await (const piece of streamAnswer(settings, messages, gone)) text += piece;
   // Models think aloud, and put fences around code.
   const answer = text.slice(text.lastIndexOf("</think>") + 1);
-  const read = v.safeParse(shape, jsonOf(answer.slice(answer.indexOf("{"), answer.lastIndexOf("}") + 1)));
-  if (!read.success)
-    throw new Refusal(503, "The server's language model gave an answer that cannot be used.");
-  return read.output;
+  return answer.includes("{") ? answer.slice(answer.indexOf("{")) : "";
 }

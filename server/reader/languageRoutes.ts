@@ -1,10 +1,12 @@
 // What the language model is asked for the reader: translations, dictionary entries, answers, speakers, titles.
 
 import * as v from "valibot";
+import { ConvertLangMap } from "../../src/kit/config/convertLangMap";
 import { sessionOf } from "../accounts/sessions";
 import { type Call, MB, type Routes, type Streams, textUpTo } from "../base/api";
 import type { Parts } from "../base/parts";
 import { askForJson, type Message, streamAnswer } from "./languageModel";
+import { translateTexts } from "./translateTexts";
 
 const text = v.string();
 const known = v.nullish(text, "");
@@ -49,13 +51,14 @@ export function languageStreams(parts: Parts): Streams {
         text: known,
         question: text,
         history: v.nullish(v.array(v.object({ role: text, content: text })), []),
+        to: name,
       }),
-      ({ text, question, history }) => [
+      ({ text, question, history, to }) => [
         {
           role: "system",
           content: `You help somebody who is reading a book. Answer in the language of the question.${
-            text && `\n\nThe chapter that they are reading:\n${text}`
-          }`,
+            to && ` A question that only quotes the book is answered in ${to}.`
+          }${text && `\n\nThe chapter that they are reading:\n${text}`}`,
         },
         // The app's history ends with the question.
         ...(history.at(-1)?.content === question ? history.slice(0, -1) : history).map(
@@ -110,8 +113,7 @@ export function languageRoutes(parts: Parts): Routes {
 
     async "pro/reader/get_llm_batch_trans"(call) {
       const { texts, from, to } = await read(call, v.object({ texts: v.array(text), ...languages }));
-      const task = `Translate each text${source(from)} into ${to}, as {"texts": [${texts.length} translations in order]}.`;
-      return ask(call, task, { texts }, v.object({ texts: v.pipe(v.array(text), v.length(texts.length)) }));
+      return translateTexts(parts.settings, { texts, from: source(from), to }, call.gone);
     },
 
     async "pro/reader/get_llm_split_sentence"(call) {
@@ -142,15 +144,17 @@ export function languageRoutes(parts: Parts): Routes {
     },
 
     async "pro/reader/analyze_text"(call) {
-      const { texts, level, lang } = await read(
+      const { texts, level, lang, to } = await read(
         call,
-        v.object({ texts: v.array(text), level: name, lang: name }),
+        v.object({ texts: v.array(text), level: name, lang: name, to: name }),
       );
       const task = `Find the words in these texts (language "${lang}") that a learner at the level "${level}" does not know
-        yet, at most 150. Write {"results": [{"word": as it stands in the text, "meanings": {"en": its meaning in a few plain
-        English words, "zhCN": in Simplified Chinese, "zhTW": in Traditional Chinese}}]}.`;
-      const shape = v.object({ results: v.array(v.object({ word: text, meanings: v.record(text, text) })) });
-      return ask(call, task, { texts }, shape);
+        yet, at most 150. Write {"results": [{"word": as it stands in the text, "meaning": what it means there, in a few plain
+        words of ${ConvertLangMap[to] ?? "English"}}]}.`;
+      const shape = v.object({ results: v.array(v.object({ word: known, meaning: known })) });
+      const { results } = await ask(call, task, { texts }, shape);
+      const whole = results.filter(({ word, meaning }) => word && meaning);
+      return { results: whole.map(({ word, meaning }) => ({ word, meanings: { [to || "en"]: meaning } })) };
     },
 
     async "pro/reader/get_book_metadata"(call) {

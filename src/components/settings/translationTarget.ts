@@ -2,6 +2,7 @@
 
 import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
 import { i18n } from "@/locales/i18n";
+import { openReader } from "@/services/library/openReader";
 import { BatchTransTargetLangConfig } from "./settingTables";
 import { storeChoice } from "./storeChoice";
 
@@ -12,7 +13,11 @@ export function translationTargetPicker() {
     title: i18n.t(title),
     rows: valueList.map(({ value, label }) => ({ value, label: i18n.t(label) })),
     current: valueList.find(({ label }) => label === name)?.value ?? "",
-    onPick: (code: string) => storeChoice(mode, code),
+    onPick(code: string) {
+      storeChoice(mode, code);
+      // Translations into the language before leave the page.
+      openReader()?.engine?.render();
+    },
   };
   return { title, value: name ? i18n.t(name) : "", sheet };
 }

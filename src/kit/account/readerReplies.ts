@@ -47,12 +47,15 @@ export type BookMetadataItem = v.InferOutput<typeof bookMetadataItem>;
 
 export const readerReplies = {
   dictionary: v.array(dictionaryEntry),
-  translations: v.object({ texts: v.array(v.string()) }),
+  /** Null for a text without one. `language` is the English name of what they are translated from. */
+  translations: v.object({ texts: v.array(v.nullable(v.string())), language: text }),
   sentences: v.object({ sentences: list(v.object({ text: v.string(), role: text })), ttl }),
   /** Its English name. */
   language: v.object({ language: v.string() }),
-  /** For the engine, which checks them itself. */
-  definitions: v.object({ results: v.array(v.unknown()) }),
+  /** Meanings by the app's language codes. */
+  definitions: v.object({
+    results: v.array(v.object({ word: v.string(), meanings: v.record(v.string(), v.string()) })),
+  }),
   /** The sound as a data address. */
   audio: v.object({ audio_base64: text, ttl }),
   recognised: v.object({ text }),

@@ -40,6 +40,8 @@ export class ReaderRequest extends BaseRequest {
     question: string;
     history: readonly ChatMessage[];
     mode: AnswerMode;
+    /** The reader's language, for a question that has none of its own. */
+    to: string;
   }>("get_llm_answer_stream");
   getDictionaryStream = this.streamed<
     { word: string; sentence: string; is_full_analysis: boolean } & Languages
@@ -52,7 +54,7 @@ export class ReaderRequest extends BaseRequest {
   getSplitSentence = (data: { texts: readonly { text: string; index: number }[] }) =>
     this.queued("get_llm_split_sentence", replies.sentences, data);
   detectLanguage = (data: { text: string }) => this.queued("detect_language", replies.language, data);
-  analyzeText = (data: { texts: readonly string[]; level: string; lang: string }) =>
+  analyzeText = (data: { texts: readonly string[]; level: string; lang: string; to: string }) =>
     this.queued("analyze_text", replies.definitions, data);
   getBookMetadata = (data: { name: string; author: string }) =>
     this.queued("get_book_metadata", replies.metadata, data);

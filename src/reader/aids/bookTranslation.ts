@@ -12,7 +12,10 @@ type Cache = Map<string, Map<string, string>>;
 const CHECK_PAUSE = 1_000;
 
 export class BookTranslation {
+  /** The user wants it also when the book is in that language already. */
+  isTargetMeant = false;
   #checkedAt = 0;
+  #hasFailed = false;
   #memo: { key: string; cache: Cache } | null = null;
   /** One batch at a time: the next finds what this one has brought. */
   readonly #inTurn = turns();
@@ -27,23 +30,33 @@ export class BookTranslation {
     return this.#checkedAt - now;
   }
 
-  /** One for each text, or none. `key` names book and chapter. */
-  translate(key: string, texts: readonly string[], target: string): Promise<string[] | null> {
+  /**
+   * One for each text, null where there is none. The whole is null when the texts are in that language already. `key` names
+   * book and chapter.
+   */
+  translate(key: string, texts: readonly string[], target: string): Promise<(string | null)[] | null> {
     return this.#inTurn(async () => {
       if (this.#memo?.key !== key) this.#memo = { key, cache: await loadTransCache(key) };
       const { cache } = this.#memo;
       const known = cache.get(target) ?? new Map<string, string>();
       const missing = texts.filter((text) => !known.has(text));
-      const reply = missing.length > 0 ? await getBatchTrans(missing, "Automatic", target) : undefined;
+      const reply =
+        missing.length > 0 ? await getBatchTrans(missing, "Automatic", target, this.#hasFailed) : undefined;
+      if (missing.length > 0) this.#hasFailed = !reply?.data;
+      if (!this.isTargetMeant && isSameLanguage(reply?.data?.language, target)) return null;
       const arrived = new Map(missing.map((text, at) => [text, reply?.data?.texts[at]]));
       for (const [text, result] of arrived) {
-        if (result !== undefined && !isRateLimitedResult(result)) known.set(text, result);
+        if (result && !isRateLimitedResult(result)) known.set(text, result);
       }
       if (reply?.data) await saveTransCache(key, cache.set(target, known));
-      const results = texts.flatMap((text) => known.get(text) ?? arrived.get(text) ?? []);
-      return results.length === texts.length ? results : null;
+      return texts.map((text) => known.get(text) ?? arrived.get(text) ?? null);
     });
   }
+}
+
+/** Chinese without more may be either of the two. */
+function isSameLanguage(name = "", target: string): boolean {
+  return name !== "" && (target.includes(name) || name.includes(target));
 }
 
 async function loadTransCache(key: string): Promise<Cache> {

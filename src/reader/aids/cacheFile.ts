@@ -3,7 +3,7 @@
 
 import { cacheDirectory, files } from "@/device/storage/files";
 
-type Kind = "trans" | "ocr";
+type Kind = "trans" | "words" | "ocr";
 
 const folderOf = (kind: Kind) => files.join(cacheDirectory, "temp", kind);
 

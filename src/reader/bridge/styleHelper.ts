@@ -171,6 +171,9 @@ function translation(settings: ConfigStore, mode: TranslationMode): string[] {
   if (!mode) return [paragraph];
   return [
     paragraph,
+    // A heading stays as it is set.
+    ".pavrik-title::after{font-size:inherit !important;line-height:inherit !important;" +
+      "text-align:inherit !important;text-indent:0 !important;margin:0 !important;}",
     ".pavrik-translation-loading:after{content:'';display:block;width:16px;height:16px;margin:4px auto 0;" +
       "border:2px solid currentColor;border-top-color:transparent;border-radius:50%;opacity:0.4;" +
       "animation:pavrik-spin 0.8s linear infinite;}",

@@ -37,6 +37,7 @@ export type ReplyMessage =
   | { event: "batch-trans-texts"; texts: string[] }
   | { event: "get-progress"; progress: Progress }
   | { event: "chapter-text"; text: string }
+  | { event: "nearby-texts"; texts: string[] }
   | { event: "search-result"; searchResult: SearchHit[] }
   | { event: "moved-bookmarks"; offsets: Record<string, number> }
   | { event: "click-note"; noteKey: string };
@@ -144,8 +145,12 @@ export const WebViewUtil = {
     ask(view, "getBatchTransTexts", [], { event: "batch-trans-texts", field: "texts" });
   },
 
-  handleBatchTransResult(view: WebViewRef, texts: string[], results: string[]): void {
+  handleBatchTransResult(view: WebViewRef, texts: string[], results: (string | null)[]): void {
     call(view, "handleBatchTransResult", [texts, results]);
+  },
+
+  nearbyTexts(view: WebViewRef): void {
+    ask(view, "nearbyTexts", [], { event: "nearby-texts", field: "texts" });
   },
 
   handleWordDefinitionResult(view: WebViewRef, results: unknown, language: "zh" | "ja" | "en"): void {

@@ -11,16 +11,22 @@ import { receiveMessage } from "./receive";
 
 const limit = "You have reached the daily limit";
 vi.mock("@/services/account/readerApi", () => ({
-  getBatchTrans: vi.fn(async (texts: string[]) => ({
-    data: { texts: texts.flatMap((text) => (text === "lost" ? [] : text === "late" ? limit : `${text}!`)) },
+  getBatchTrans: vi.fn(async (texts: string[]) => {
+    if (texts.includes("down")) return { code: 503, data: null };
+    if (texts.includes("slow")) storeSettings({ fullTranslationTarget: "it" });
+    const translated = texts.map((text) => (text === "lost" ? null : text === "late" ? limit : `${text}!`));
+    return { data: { texts: translated, language: texts.includes("Hallo") ? "German" : "French" } };
+  }),
+  getWordDefinitions: vi.fn(async (texts: string[], _level: string, _language: string, to: string) => ({
+    data: { results: texts.map((text) => ({ word: text.slice(-4), meanings: { [to]: `${text}?` } })) },
   })),
-  getWordDefinitions: vi.fn(async () => ({ data: { results: [{ word: "whale" }] } })),
 }));
 
-/** Says it to a reader that was just opened, and gives what the page is asked then. */
-async function say(event: string, fields: object = {}) {
+const openBook = () => new ReadingSession(new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", ""), false);
+
+/** Says it to a reader, which was just opened unless one is given, and gives what the page is asked then. */
+async function say(event: string, fields: object = {}, session = openBook()) {
   const page = new EnginePage();
-  const session = new ReadingSession(new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", ""), false);
   session.webView.current = page.view;
   await receiveMessage(JSON.stringify({ event, ...fields }), session);
   return page.asked;
@@ -36,11 +42,47 @@ beforeEach(() => {
 
 it("asks once for each text, but again after the daily limit", async () => {
   await say("batch-trans-texts", { texts: ["a", "__proto__", "late"] });
-  expect(await say("batch-trans-texts", { texts: ["b", "lost"] })).toEqual([]);
+  // One that failed costs only itself.
+  expect(await say("batch-trans-texts", { texts: ["b", "lost"] })).toEqual([
+    ["handleBatchTransResult", ["b", "lost"], ["b!", null]],
+  ]);
   const texts = ["late", "a", "c", "b", "__proto__"];
   const results = [limit, "a!", "c!", "b!", "__proto__!"];
   expect(await say("batch-trans-texts", { texts })).toEqual([["handleBatchTransResult", texts, results]]);
-  expect(getBatchTrans).toHaveBeenLastCalledWith(["late", "c"], "Automatic", "English");
+  expect(getBatchTrans).toHaveBeenLastCalledWith(["late", "c"], "Automatic", "English", false);
+});
+
+it("lets the page stop waiting after a failure, which is told once", async () => {
+  const session = openBook();
+  for (const isTold of [false, true]) {
+    const asked = await say("batch-trans-texts", { texts: ["down"] }, session);
+    expect(asked).toEqual([["handleBatchTransResult", ["down"], [null]]]);
+    expect(getBatchTrans).toHaveBeenLastCalledWith(["down"], "Automatic", "English", isTold);
+  }
+});
+
+it("shows no translation that was asked for before the user chose another language", async () => {
+  expect(await say("batch-trans-texts", { texts: ["slow"] })).toEqual([]);
+});
+
+it("asks for another language for a book that is in this one, and takes this one when it is meant", async () => {
+  storeSettings({ lang: "de" });
+  const session = openBook();
+  const answer = async (value: string | null) => {
+    const answered = say("batch-trans-texts", { texts: ["Hallo"] }, session);
+    await expect.poll(() => useManagerStore.getState().currentSheet).toBe("generalListSheet");
+    expect(useManagerStore.getState().sheetListConfig.text).toContain("German");
+    useManagerStore.setState(value ? { sheetValue: { value, label: "" } } : { currentSheet: "" });
+    await answered;
+    useManagerStore.setState({ currentSheet: "" });
+  };
+  await answer(null);
+  expect(ConfigService.getAllListConfig("fullTranslationBooks")).toEqual([]);
+  await answer("de");
+  expect(ConfigService.getReaderConfig("fullTranslationTarget")).toBe("de");
+  expect(await say("batch-trans-texts", { texts: ["Hallo"] }, session)).toEqual([
+    ["handleBatchTransResult", ["Hallo"], ["Hallo!"]],
+  ]);
 });
 
 it("checks once a second, and does not forget the last page", () => {
@@ -49,19 +91,34 @@ it("checks once a second, and does not forget the last page", () => {
 });
 
 it("has hard words explained at the level of the text's language, but no Korean ones", async () => {
-  expect(await say("audio-text", { nodeList: ["한국어 문장입니다"] })).toEqual([]);
-  const asked = await say("audio-text", { nodeList: ["これはくじらです"] });
-  expect(asked).toEqual([["handleWordDefinitionResult", [{ word: "whale" }], "ja", "en"]]);
-  expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(["これはくじらです"], "N3", "ja");
+  expect(await say("nearby-texts", { texts: ["한국어 문장입니다"] })).toEqual([]);
+  const asked = await say("nearby-texts", { texts: ["これはくじらです"] });
+  const whale = { word: "じらです", meanings: { en: "これはくじらです?" } };
+  expect(asked).toEqual([["handleWordDefinitionResult", [whale], "ja", "en"]]);
+  expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(["これはくじらです"], "N3", "ja", "en", false);
+});
+
+it("sends no text twice to have its words explained, unless in another language", async () => {
+  await say("nearby-texts", { texts: ["A ship", "A boat"] });
+  const [[, words] = []] = await say("nearby-texts", { texts: ["A boat", "An oar!"] });
+  expect(words).toHaveLength(3);
+  expect(getWordDefinitions).toHaveBeenLastCalledWith(["An oar!"], "四级", "en", "en", false);
+  await say("nearby-texts", { texts: ["A ship", "An oar!"] });
+  expect(getWordDefinitions).toHaveBeenCalledTimes(2);
+  storeSettings({ lang: "it" });
+  const asked = await say("nearby-texts", { texts: ["A boat"] });
+  expect(asked).toEqual([
+    ["handleWordDefinitionResult", [{ word: "boat", meanings: { it: "A boat?" } }], "en", "it"],
+  ]);
 });
 
 it.each([
   ["signed out", () => useManagerStore.setState({ isAuthed: false })],
   ["with AI switched off", () => storeSettings({ isDisableAI: "yes" })],
 ])("asks nothing %s", async (_name, arrange) => {
-  expect(await say("page-changed")).toEqual([["getBatchTransTexts"]]);
+  expect(await say("page-changed")).toEqual([["getBatchTransTexts"], ["nearbyTexts"]]);
   arrange();
   expect(await say("page-changed")).toEqual([]);
   expect(await say("batch-trans-texts", { texts: ["new"] })).toEqual([]);
-  expect(await say("audio-text", { nodeList: ["A whale"] })).toEqual([]);
+  expect(await say("nearby-texts", { texts: ["A whale"] })).toEqual([]);
 });

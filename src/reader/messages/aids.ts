@@ -1,11 +1,12 @@
 // What the account server adds to an open book: its translation, the meanings of hard words, the text of scanned pages.
 
+import { translationTargetPicker } from "@/components/settings/translationTarget";
+import { openListSheet } from "@/components/sheets/sheetRequests";
 import { ConfigService } from "@/kit/settings/configService";
 import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
 import { isOn, setting } from "@/kit/settings/setting";
 import { detectLocalLanguage } from "@/kit/text/textAnalysis";
 import { i18n } from "@/locales/i18n";
-import { getWordDefinitions } from "@/services/account/readerApi";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -25,27 +26,34 @@ const isListed = (list: string, { book }: ReadingSession) =>
   ConfigService.getAllListConfig(list).includes(book.key);
 
 export const aidMessages: MessageHandlers = {
-  "content-loaded": (_, session) => handleBatchTranslation(session),
-  "page-changed": (_, session) => handleBatchTranslation(session),
+  "content-loaded": (_, session) => askForTexts(session),
+  "page-changed": (_, session) => askForTexts(session),
 
-  "batch-trans-texts": async ({ texts }, { book, webView, translation }) => {
+  "batch-trans-texts": async ({ texts }, session) => {
     if (!texts?.length || !mayAsk()) return;
-    const key = `${book.key}_${useReaderStore.getState().currentChapterDocIndex}`;
-    const results = await translation.translate(key, texts, getFullTranslationTarget() ?? "English");
-    if (results) WebViewUtil.handleBatchTransResult(webView, texts, results);
+    const { webView, translation } = session;
+    const target = getFullTranslationTarget();
+    const results = await translation.translate(chapterKey(session), texts, target);
+    // The page waits for texts of the new language only.
+    if (target !== getFullTranslationTarget()) return;
+    WebViewUtil.handleBatchTransResult(webView, texts, results ?? texts.map(() => null));
+    if (!results) await askForOtherTarget(session, target);
   },
 
-  "audio-text": async ({ nodeList }, session) => {
-    if (nodeList.length === 0 || !isListed("wordDefinitionBooks", session) || !mayAsk()) return;
-    const language = detectLocalLanguage(nodeList.slice(0, 500).join(" "));
+  "nearby-texts": async ({ texts }, session) => {
+    if (texts.length === 0 || !isListed("wordDefinitionBooks", session) || !mayAsk()) return;
+    const { webView, meanings } = session;
+    const language = detectLocalLanguage(texts.join(" "));
     if (language === "ko") {
       const unsupported =
         "Unsupported language for word definition, currently only Chinese, Japanese and English are supported";
-      toast.error(i18n.t(unsupported), { id: "wordDefinitions" });
+      if (!meanings.isUnsupportedTold) toast.error(i18n.t(unsupported), { id: "wordDefinitions" });
+      meanings.isUnsupportedTold = true;
       return;
     }
-    const results = (await getWordDefinitions(nodeList, levels[language](), language))?.data?.results;
-    if (results) WebViewUtil.handleWordDefinitionResult(session.webView, results, language);
+    const learner = { level: levels[language](), language, to: setting("lang") };
+    const results = await meanings.find(chapterKey(session), texts, learner);
+    if (results.length > 0) WebViewUtil.handleWordDefinitionResult(webView, results, language);
   },
 
   "get-ocr-result": async ({ index }, { book, webView }) => {
@@ -57,13 +65,41 @@ export const aidMessages: MessageHandlers = {
   },
 };
 
-function handleBatchTranslation(session: ReadingSession): void {
-  if (!isListed("fullTranslationBooks", session) || setting("fullTranslationMode") === "no" || !mayAsk())
-    return;
-  const delay = session.translation.planCheck();
-  const check = () => WebViewUtil.getBatchTransTexts(session.webView);
+/** Of the cache file. */
+const chapterKey = ({ book }: ReadingSession) =>
+  `${book.key}_${useReaderStore.getState().currentChapterDocIndex}`;
+
+function askForTexts(session: ReadingSession): void {
+  const { webView, translation, isRawPDF } = session;
+  const isTranslated = isListed("fullTranslationBooks", session) && setting("fullTranslationMode") !== "no";
+  const isExplained = isListed("wordDefinitionBooks", session) && !isRawPDF;
+  if (!(isTranslated || isExplained) || !mayAsk()) return;
+  const delay = translation.planCheck();
+  const check = () => {
+    if (isTranslated) WebViewUtil.getBatchTransTexts(webView);
+    if (isExplained) WebViewUtil.nearbyTexts(webView);
+  };
   if (delay === 0) check();
   else if (delay !== null) session.later(delay, check);
+}
+
+/** The book is in that language already. Who does not choose another needs no translation. */
+async function askForOtherTarget({ book, webView, translation }: ReadingSession, language: string) {
+  const { sheet } = translationTargetPicker();
+  const answer = await openListSheet({
+    title: sheet.title,
+    text: i18n.t("This book is already in {{language}}. Which language should it be translated into?", {
+      language: i18n.t(language),
+    }),
+    list: sheet.rows.map((row) => ({ ...row, isOwnName: true })),
+    defaultValue: sheet.current,
+    target: "translationTarget",
+    height: 600,
+  });
+  translation.isTargetMeant = answer !== null;
+  if (answer) return sheet.onPick(answer.value);
+  ConfigService.deleteListConfig(book.key, "fullTranslationBooks");
+  WebViewUtil.render(webView);
 }
 
 /** Without its text a scanned page stays a picture, and the reader should know why. */

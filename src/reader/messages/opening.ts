@@ -101,8 +101,7 @@ export const openingMessages: MessageHandlers = {
     if (isPaginated) WebViewUtil.addTouchEvent(webView, getTapZones());
     else findMovedBookmarks(session);
     if (isAudioPlaying) WebViewUtil.visibleText(webView);
-    const hasWordMeanings = ConfigService.getAllListConfig("wordDefinitionBooks").includes(book.key);
-    if ((isAudioPlaying || hasWordMeanings) && !isRawPDF) WebViewUtil.audioText(webView);
+    if (isAudioPlaying && !isRawPDF) WebViewUtil.audioText(webView);
     if (isAudioPlaying && !isRawPDF) WebViewUtil.getRestAudioText(webView, session.isConvertedScan);
     session.drawnTurn?.prepare(600);
     session.later(500, () => settle(session));

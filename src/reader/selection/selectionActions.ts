@@ -92,6 +92,7 @@ export function openAssistant(draft: string): boolean {
     return false;
   }
   useReaderStore.setState({ aiToolDraft: draft, aiToolMode: "ask", isHideFloatingButton: true });
+  // It comes a moment after the sheet.
   WebViewUtil.getChapterText(useReaderStore.getState().webviewRef);
   open("aiToolSheet");
   return true;

@@ -11,6 +11,7 @@ import { bookPath } from "@/services/library/libraryFolders";
 import { stageFile } from "@/services/localServer/stageFile";
 import { useManagerStore } from "@/stores/managerStore";
 import { BookTranslation } from "../aids/bookTranslation";
+import { WordMeanings } from "../aids/wordMeanings";
 import type { ReplyMessage } from "../bridge/webViewUtil";
 import type { DrawnTurn } from "../turning/drawnTurn";
 import { isConvertedScan } from "./openOptions";
@@ -55,7 +56,8 @@ interface ScreenState {
   headRoom: number;
   /** Of the search, while its sheet is open: its upper and lower edge on the page. */
   hit: { top: number; bottom: number } | null;
-  chapterText: string;
+  /** Null until the engine has brought it. */
+  chapterText: string | null;
   footnote: string;
   imageFile: string;
   imageSource: string;
@@ -81,13 +83,14 @@ export class ReadingSession {
     sideRoom: 0,
     headRoom: 20,
     hit: null,
-    chapterText: "",
+    chapterText: null,
     footnote: "",
     imageFile: "",
     imageSource: "",
     chapterImageList: [],
   }));
   readonly translation = new BookTranslation();
+  readonly meanings = new WordMeanings();
   readonly isPaginated: boolean;
   readonly isRawPDF: boolean;
   readonly isConvertedScan: boolean;

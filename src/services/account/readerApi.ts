@@ -4,6 +4,7 @@
 import type { StreamEnd, StreamPiece } from "@/kit/account/exchange";
 import { type AnswerMode, type ChatMessage, ReaderRequest } from "@/kit/account/readerRequest";
 import type { ServerReply } from "@/kit/account/serverReply";
+import { interfaceLanguage } from "@/kit/settings/fullTranslationTarget";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { i18n } from "@/locales/i18n";
 import { showAlert } from "../alert";
@@ -44,7 +45,11 @@ export const getAnswerStream = (
   onPiece: OnPiece,
   signal?: AbortSignal,
 ): Promise<StreamEnd> =>
-  getReaderRequest().getAnswerStream({ text, question, history: history.slice(-5), mode }, onPiece, signal);
+  getReaderRequest().getAnswerStream(
+    { text, question, history: history.slice(-5), mode, to: interfaceLanguage() },
+    onPiece,
+    signal,
+  );
 
 export function getDictionaryStream(
   word: string,
@@ -62,11 +67,21 @@ export function getDictionaryStream(
 export const getDictionary = async (word: string, from: string, to: string) =>
   inSession(await getReaderRequest().getDictionary({ word, from, to }));
 
-export const getWordDefinitions = async (texts: readonly string[], level: string, lang: string) =>
-  inSession(await getReaderRequest().analyzeText({ texts, level, lang }));
+/** `to` is the code of an interface language. */
+export const getWordDefinitions = async (
+  texts: readonly string[],
+  level: string,
+  lang: string,
+  to: string,
+  isFailureKnown = false,
+) => inSession(await getReaderRequest().analyzeText({ texts, level, lang, to }), isFailureKnown);
 
-export const getBatchTrans = async (texts: readonly string[], from: string, to: string) =>
-  inSession(await getReaderRequest().getBatchTrans({ texts, from, to }));
+export const getBatchTrans = async (
+  texts: readonly string[],
+  from: string,
+  to: string,
+  isFailureKnown = false,
+) => inSession(await getReaderRequest().getBatchTrans({ texts, from, to }), isFailureKnown);
 
 export const getBookMetadata = async (name: string, author: string) =>
   inSession(await getReaderRequest().getBookMetadata({ name, author }));
@@ -124,7 +139,9 @@ export async function sendToKindle(path: string, email: string, fileName: string
   return undefined;
 }
 
-function inSession<Reply extends ServerReply>(reply: Reply): Reply | undefined {
+/** What is asked for at every page tells of its failure once: `isFailureKnown` keeps the next ones quiet. */
+function inSession<Reply extends ServerReply>(reply: Reply, isFailureKnown = false): Reply | undefined {
+  if (isFailureKnown && reply.code !== 401) return reply;
   return reported(reply, FAILURE).code === 401 ? undefined : reply;
 }
 

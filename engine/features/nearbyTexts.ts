@@ -1,0 +1,93 @@
+// What services of the app are given to read of the book: the text around the place, or the chapter that the header names.
+
+import type { Feature } from "../feature";
+import type { Reader } from "../reader";
+import type { Span } from "../text/blocks";
+import { paragraphsIn, paragraphsOf, readSpan } from "../text/paragraphs";
+import type { PageView } from "../view/pageView";
+
+/** Texts of so many pages to come are asked for along with those on show. */
+const pagesAhead = 2;
+/** Of a chapter, in bytes: those tell better than letters how much a text is to a language model of any language. */
+const MOST = 48_000;
+/** Stands where a chapter was cut. */
+const GAP = "[…]";
+
+export function nearbyTexts(reader: Reader): Feature {
+  return {
+    operations: {
+      nearbyTexts: () =>
+        reader.run(() => {
+          const { view } = reader;
+          if (!view) return [];
+          const { text } = view;
+          const around = pagesAround(view);
+          return paragraphsIn(text, view.piece)
+            .filter(({ start, end }) => start < around.end && end > around.start)
+            .map((span) => readSpan(text, span))
+            .filter((each) => /\p{L}/u.test(each));
+        }),
+      chapterText: () => chapterText(reader),
+    },
+  };
+}
+
+/**
+ * The page on show and some that follow. A page may hold nothing but translations. What comes before counts
+ * too: translations in place of long texts draw it onto the page.
+ */
+export function pagesAround(view: PageView): Span {
+  const { start, end } = view.shownRange();
+  const length = Math.max(end - start, 500);
+  return {
+    start: Math.max(view.piece.start, start - length),
+    end: Math.min(view.piece.end, start + (1 + pagesAhead) * length),
+  };
+}
+
+/** The chapter's paragraphs; of a long chapter those around the place. */
+async function chapterText(reader: Reader): Promise<string> {
+  const { section, offset } = reader.place;
+  const here = await reader.textOf(section);
+  const textOf = async (index: number) => (index === section ? here : reader.loadText(index));
+  const { start, end } = await reader.locations.chapterAround(here, offset, textOf);
+
+  async function* paragraphs(step: 1 | -1): AsyncGenerator<string, undefined> {
+    const last = step > 0 ? Math.min(end.section, reader.book.sections.length - 1) : start.section;
+    for (let at = section; at * step <= last * step; at += step) {
+      if (at !== section && reader.book.sections[at]?.isAside) continue;
+      // A document that can't be read is passed over.
+      const text = await textOf(at).catch(() => null);
+      const spans = text ? paragraphsOf(text) : [];
+      for (const span of step > 0 ? spans : [...spans].reverse()) {
+        const isInside =
+          (at > start.section || span.end > start.offset) && (at < end.section || span.start < end.offset);
+        const isOnThisSide = at !== section || span.end > offset === step > 0;
+        if (text && isInside && isOnThisSide) yield readSpan(text, span);
+      }
+    }
+  }
+
+  const [before, after] = [paragraphs(-1), paragraphs(1)];
+  const texts: string[] = [];
+  let room = 0;
+  const take = async (side: typeof before) => {
+    while (room > 0) {
+      const { value: text, done } = await side.next();
+      if (done) return;
+      const size = new TextEncoder().encode(text).length;
+      const length = Math.floor(text.length * Math.min(1, room / Math.max(1, size)));
+      if (side === after) texts.push(text.slice(0, length));
+      else texts.unshift(text.slice(text.length - length));
+      room -= size;
+    }
+  };
+  room = MOST / 2;
+  await take(after);
+  room += MOST / 2;
+  await take(before);
+  await take(after);
+  if (room <= 0 && !(await before.next()).done) texts.unshift(GAP);
+  if (room <= 0 && !(await after.next()).done) texts.push(GAP);
+  return texts.join("\n");
+}
