@@ -29,6 +29,7 @@ export type Twins = [
     typeof import("./screen/backButton.native")
   >,
   Held<typeof import("./screen/dialogFrame"), typeof import("./screen/dialogFrame.native")>,
+  Held<typeof import("./screen/enterKey"), typeof import("./screen/enterKey.native")>,
   Held<typeof import("./screen/fontFamily"), typeof import("./screen/fontFamily.native")>,
   Held<typeof import("./screen/keys"), typeof import("./screen/keys.native")>,
   Held<typeof import("./screen/languageFrame"), typeof import("./screen/languageFrame.native")>,

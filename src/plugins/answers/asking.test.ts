@@ -118,6 +118,44 @@ it.each(["the server", "the user's model"])("keeps no failed answer of %s, and a
   expect(model.asked.at(-1)?.body).toMatchObject({ messages: [system, question] });
 });
 
+it.each(["the server", "the user's model"])(
+  "stops an answer of %s at once, and keeps what came",
+  async (who) => {
+    if (who !== "the server") await chooseOwnAssistant();
+    const assistant = new Assistant("7", async () => "The chapter", cycle);
+    const hungUp = new Promise((resolve) => {
+      model.respond = (response) => {
+        response.on("close", resolve);
+        response.write(eventOf("Half an answer"));
+      };
+    });
+    assistant.send("ask", "Why?");
+    await expect.poll(() => cycle.shown.getState().text, patience).toBe("Half an answer");
+    assistant.stop();
+    expect(cycle.shown.getState().isRunning).toBe(false);
+    expect(assistant.conversations.getState().ask.at(-1)?.content).toBe("Half an answer");
+    await hungUp;
+    model.respond = null;
+    expect(assistant.send("ask", "And then?")).toBe(true);
+    await expect.poll(() => assistant.conversations.getState().ask.at(-1)?.content, patience).toBe("Yes");
+  },
+);
+
+it.each([
+  ["it", "Italian"],
+  ["zhTW", "Traditional Chinese"],
+  ["slSI", "Slovenian"],
+  ["ms", "Malay"],
+])("translates, explains and answers in the language of the interface (%s)", async (lang, name) => {
+  storeSettings({ lang });
+  expect(chosenEngine().start.target).toBe(name);
+  await lookUpWord(word, cycle, () => {});
+  new Assistant("7", () => "", cycle).send("chat", "Кот");
+  await expect.poll(() => cycle.shown.getState().isRunning, patience).toBe(false);
+  expect(model.asked).toHaveLength(3);
+  for (const { body } of model.asked) expect(JSON.stringify(body)).toContain(`in ${name}`);
+});
+
 it("keeps models' keys out of the settings, and deletes a model with its key and its tasks", async () => {
   await chooseOwnAssistant();
   const config = { endpoint: "https://old.example", apiKey: "old key" };

@@ -14,21 +14,21 @@ import { Markdown } from "../answers/markdown/Markdown";
 import { ReportPicker, type ReportTarget } from "../answers/ReportPicker";
 import { Assistant } from "./assistant";
 import { Conversation } from "./Conversation";
+import { chapterText } from "./chapterText";
 import { handleExportChatHistory } from "./exportConversation";
 import { QuestionBox } from "./QuestionBox";
 
-export function AiToolSheet({ session: { book, screen } }: { session: ReadingSession }) {
+export function AiToolSheet({ session }: { session: ReadingSession }) {
+  const { book, screen } = session;
   const t = useT();
   const cycle = useAnswerCycle();
-  const [assistant] = useState(
-    () => new Assistant(book.key, () => screen.getState().chapterText ?? "", cycle),
-  );
+  const [assistant] = useState(() => new Assistant(book.key, () => chapterText(session), cycle));
   const mode = useReaderStore((state) => state.aiToolMode);
   const messages = useStore(assistant.conversations, (all) => all[mode]);
   const [reported, setReported] = useState<ReportTarget | null>(null);
   useEffect(
     () => () => {
-      screen.setState({ chapterText: "" });
+      screen.setState({ chapterText: null });
       useReaderStore.setState({ aiToolDraft: "", aiToolMode: "ask" });
     },
     [screen],

@@ -9,6 +9,7 @@ import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { SheetTextField } from "@/components/sheets/SheetTextField";
+import { sendOnEnter } from "@/device/screen/enterKey";
 import type { AnswerMode } from "@/kit/account/readerRequest";
 import { SampleQuestion } from "@/kit/config/aiAssistantLooks";
 import { useT } from "@/locales/i18n";
@@ -33,9 +34,9 @@ export function QuestionBox({ assistant, mode }: { assistant: Assistant; mode: A
   const isRunning = useStore(assistant.cycle.shown, (answer) => answer.isRunning);
   const outline = { borderColor: colors.notification };
   const send = () => {
-    if (!assistant.send(mode, input.trim())) return;
-    setInput("");
-    Keyboard.dismiss();
+    const isSent = assistant.send(mode, input.trim());
+    if (isSent) setInput("");
+    return isSent;
   };
 
   return (
@@ -59,6 +60,7 @@ export function QuestionBox({ assistant, mode }: { assistant: Assistant; mode: A
         placeholder={t(placeholders[mode])}
         onChangeText={setInput}
         autoCapitalize="sentences"
+        {...sendOnEnter(send)}
         style={styles.field}
       />
       <View style={styles.row}>
@@ -86,9 +88,8 @@ export function QuestionBox({ assistant, mode }: { assistant: Assistant; mode: A
         <Button
           kind="icon"
           icon={<Ionicons name={isRunning ? "square" : "paper-plane"} size={20} color={colors.text} />}
-          label={t("Send")}
-          aria-disabled={isRunning}
-          onPress={send}
+          label={t(isRunning ? "Stop" : "Send")}
+          onPress={() => (isRunning ? assistant.stop() : send() && Keyboard.dismiss())}
         />
       </View>
     </View>

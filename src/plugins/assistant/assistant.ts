@@ -21,7 +21,7 @@ export class Assistant {
 
   constructor(
     private readonly bookKey: string,
-    private readonly chapterText: () => string,
+    private readonly chapterText: () => string | Promise<string>,
     readonly cycle: AnswerCycle,
   ) {
     this.conversations = createStore(() => ({
@@ -48,6 +48,14 @@ export class Assistant {
     if (asked) this.send(this.#asking, asked.content);
   }
 
+  /** Ends the answer under way, and keeps what has come of it. */
+  stop(): void {
+    const { isRunning, text } = this.cycle.shown.getState();
+    if (!isRunning) return;
+    if (text) this.#keepAnswer(this.#asking, text);
+    this.cycle.reset();
+  }
+
   clearHistory(mode: AnswerMode): void {
     if (mode === this.#asking) this.cycle.reset();
     this.#saveHistory(mode, []);
@@ -56,20 +64,26 @@ export class Assistant {
   async #answer(mode: AnswerMode, question: string): Promise<void> {
     this.#asking = mode;
     const history = this.conversations.getState()[mode];
-    const text = mode === "ask" ? cleanText(this.chapterText()) : "";
     const isOwn =
       isOn("isEnableAIAssistance") && setting("defaultAIAssistance") === "custom-ai-assistance-plugin";
-    const source = isOwn
-      ? fromOwnModel("aiAssistance", [
-          { role: "system", content: fillPrompt("aiAssistance", { text }) },
-          ...history,
-        ])
-      : fromServer((...stream) => getAnswerStream(text, question, history, mode, ...stream));
-    const answer = await this.cycle.run(source);
+    const answer = await this.cycle.run(async (onPiece, signal) => {
+      const text = mode === "ask" ? cleanText(await this.chapterText()) : "";
+      if (signal.aborted) return undefined;
+      const system = { role: "system", content: fillPrompt("aiAssistance", { text }) };
+      const source = isOwn
+        ? fromOwnModel("aiAssistance", [system, ...history])
+        : fromServer((...stream) => getAnswerStream(text, question, history, mode, ...stream));
+      return source(onPiece, signal);
+    });
     // Half an answer stays in sight until the next question, but is neither kept nor sent again.
     if (!answer || answer.failure) return;
-    this.#saveHistory(mode, [...history, { role: "assistant", content: answer.text }]);
+    this.#keepAnswer(mode, answer.text);
     this.cycle.reset();
+  }
+
+  #keepAnswer(mode: AnswerMode, content: string): void {
+    const history = this.conversations.getState()[mode];
+    this.#saveHistory(mode, [...history, { role: "assistant", content }]);
   }
 
   #loadHistory(mode: AnswerMode): readonly ChatMessage[] {
