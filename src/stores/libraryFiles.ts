@@ -74,7 +74,7 @@ export function shrinkCover(key: string): void {
   const name = cover && thumbnailName(key, cover);
   if (!name || cover.size <= LARGE_COVER || thumbnails.has(name) || asked.has(name)) return;
   asked.add(name);
-  const address = addressOf(coverFolder, cover.name, cover.modified);
+  const address = files.pageAddress(files.join(coverFolder, cover.name));
   const thumbnail = files.join(thumbnailFolder, name);
   // One at a time, beside whatever the reader does. A picture that cannot be drawn stays as it is.
   inTurn(() => makeThumbnail(address, thumbnail, THUMBNAIL_HEIGHT)).catch(() => {});
@@ -100,8 +100,10 @@ export function useCoversKnown(): boolean {
 const thumbnailName = (key: string, { modified }: FolderEntry) => `${key}-${modified}.jpg`;
 
 /** Changes with the picture, so that no older one is shown. */
-const addressOf = (folder: string, name: string, modified: number) =>
-  `${files.pageAddress(files.join(folder, name))}&v=${modified}`;
+function addressOf(folder: string, name: string, modified: number): string {
+  const address = files.pageAddress(files.join(folder, name));
+  return `${address}${address.includes("?") ? "&" : "?"}v=${modified}`;
+}
 
 /** Whether the book's file is on this device; until that is known, it counts as there. */
 export function isLocal(book: Book, { bookNames } = useLibraryFiles.getState()): boolean {

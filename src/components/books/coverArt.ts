@@ -34,7 +34,7 @@ function draw(palette: Palette): string {
     ([at, color, opacity]) => `<stop offset="${at}" stop-color="${color}" stop-opacity="${opacity}"/>`,
   );
   const layers = hills.map(({ opacity, path }) => `<path d="${path}" opacity="${opacity}"/>`);
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="90" height="130">
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="90" height="130" viewBox="0 0 90 130">
     <linearGradient id="spine">${stops.join("")}</linearGradient>
     <path fill="${paper}" d="M0 0h90v130H0Z"/>
     <path fill="url(#spine)" d="M0 0h7v130H0Z"/>
