@@ -6,7 +6,7 @@ import { posix } from "node:path";
 const layers = "routes shell speech plugins reader components stores services locales kit device".split(" ");
 
 const missingOnPhones =
-  /\.toSorted\(|\b(Object|Map)\.groupBy\b|\bArray\.fromAsync\b|\bUint8Array\.from(Base64|Hex)\b|\bIterator\.from\b|(?<!Object)\.(keys|values|entries|matchAll)\([^()]*\)\s*\.(map|filter|find|some|every|reduce|take|drop|flatMap|forEach|toArray)\(|\bIntl\.(?!Collator|NumberFormat|DateTimeFormat)\w+|new TextDecoder\((?!\)|"utf-8")|[(=,] ?\/[^/\n]+\/[dgimsy]*v[dgimsy]*[.,;)]/g;
+  /\.toSorted\(|\.throwIfAborted\b|\bAbortSignal\.abort\b|\b(Object|Map)\.groupBy\b|\bArray\.fromAsync\b|\bUint8Array\.from(Base64|Hex)\b|\bIterator\.from\b|(?<!Object)\.(keys|values|entries|matchAll)\([^()]*\)\s*\.(map|filter|find|some|every|reduce|take|drop|flatMap|forEach|toArray)\(|\bIntl\.(?!Collator|NumberFormat|DateTimeFormat)\w+|new TextDecoder\((?!\)|"utf-8")|[(=,] ?\/[^/\n]+\/[dgimsy]*v[dgimsy]*[.,;)]/g;
 
 /**
  * What is wrong in a file, a line each.

@@ -11,6 +11,7 @@ it.each([
   ["engine/a.ts", 'import { b } from "../src/kit/util/b";', 1],
   ["src/reader/a.ts", 'import { b } from "@engine/reader";', 1],
   ["src/kit/a.ts", "list.toSorted(); map.keys().map(f); new Intl.Segmenter(); text.match(/\\p{L}/gv);", 4],
+  ["src/device/a.native.ts", "signal?.throwIfAborted();", 1],
   ["src/kit/a.ts", "Object.keys(a).map(f); [...map.keys()].map(f); new Intl.Collator();", 0],
 ])("%s with %s breaks %i rules", (file, source, count) => {
   expect(breaches(file, source)).toHaveLength(count);

@@ -36,7 +36,7 @@ export async function scanStorage(
   const found: ScannedBook[] = [];
   const waiting = [new Directory(STORAGE_ROOT)];
   for (let folder = waiting.pop(); folder; folder = waiting.pop()) {
-    signal?.throwIfAborted();
+    if (signal?.aborted) throw new Error("The scan was given up");
     // The screen stays usable, and what cannot be read is passed over.
     await new Promise((resume) => setTimeout(resume));
     for (const entry of entriesOf(folder)) {

@@ -2,9 +2,10 @@
 
 import { applicationId } from "expo-application";
 import { requestNotificationPermissionsAsync } from "expo-audio";
-import { Directory, File } from "expo-file-system";
+import { Directory } from "expo-file-system";
 import { ActivityAction, startActivityAsync } from "expo-intent-launcher";
-import { Platform } from "react-native";
+// biome-ignore lint/correctness/useReactNativePlatformComponents: only Android is asked
+import { PermissionsAndroid, Platform } from "react-native";
 
 export const STORAGE_ROOT = "file:///storage/emulated/0/";
 
@@ -13,7 +14,8 @@ export async function hasManageExternalStoragePermission(): Promise<boolean> {
   if (Platform.OS !== "android") return false;
   try {
     const root = new Directory(STORAGE_ROOT);
-    const trial = new File(root, "test_permission.txt");
+    // The folder makes it: whether a file that is not there yet could be written is always denied.
+    const trial = root.createFile("test_permission.txt", "text/plain");
     trial.write("Permission test file");
     trial.delete();
     return root.exists;
@@ -22,10 +24,15 @@ export async function hasManageExternalStoragePermission(): Promise<boolean> {
   }
 }
 
-/** Answers whether it is allowed already; otherwise the system's page for it opens. */
+/** Answers whether it is allowed now; where the system has a page for it, that page opens. */
 export async function requestManageExternalStoragePermission(): Promise<boolean> {
   if (Platform.OS !== "android") return false;
   if (await hasManageExternalStoragePermission()) return true;
+  // Before Android 11 there is a question in place of the page.
+  if (Platform.Version < 30) {
+    const { WRITE_EXTERNAL_STORAGE } = PermissionsAndroid.PERMISSIONS;
+    return (await PermissionsAndroid.request(WRITE_EXTERNAL_STORAGE)) === PermissionsAndroid.RESULTS.GRANTED;
+  }
   const ownPage = { data: `package:${applicationId}` };
   try {
     await startActivityAsync(ActivityAction.MANAGE_APP_ALL_FILES_ACCESS_PERMISSION, ownPage);

@@ -8,6 +8,7 @@ import { sqliteModule } from "./sqlite";
 const missing: [object, string[]][] = [
   [globalThis, ["document", "crypto", "WebAssembly", "Worker", "EventSource", "DOMParser", "Buffer"]],
   [Array.prototype, ["toSorted"]],
+  [AbortSignal.prototype, ["throwIfAborted"]],
   [Intl, ["Segmenter", "PluralRules", "RelativeTimeFormat", "ListFormat", "DisplayNames", "Locale"]],
 ];
 
