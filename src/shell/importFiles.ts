@@ -1,7 +1,7 @@
 // Files that come from outside (opened with the app, or sent to it by a link) go to the add-book sheet.
 
 import { openAddBookSheet } from "@/components/import/importSources";
-import { cacheDirectory, type FileInfo, files } from "@/device/storage/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import { i18n } from "@/locales/i18n";
 import { importProblem } from "@/services/import/bookImport";
@@ -36,27 +36,23 @@ async function takeFiles(addresses: readonly string[]): Promise<void> {
 async function takeFile(address: string): Promise<AddBookConfig | null> {
   // Other apps and pages can name any file; settings, records and tokens are not theirs to move.
   if (files.isOwn(address)) return null;
-  const bookName = await files.nameOf(address);
-  const source = await files.info(address, { md5: true });
-  if (!source.exists || source.isFolder || !bookName) return null;
-  const path = await copyToTemp(address, bookName, source);
+  const source = await files.info(address);
+  if (!source.exists || source.isFolder) return null;
+  const folder = files.join(cacheDirectory, "temp", createKey());
+  const bookName = await files.takeIn(address, folder);
+  const copy = files.join(folder, bookName);
+  const { md5 = "", size } = await files.info(copy, { md5: true });
+  const path = await keepOnce(copy, bookName, md5);
   const extension = await getFileExtension(bookName, path, "");
-  return {
-    bookName,
-    extension,
-    md5: source.md5 ?? "",
-    size: source.size,
-    path,
-    parserRegex: getParserRegex(extension),
-  };
+  return { bookName, extension, md5, size, path, parserRegex: getParserRegex(extension) };
 }
 
-/** The same file may be there already; another one of its name gets a folder of its own. */
-async function copyToTemp(address: string, name: string, source: FileInfo): Promise<string> {
+/** A file that is handed over again has its copy already; another one of its name keeps the folder of its own. */
+async function keepOnce(copy: string, name: string, md5: string): Promise<string> {
   const usual = files.join(cacheDirectory, "temp", name);
   const present = await files.info(usual, { md5: true });
-  if (present.exists && present.size === source.size && present.md5 === source.md5) return usual;
-  const target = present.exists ? files.join(cacheDirectory, "temp", createKey(), name) : usual;
-  await files.copy(address, target);
-  return target;
+  if (!present.exists) await files.move(copy, usual);
+  else if (present.md5 === md5) await files.remove(copy);
+  else return copy;
+  return usual;
 }

@@ -1,6 +1,6 @@
 // The app as it starts on a phone: its own screens, services and device modules, above doubles of the system.
 
-import { readdirSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, it, jest } from "@jest/globals";
 import { zipSync } from "fflate";
@@ -44,13 +44,22 @@ it("takes in books that another app shares, and opens them after a new start", a
   await app.waitFor(() => expect(app.screen.getAllByText("Home")).not.toHaveLength(0));
   const { ExpoShareIntentModule } = globalThis.expo
     .modules as typeof import("./native/expoModules").expoModules;
-  const shared = Object.entries(books).map(([name, content]) => {
-    const path = join(globalThis.phoneFolder ?? "", name);
-    writeFileSync(path, content);
-    return { path, fileName: name, mimeType: "" };
-  });
-  await app.act(async () => ExpoShareIntentModule.share(shared));
+  await app.act(async () => ExpoShareIntentModule.share(books));
   for (const name of Object.keys(books)) await findBook(app, name);
+  // Nothing is left of what the system laid down for the app.
+  const left = ["cache", "Shared/AppGroup"].flatMap((folder) =>
+    existsSync(join(phone, folder)) ? readdirSync(join(phone, folder)) : [],
+  );
+  expect(left.filter((name) => /\.(epub|cbz)$/.test(name))).toEqual([]);
+  app.fireEvent.press(await findBook(app, "A comic.cbz"));
+  await app.waitFor(() => expect(pathNow()).toBe("/comic-reader"));
+  const { AppState }: typeof import("react-native") = require("react-native");
+  const listeners = jest.mocked(AppState.addEventListener).mock.calls;
+  for (const state of ["active", "background"] as const)
+    await app.act(async () => {
+      for (const [event, hear] of listeners) if (event === "change") hear(state);
+    });
+  expect(pathNow()).toBe("/comic-reader");
 
   const later = startApp();
   later.fireEvent.press(await findBook(later, "A comic.cbz"));
@@ -68,6 +77,7 @@ it("takes in books that another app shares, and opens them after a new start", a
   );
 });
 
+const phone = globalThis.phoneFolder ?? "";
 const books = { "A novel.epub": "a book", "A comic.cbz": zipSync({ "1.png": new Uint8Array(100) }) };
 
 const findBook = (app: Testing, fileName: string) =>

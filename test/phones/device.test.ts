@@ -1,5 +1,8 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { beforeEach, expect, it, jest } from "@jest/globals";
 import { deviceContract } from "../deviceContract";
+import { givenByOther } from "./native/expoModules";
 
 const storage = () => ({
   ...(require("../../src/device/storage/files") as typeof import("../../src/device/storage/files")),
@@ -81,6 +84,40 @@ it("finds the books in a folder that was picked on Android", async () => {
   await files.copy(book, own);
   const { md5 } = await files.info(own, { md5: true });
   expect(await files.info(book, { md5: true })).toMatchObject({ size: 6, md5 });
+});
+
+it("takes in a file that another app opens with this one, and leaves no second copy", async () => {
+  const { files } = storage();
+  const isAndroid = process.env.EXPO_OS === "android";
+  const name = "Über 100%.epub";
+  const { Paths } = require("expo-file-system") as typeof import("expo-file-system");
+  const inbox = "file:///documents/Inbox";
+  await files.write(files.join(inbox, name), "a book");
+  const address = isAndroid ? givenByOther(name, "a book") : files.join(`${Paths.document.uri}Inbox`, name);
+  const { importFiles } =
+    require("../../src/shell/importFiles") as typeof import("../../src/shell/importFiles");
+  const { useManagerStore } =
+    require("../../src/stores/managerStore") as typeof import("../../src/stores/managerStore");
+  await importFiles([address]);
+  const [book] = useManagerStore.getState().addBookConfigs ?? [];
+  expect(book).toMatchObject({ bookName: name, size: 6, extension: "epub" });
+  expect(await files.readText(book?.path ?? "")).toBe("a book");
+  expect(await files.names(inbox)).toEqual(isAndroid ? [name] : []);
+});
+
+it("finds the books on an Android phone when its user allows it", async () => {
+  if (process.env.EXPO_OS !== "android") return;
+  mkdirSync(join(globalThis.phoneFolder ?? "", "shared/Books"), { recursive: true });
+  writeFileSync(join(globalThis.phoneFolder ?? "", "shared/Books/A #1.epub"), "a book");
+  const { hasManageExternalStoragePermission } =
+    require("../../src/device/system/permissions") as typeof import("../../src/device/system/permissions");
+  const { scanStorage } =
+    require("../../src/device/storage/folders") as typeof import("../../src/device/storage/folders");
+  expect(await hasManageExternalStoragePermission()).toBe(true);
+  const { signal } = new AbortController();
+  const found = await scanStorage(["epub", "txt"], 0, signal);
+  expect(found).toMatchObject([{ name: "A #1.epub", folder: "/storage/emulated/0/Books/" }]);
+  expect(await storage().files.info(found[0]?.path ?? "")).toMatchObject({ size: 6 });
 });
 
 it("saves a backup into the folder that is picked on Android, and leaves no copy", async () => {

@@ -3,6 +3,7 @@
 import { useMemo } from "react";
 import { useSharedFiles } from "@/device/exchange/sharedFiles";
 import { ConfigService } from "@/kit/settings/configService";
+import { openReader } from "@/services/library/openReader";
 import { navigation } from "@/services/navigation";
 import { type LibraryEntry, useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
@@ -26,7 +27,8 @@ const header = (
   </>
 );
 
-const goHome = () => navigation.replace("/");
+/** An open book stays open. */
+const goHome = () => openReader() || navigation.replace("/");
 
 export function HomeScreen() {
   const isLoaded = useLibrary();

@@ -1,9 +1,9 @@
 // Files that a person chooses in the phone's own pickers. The app reads a file by taking a copy of it.
 
 import { getDocumentAsync } from "expo-document-picker";
-import { File, Paths } from "expo-file-system";
 import { launchImageLibraryAsync } from "expo-image-picker";
 import { files } from "../storage/files";
+import { removeHanded } from "../storage/handedCopies.native";
 import type { GivenFile } from "./givenFiles";
 
 export const pickFiles = (): Promise<GivenFile[]> => pickDocuments({ multiple: true });
@@ -25,16 +25,18 @@ async function pickFromLibrary(allowsMultipleSelection: boolean): Promise<GivenF
   );
 }
 
-/** `uri`: a real address that the app may read now. */
-export const givenFile = (uri: string, name: string, mimeType: string): GivenFile => ({
+/** `uri`: a real address that the app may read now. `copy`: where a copy of it was laid for the app. */
+export const givenFile = (uri: string, name: string, mimeType: string, copy = uri): GivenFile => ({
   name,
   mimeType,
   isFromFolder: false,
   async copyInto(folder) {
     const path = files.join(folder, name.replaceAll(/[/\\]/g, "-"));
-    await files.copy(uri, path);
-    // The pickers lay a copy of their own there, which nobody else removes.
-    if (uri.startsWith(Paths.cache.uri)) new File(uri).delete();
+    try {
+      await files.copy(uri, path);
+    } finally {
+      removeHanded(copy);
+    }
     return path;
   },
 });

@@ -1,5 +1,6 @@
 import { ShareIntentModule, useShareIntent } from "expo-share-intent";
 import { useEffect, useRef } from "react";
+import { Platform } from "react-native";
 import type { GivenFile } from "./givenFiles";
 import { givenFile } from "./givenFiles.native";
 
@@ -14,6 +15,7 @@ export function useSharedFiles(take: (files: GivenFile[]) => void, onGivenUp: ()
   const latest = useRef(take);
   latest.current = take;
   const lent = useRef(new Map<string, string>()).current;
+  const taken = useRef(new Set<string>()).current;
   // Before the package's own listener, which keeps the places only.
   useEffect(() => {
     const subscription = ShareIntentModule?.addListener("onChange", ({ value }: { value: unknown }) => {
@@ -29,14 +31,19 @@ export function useSharedFiles(take: (files: GivenFile[]) => void, onGivenUp: ()
   });
   const { files } = shareIntent;
   useEffect(() => {
-    if (!files?.length) return;
+    // iOS tells of the same files again when the app comes to the front. There each has a place of its own.
+    const fresh = files?.filter(({ path }) => Platform.OS !== "ios" || !taken.has(path)) ?? [];
+    if (fresh.length === 0) return;
+    for (const { path } of fresh) taken.add(path);
     latest.current(
-      files.map(({ path, fileName, mimeType }) => {
-        const address = path.startsWith("/") ? addressOf(path) : (lent.get(path) ?? path);
-        return givenFile(address, fileName || address.slice(address.lastIndexOf("/") + 1), mimeType ?? "");
+      fresh.map(({ path, fileName, mimeType }) => {
+        const address = lent.get(path);
+        const copy = address || path.startsWith("/") ? addressOf(path.replace(/^file:\/\//, "")) : path;
+        const name = fileName || (address ?? copy).slice((address ?? copy).lastIndexOf("/") + 1);
+        return givenFile(address ?? copy, name, mimeType ?? "", copy);
       }),
     );
-  }, [files, lent]);
+  }, [files, lent, taken]);
 }
 
 const addressOf = (path: string) => `file://${path.split("/").map(encodeURIComponent).join("/")}`;

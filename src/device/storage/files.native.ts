@@ -2,7 +2,6 @@
 
 import { applicationId } from "expo-application";
 import { Directory, File, Paths } from "expo-file-system";
-import ReactNativeBlobUtil from "react-native-blob-util";
 import { unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
@@ -10,6 +9,7 @@ import { request } from "../network/http";
 import { entryAddress, isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
 import { digestOf, piecesOf } from "./fileBytes.native";
 import type { DownloadOptions } from "./files";
+import { removeHanded } from "./handedCopies.native";
 import { joinAddress } from "./joinAddress";
 import { putInPlace, writeWhole } from "./wholeFiles.native";
 
@@ -32,12 +32,6 @@ export const files = {
     const isInside = place.startsWith(home) || place.includes(`/${applicationId}/`);
     return isOwn(path) || (isInside && !/inbox\/[^/]+$/i.test(place));
   },
-
-  /** The place of another app's file says nothing of its name. */
-  nameOf: async (path: string): Promise<string> =>
-    path.startsWith("content://")
-      ? (await ReactNativeBlobUtil.fs.stat(path)).filename
-      : decodeURIComponent(path.slice(path.lastIndexOf("/") + 1)),
 
   info: (path: string, { md5, total }: { md5?: boolean; total?: boolean } = {}) =>
     orFailure(async (): Promise<FileInfo> => {
@@ -103,6 +97,19 @@ export const files = {
     orFailure(async () => {
       const source = new File(await existing(from));
       await writeWhole(to, (part) => source.copy(part));
+    }),
+
+  /** On Android the address says nothing of the name. The system asks the other app for it when it copies into a folder. */
+  takeIn: (address: string, folder: string) =>
+    orFailure(async (): Promise<string> => {
+      const source = new File(await existing(address));
+      const target = new Directory(ownAddress(folder));
+      target.create({ intermediates: true });
+      await source.copy(target);
+      const [copy] = target.list();
+      if (!copy) throw new DeviceError({ code: "missing", message: "The file has no name that can be kept" });
+      removeHanded(address);
+      return copy.name;
     }),
 
   move: (from: string, to: string) => orFailure(async () => moveNow(from, to)),

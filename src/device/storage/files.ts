@@ -40,9 +40,6 @@ export const files = {
       decodeURIComponent(new URL(path).pathname).startsWith(new URL(folder).pathname),
     ),
 
-  /** As its owner knows it. */
-  nameOf: async (path: string): Promise<string> => decodeURIComponent(path.slice(path.lastIndexOf("/") + 1)),
-
   info: (path: string, options: { md5?: boolean; total?: boolean } = {}): Promise<FileInfo> =>
     callHost("files/info", { path, ...options }),
 
@@ -77,6 +74,12 @@ export const files = {
   /** The same for many, in one call. */
   removeAll: (paths: readonly string[]): Promise<void> => callHost("files/removeAll", { paths }),
   copy: (from: string, to: string): Promise<void> => callHost("files/copy", { from, to }),
+  /** Copies a file that another app hands over into a new folder, under the name that it has there. Answers that name. */
+  async takeIn(address: string, folder: string): Promise<string> {
+    const name = decodeURIComponent(address.slice(address.lastIndexOf("/") + 1));
+    await files.copy(address, files.join(folder, name));
+    return name;
+  },
   move: (from: string, to: string): Promise<void> => callHost("files/move", { from, to }, { isOnce: true }),
   /** The same for many, in their order, up to the first that fails. */
   async moveAll(moves: readonly { from: string; to: string }[]): Promise<void> {

@@ -1,6 +1,10 @@
 // The native halves of Expo's packages that have no double of their own: a phone on which everything is allowed and
 // nothing happens by itself.
 
+import { randomUUID } from "node:crypto";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { dirname, extname, join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { AppConfig } from "../../../app.config";
 
 const done = async () => {};
@@ -10,8 +14,40 @@ const allowed = async () => ({ granted: true, status: "granted", canAskAgain: tr
 /** Outlives a new start of the app. */
 const secrets = new Map<string, string>();
 
-type Hear = (event: { value: object }) => void;
+type Hear = (event: { value: object | string }) => void;
 const sharing = new Set<Hear>();
+
+function lay(content: string | Uint8Array, ...place: string[]): string {
+  const path = join(globalThis.phoneFolder ?? "", ...place);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, content);
+  return path;
+}
+
+function sharedOnIOS(files: Record<string, string | Uint8Array>): string {
+  const told = Object.entries(files).map(([fileName, content]) => {
+    const place = `${randomUUID()}${extname(fileName)}`;
+    const path = pathToFileURL(lay(content, "Shared", "AppGroup", place)).href;
+    return { path, fileName, mimeType: "" };
+  });
+  return JSON.stringify({ files: told, type: "file" });
+}
+
+const sharedOnAndroid = (files: Record<string, string | Uint8Array>) => ({
+  files: Object.entries(files).map(([fileName, content]) => ({
+    contentUri: givenByOther(fileName, content),
+    filePath: lay(content, "cache", fileName),
+    fileName,
+    mimeType: "application/octet-stream",
+  })),
+});
+
+/** The address by which Android hands over another app's file. */
+export function givenByOther(fileName: string, content: string | Uint8Array): string {
+  const id = randomUUID().replaceAll("-", "");
+  lay(content, "given", id, fileName);
+  return `content://given/document/document%3A${id}`;
+}
 
 /** One that plays goes on with what replaces its sound, and when it is only forgotten. */
 class Sound extends globalThis.expo.SharedObject {
@@ -62,9 +98,12 @@ export const expoModules = {
   ExponentImagePicker: { launchImageLibraryAsync: async () => ({ canceled: true, assets: null }) },
   ExpoInAppUpdates: { checkForUpdate: async () => ({ updateAvailable: false }), addListener: listener },
   ExpoShareIntentModule: {
-    /** Another app shares files with this one. */
-    share(files: { path: string; fileName: string; mimeType: string }[]) {
-      for (const hear of sharing) hear({ value: { files } });
+    /** Another app shares files with this one: the package tells of them, and leaves copies behind. */
+    share(files: Record<string, string | Uint8Array>) {
+      const event = { value: process.env.EXPO_OS === "ios" ? sharedOnIOS(files) : sharedOnAndroid(files) };
+      for (const hear of sharing) hear(event);
+      // iOS tells of them again when the app comes to the front.
+      if (process.env.EXPO_OS === "ios") for (const hear of sharing) hear(event);
     },
     getShareIntent: done,
     clearShareIntent: done,
@@ -108,7 +147,6 @@ export const expoModules = {
   ExpoSplashScreen: { preventAutoHideAsync: async () => true, hideAsync: done, hide() {}, setOptions() {} },
   ExpoStoreReview: { isAvailableAsync: async () => false, requestReview: done },
   ExpoNetwork: { getIpAddressAsync: async () => "192.0.2.1", addListener: listener },
-  ExpoAppleAuthentication: { isAvailableAsync: async () => false },
   ImageColors: { getColors: async () => ({ platform: "android", average: "#ffffff", dominant: "#000000" }) },
   ExpoWebBrowser: { openBrowserAsync: done, openAuthSessionAsync: done, dismissBrowser: done },
   ExpoAlternateAppIcons: {

@@ -45,11 +45,24 @@ export const availableDiskSpace = 1e11;
 const lent = /^content:\/\/storage\/tree\/[^/]+(?:\/document\/[^/]+)?\/?$/;
 const lentId = (uri: string) => decodeURIComponent(uri.replace(/\/$/, "").replace(/.*\//, ""));
 
+/** A file of another app on Android, whose address tells nothing of its name. It lies alone in a folder of its own. */
+const given = /^content:\/\/given\/document\/document%3A(\w+)$/;
+/** Android's shared storage, outside the app's own folders. */
+const shared = "file:///storage/emulated/0";
+
 function pathOf(uri: string): string {
+  const [, id] = given.exec(uri) ?? [];
+  if (id) return join(root, "given", id, readdirSync(join(root, "given", id))[0] ?? "");
+  if (uri.startsWith(shared))
+    return fileURLToPath(uri.replace(shared, pathToFileURL(join(root, "shared")).href));
   if (lent.test(uri)) return join(root, lentId(uri).replace("primary:", ""));
   // Android's own class for addresses throws at these.
   if (/[\s[\]|^#?]/.test(uri)) throw new Error(`Illegal character in path: ${uri}`);
   return fileURLToPath(uri);
+}
+/** The system looks whether a file outside the app's folders can be read; one that is not there cannot. */
+function refuseUnknown(uri: string): void {
+  if (uri.startsWith(shared) && !existsSync(pathOf(uri))) throw new Error("Missing 'READ' permission");
 }
 const kindOf = (uri: string) => statSync(pathOf(uri), { throwIfNoEntry: false });
 
@@ -127,6 +140,7 @@ export class FileSystemFile extends Entry {
     writeFileSync(pathOf(this.uri), "");
   }
   write(content: string | Uint8Array, { append = false }: { append?: boolean } = {}) {
+    refuseUnknown(this.uri);
     if (append) appendFileSync(pathOf(this.uri), content);
     else writeFileSync(pathOf(this.uri), content);
   }
@@ -184,12 +198,21 @@ export class FileSystemDirectory extends Entry {
     if (this.exists && idempotent) return;
     mkdirSync(pathOf(this.uri), { recursive: intermediates });
   }
+  createFile(name: string) {
+    refuseUnknown(this.uri);
+    const uri = `${this.uri.replace(/\/$/, "")}/${encodeURIComponent(name)}`;
+    writeFileSync(pathOf(uri), "");
+    return new FileSystemFile(uri);
+  }
   listAsRecords() {
     return readdirSync(pathOf(this.uri), { withFileTypes: true }).map((entry) => {
       const isDirectory = entry.isDirectory();
       const address = lent.test(this.uri)
         ? `${this.uri.replace(/\/(document\/[^/]+\/?)?$/, "")}/document/${encodeURIComponent(`${lentId(this.uri)}/${entry.name}`)}`
-        : pathToFileURL(join(pathOf(this.uri), entry.name)).href;
+        : pathToFileURL(join(pathOf(this.uri), entry.name)).href.replace(
+            pathToFileURL(join(root, "shared")).href,
+            shared,
+          );
       const uri = address + (isDirectory ? "/" : "");
       return { isDirectory, uri };
     });
