@@ -5,13 +5,15 @@ import type { ExpoConfig } from "expo/config";
 
 const version = "2.4.8";
 const name = "Veldo Reader";
+const scheme = "veldo-reader";
 const identifier = "com.veldoreader.app";
-const cloudContainer = `iCloud.${identifier}`;
 
 /** "play-store", "android-signed", or anything else for a package that people fetch themselves. */
 const distributionChannel = process.env.DISTRIBUTION_CHANNEL || "github";
 const isPlayStore = distributionChannel === "play-store";
 const isSimulator = process.env.IOS_SIMULATOR === "yes";
+/** Apple lets only paid memberships build an app with it. */
+const hasICloud = process.env.IOS_ICLOUD === "yes";
 
 /** For reading files anywhere on the device, installing updates and reading aloud without end. The store forbids them. */
 const widePermissions = [
@@ -74,7 +76,9 @@ const documentTypes = [
 const anyFile = "application/octet-stream";
 const withScheme = (scheme: string, types: string[]) => types.map((mimeType) => ({ scheme, mimeType }));
 
+/** Also when the user has chosen another icon: each icon is an entrance of its own, which knows only these. */
 const intentFilters = [
+  { action: "VIEW", category: ["DEFAULT", "BROWSABLE"], data: [{ scheme }] },
   {
     action: "VIEW",
     category: ["DEFAULT", "BROWSABLE"],
@@ -92,6 +96,7 @@ const intentFilters = [
       (mimeType) => ({ mimeType }),
     ),
   },
+  { action: "SEND_MULTIPLE", category: ["DEFAULT"], data: [{ mimeType: "*/*" }] },
 ];
 
 /** Formats that iOS has a name for. */
@@ -207,11 +212,12 @@ const alternateIcons = [
   },
 }));
 
-/** Classes that are only found by their names. */
+/** Classes that are only found by their names, or read by those of their fields. */
 const shrinkerRules = [
   "-keep class com.jcraft.jsch.** { *; }",
   "-keep class org.bouncycastle.** { *; }",
   "-keep class com.google.android.gms.common.** { *; }",
+  "-keep class io.legere.pdfiumandroid.** { *; }",
   "-dontwarn com.jcraft.jsch.**",
   "-dontwarn org.bouncycastle.**",
   "-dontwarn com.google.android.gms.common.**",
@@ -231,7 +237,8 @@ const buildProperties = {
       // Several modules bring it along, the PDF view among them.
       pickFirst: ["**/libc++_shared.so"],
     },
-    ...(!isPlayStore && { buildArchs: ["arm64-v8a", "armeabi-v7a"] }),
+    // The last one is for emulators.
+    ...(!isPlayStore && { buildArchs: ["arm64-v8a", "armeabi-v7a", "x86_64"] }),
     extraProguardRules: shrinkerRules,
   },
   ios: {
@@ -250,7 +257,7 @@ export const AppConfig: ExpoConfig = {
   name,
   slug: "veldo-reader",
   version,
-  scheme: "veldo-reader",
+  scheme,
   orientation: "default",
   icon: "./assets/icons/icon.png",
   assetBundlePatterns: ["**/*"],
@@ -292,6 +299,8 @@ export const AppConfig: ExpoConfig = {
     },
     infoPlist: {
       CFBundleName: name,
+      // The system's own menus and pickers speak the phone's language.
+      CFBundleAllowMixedLocalizations: true,
       UIBackgroundModes: ["audio"],
       NSAppTransportSecurity: { NSAllowsArbitraryLoads: true },
       NSPhotoLibraryAddUsageDescription: "To save book covers to the device",
@@ -299,24 +308,21 @@ export const AppConfig: ExpoConfig = {
       LSApplicationQueriesSchemes: outsideApps,
       CFBundleDocumentTypes: documentTypesOfIOS,
       UTImportedTypeDeclarations: importedTypes,
-      LSSupportsOpeningDocumentsInPlace: true,
+      // The app takes a copy: it could not read another app's own file.
+      LSSupportsOpeningDocumentsInPlace: false,
       UIFileSharingEnabled: false,
       UISupportsDocumentBrowser: false,
-      NSUbiquitousContainers: {
-        [cloudContainer]: {
-          NSUbiquitousContainerIsDocumentScopePublic: true,
-          NSUbiquitousContainerName: name,
-          NSUbiquitousContainerSupportedFolderLevels: "Any",
+      ...(hasICloud && {
+        NSUbiquitousContainers: {
+          [`iCloud.${identifier}`]: {
+            NSUbiquitousContainerIsDocumentScopePublic: true,
+            NSUbiquitousContainerName: name,
+            NSUbiquitousContainerSupportedFolderLevels: "Any",
+          },
         },
-      },
+      }),
     },
-    entitlements: {
-      "com.apple.developer.applesignin": ["Default"],
-      "com.apple.developer.icloud-container-identifiers": [cloudContainer],
-      "com.apple.developer.ubiquity-container-identifiers": [cloudContainer],
-      "com.apple.developer.icloud-services": ["CloudDocuments"],
-      "com.apple.developer.icloud-container-environment": "Production",
-    },
+    usesIcloudStorage: hasICloud,
     privacyManifests: {
       NSPrivacyCollectedDataTypes: collectedData,
       NSPrivacyAccessedAPITypes: Object.entries(accessedApis).map(([api, reason]) => ({
@@ -330,7 +336,6 @@ export const AppConfig: ExpoConfig = {
   plugins: [
     ["expo-router", { root: "src/routes" }],
     "expo-localization",
-    "expo-apple-authentication",
     "expo-web-browser",
     "expo-sharing",
     ["expo-alternate-app-icons", alternateIcons],
@@ -355,9 +360,11 @@ export const AppConfig: ExpoConfig = {
       },
     ],
     ["expo-build-properties", buildProperties],
+    // It also writes what iCloud needs, where `usesIcloudStorage` says so.
     ["expo-document-picker", { iCloudContainerEnvironment: "Production" }],
     ["expo-screen-orientation", { initialOrientation: "DEFAULT" }],
     "./plugins/enableLargeHeap",
+    "./plugins/withSharedTextFiles",
     "./plugins/withAndroidSigning",
     "./plugins/enableWebDav",
     "./plugins/enableIOSWebDav",
@@ -367,7 +374,6 @@ export const AppConfig: ExpoConfig = {
     "./plugins/withExcludeSSHForSim",
     "./plugins/withR8MemoryOptimization",
     "./plugins/withExcludeDevClientAutolinking",
-    ["react-native-cloud-storage", { iCloudContainerEnvironment: "Production" }],
     ["expo-secure-store", { faceIDPermission: false }],
     "expo-font",
     "expo-sqlite",
@@ -376,8 +382,8 @@ export const AppConfig: ExpoConfig = {
     [
       "expo-share-intent",
       {
-        androidIntentFilters: ["text/*", "*/*"],
-        androidMultiIntentFilters: ["*/*"],
+        // Its filters would be missing on the other icons.
+        disableAndroid: true,
         iosActivationRules: { NSExtensionActivationSupportsFileWithMaxCount: 9 },
       },
     ],

@@ -10,21 +10,28 @@ const root = join(import.meta.dirname, "..");
 const project = mkdtempSync(join(tmpdir(), "veldo-native-"));
 const read = (path: string) => readFileSync(join(project, path), "utf8");
 
+const settings = {
+  ...process.env,
+  EXPO_OFFLINE: "1",
+  EXPO_NO_TELEMETRY: "1",
+  CI: "1",
+  DISTRIBUTION_CHANNEL: "",
+  IOS_ICLOUD: "",
+};
+
+function expo(args: string, env = settings): string {
+  const options = { cwd: project, env, encoding: "utf8", shell: process.platform === "win32" } as const;
+  const run = spawnSync("npx", ["expo", ...args.split(" ")], options);
+  if (run.status !== 0) throw new Error(run.stdout + run.stderr);
+  return run.stdout;
+}
+
 beforeAll(() => {
   const own = ["android", "ios", "package.json", "package-lock.json", ".git", "build", "dist"];
   for (const name of readdirSync(root))
     if (!own.includes(name)) symlinkSync(join(root, name), join(project, name));
   copyFileSync(join(root, "package.json"), join(project, "package.json"));
-  const env = {
-    ...process.env,
-    EXPO_OFFLINE: "1",
-    EXPO_NO_TELEMETRY: "1",
-    CI: "1",
-    DISTRIBUTION_CHANNEL: "",
-  };
-  const options = { cwd: project, env, encoding: "utf8", shell: process.platform === "win32" } as const;
-  const run = spawnSync("npx", ["expo", "prebuild", "--no-install"], options);
-  if (run.status !== 0) throw new Error(run.stdout + run.stderr);
+  expo("prebuild --no-install");
 }, 600_000);
 afterAll(() => rmSync(project, { recursive: true, force: true }));
 
@@ -68,12 +75,30 @@ it("asks on Android for what the app does, and for nothing else", () => {
   `);
 });
 
-it("takes the app's links and documents on Android", () => {
+it("takes the app's links and documents on Android, whatever icon it has", () => {
   const manifest = read("android/app/src/main/AndroidManifest.xml");
-  expect(manifest).toContain('android:scheme="veldo-reader"');
-  for (const type of ["application/epub+zip", "application/pdf", "application/x-cbz", "image/vnd.djvu"])
-    expect(manifest).toContain(`<data android:scheme="content" android:mimeType="${type}"/>`);
-  expect(manifest).toContain("android.intent.action.SEND_MULTIPLE");
+  // Each icon is an entrance of its own.
+  const entrances = manifest.split(/<activity(?:-alias)? /).slice(1);
+  expect(entrances).toHaveLength(10);
+  for (const entrance of entrances) {
+    expect(entrance).toContain('<data android:scheme="veldo-reader"/>');
+    for (const type of ["application/epub+zip", "application/pdf", "application/x-cbz", "image/vnd.djvu"])
+      expect(entrance).toContain(`<data android:scheme="content" android:mimeType="${type}"/>`);
+    expect(entrance).toContain("android.intent.action.SEND_MULTIPLE");
+  }
+});
+
+it("takes a text file that is shared on Android for a file, both at its start and later", () => {
+  const activity = read("android/app/src/main/java/com/veldoreader/app/MainActivity.kt");
+  expect(activity).toMatch(/markTextFile\(intent\)\s+super\.onCreate\(null\)/);
+  expect(activity).toMatch(/markTextFile\(intent\)\s+super\.onNewIntent\(intent\)/);
+});
+
+it("builds for phones and emulators, and leaves the outline of a PDF its names", () => {
+  expect(read("android/gradle.properties")).toContain(
+    "reactNativeArchitectures=arm64-v8a,armeabi-v7a,x86_64\n",
+  );
+  expect(read("android/app/proguard-rules.pro")).toContain("-keep class io.legere.pdfiumandroid.** { *; }");
 });
 
 it("declares on iOS what the app does and opens", () => {
@@ -97,7 +122,24 @@ it("declares on iOS what the app does and opens", () => {
   `);
   expect(info.match(/<key>CFBundleTypeName<\/key>/g)).toHaveLength(25);
   expect(info.match(/<key>UTTypeIdentifier<\/key>/g)).toHaveLength(14);
+  expect(info).toMatch(/<key>LSSupportsOpeningDocumentsInPlace<\/key>\s*<false\/>/);
+  // Whatever begins with "com.apple.developer" wants a paid membership.
   const entitlements = read("ios/VeldoReader/VeldoReader.entitlements");
-  expect(entitlements).toContain("com.apple.developer.icloud-container-identifiers");
-  expect(entitlements).toContain("com.apple.developer.applesignin");
+  expect([...entitlements.matchAll(/<key>(.*)<\/key>/g)].map(([, key]) => key)).toEqual([
+    "com.apple.security.application-groups",
+  ]);
+});
+
+it("has iCloud where the build asks for it, with a folder of the app's name", () => {
+  const { ios } = JSON.parse(
+    expo("config --type introspect --json", { ...settings, IOS_ICLOUD: "yes" }).replace(/^[^{]*/, ""),
+  );
+  const container = "iCloud.com.veldoreader.app";
+  expect(ios.infoPlist.NSUbiquitousContainers[container].NSUbiquitousContainerName).toBe("Veldo Reader");
+  expect(ios.entitlements).toMatchObject({
+    "com.apple.developer.icloud-container-identifiers": [container],
+    "com.apple.developer.ubiquity-container-identifiers": [container],
+    "com.apple.developer.icloud-services": ["CloudDocuments"],
+    "com.apple.developer.icloud-container-environment": "Production",
+  });
 });
