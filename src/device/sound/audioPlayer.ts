@@ -97,12 +97,19 @@ export const audioPlayer = {
     setState("idle");
   },
 
+  /** Empties the queue. The player stays in the system's panel, and may go on with other items. */
   clear(): void {
     queue = [];
     active = -1;
     if (ahead) ahead.item = null;
     for (const each of [sound, ahead?.sound]) each?.load(null);
     setState("idle");
+  },
+
+  /** The same, and nothing follows. */
+  release(): void {
+    audioPlayer.clear();
+    for (const each of [sound, ahead?.sound]) each?.release();
   },
 
   skipToIndex(position: number): void {
@@ -117,7 +124,7 @@ export function playSample(url: string, onEnd: (hasFailed: boolean) => void): ()
   const end = (hasFailed: boolean) => {
     if (!isWanted) return;
     isWanted = false;
-    sample.load(null);
+    sample.release();
     onEnd(hasFailed);
   };
   const sample = createSound({ ended: () => end(false), failed: () => end(true) });
@@ -125,7 +132,7 @@ export function playSample(url: string, onEnd: (hasFailed: boolean) => void): ()
   sample.play().catch(() => end(true));
   return () => {
     isWanted = false;
-    sample.load(null);
+    sample.release();
   };
 }
 

@@ -18,6 +18,6 @@ export function createClipPlayer(url: string): ClipPlayer {
       sound.rewind();
       return sound.play();
     },
-    release: () => sound.load(null),
+    release: () => sound.release(),
   };
 }

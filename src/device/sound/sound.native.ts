@@ -15,6 +15,7 @@ const players = new WeakMap<Sound, () => AudioPlayer>();
 
 export function createSound(events: SoundEvents): Sound {
   let player: AudioPlayer | null = null;
+  let isEmpty = true;
   let isWanted = false;
   let hasEnded = false;
   let hasFailed = false;
@@ -30,6 +31,11 @@ export function createSound(events: SoundEvents): Sound {
     player = made;
     made.addListener("playbackStatusUpdate", (status) => {
       beat();
+      if (isEmpty) {
+        // By the lock screen, which still shows the sound before.
+        if (status.playing) made.pause();
+        return;
+      }
       const before = last;
       last = status;
       canRewind ||= status.isLoaded;
@@ -65,17 +71,20 @@ export function createSound(events: SoundEvents): Sound {
       last = { playing: false, isLoaded: false, isBuffering: false };
       // A player that plays, or has played to the end, would start the next sound by itself.
       player?.pause();
+      isEmpty = url === null;
       if (url !== null) open().replace({ uri: addressOf(url) });
-      else if (player) {
-        if (player === shown) {
-          shown = null;
-          player.clearLockScreenControls();
-        }
-        player.remove();
-        // Or it would hold the phone's decoder until the script engine cleans up.
-        player.release();
-        player = null;
+    },
+    release() {
+      sound.load(null);
+      if (!player) return;
+      if (player === shown) {
+        shown = null;
+        player.clearLockScreenControls();
       }
+      player.remove();
+      // Or it would hold the phone's decoder until the script engine cleans up.
+      player.release();
+      player = null;
     },
     async play() {
       isWanted = true;

@@ -10,8 +10,10 @@ declare global {
 }
 
 export interface Sound {
-  /** A file of the app or a web address; null empties it. */
+  /** A file of the app or a web address; null empties it, and it stays ready for the next one. */
   load(url: string | null): void;
+  /** Gives back what the system holds for it. A phone may not take that again while its screen is off. */
+  release(): void;
   /** A start that is overtaken by a pause or another address is no failure. */
   play(): Promise<void>;
   pause(): void;
@@ -35,14 +37,16 @@ export function createSound(events: SoundEvents): Sound {
   on("playing", "playing");
   on("error", "failed");
   on("ended", "ended");
+  const empty = () => {
+    audio.pause();
+    audio.removeAttribute("src");
+  };
   return {
     load(url) {
       if (url !== null) audio.src = url.startsWith("file:///") ? files.pageAddress(url) : url;
-      else {
-        audio.pause();
-        audio.removeAttribute("src");
-      }
+      else empty();
     },
+    release: empty,
     // A sound that cannot be read tells of it by its event.
     play: () =>
       audio.play().catch((error: Error) => {

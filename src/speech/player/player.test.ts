@@ -14,6 +14,8 @@ class World {
   readonly heard: string[] = [];
   readonly asked: string[] = [];
   readonly troubles: unknown[] = [];
+  /** When the audio player was given back: after so many sentences. */
+  readonly releases: number[] = [];
   readonly player = new Player(this.ports());
   view: PlayerView = { nodes: null, index: 0, isPlaying: false, isWaiting: false };
   sounding: string | null = null;
@@ -117,6 +119,7 @@ class World {
           this.silence();
           [this.#queue, this.#active] = [[], 0];
         },
+        release: () => this.releases.push(this.heard.length),
       },
       voice: {
         speak: ([node], onEnd) => this.sound(`${node?.speechVoice} ${node?.text}`, onEnd),
@@ -257,4 +260,6 @@ it.each([
   world.player.play();
   await world.run(100_000);
   expect(world.heard).toEqual(book.flat().map((text) => `A ${text}`));
+  // A phone would not let the sound begin anew while its screen is off.
+  expect(world.releases).toEqual([book.flat().length]);
 });

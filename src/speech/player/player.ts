@@ -30,6 +30,8 @@ export interface PlayerPorts extends ClipSource {
     play(): void;
     pause(): void;
     clear(): void;
+    /** The reading has ended. */
+    release(): void;
   };
   /** The device's own voice says the first of these, and may prepare for the others. After `stop` it calls nothing back. */
   voice: { speak(nodes: readonly SpeechNode[], onEnd: (error?: unknown) => void): void; stop(): void };
@@ -108,6 +110,7 @@ export class Player {
     this.#isPlaying = false;
     this.#awaited = undefined;
     this.#drop(null);
+    this.ports.queue.release();
     this.#proceed();
   }
 

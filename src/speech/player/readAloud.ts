@@ -250,6 +250,7 @@ export class ReadAloud {
         play: () => this.#playQueue(),
         pause: audioPlayer.pause,
         clear: audioPlayer.clear,
+        release: audioPlayer.release,
       },
       voice: new DirectVoice(speech, orderOf, () => useManagerStore.getState().appState === "active"),
       show: (view) => this.#show(view),

@@ -52,6 +52,7 @@ export function givenByOther(fileName: string, content: string | Uint8Array): st
 /** One that plays goes on with what replaces its sound, and when it is only forgotten. */
 class Sound extends globalThis.expo.SharedObject {
   static readonly heard = new Set<Sound>();
+  static readonly onLockScreen = new Set<Sound>();
   play() {
     Sound.heard.add(this);
   }
@@ -62,8 +63,13 @@ class Sound extends globalThis.expo.SharedObject {
   remove() {}
   async seekTo() {}
   setPlaybackRate() {}
-  setActiveForLockScreen() {}
-  clearLockScreenControls() {}
+  setActiveForLockScreen() {
+    Sound.onLockScreen.clear();
+    Sound.onLockScreen.add(this);
+  }
+  clearLockScreenControls() {
+    Sound.onLockScreen.delete(this);
+  }
 }
 class Recorder extends globalThis.expo.SharedObject {
   async prepareToRecordAsync() {}
