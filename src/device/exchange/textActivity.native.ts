@@ -9,11 +9,9 @@ import type { TextActivity } from "./textActivity";
 export async function startTextActivity(activity: TextActivity, text: string): Promise<boolean> {
   const { packageName, className, link } = activity;
   if (Platform.OS !== "android") {
-    if (!link || !(await Linking.canOpenURL(link))) return false;
-    await Linking.openURL(link);
-    return true;
+    return link ? isDone(Linking.openURL(link)) : false;
   }
-  return startActivityAsync("android.intent.action.PROCESS_TEXT", {
+  const started = startActivityAsync("android.intent.action.PROCESS_TEXT", {
     packageName,
     className,
     type: "text/plain",
@@ -21,8 +19,12 @@ export async function startTextActivity(activity: TextActivity, text: string): P
       "android.intent.extra.PROCESS_TEXT": text,
       "android.intent.extra.PROCESS_TEXT_READONLY": true,
     },
-  }).then(
+  });
+  return isDone(started);
+}
+
+const isDone = (opening: Promise<unknown>) =>
+  opening.then(
     () => true,
     () => false,
   );
-}

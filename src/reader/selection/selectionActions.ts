@@ -127,9 +127,7 @@ async function handOver(app: OutsideApp, text: string): Promise<void> {
 }
 
 async function openAddress(app: OutsideApp, text: string): Promise<boolean> {
-  const address = outsideAppLink(app, text);
-  // The system does not tell of this one that it is there.
-  if (app.value !== "meriamwebster" && !(await Linking.canOpenURL(address))) return false;
-  await Linking.openURL(address);
+  // It fails without the app. The systems do not tell of every app whether it is there.
+  await Linking.openURL(outsideAppLink(app, text));
   return true;
 }
