@@ -73,6 +73,26 @@ it("is silent when a sound is changed or put away", async () => {
   }
 });
 
+it("keeps the lock screen's player until the reading ends", async () => {
+  const { audioPlayer } =
+    require("../../src/device/sound/audioPlayer") as typeof import("../../src/device/sound/audioPlayer");
+  const { onLockScreen } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules)
+    .ExpoAudio.AudioPlayer;
+  const readChapter = () => {
+    audioPlayer.addMediaItem({ mediaId: "1", url: "file:///documents/a.mp3" });
+    return audioPlayer.play();
+  };
+  await readChapter();
+  const [player] = onLockScreen;
+  expect(player).toBeDefined();
+  audioPlayer.clear();
+  expect([...onLockScreen]).toEqual([player]);
+  await readChapter();
+  expect([...onLockScreen]).toEqual([player]);
+  audioPlayer.release();
+  expect(onLockScreen.size).toBe(0);
+});
+
 it("finds the books in a folder that was picked on Android", async () => {
   const { files } = storage();
   await files.write(files.join("file:///documents/contract", "Über [2]", "A #1.epub"), "a book");
@@ -131,6 +151,25 @@ it("saves a backup into the folder that is picked on Android, and leaves no copy
   const archives = (names: string[]) => names.filter((name) => /^VeldoReader-Backup-.*\.zip$/.test(name));
   const isAndroid = process.env.EXPO_OS === "android";
   expect([archives(saved).length, archives(cached).length]).toEqual(isAndroid ? [1, 0] : [0, 1]);
+});
+
+it("reaches a server at home once iOS has asked for the network", async () => {
+  const { askingForNetwork } =
+    require("../../src/device/network/localNetwork.native") as typeof import("../../src/device/network/localNetwork.native");
+  const { DeviceError } =
+    require("../../src/device/deviceError") as typeof import("../../src/device/deviceError");
+  const { AppState } = require("react-native") as typeof import("react-native");
+  const offline = new DeviceError({ code: "unreachable", message: "The connection appears to be offline" });
+  const reach = jest.fn(async () => "here").mockRejectedValueOnce(offline);
+  Reflect.set(AppState, "currentState", "inactive");
+  const answered = jest.spyOn(AppState, "addEventListener").mockImplementationOnce((_event, hear) => {
+    setTimeout(() => hear("active"), 0);
+    return { remove() {} } as ReturnType<typeof AppState.addEventListener>;
+  });
+  const reached = askingForNetwork(reach);
+  if (process.env.EXPO_OS === "ios") expect(await reached).toBe("here");
+  else await expect(reached).rejects.toBe(offline);
+  answered.mockRestore();
 });
 
 it("speaks also when the chosen voice is not on this phone", async () => {

@@ -8,10 +8,13 @@ import { cacheDirectory, ownAddress, readableAddress } from "../storage/addresse
 import { piecesOf } from "../storage/fileBytes.native";
 import { writeWhole } from "../storage/wholeFiles.native";
 import type { FileForm, HttpReply, HttpRequest, UploadRequest } from "./http";
+import { askingForNetwork } from "./localNetwork.native";
 import { multipart } from "./multipart";
 import { type Asked, afterRedirect, MOST_REDIRECTS } from "./redirects";
 
-export async function request(wanted: HttpRequest): Promise<HttpReply> {
+export const request = (wanted: HttpRequest): Promise<HttpReply> => askingForNetwork(() => ask(wanted));
+
+async function ask(wanted: HttpRequest): Promise<HttpReply> {
   const { timeout = 0, signal } = wanted;
   const stop = new AbortController();
   const end = () => stop.abort();
@@ -117,21 +120,23 @@ async function upload(
     });
   }
   const sent = new File(composed ? ownAddress(composed) : source);
-  try {
-    const {
-      status,
-      headers: received,
-      body,
-    } = await sent.upload(url, {
+  const send = async () =>
+    sent.upload(url, {
       httpMethod: method as "POST" | "PUT" | "PATCH",
       uploadType: UploadType.BINARY_CONTENT,
+      // In the background iOS would wait for a server that has gone, and never fail.
+      sessionType: "foreground",
       headers: { ...headers, ...(type && { "content-type": type }) },
       onProgress: ({ bytesSent, totalBytes }) => onProgress?.({ done: bytesSent, total: totalBytes }),
       signal,
     });
-    return { status, statusText: "", headers: lowerCased(received), url, body };
-  } catch (error) {
-    throw signal?.aborted ? abortError(error) : unreachable(error);
+  try {
+    const reply = await askingForNetwork(() =>
+      send().catch((error) => {
+        throw signal?.aborted ? abortError(error) : unreachable(error);
+      }),
+    );
+    return { ...reply, statusText: "", headers: lowerCased(reply.headers), url };
   } finally {
     if (composed && sent.exists) sent.delete();
   }
