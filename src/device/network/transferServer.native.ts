@@ -1,5 +1,6 @@
 // Books from other devices of the network, on a phone. What `transferServer.ts` promises holds here too.
 
+import { randomUUID } from "expo-crypto";
 import { File } from "expo-file-system";
 import { getIpAddressAsync } from "expo-network";
 import { DeviceError } from "../deviceError";
@@ -19,7 +20,7 @@ export async function startTransferServer(
   const address = await getIpAddressAsync();
   if (!address || address === "0.0.0.0")
     throw new DeviceError({ code: "unreachable", message: "This phone is in no Wi-Fi network" });
-  const logName = `${cacheDirectory}wrong-codes-${Date.now()}.log`;
+  const logName = `${cacheDirectory}wrong-codes-${randomUUID()}.log`;
   const log = new File(ownAddress(logName));
   let last: unknown;
   // Others may be in use.
