@@ -70,7 +70,10 @@ class StaticServer {
 
 vi.mock("@dr.pogodin/react-native-static-server", () => ({ default: StaticServer, STATES: {} }));
 vi.mock("expo-network", () => ({ getIpAddressAsync: async () => "127.0.0.1" }));
-vi.mock("expo-crypto", () => ({ randomUUID: () => "a-secret" }));
+vi.mock("expo-crypto", () => {
+  let count = 0;
+  return { randomUUID: () => (count++ === 0 ? "a-secret" : `id-${count}`) };
+});
 vi.mock("expo-file-system", () => ({
   File: class {
     readonly path: string;
