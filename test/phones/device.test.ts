@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it, jest } from "@jest/globals";
+import { zipSync } from "fflate";
 import { deviceContract } from "../deviceContract";
 import { givenByOther } from "./native/expoModules";
 
@@ -94,7 +95,7 @@ it("keeps the lock screen's player until the reading ends", async () => {
 });
 
 it("finds the books in a folder that was picked on Android", async () => {
-  const { files } = storage();
+  const { files, archives } = storage();
   await files.write(files.join("file:///documents/contract", "Über [2]", "A #1.epub"), "a book");
   const { depthSearchDirSAF } =
     require("../../src/services/import/folderScan") as typeof import("../../src/services/import/folderScan");
@@ -104,6 +105,14 @@ it("finds the books in a folder that was picked on Android", async () => {
   await files.copy(book, own);
   const { md5 } = await files.info(own, { md5: true });
   expect(await files.info(book, { md5: true })).toMatchObject({ size: 6, md5 });
+
+  const picture = zipSync({ "1.png": new Uint8Array(100) });
+  await files.write("file:///documents/contract/comic.cbz", picture);
+  const comic = files.join("content://storage/tree/primary%3Adocument%2Fcontract", "comic.cbz");
+  expect(await archives.list(comic)).toEqual([{ name: "1.png", size: 100 }]);
+  expect(
+    await archives.extractAll(comic, [{ name: "1.png", to: "file:///documents/contract/1.png" }]),
+  ).toEqual(["1.png"]);
 });
 
 it("takes in a file that another app opens with this one, and leaves no second copy", async () => {

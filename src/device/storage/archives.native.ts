@@ -23,7 +23,7 @@ let count = 0;
 export const archives = {
   /** The files in it, in their stored order. */
   async list(path: string): Promise<ArchiveEntry[]> {
-    const entries = await listContents(plainPath(await readableAddress(path)));
+    const entries = await reading(path, listContents);
     return entries.filter(({ isDirectory }) => !isDirectory).map(({ path: name, size }) => ({ name, size }));
   },
 
@@ -35,12 +35,12 @@ export const archives = {
 
   /** The same for several at once. Answers the names of those that could be had. */
   async extractAll(path: string, wanted: Wanted[]): Promise<string[]> {
-    return inFolderOfItsOwn(async (folder) => {
+    const extractTo = async (folder: Directory, source: string) => {
       const written: string[] = [];
       // One by one, so that a damaged file does not stop the others.
       for (const { name, to } of wanted) {
         try {
-          await unzip(plainPath(await readableAddress(path)), plainPath(folder.uri), { entries: [name] });
+          await unzip(source, plainPath(folder.uri), { entries: [name] });
           putInPlace(fileIn(folder, name), to);
           written.push(name);
         } catch (error) {
@@ -48,7 +48,8 @@ export const archives = {
         }
       }
       return written;
-    });
+    };
+    return reading(path, (source) => inFolderOfItsOwn((folder) => extractTo(folder, source)));
   },
 
   /** The same, but it rejects unless there is room for all and each is a plain file with the right checksum. */
@@ -105,6 +106,17 @@ export const archives = {
     });
   },
 };
+
+/** The system's module knows only plain files. One in a folder that a person has picked on Android is copied first. */
+async function reading<Result>(path: string, work: (source: string) => Promise<Result>): Promise<Result> {
+  const address = await readableAddress(path);
+  if (!address.startsWith("content://")) return work(plainPath(address));
+  return inFolderOfItsOwn(async (folder) => {
+    const copy = new File(folder, "archive");
+    await new File(address).copy(copy);
+    return work(plainPath(copy.uri));
+  });
+}
 
 async function inFolderOfItsOwn<Result>(work: (folder: Directory) => Promise<Result>): Promise<Result> {
   count += 1;
