@@ -12,6 +12,8 @@ const identifier = "com.veldoreader.app";
 const distributionChannel = process.env.DISTRIBUTION_CHANNEL || "github";
 const isPlayStore = distributionChannel === "play-store";
 const isSimulator = process.env.IOS_SIMULATOR === "yes";
+/** Apple gives an identifier to one membership only: others build for their iPhones with one of their own. */
+const bundleIdentifier = process.env.IOS_IDENTIFIER || identifier;
 /** Apple lets only paid memberships build an app with it. */
 const hasICloud = process.env.IOS_ICLOUD === "yes";
 
@@ -285,7 +287,7 @@ export const AppConfig: ExpoConfig = {
     intentFilters,
   },
   ios: {
-    bundleIdentifier: identifier,
+    bundleIdentifier,
     buildNumber: "24",
     supportsTablet: true,
     requireFullScreen: true,
@@ -314,7 +316,7 @@ export const AppConfig: ExpoConfig = {
       UISupportsDocumentBrowser: false,
       ...(hasICloud && {
         NSUbiquitousContainers: {
-          [`iCloud.${identifier}`]: {
+          [`iCloud.${bundleIdentifier}`]: {
             NSUbiquitousContainerIsDocumentScopePublic: true,
             NSUbiquitousContainerName: name,
             NSUbiquitousContainerSupportedFolderLevels: "Any",

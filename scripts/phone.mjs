@@ -17,6 +17,7 @@ if (missing.length > 0) {
 // Both are shipped in the app.
 prepare("engine");
 prepare("font-table");
+prepare(`${system} project`);
 // The developers' kind of build lives only beside this terminal.
 const [kind, release] = system === "ios" ? ["--configuration", "Release"] : ["--variant", "release"];
 const usual = options.includes(kind) ? [] : [kind, release, "--no-bundler"];

@@ -60,6 +60,15 @@ const steps = [
     output: "dist/index.html",
     command: ["npm", "run", "--silent", "build:app"],
   },
+  ...["android", "ios"].map((system) => ({
+    name: `${system} project`,
+    isForPhones: true,
+    inputs: ["app.config.ts", "plugins", "assets/icons", "package-lock.json"],
+    settings: /^(DISTRIBUTION_CHANNEL|UPDATE_SERVICE_URL|IOS_\w+|SENTRY_\w+)$/,
+    output: "package.json",
+    // Expo makes the native project, but only where there is none.
+    removes: system,
+  })),
 ];
 
 export function installPackages() {
@@ -72,10 +81,10 @@ export function installPackages() {
   }
 }
 
-/** `only` names the one build that is needed. */
+/** `only` names the one build that is needed; without it, all that a computer needs. */
 export function prepare(only) {
   installPackages();
-  for (const step of steps.filter(({ name }) => !only || name === only)) {
+  for (const step of steps.filter(({ name, isForPhones }) => (only ? name === only : !isForPhones))) {
     const stampFile = join(stamps, step.name);
     const before = fingerprint(step.inputs, step.settings);
     const isFresh =
@@ -83,10 +92,11 @@ export function prepare(only) {
       existsSync(stampFile) &&
       readFileSync(stampFile, "utf8") === before;
     if (isFresh) continue;
-    console.error(`Building the ${step.name}...`);
+    if (step.command) console.error(`Building the ${step.name}...`);
     // A build that is cut short leaves parts of itself.
     rmSync(stampFile, { force: true });
-    run(step.command);
+    if (step.command) run(step.command);
+    else rmSync(join(project, step.removes), { recursive: true, force: true });
     mkdirSync(stamps, { recursive: true });
     writeFileSync(stampFile, before);
   }

@@ -1,0 +1,49 @@
+// What `npm run android` and `npm run ios` start, in a project of their own with tools that only tell how they were called.
+
+import { spawnSync } from "node:child_process";
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, it } from "vitest";
+
+const project = mkdtempSync(join(tmpdir(), "veldo-phone-"));
+const tools = join(project, "tools");
+for (const folder of ["scripts", "tools"]) mkdirSync(join(project, folder));
+for (const name of ["phone.mjs", "prepare.mjs"])
+  copyFileSync(join(import.meta.dirname, name), join(project, "scripts", name));
+writeFileSync(join(project, "package.json"), "{}");
+afterAll(() => rmSync(project, { recursive: true, force: true }));
+
+const addTools = (...names: string[]) => {
+  for (const name of names) writeFileSync(join(tools, name), '#!/bin/sh\necho "$@"\n', { mode: 0o755 });
+};
+
+function start(args: string, settings = {}) {
+  const env = { ...process.env, PATH: tools, ...settings };
+  const script = join(project, "scripts", "phone.mjs");
+  const { stdout, stderr } = spawnSync(process.execPath, [script, ...args.split(" ")], {
+    env,
+    encoding: "utf8",
+  });
+  return { stdout, stderr };
+}
+
+it.skipIf(process.platform === "win32")("builds an app that stays, once the tools are there", () => {
+  addTools("npm", "node", "npx");
+  expect(start("ios")).toMatchObject({ stdout: "", stderr: expect.stringContaining("cmake pkg-config") });
+  expect(start("android").stdout).toBe("expo run:android --variant release --no-bundler\n");
+  expect(start("android --variant debug").stdout).toBe("expo run:android --variant debug\n");
+  addTools("cmake", "pkg-config");
+  expect(start("ios --device").stdout).toBe("expo run:ios --configuration Release --no-bundler --device\n");
+});
+
+it.skipIf(process.platform === "win32")("has the native project made anew for other settings", () => {
+  addTools("npm", "node", "npx", "cmake", "pkg-config");
+  const native = join(project, "ios");
+  const isKept = (settings: object) => {
+    mkdirSync(native, { recursive: true });
+    start("ios", settings);
+    return existsSync(native);
+  };
+  expect([{}, { IOS_ICLOUD: "yes" }, { IOS_ICLOUD: "yes" }].map(isKept)).toEqual([true, false, true]);
+});
