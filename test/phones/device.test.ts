@@ -127,8 +127,10 @@ it("takes in a file that another app opens with this one, and leaves no second c
     require("../../src/shell/importFiles") as typeof import("../../src/shell/importFiles");
   const { useManagerStore } =
     require("../../src/stores/managerStore") as typeof import("../../src/stores/managerStore");
-  await importFiles([address]);
-  const [book] = useManagerStore.getState().addBookConfigs ?? [];
+  const own = "content://com.veldoreader.app.FileSystemFileProvider/expo_files/config/secret.txt";
+  await importFiles([own, address]);
+  const [book, ...others] = useManagerStore.getState().addBookConfigs ?? [];
+  expect(others).toEqual([]);
   expect(book).toMatchObject({ bookName: name, size: 6, extension: "epub" });
   expect(await files.readText(book?.path ?? "")).toBe("a book");
   expect(await files.names(inbox)).toEqual(isAndroid ? [name] : []);

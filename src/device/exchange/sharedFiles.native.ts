@@ -1,6 +1,7 @@
 import { ShareIntentModule, useShareIntent } from "expo-share-intent";
 import { useEffect, useRef } from "react";
 import { Platform } from "react-native";
+import { files as storage } from "../storage/files";
 import type { GivenFile } from "./givenFiles";
 import { givenFile } from "./givenFiles.native";
 
@@ -32,7 +33,10 @@ export function useSharedFiles(take: (files: GivenFile[]) => void, onGivenUp: ()
   const { files } = shareIntent;
   useEffect(() => {
     // iOS tells of the same files again when the app comes to the front. There each has a place of its own.
-    const fresh = files?.filter(({ path }) => Platform.OS !== "ios" || !taken.has(path)) ?? [];
+    const isFresh = (path: string) => Platform.OS !== "ios" || !taken.has(path);
+    // On Android another app can name any file, also this one's settings.
+    const isForeign = (path: string) => !storage.isOwn(lent.get(path) ?? "");
+    const fresh = files?.filter(({ path }) => isFresh(path) && isForeign(path)) ?? [];
     if (fresh.length === 0) return;
     for (const { path } of fresh) taken.add(path);
     latest.current(

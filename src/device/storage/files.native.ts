@@ -27,6 +27,8 @@ export const files = {
 
   /** Whether it lies among the app's own things, however it is named. What the system lays into an inbox is not its own. */
   isOwn(path: string): boolean {
+    // The app's own ways to lend files to others.
+    if (path.startsWith(`content://${applicationId}.`)) return true;
     const place = plainPath(path).replace(/^\/private/, "");
     const home = plainPath(Paths.document.parentDirectory.uri).replace(/^\/private/, "");
     const isInside = place.startsWith(home) || place.includes(`/${applicationId}/`);
