@@ -3,6 +3,7 @@
 import { File } from "expo-file-system";
 import { DeviceError } from "../deviceError";
 import { cacheDirectory, ownAddress, readableAddress } from "../storage/addresses.native";
+import { copyFile } from "../storage/fileBytes.native";
 import { writeWhole } from "../storage/wholeFiles.native";
 import type { Lent, LocalServerOptions } from "./localServer";
 import { lentFolders, serve, serverAddress } from "./webServer.native";
@@ -30,7 +31,7 @@ export async function lendFile(path: string): Promise<Lent> {
   // Another app's file has no place that the server could reach.
   const name = `lent-${Date.now()}`;
   const copy = `${cacheDirectory}temp/${name}`;
-  await writeWhole(copy, (part) => file.copy(part));
+  await writeWhole(copy, (part) => copyFile(file, part));
   return { server, url: `${server}/lent/cache/temp/${name}`, copy };
 }
 

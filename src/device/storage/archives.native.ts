@@ -7,7 +7,7 @@ import { listContents, subscribe, unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { ArchiveEntry, PackedFile, TransferProgress } from "../host/hostProtocol";
 import { cacheDirectory, ownAddress, plainPath, readableAddress } from "./addresses.native";
-import { piecesOf } from "./fileBytes.native";
+import { copyFile, piecesOf } from "./fileBytes.native";
 import { joinAddress } from "./joinAddress";
 import { putInPlace, writeWhole } from "./wholeFiles.native";
 
@@ -113,7 +113,7 @@ async function reading<Result>(path: string, work: (source: string) => Promise<R
   if (!address.startsWith("content://")) return work(plainPath(address));
   return inFolderOfItsOwn(async (folder) => {
     const copy = new File(folder, "archive");
-    await new File(address).copy(copy);
+    await copyFile(new File(address), copy);
     return work(plainPath(copy.uri));
   });
 }

@@ -26,6 +26,16 @@ export async function* piecesOf(
   }
 }
 
+/** Copies a file, also one that another app hands over as a stream. Of that, the system's own copy may take nothing. */
+export async function copyFile(source: File, target: File): Promise<void> {
+  await source.copy(target);
+  await fillCopy(source, target);
+}
+
+export async function fillCopy(source: File, copy: File): Promise<void> {
+  if (copy.size === 0) copy.write(await source.bytes());
+}
+
 /** In lower-case hexadecimal. */
 export async function digestOf(
   realAddress: string,

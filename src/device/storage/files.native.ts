@@ -7,7 +7,7 @@ import { DeviceError } from "../deviceError";
 import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
 import { request } from "../network/http";
 import { entryAddress, isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
-import { digestOf, piecesOf } from "./fileBytes.native";
+import { copyFile, digestOf, fillCopy, piecesOf } from "./fileBytes.native";
 import type { DownloadOptions } from "./files";
 import { removeHanded } from "./handedCopies.native";
 import { joinAddress } from "./joinAddress";
@@ -98,7 +98,7 @@ export const files = {
   copy: (from: string, to: string) =>
     orFailure(async () => {
       const source = new File(await existing(from));
-      await writeWhole(to, (part) => source.copy(part));
+      await writeWhole(to, (part) => copyFile(source, part));
     }),
 
   /** On Android the address says nothing of the name. The system asks the other app for it when it copies into a folder. */
@@ -109,7 +109,9 @@ export const files = {
       target.create({ intermediates: true });
       await source.copy(target);
       const [copy] = target.list();
-      if (!copy) throw new DeviceError({ code: "missing", message: "The file has no name that can be kept" });
+      if (!(copy instanceof File))
+        throw new DeviceError({ code: "missing", message: "The file has no name that can be kept" });
+      await fillCopy(source, copy);
       removeHanded(address);
       return copy.name;
     }),

@@ -93,7 +93,10 @@ class Entry {
     rmSync(pathOf(this.uri), { recursive: true });
   }
   copySync(destination: Entry, options: Relocation = {}) {
-    cpSync(pathOf(this.uri), this.targetIn(destination, options), { recursive: true });
+    const target = this.targetIn(destination, options);
+    cpSync(pathOf(this.uri), target, { recursive: true });
+    // The system asks a stream for its length, and copies so much of it.
+    if (given.test(this.uri)) writeFileSync(target, "");
   }
   async copy(destination: Entry, options?: Relocation) {
     this.copySync(destination, options);
