@@ -19,7 +19,7 @@ export interface TranslationPlugin {
 
 export interface VoicePlugin {
   /** Asks the service, also when the clip is there already, and answers the clip's address. */
-  getAudioPath(text: string, speed: number, config: PluginConfig): Promise<string>;
+  getAudioPath(text: string, speed: number, config: PluginConfig, signal?: AbortSignal): Promise<string>;
   getTTSVoice(config: PluginConfig): Promise<PluginVoice[]>;
 }
 
@@ -33,14 +33,18 @@ export function getBuiltinTranslation(key: string): TranslationPlugin | undefine
   };
 }
 
+/** A text key. */
+export const noSound = "The voice has sent no sound.";
+
 export function getVoicePlugin(key: string, client = httpClient): VoicePlugin | undefined {
   if (!isVoiceKey(key)) return undefined;
   const load = async () => (await import("./voices/voiceServices")).voiceServices[key];
   return {
-    async getAudioPath(text, speed, config) {
+    async getAudioPath(text, speed, config, signal) {
       const { speak, extension } = await load();
-      const bytes = await speak({ text, speed: speed || 1, config, send: strictClient(client, config) });
-      if (bytes.length === 0) throw new Error("No audio data in response");
+      const send = strictClient((wanted) => client({ ...wanted, signal }), config);
+      const bytes = await speak({ text, speed: speed || 1, config, send });
+      if (bytes.length === 0) throw new Error(noSound);
       // Some services refuse with a good status, and no sound begins so.
       if (bytes[0] === "{".charCodeAt(0)) throw new Error(reasonIn(new ServiceAnswer(200, "", bytes)));
       return saveTTSAudio(`${pluginClipKey(text, speed, key, config)}.${extension}`, bytes);

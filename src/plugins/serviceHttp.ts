@@ -1,11 +1,14 @@
 // How the adapters talk to their services. A failure tells what the service said, never the address, the headers or a key.
 
+import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/network/http";
 import type { PluginConfig } from "@/kit/records/records";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { maskSecrets, rememberSecretsOf } from "@/kit/util/maskSecrets";
 import { percentEncode } from "@/kit/util/signing";
+
+const UNREACHABLE = "The server cannot be reached. Please check the address and your network.";
 
 export interface ServiceRequest {
   url: string;
@@ -15,6 +18,8 @@ export interface ServiceRequest {
   body?: string | object;
   /** Milliseconds for the whole exchange. */
   timeout?: number;
+  /** Gives the request up. */
+  signal?: AbortSignal;
 }
 
 export class ServiceAnswer {
@@ -38,14 +43,18 @@ export class ServiceAnswer {
 /** Answers whatever the status is; rejects when there is no answer. */
 export type HttpClient = (wanted: ServiceRequest) => Promise<ServiceAnswer>;
 
-export const httpClient: HttpClient = async ({ url, query = {}, headers = {}, body, timeout = 60_000 }) => {
+export const httpClient: HttpClient = async (wanted) => {
+  const { url, query = {}, headers = {}, body, timeout = 60_000, signal } = wanted;
   const search = given(query)
     .map((pair) => pair.map(percentEncode).join("="))
     .join("&");
   const isJson = typeof body === "object";
   const late = new AbortController();
-  const timer = setTimeout(() => late.abort(), timeout);
+  const end = () => late.abort();
+  const timer = setTimeout(end, timeout);
+  signal?.addEventListener("abort", end);
   try {
+    signal?.throwIfAborted();
     const reply = await request({
       url: search ? `${url}${url.includes("?") ? "&" : "?"}${search}` : url,
       method: body === undefined ? "GET" : "POST",
@@ -61,6 +70,7 @@ export const httpClient: HttpClient = async ({ url, query = {}, headers = {}, bo
     throw late.signal.aborted ? new Error("The server did not answer in time") : error;
   } finally {
     clearTimeout(timer);
+    signal?.removeEventListener("abort", end);
   }
 };
 
@@ -86,7 +96,9 @@ export function strictClient(client: HttpClient, config: PluginConfig): HttpClie
   };
 }
 
+/** A text key, or what somebody else has said. */
 export function getPluginRequestError(error: unknown): string {
+  if (error instanceof DeviceError && error.code === "unreachable") return UNREACHABLE;
   return textAt(error, "message") || "Error happened";
 }
 

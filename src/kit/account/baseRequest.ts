@@ -25,6 +25,8 @@ export interface ServerRequest<Data> {
   form?: FileForm;
   /** Of the reply's data. */
   shape: Shape<Data>;
+  /** Gives the request up. */
+  signal?: AbortSignal;
 }
 
 const RENEWAL_MARGIN = 60_000;
@@ -75,14 +77,17 @@ export class BaseRequest {
 
   /** Sends a request at once. */
   protected async executeRequest<Data>(wanted: ServerRequest<Data>): Promise<ServerReply<Data>> {
-    const { url, data, form, shape } = wanted;
-    const reply = await this.inSession((headers) =>
-      exchange({
-        url: this.baseUrl + url,
-        data,
-        form,
-        headers: form ? headers : { ...headers, ...this.facts() },
-      }),
+    const { url, data, form, shape, signal } = wanted;
+    const reply = await this.inSession(
+      (headers) =>
+        exchange({
+          url: this.baseUrl + url,
+          data,
+          form,
+          signal,
+          headers: form ? headers : { ...headers, ...this.facts() },
+        }),
+      signal,
     );
     return withShape(reply, shape);
   }

@@ -61,8 +61,8 @@ export class ReaderRequest extends BaseRequest {
   analyzeBookTitle = (data: { title: string }) => this.queued("analyze_book_title", replies.title, data);
   getGoogleFont = (family: string) => this.queued("get_google_font", v.unknown(), family);
 
-  getTTSAudio = (data: SpeechRequest) =>
-    this.executeRequest({ url: at("get_tts_audio"), shape: replies.audio, data });
+  getTTSAudio = (data: SpeechRequest, signal?: AbortSignal) =>
+    this.executeRequest({ url: at("get_tts_audio"), shape: replies.audio, data, signal });
   getOcrResult = (data: { image_base64: string }) =>
     this.executeRequest({ url: at("get_ocr_result"), shape: replies.recognised, data });
   getOcrResultV2 = ({ file }: { file: FormFile }) =>

@@ -61,9 +61,7 @@ export const minimax: VoiceService = {
         output_format: "hex",
       },
     });
-    const audio = textAt(data, "data", "audio");
-    if (!audio) throw new Error("No audio data received from MiniMax TTS API");
-    return hexToBytes(audio);
+    return hexToBytes(textAt(data, "data", "audio"));
   },
 
   async voices({ config, send }) {

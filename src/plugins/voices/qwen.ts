@@ -44,7 +44,7 @@ export const qwen: VoiceService = {
       },
     });
     const url = textAt(data, "output", "audio", "url");
-    if (!url) throw new Error("No audio URL in response");
+    if (!url) return new Uint8Array();
     return (await send({ url })).bytes;
   },
 

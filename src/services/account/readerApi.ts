@@ -104,15 +104,11 @@ export async function getTTSAudio(
   speed: number,
   pitch: number,
   isFirst: boolean,
+  signal?: AbortSignal,
 ) {
-  const reply = await getReaderRequest().getTTSAudio({
-    text,
-    language,
-    voice,
-    speed,
-    pitch,
-    is_first: isFirst,
-  });
+  const wanted = { text, language, voice, speed, pitch, is_first: isFirst };
+  const reply = await getReaderRequest().getTTSAudio(wanted, signal);
+  if (signal?.aborted) return undefined;
   if (reply.code !== QUOTA_USED_UP) return successOnly(reply);
   if (Date.now() >= noQuotaAlertBefore) void alertVoiceQuota(reply.data?.ttl);
   return reply;

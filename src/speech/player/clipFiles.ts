@@ -8,7 +8,8 @@ import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { getFormatFromAudioPath } from "@/kit/util/getFormatFromAudioPath";
 import { getTTSAudioKey } from "@/kit/util/getTTSAudioKey";
 import { pluginClipKey, saveTTSAudio } from "@/plugins/clips";
-import { getVoicePlugin } from "@/plugins/registry";
+import { getVoicePlugin, noSound } from "@/plugins/registry";
+import { ServiceRefusal } from "@/plugins/serviceHttp";
 import { getTTSAudio } from "@/services/account/readerApi";
 import { ensureTTSCacheDir, TTS_CACHE_DIR } from "@/services/app/appSizes";
 import { withSecrets } from "@/services/records/pluginRecords";
@@ -19,20 +20,21 @@ import { customVoices } from "../voices/voiceLists";
 import { OFFICIAL_ENGINE, type SpeechNode, SYSTEM_ENGINE } from "./clipList";
 
 const QUOTA_USED_UP = 20009;
+const voiceIsGone = "This voice is no longer there. Please select another one.";
 
 export class ClipFiles {
   /** The kept files by their keys. */
   #index: Promise<Map<string, string>> | null = null;
 
   /** Null: the server's voices may not be used now, and the user has been told why. */
-  async make(node: SpeechNode, isFirst: boolean): Promise<string | null> {
+  async make(node: SpeechNode, isFirst: boolean, signal?: AbortSignal): Promise<string | null> {
     if (node.speechEngine === SYSTEM_ENGINE) return (await speech.synthesizeSpeech(orderOf(node))).filePath;
     try {
       return await (node.speechEngine === OFFICIAL_ENGINE
-        ? this.#ofServer(node, isFirst)
-        : this.#ofPlugin(node));
+        ? this.#ofServer(node, isFirst, signal)
+        : this.#ofPlugin(node, signal));
     } catch (error) {
-      console.error("Error caching audio:", error);
+      if (!signal?.aborted) console.error("Error caching audio:", error);
       throw error;
     }
   }
@@ -44,19 +46,19 @@ export class ClipFiles {
     await files.remove(path);
   }
 
-  async #ofServer(node: SpeechNode, isFirst: boolean): Promise<string | null> {
+  async #ofServer(node: SpeechNode, isFirst: boolean, signal?: AbortSignal): Promise<string | null> {
     if (!mayUseServer()) return null;
     const { text, language, voiceId, rate, pitch } = orderOf(node);
     const key = getTTSAudioKey(text, rate, { voiceIdentifier: `official-ai-${language}-${voiceId}` });
     return this.#kept(key, async () => {
-      const reply = await getTTSAudio(text, language, voiceId, rate, pitch, isFirst);
+      const reply = await getTTSAudio(text, language, voiceId, rate, pitch, isFirst, signal);
       if (reply?.code === QUOTA_USED_UP) return null;
-      if (!reply?.data?.audio_base64) throw new Error("No audio data in response");
+      if (!reply?.data?.audio_base64) throw new Error(noSound);
       return saveServerAudio(key, reply.data.audio_base64);
     });
   }
 
-  async #ofPlugin(node: SpeechNode): Promise<string | null> {
+  async #ofPlugin(node: SpeechNode, signal?: AbortSignal): Promise<string | null> {
     const { text, voiceId, rate, language } = orderOf(node);
     const engine = node.speechEngine;
     const plugin = getVoicePlugin(engine);
@@ -65,10 +67,10 @@ export class ClipFiles {
     );
     // A service may offer one name in many languages.
     const voice = named.find((each) => each.language === language) ?? named[0];
-    if (!plugin || !voice) throw new Error("The voice is no longer there");
+    if (!plugin || !voice) throw new Error(voiceIsGone);
     const config = await withSecrets(engine, voice.config);
     return this.#kept(pluginClipKey(text, rate, engine, config), () =>
-      plugin.getAudioPath(text, rate, config),
+      plugin.getAudioPath(text, rate, config, signal),
     );
   }
 
@@ -102,6 +104,13 @@ async function scanTTSCache(): Promise<Map<string, string>> {
 export function orderOf({ speechText, speechVoice }: SpeechNode): SpeechOrder {
   const { speechLanguage, speechSpeed } = useReaderStore.getState();
   return { text: speechText, voiceId: speechVoice, language: speechLanguage, rate: speechSpeed, pitch: 1 };
+}
+
+/** Asked again at once, the service would say the same: the key is wrong, or it does not take the text. */
+export function isRefusal(error: unknown): boolean {
+  if (!(error instanceof ServiceRefusal)) return error instanceof Error && error.message === voiceIsGone;
+  const { status } = error.answer;
+  return status >= 400 && status < 500 && status !== 408 && status !== 429;
 }
 
 /** While AI features are switched off, the user is asked first. */

@@ -6,8 +6,8 @@ import { Player, type PlayerPorts, type PlayerView } from "./player";
 
 vi.spyOn(console, "warn").mockImplementation(() => {});
 
-type Fate = "good" | "slow" | "fails" | "hangs" | "broken" | "refused";
-const delays: Partial<Record<Fate, number>> = { slow: 10_000, hangs: 60_000 };
+type Fate = "good" | "slow" | "loading" | "fails" | "down" | "hangs" | "broken" | "refused";
+const delays: Partial<Record<Fate, number>> = { slow: 10_000, loading: 24_000, hangs: 600_000 };
 
 class World {
   /** What has sounded to its end, as "voice text". */
@@ -23,7 +23,7 @@ class World {
   voice = "A";
   mostAtOnce = 0;
   #atOnce = 0;
-  #now = 0;
+  now = 0;
   #timers: { at: number; action: () => void }[] = [];
   #queue: { mediaId: string; path: string }[] = [];
   #active = 0;
@@ -36,21 +36,21 @@ class World {
   ) {}
 
   async run(time: number, check = () => {}): Promise<void> {
-    const end = this.#now + time;
+    const end = this.now + time;
     for (;;) {
       for (let turn = 0; turn < 4; turn++) await null;
       check();
       const [timer] = this.#timers.sort((a, b) => a.at - b.at);
       if (!timer || timer.at > end) break;
       this.#timers.shift();
-      this.#now = timer.at;
+      this.now = timer.at;
       timer.action();
     }
-    this.#now = end;
+    this.now = end;
   }
 
   later(delay: number, action: () => void): () => void {
-    const timer = { at: this.#now + delay, action };
+    const timer = { at: this.now + delay, action };
     this.#timers.push(timer);
     return () => {
       this.#timers = this.#timers.filter((other) => other !== timer);
@@ -87,14 +87,14 @@ class World {
     });
   }
 
-  makeClip({ text, speechVoice }: SpeechNode): Promise<string | null> {
+  makeClip({ text, speechVoice }: SpeechNode, _: boolean, signal: AbortSignal): Promise<string | null> {
     this.asked.push(text);
     this.mostAtOnce = Math.max(this.mostAtOnce, ++this.#atOnce);
     const fate = this.fateOf(text);
+    signal.addEventListener("abort", () => (this.#atOnce -= 1));
     return new Promise((resolve, reject) =>
       this.later(delays[fate] ?? 50 + ((this.asked.length * 37) % 400), () => {
-        this.#atOnce -= 1;
-        if (fate === "fails") reject(new Error("no clip"));
+        if (fate === "fails" || fate === "down") reject(new Error(fate));
         else resolve(fate === "refused" ? null : `${speechVoice} ${text}`);
       }),
     );
@@ -103,7 +103,8 @@ class World {
   ports(): PlayerPorts {
     return {
       later: (delay, action) => this.later(delay, action),
-      makeClip: (node) => this.makeClip(node),
+      makeClip: (...order) => this.makeClip(...order),
+      isRefusal: (error) => error instanceof Error && error.message === "fails",
       release: () => {},
       makeNodes: ({ blocks }) => {
         const voice = { speechVoice: this.voice, speechEngine: this.engine };
@@ -158,7 +159,8 @@ it.each(engines)("%s: speaks what has a sound once and in order, whatever is pre
     const random = randomFrom(seed);
     const book = bookOf(0, 30, 0, 0, 1, 45, 12, 0);
     const all = book.flat();
-    const troubles: Fate[] = ["fails", "fails", "fails", "slow", "hangs", "broken"];
+    const hang = engine === SYSTEM_ENGINE ? "hangs" : "slow";
+    const troubles: Fate[] = ["fails", "fails", "fails", "slow", hang, "broken"];
     const fates = new Map(all.map((text) => [text, troubles[random(30)] ?? "good"]));
     const world = new World(book, engine, (text) => fates.get(text) ?? "good");
     const { player } = world;
@@ -223,7 +225,7 @@ it.each(engines)("%s: speaks what has a sound once and in order, whatever is pre
     } else if (isPaused) toggle();
     await world.run(3_600_000, check);
     if (!isPaused) expect(all.slice(due).filter(hasSound), `seed ${seed}`).toEqual([]);
-    expect(world).toMatchObject({ sounding: null, troubles: [], view: { isPlaying: false } });
+    expect(world, `seed ${seed}`).toMatchObject({ sounding: null, troubles: [], view: { isPlaying: false } });
   }
 });
 
@@ -263,3 +265,35 @@ it.each([
   // A phone would not let the sound begin anew while its screen is off.
   expect(world.releases).toEqual([book.flat().length]);
 });
+
+it.each<[string, (now: number) => Fate]>([
+  ["a second of errors", (now) => (now > 5_000 && now < 6_000 ? "down" : "good")],
+  ["twenty seconds of errors from the start", (now) => (now < 20_000 ? "down" : "good")],
+  ["errors every other time", (now) => (now % 2 ? "down" : "good")],
+  ["a voice that is loaded first", (now) => (now < 100 ? "loading" : "good")],
+  ["a while without an answer", (now) => (now > 5_000 && now < 20_000 ? "hangs" : "good")],
+])("loses no sentence to %s", async (_, fateAt) => {
+  for (const engine of engines.slice(1)) {
+    const book = bookOf(12, 3);
+    const world = new World(book, engine, () => fateAt(world.now));
+    world.player.play();
+    await world.run(200_000);
+    expect(world.heard, engine).toEqual(book.flat().map((text) => `A ${text}`));
+    expect(world.troubles).toEqual([]);
+  }
+});
+
+it.each<Fate>(["hangs", "down", "fails", "broken"])(
+  "gives up at a chapter's end and stays there when the voice %s",
+  async (fate) => {
+    const book = bookOf(4, 3);
+    const world = new World(book, "a-voice-plugin", (text) => (/c0s0|c0s1/.test(text) ? "good" : fate));
+    const told: unknown[] = [];
+    world.player.play();
+    await world.run(200_000, () => world.view.isWaiting && told.push(world.view.trouble));
+    if (fate !== "broken") expect(told).toContainEqual(expect.any(Error));
+    expect(world.troubles).toHaveLength(1);
+    expect(world.view).toMatchObject({ isPlaying: false, index: 2 });
+    expect(world.highlighted).toBe("c0s2");
+  },
+);

@@ -20,6 +20,8 @@ export interface PlayerView {
   isPlaying: boolean;
   /** For the sound of the current sentence. */
   isWaiting: boolean;
+  /** Why the voice had to be asked again for it. */
+  trouble?: unknown;
 }
 
 export interface PlayerPorts extends ClipSource {
@@ -70,6 +72,12 @@ export class Player {
   /** The sentences in the audio player's queue. Unless it is empty, the current one is its active item. */
   #queued: number[] = [];
   #failures = 0;
+  /** Where the first of these was, which may have been in the chapter before. */
+  #troubleBegan: { chapter: Chapter; letters: number } | null = null;
+  /** The voice's last failure, until it answers again. */
+  #trouble: unknown;
+  /** The voice has made a sound: it is loaded. */
+  #hasAnswered = false;
   /** Stands for the latest making of nodes. */
   #making = {};
 
@@ -92,6 +100,7 @@ export class Player {
     this.#isPlaying = true;
     this.isUntouched = false;
     this.#failures = 0;
+    this.#trouble = undefined;
     this.#clips?.forgive();
     this.#follow();
     this.#proceed();
@@ -158,6 +167,7 @@ export class Player {
   /** Voice or speed have changed: the same sentence, with new clips. */
   refresh(): void {
     if (!this.#chapter) return;
+    this.#hasAnswered = false;
     const before = this.#clips?.nodes.slice(0, this.#index).map(({ text }) => text);
     this.#load(this.#chapter, before ? lettersIn(before) : this.#start);
   }
@@ -193,10 +203,12 @@ export class Player {
     this.#proceed();
     void this.ports.makeNodes(chapter).then((nodes) => {
       if (making !== this.#making) return;
-      this.#clips = new ClipList(nodes, this.ports, {
-        onClip: () => this.#proceed(),
+      const listener = {
+        onClip: () => this.#clipCame(),
         onRefusal: () => this.pause(),
-      });
+        onTrouble: (error: unknown, isLasting: boolean) => this.#voiceFailed(error, isLasting),
+      };
+      this.#clips = new ClipList(nodes, this.ports, listener, this.#hasAnswered);
       this.#index = indexAtLetter(nodes, start);
       this.#follow();
       this.#proceed();
@@ -211,12 +223,15 @@ export class Player {
     this.#chapter = next;
     this.#index = 0;
     this.#making = {};
+    this.#trouble = undefined;
   }
 
   #proceed(): void {
     const clips = this.#clips;
     if (clips && this.#isPlaying) {
       if (this.#sound === "none") this.#passOver(clips);
+      // Reading was given up, and is back in the chapter before.
+      if (clips !== this.#clips) return;
       if (!clips.nodes[this.#index]) {
         this.#endChapter();
         return;
@@ -229,7 +244,21 @@ export class Player {
     }
     const isPlaying = this.#isPlaying;
     const isWaiting = isPlaying && clips !== null && this.#sound === "none";
-    this.ports.show({ nodes: clips?.nodes ?? null, index: this.#index, isPlaying, isWaiting });
+    const trouble = isWaiting ? this.#trouble : undefined;
+    this.ports.show({ nodes: clips?.nodes ?? null, index: this.#index, isPlaying, isWaiting, trouble });
+  }
+
+  #clipCame(): void {
+    this.#trouble = undefined;
+    this.#hasAnswered = this.#clips?.hasAnswered ?? false;
+    this.#proceed();
+  }
+
+  /** Nobody is told while sentences are left that have their sound. */
+  #voiceFailed(error: unknown, isLasting: boolean): void {
+    this.#trouble = error;
+    if (isLasting && this.#isPlaying && this.#sound === "none") this.#giveUp(error);
+    this.#proceed();
   }
 
   /** Goes to the first sentence from here that has a sound or may still get one. */
@@ -241,16 +270,27 @@ export class Player {
     if (index > this.#index) this.#moveOn(index);
   }
 
-  /** Answers whether that was one too many: reading has then paused where the trouble began. */
+  /** Answers whether that was one too many: reading has then been given up. */
   #hasFailed(error: unknown, index: number): boolean {
+    if (this.#failures === 0 && this.#chapter && this.#clips) {
+      const before = this.#clips.nodes.slice(0, index).map(({ text }) => text);
+      this.#troubleBegan = { chapter: this.#chapter, letters: lettersIn(before) };
+    }
     this.#failures += 1;
     if (this.#failures < MOST_FAILURES) return false;
+    this.#giveUp(error);
+    return true;
+  }
+
+  /** Reading pauses where the trouble began. */
+  #giveUp(error: unknown): void {
     this.#isPlaying = false;
     this.#silence();
-    this.#index = Math.max(0, index + 1 - this.#failures);
+    const began = this.#failures > 0 ? this.#troubleBegan : null;
+    if (began && began.chapter !== this.#chapter) this.#load(began.chapter, began.letters);
+    else if (began && this.#clips) this.#index = indexAtLetter(this.#clips.nodes, began.letters);
     this.#follow();
     this.ports.giveUp(error);
-    return true;
   }
 
   /** The queue holds the files from the current sentence on, as far as they are there without a gap. */

@@ -20,7 +20,7 @@ import { ensureIOSPlaybackAudioSession } from "../playbackService";
 import { hasRoles } from "../voices/roles";
 import { noDeviceVoices } from "../voices/voiceLists";
 import { BookFollower } from "./bookFollower";
-import { ClipFiles, orderOf } from "./clipFiles";
+import { ClipFiles, isRefusal, orderOf } from "./clipFiles";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "./clipList";
 import { DirectVoice } from "./directVoice";
 import { Player, type PlayerPorts, type PlayerView } from "./player";
@@ -32,6 +32,8 @@ type ReaderState = ReturnType<typeof useReaderStore.getState>;
 const RETURN_TIME = 3_000;
 /** A kept clip is there sooner than this: no toast flashes for it. */
 const NOTICEABLE_WAIT = 300;
+/** Who waits longer wants to know what for. */
+const LONG_WAIT = 5_000;
 
 export class ReadAloud {
   readonly view = createStore<PlayerView>(() => ({
@@ -201,14 +203,14 @@ export class ReadAloud {
   #discardClip(): void {
     const item = audioPlayer.getQueue()[audioPlayer.getActiveMediaItemIndex() ?? -1];
     if (item) this.#files.discard(item.url).catch(console.warn);
-    this.player.clipFailed(new Error("The sound cannot be played"));
+    this.player.clipFailed(new Error("The sound cannot be played."));
   }
 
   #show(view: PlayerView): void {
     const before = this.view.getState();
     this.view.setState(view);
     if (!view.isPlaying) this.#refillSheet();
-    if (view.isWaiting !== before.isWaiting) this.#showWaiting(view.isWaiting);
+    if (view.isWaiting !== before.isWaiting || view.trouble !== before.trouble) this.#showWaiting(view);
     if (view.isPlaying === before.isPlaying) return;
     useReaderStore.getState().setIsAudioPlaying(view.isPlaying);
     if (!view.isPlaying) return;
@@ -216,13 +218,21 @@ export class ReadAloud {
     askForBatteryExemption();
   }
 
-  #showWaiting(isWaiting: boolean): void {
+  #showWaiting({ isWaiting, trouble }: PlayerView): void {
     this.#cancelToast();
     if (!isWaiting) toast.dismiss("loadingAudio");
     if (!isWaiting || this.player.sentence?.speechEngine === SYSTEM_ENGINE) return;
-    this.#cancelToast = later(NOTICEABLE_WAIT, () =>
-      toast.loading(i18n.t("Loading audio, please wait..."), { id: "loadingAudio" }),
-    );
+    const show = (text: string) => toast.loading(text, { id: "loadingAudio" });
+    if (trouble !== undefined) {
+      show(i18n.t("Trying again: {{reason}}", { reason: describeFailure(trouble) }));
+      return;
+    }
+    this.#cancelToast = later(NOTICEABLE_WAIT, () => {
+      show(i18n.t("Loading audio, please wait..."));
+      this.#cancelToast = later(LONG_WAIT, () =>
+        show(i18n.t("The voice has not answered yet. If it is still loading, this can take a minute.")),
+      );
+    });
   }
 
   #ports(): PlayerPorts {
@@ -231,7 +241,8 @@ export class ReadAloud {
       later,
       book: this.#book,
       makeNodes: (chapter) => makeSpeechNodes(chapter, book.key),
-      makeClip: (node, isFirst) => this.#files.make(node, isFirst),
+      makeClip: (...order) => this.#files.make(...order),
+      isRefusal,
       release(paths) {
         const passing = paths.filter((path) => path.startsWith(synthesisFolder));
         if (passing.length > 0) files.removeAll(passing).catch(console.warn);
@@ -261,7 +272,8 @@ export class ReadAloud {
 
 export function describeFailure(error: unknown): string {
   if (error instanceof DeviceError && error.code === "missing") return i18n.t(noDeviceVoices);
-  return `${i18n.t("Operation failed")}: ${error instanceof Error ? error.message : String(error)}`;
+  const reason = error instanceof Error ? error.message : String(error);
+  return i18n.knows(reason) ? i18n.t(reason) : i18n.t("The voice has failed: {{reason}}", { reason });
 }
 
 function askForVoice(): void {

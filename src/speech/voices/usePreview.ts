@@ -48,7 +48,7 @@ function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => voi
   const play = (address: string | null, otherwise?: () => void) => {
     if (!isWanted) return;
     toast.dismiss("generatingAudio");
-    const failed = otherwise ?? (() => onEnd(new Error("The sound cannot be played")));
+    const failed = otherwise ?? (() => onEnd(new Error("The sound cannot be played.")));
     if (address) silence = playSample(address, (hasFailed) => (hasFailed ? failed() : onEnd()));
     else onEnd();
   };
