@@ -33,6 +33,18 @@ test.each([
   expect(util.getDailySecondsForBook("1", today)).toBe(seconds);
 });
 
+test("the hours in which a computer has slept with a book open do not count", () => {
+  util = new ReadingTimeUtil(ConfigService, {
+    registerUnloadHandler: () => unregister,
+    longestSpan: 120_000,
+  });
+  read("1", 60_000);
+  read("1", 8 * 3_600_000);
+  read("1", 30_000);
+
+  expect(util.getTotalSeconds("1")).toBe(90);
+});
+
 test("a day has one entry for a book, in the order of the last reading", () => {
   read("1", 30_000);
   read("11", 5_000);

@@ -11,6 +11,8 @@ export interface ReadingPlatform {
   /** Has the callback called when the reader goes away without notice; answers how to undo that. */
   registerUnloadHandler: (callback: () => void) => () => void;
   onBeforeClose?: () => void;
+  /** Milliseconds within which a reader's time is always committed. In a longer span the device has slept: it is dropped. */
+  longestSpan?: number;
 }
 
 export class ReadingTimeUtil {
@@ -40,7 +42,7 @@ export class ReadingTimeUtil {
     const elapsed = Date.now() - this.sessionStart;
     this.sessionStart = 0;
     // Also less than nothing, when the clock was set back.
-    if (elapsed < 1000) return;
+    if (elapsed < 1000 || elapsed > (this.platform.longestSpan ?? Number.POSITIVE_INFINITY)) return;
     const seconds = Math.round(elapsed / 1000);
     const total = this.getTotalSeconds(this.bookKey) + seconds;
     this.configService.setObjectConfig(this.bookKey, total, "readingTime");
