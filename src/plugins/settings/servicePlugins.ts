@@ -2,7 +2,7 @@
 
 import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
 import { setting } from "@/kit/settings/setting";
-import { isLocalAddress } from "@/kit/util/serverAddress";
+import { addressesMeant, isLocalAddress } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { savePlugin } from "@/services/records/pluginRecords";
 import { toast } from "@/services/toast";
@@ -41,7 +41,8 @@ export async function saveService(
   isNew: boolean,
 ): Promise<boolean> {
   const config = Object.fromEntries(Object.entries(typed).map(([name, text]) => [name, text.trim()]));
-  const isKeyless = definition.key === "libre-translate-plugin" || isLocalAddress(config.baseUrl);
+  const isKeyless =
+    definition.key === "libre-translate-plugin" || isLocalAddress(addressesMeant(config.baseUrl ?? "")[0]);
   if (Object.entries(config).some(([name, text]) => !text && !(name === "apiKey" && isKeyless))) {
     toast.error(i18n.t("Please fill in all required fields"));
     return false;

@@ -3,7 +3,7 @@
 import { hexToBytes } from "@noble/hashes/utils.js";
 import { listAt, textAt } from "@/kit/util/dig";
 import { serviceAddresses } from "../serviceAddresses";
-import { bearer, type VoiceService, within } from "./voiceService";
+import { bearer, urlBelow, type VoiceService, within } from "./voiceService";
 
 /** By how a voice's id begins. */
 const locales = {
@@ -45,7 +45,7 @@ export const minimax: VoiceService = {
 
   async speak({ text, speed, config, send }) {
     const { data } = await send({
-      url: `${config.baseUrl || serviceAddresses.minimax}/v1/t2a_v2`,
+      url: urlBelow(config.baseUrl || serviceAddresses.minimax, "/v1/t2a_v2"),
       headers: bearer(config),
       body: {
         model: config.model || "speech-02-hd",
@@ -66,7 +66,7 @@ export const minimax: VoiceService = {
 
   async voices({ config, send }) {
     const { data } = await send({
-      url: `${config.baseUrl || serviceAddresses.minimax}/v1/get_voice`,
+      url: urlBelow(config.baseUrl || serviceAddresses.minimax, "/v1/get_voice"),
       headers: bearer(config),
       body: { voice_type: "all" },
     });

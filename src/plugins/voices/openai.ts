@@ -1,7 +1,7 @@
 // OpenAI's speech, and every server that speaks its protocol.
 
 import { serviceAddresses } from "../serviceAddresses";
-import { bearer, type VoiceService, within } from "./voiceService";
+import { bearer, urlBelow, type VoiceService, within } from "./voiceService";
 
 const genders = {
   alloy: "female",
@@ -25,7 +25,7 @@ export const openai: VoiceService = {
 
   async speak({ text, speed, config, send }) {
     const { bytes } = await send({
-      url: `${config.baseUrl || serviceAddresses.openai}/v1/audio/speech`,
+      url: urlBelow(config.baseUrl || serviceAddresses.openai, "/v1/audio/speech"),
       headers: bearer(config),
       body: {
         model: config.model || "gpt-4o-mini-tts",

@@ -2,7 +2,7 @@
 
 import { textAt } from "@/kit/util/dig";
 import { serviceAddresses } from "../serviceAddresses";
-import { bearer, genderLabel, type VoiceService } from "./voiceService";
+import { bearer, genderLabel, urlBelow, type VoiceService } from "./voiceService";
 
 const table = [
   ["Cherry", "female", "zh-CN", "芊悦"],
@@ -35,7 +35,10 @@ export const qwen: VoiceService = {
 
   async speak({ text, speed, config, send }) {
     const { data } = await send({
-      url: `${config.baseUrl || serviceAddresses.qwen}/services/aigc/multimodal-generation/generation`,
+      url: urlBelow(
+        config.baseUrl || serviceAddresses.qwen,
+        "/services/aigc/multimodal-generation/generation",
+      ),
       headers: { ...bearer(config), "X-DashScope-DataInspection": "enable" },
       body: {
         model: config.model || "qwen3-tts-flash",

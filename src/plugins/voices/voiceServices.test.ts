@@ -6,6 +6,7 @@ import { usePluginStore } from "@/stores/pluginStore";
 import { type Call, isSigned, startOutsideHosts } from "../../../test/servers/outsideHosts";
 import { createBuiltinVoicePluginRecord, getBuiltinPluginDefinition, type VoiceKey } from "../catalogue";
 import { getVoicePlugin } from "../registry";
+import { urlBelow } from "./voiceService";
 
 const text = "Tom & Zoë";
 const KEY = "testsecret";
@@ -148,6 +149,23 @@ it.each(keys)("%s is added, keeps its key out of the table, and speaks", async (
   await expect(
     plugin.getAudioPath(text, 1, { ...voice?.config, ...configOf("wrong-secret") }),
   ).rejects.toThrow("401: Incorrect key ***");
+});
+
+it.each([
+  "https://api.openai.com",
+  "https://api.openai.com/",
+  "https://api.openai.com/v1",
+  " api.openai.com/v1/ ",
+  "https://api.openai.com/v1/audio/speech",
+])("finds a service at the address %j", async (baseUrl) => {
+  const config = { apiKey: KEY, baseUrl, model: "gpt-4o-mini-tts", voiceName: "nova" };
+  const clip = getVoicePlugin("openai-tts-voice-plugin", server.client)?.getAudioPath(text, 1, config);
+  expect(await files.readText((await clip) ?? "")).toBe(sound);
+});
+
+it("speaks with a server in the own network without encryption", () => {
+  expect(urlBelow("localhost:8880/v1", "/v1/audio/speech")).toBe("http://localhost:8880/v1/audio/speech");
+  expect(urlBelow("https://a.b/api/v1/", "/services/x")).toBe("https://a.b/api/v1/services/x");
 });
 
 it("keeps a clip for each voice, language and speed", async () => {
