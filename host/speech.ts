@@ -3,6 +3,7 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import type { DeviceVoice, SpeechOrder } from "../src/device/host/hostProtocol";
+import { readEspeakVoices } from "./espeakVoices";
 import { writeAside } from "./files";
 import { HostFailure } from "./paths";
 
@@ -17,12 +18,11 @@ export class Speech {
   async voices(): Promise<DeviceVoice[]> {
     if (this.#voices.length > 0) return this.#voices;
     const { stdout } = await run(PROGRAM, ["--voices"]).catch(() => ({ stdout: "" }));
-    const lines = stdout.trim().split("\n").slice(1);
-    this.#voices = lines.map((line) => {
-      const [, tag = "", , name = "", file = ""] = line.trim().split(/\s+/);
-      const shown = `eSpeak ${name.replaceAll("_", " ").trim()}`;
-      return { identifier: `espeak:${file}`, name: shown, language: languageOf(tag) };
-    });
+    this.#voices = readEspeakVoices(stdout.trim().split("\n").slice(1)).map(({ file, name, language }) => ({
+      identifier: `espeak:${file}`,
+      name,
+      language,
+    }));
     return this.#voices;
   }
 
@@ -51,11 +51,4 @@ function chooseVoice(voices: DeviceVoice[], { voiceId, language }: SpeechOrder):
     voices.find((voice) => voice.language === language) ??
     voices.find((voice) => base(voice.language) === base(language))
   );
-}
-
-/** "en-gb-scotland" is listed under "en-GB". */
-function languageOf(tag: string): string {
-  const [language = "", region = ""] = tag.split("-");
-  if (language === "cmn") return "zh-CN";
-  return region.length === 2 ? `${language}-${region.toUpperCase()}` : language;
 }

@@ -209,6 +209,15 @@ it.skipIf(!programOf("espeak"))("speaks texts and voices that look like options"
     const { data, msg } = await phone.post("pro/reader/get_tts_audio", wanted);
     return data ? Buffer.from(data.audio_base64.split("base64,")[1], "base64") : msg;
   };
+  const { voices } = (await phone.post("public/reader/get_voices", {})).data;
+  const german = voices.filter(({ locale }: { locale: string }) => locale === "de");
+  expect(german.map(({ gender }: { gender: string }) => gender)).toEqual(["female", "male"]);
+  const [woman, man] = await Promise.all(german.map(({ name }: { name: string }) => speak({ voice: name })));
+  expect(woman.equals(man)).toBe(false);
+  // Former voices keep their language and sex.
+  expect(await speak({ voice: "de-DE-KatjaNeural" })).toEqual(woman);
+  expect(await speak({ voice: "de-DE-BerndNeural" })).toEqual(man);
+
   const sound = await speak({});
   expect([sound.toString("latin1", 0, 4), sound.readUInt32LE(40)]).toEqual(["RIFF", sound.length - 44]);
   expect((await speak({ speed: 2 })).length).toBeLessThan(sound.length * 0.7);

@@ -8,7 +8,7 @@ import { MB, notSetUp, Refusal, type Routes, textUpTo } from "../base/api";
 import { countToLimit } from "../base/limits";
 import { isEmail } from "../base/mail";
 import type { Parts } from "../base/parts";
-import { recognise, speak } from "./programs";
+import { listVoices, recognise, speak } from "./programs";
 
 const factor = v.nullish(v.pipe(v.union([v.number(), v.string()]), v.transform(Number), v.finite()), 1);
 const name = v.nullish(textUpTo(100), "");
@@ -16,6 +16,10 @@ const speech = v.object({ text: textUpTo(5000), language: name, voice: name, spe
 
 export function fileRoutes(parts: Parts): Routes {
   return {
+    async "public/reader/get_voices"() {
+      return { voices: await listVoices() };
+    },
+
     async "pro/reader/get_tts_audio"(call) {
       sessionOf(parts, call);
       const sound = await speak(await call.json(speech), call.gone);

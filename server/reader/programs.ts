@@ -3,30 +3,24 @@
 
 import { execFile } from "node:child_process";
 import { availableParallelism } from "node:os";
+import { readEspeakVoices } from "../../host/espeakVoices";
+import {
+  AzureTTSVoiceList,
+  OfficialVoiceList,
+  type ServerVoice,
+} from "../../src/kit/config/voices/serverVoices";
 import { MB, notSetUp, Refusal } from "../base/api";
 import { isMissingFile } from "../base/settings";
 
 export interface Speech {
   text: string;
   language: string;
-  /** Such as "bf_emma" or "de-DE-KatjaNeural"; only its language and sex can be followed. */
+  /** One that `listVoices` names, or a former one such as "bf_emma" or "de-DE-KatjaNeural". */
   voice: string;
   speed: number;
   pitch: number;
 }
 
-/** The first letter of a voice such as "bf_emma". */
-const languageOfLetter: Partial<Record<string, string>> = {
-  a: "en-us",
-  b: "en-gb",
-  e: "es",
-  f: "fr-fr",
-  h: "hi",
-  i: "it",
-  j: "ja",
-  p: "pt-br",
-  z: "zh",
-};
 const espeakNames = new Map([
   ["zh", "cmn"],
   ["zh-hk", "yue"],
@@ -34,22 +28,42 @@ const espeakNames = new Map([
   ["fr", "fr-fr"],
 ]);
 
+/** Voices that the app used to offer: those who have chosen one still hear its language and sex. */
+const formerVoices = [...OfficialVoiceList, ...AzureTTSVoiceList];
+
+/** Of each language a man and a woman. */
+export async function listVoices(): Promise<ServerVoice[]> {
+  const voices = readEspeakVoices(await listOf("espeak-ng", "--voices"));
+  const firsts = voices.filter(
+    ({ language }, at) => voices.findIndex((other) => other.language === language) === at,
+  );
+  return firsts.flatMap(({ tag, name, language }) =>
+    ["female", "male"].map((gender) => ({
+      name: `espeak-${gender}-${tag}`,
+      gender,
+      displayName: name,
+      locale: language,
+    })),
+  );
+}
+
 /** A WAV file. */
 export async function speak(
   { text, language, voice, speed, pitch }: Speech,
   gone: AbortSignal,
 ): Promise<Buffer> {
-  const spoken = (await listOf("espeak-ng", "--voices")).map((line) => line.split(/\s+/)[1]);
-  const [, letter = "", sex] = /^([a-z])([fm])_/.exec(voice) ?? [];
-  const tags = [languageOfLetter[letter] ?? /^[a-z]{2,3}-[A-Za-z]+/.exec(voice)?.[0] ?? "", language];
-  const found = tags
+  const spoken = readEspeakVoices(await listOf("espeak-ng", "--voices")).map(({ tag }) => tag);
+  const [, ownGender, ownTag = ""] = /^espeak-(female|male)-(.+)$/.exec(voice) ?? [];
+  const former = formerVoices.find(({ name }) => name === voice);
+  const found = [ownTag, former?.locale ?? "", language]
     .flatMap((tag) => [tag.toLowerCase(), tag.toLowerCase().replace(/[-_].*/, "")])
     .map((tag) => espeakNames.get(tag) ?? tag)
     .find((tag) => spoken.includes(tag));
   if (!found) throw new Refusal(400, "The server has no voice for this language.");
+  const isWoman = (ownGender ?? former?.gender) === "female";
   const within = (value: number, least: number, most: number) =>
     String(Math.round(Math.min(most, Math.max(least, value))));
-  const options = ["-v", sex === "f" ? `${found}+f3` : found, "-s", within(175 * speed, 80, 700)];
+  const options = ["-v", isWoman ? `${found}+f3` : found, "-s", within(175 * speed, 80, 700)];
   options.push("-p", within(50 * pitch, 0, 99), "-b", "1", "--stdin", "--stdout");
   // Two brackets would begin the program's own notation for sounds.
   const sound = await run("espeak-ng", options, `${text.replace(/\[\[|\p{Cc}/gu, " ")} \n`, gone);

@@ -56,6 +56,11 @@ export const readerReplies = {
   definitions: v.object({
     results: v.array(v.object({ word: v.string(), meanings: v.record(v.string(), v.string()) })),
   }),
+  voices: v.object({
+    voices: v.array(
+      v.object({ name: v.string(), gender: v.string(), displayName: v.string(), locale: v.string() }),
+    ),
+  }),
   /** The sound as a data address. */
   audio: v.object({ audio_base64: text, ttl }),
   recognised: v.object({ text }),

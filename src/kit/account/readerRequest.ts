@@ -61,6 +61,9 @@ export class ReaderRequest extends BaseRequest {
   analyzeBookTitle = (data: { title: string }) => this.queued("analyze_book_title", replies.title, data);
   getGoogleFont = (family: string) => this.queued("get_google_font", v.unknown(), family);
 
+  /** Needs no session. */
+  getVoices = () =>
+    this.executeRequest({ url: "/api/v1/public/reader/get_voices", shape: replies.voices, data: {} });
   getTTSAudio = (data: SpeechRequest, signal?: AbortSignal) =>
     this.executeRequest({ url: at("get_tts_audio"), shape: replies.audio, data, signal });
   getOcrResult = (data: { image_base64: string }) =>

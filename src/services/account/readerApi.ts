@@ -96,6 +96,9 @@ export const detectLanguage = async (text: string) =>
 export const getOcrResult = async (image: string) =>
   reported(await getReaderRequest().getOcrResult({ image_base64: image }), FAILURE);
 
+/** Tells the user nothing: whoever shows the voices has a place for that. */
+export const getServerVoices = () => getReaderRequest().getVoices();
+
 /** Gives a reply on success and when the day's quota is used up (20009). */
 export async function getTTSAudio(
   text: string,

@@ -49,7 +49,8 @@ export class ClipFiles {
   async #ofServer(node: SpeechNode, isFirst: boolean, signal?: AbortSignal): Promise<string | null> {
     if (!mayUseServer()) return null;
     const { text, language, voiceId, rate, pitch } = orderOf(node);
-    const key = getTTSAudioKey(text, rate, { voiceIdentifier: `official-ai-${language}-${voiceId}` });
+    const own = pitch === 1 ? "" : `-${pitch}`;
+    const key = getTTSAudioKey(text, rate, { voiceIdentifier: `official-ai-${language}-${voiceId}${own}` });
     return this.#kept(key, async () => {
       const reply = await getTTSAudio(text, language, voiceId, rate, pitch, isFirst, signal);
       if (reply?.code === QUOTA_USED_UP) return null;
@@ -101,9 +102,15 @@ async function scanTTSCache(): Promise<Map<string, string>> {
   );
 }
 
-export function orderOf({ speechText, speechVoice }: SpeechNode): SpeechOrder {
+export function orderOf({ speechText, speechVoice, speechPitch = 1 }: SpeechNode): SpeechOrder {
   const { speechLanguage, speechSpeed } = useReaderStore.getState();
-  return { text: speechText, voiceId: speechVoice, language: speechLanguage, rate: speechSpeed, pitch: 1 };
+  return {
+    text: speechText,
+    voiceId: speechVoice,
+    language: speechLanguage,
+    rate: speechSpeed,
+    pitch: speechPitch,
+  };
 }
 
 /** Asked again at once, the service would say the same: the key is wrong, or it does not take the text. */

@@ -12,6 +12,8 @@ export interface SpeechNode {
   /** After the user's text rules. */
   speechText: string;
   speechVoice: string;
+  /** 1, the default, is the voice's own. */
+  speechPitch?: number;
   speechEngine: string;
 }
 

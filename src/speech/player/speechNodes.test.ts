@@ -2,11 +2,22 @@ import { expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { storeRoleVoice } from "../voices/roles";
+import { type Role, roles, storeRoleVoice } from "../voices/roles";
 import { OFFICIAL_ENGINE } from "./clipList";
 import { makeSpeechNodes } from "./speechNodes";
 
+const voiceOf = (locale: string, gender: string) => ({
+  name: `${gender}-${locale}`,
+  displayName: locale,
+  locale,
+  gender,
+});
+
 vi.mock("@/services/account/readerApi", () => ({
+  getServerVoices: async () => ({
+    code: 200,
+    data: { voices: ["de", "en"].flatMap((locale) => ["female", "male"].map((sex) => voiceOf(locale, sex))) },
+  }),
   // A sentence's first word is its role.
   getSplitSentence: async (texts: { text: string }[]) => {
     const sentences = texts.map(({ text }) => ({ text, role: text.split(" ")[0] }));
@@ -16,21 +27,31 @@ vi.mock("@/services/account/readerApi", () => ({
 
 const parts = ["male a", "female b", "child c", "ghost d"];
 
-it.each([
-  ["each role, or else the narrator", parts, "af_sky", "no", "am_adam af_sky af_sky af_sky"],
-  ["the one voice without a narrator", parts, "unknown", "no", "own own own own"],
-  ["the one voice while AI is switched off", parts, "af_sky", "yes", "own own own own"],
-  ["the one voice when the analysis fails", ["unanswered"], "af_sky", "no", "own"],
-  ["roles up to 50,000 characters", ["x".repeat(50_000)], "af_sky", "no", "af_sky"],
-  ["the one voice beyond", ["x".repeat(50_001)], "af_sky", "no", "own"],
-])("a book with roles is read by %s", async (_, sentences, narrator, isDisableAI, voices) => {
+const chosen: Partial<Record<Role, string>> = { Narrator: "af_sky", Male: "am_adam", Child: "gone" };
+
+it.each<[string, string[], Partial<Record<Role, string>>, string, string]>([
+  ["each role, chosen from former voices or not", parts, chosen, "no", "am_adam female-en female-en^ af_sky"],
+  [
+    "four voices from the start",
+    parts,
+    { Narrator: "male-de" },
+    "no",
+    "male-de^ female-de female-de^ male-de",
+  ],
+  ["the one voice without a narrator", parts, { Narrator: "unknown" }, "no", "own own own own"],
+  ["the one voice while AI is switched off", parts, chosen, "yes", "own own own own"],
+  ["the one voice when the analysis fails", ["unanswered"], chosen, "no", "own"],
+  ["roles up to 50,000 characters", ["x".repeat(50_000)], chosen, "no", "af_sky"],
+  ["the one voice beyond", ["x".repeat(50_001)], chosen, "no", "own"],
+])("a book with roles is read by %s", async (_, sentences, voices, isDisableAI, heard) => {
   ConfigService.setListConfig("7", "multiRoleVoiceBooks");
   ConfigService.setReaderConfig("isDisableAI", isDisableAI);
-  storeRoleVoice("Narrator", narrator, OFFICIAL_ENGINE);
-  storeRoleVoice("Male", "am_adam", OFFICIAL_ENGINE);
-  storeRoleVoice("Child", "gone", OFFICIAL_ENGINE);
+  for (const role of roles) storeRoleVoice(role, voices[role] ?? "", OFFICIAL_ENGINE);
   useManagerStore.setState({ isAuthed: true });
-  useReaderStore.setState({ speechVoice: "own", speechEngine: "system" });
+  useReaderStore.setState({ speechVoice: "own", speechEngine: "system", speechLanguage: "en" });
   const nodes = await makeSpeechNodes({ index: 0, blocks: [sentences] }, "7");
-  expect(nodes.map(({ speechVoice }) => speechVoice).join(" ")).toBe(voices);
+  const speakers = nodes.map(
+    ({ speechVoice, speechPitch = 1 }) => speechVoice + (speechPitch === 1 ? "" : "^"),
+  );
+  expect(speakers.join(" ")).toBe(heard);
 });

@@ -8,8 +8,8 @@ import { getSplitSentence } from "@/services/account/readerApi";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { hasRoles, roleEngine, roles, storedRoleVoice } from "../voices/roles";
-import { deviceVoices, serverVoices } from "../voices/voiceLists";
+import { castRoles, hasRoles, roleEngine, roles } from "../voices/roles";
+import { deviceVoices, formerVoices, serverVoices } from "../voices/voiceLists";
 import { type SpeechNode, SYSTEM_ENGINE } from "./clipList";
 import type { Chapter } from "./player";
 
@@ -23,7 +23,7 @@ interface Speech {
 export async function makeSpeechNodes(chapter: Chapter, bookKey: string): Promise<SpeechNode[]> {
   const mayAnalyze = hasRoles(bookKey) && useManagerStore.getState().isAuthed && !isOn("isDisableAI");
   const cast =
-    mayAnalyze && chapter.blocks.some((block) => block.length > 0) ? await castRoles(chapter) : null;
+    mayAnalyze && chapter.blocks.some((block) => block.length > 0) ? await speechesOf(chapter) : null;
   const { speechVoice, speechEngine } = useReaderStore.getState();
   const rules = getTextRules(bookKey);
   const parts = cast ?? chapter.blocks.flat().map((text) => ({ text, speechVoice, speechEngine }));
@@ -31,19 +31,18 @@ export async function makeSpeechNodes(chapter: Chapter, bookKey: string): Promis
 }
 
 /** Null: the chapter is read with the one voice. */
-async function castRoles(chapter: Chapter): Promise<Omit<SpeechNode, "speechText">[] | null> {
+async function speechesOf(chapter: Chapter): Promise<Omit<SpeechNode, "speechText">[] | null> {
   const speechEngine = roleEngine();
-  const known = await (speechEngine === SYSTEM_ENGINE ? deviceVoices() : serverVoices());
-  const valid = (voice: string) => (known.some(({ identifier }) => identifier === voice) ? voice : "");
-  const chosen = useReaderStore.getState();
-  const base = chosen.speechEngine === speechEngine ? valid(chosen.speechVoice) : "";
-  const narrator = valid(storedRoleVoice("Narrator")) || base;
-  if (!narrator && speechEngine !== SYSTEM_ENGINE) return null;
-  const voices = new Map(roles.map((role) => [role.toLowerCase(), valid(storedRoleVoice(role))]));
-  const speeches = await analyzeSpeechRoles(chapter);
+  const voices = await (speechEngine === SYSTEM_ENGINE ? deviceVoices() : serverVoices());
+  const known = speechEngine === SYSTEM_ENGINE ? voices : [...voices, ...(await formerVoices())];
+  const cast = castRoles(voices, (voice) => known.some(({ identifier }) => identifier === voice));
+  const speeches = cast && (await analyzeSpeechRoles(chapter));
   return (
-    speeches?.map(({ text, role }) => ({ text, speechVoice: voices.get(role) || narrator, speechEngine })) ??
-    null
+    speeches?.map(({ text, role }) => {
+      const named = roles.find((each) => each.toLowerCase() === role) ?? "Narrator";
+      const { voice = "", pitch } = cast?.get(named) ?? {};
+      return { text, speechVoice: voice, speechPitch: pitch, speechEngine };
+    }) ?? null
   );
 }
 

@@ -15,9 +15,8 @@ import { ConfigService } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
-import { useReaderStore } from "@/stores/readerStore";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
-import { type Role, roleEngine, roles, storedRoleVoice, storeRoleVoice } from "../voices/roles";
+import { castRoles, type Role, roleEngine, roles, storeRoleVoice } from "../voices/roles";
 import {
   deviceLanguage,
   nameWithGender,
@@ -50,7 +49,7 @@ export function RoleRows() {
   const voices = useAnswer(() => voicesOfEngine(engine, []), [engine]) ?? [];
   const languages = sortLanguageList(voices);
   const language = chosenLanguage ?? languages.find((tag) => tag.startsWith(deviceLanguage())) ?? "";
-  const base = useReaderStore((state) => (state.speechEngine === engine ? state.speechVoice : ""));
+  const cast = castRoles(voices, (voice) => voice !== "");
 
   const chooseType = (mode: "multiRoleVoiceType", type: string) => {
     if (type === engine) return;
@@ -76,7 +75,7 @@ export function RoleRows() {
     options: voices
       .filter((voice) => (!language || voice.language === language) && suits(voice, role))
       .map(optionOf),
-    current: storedRoleVoice(role) || base,
+    current: cast?.get(role)?.voice ?? "",
     onPick(value) {
       storeRoleVoice(role, value, engine);
       toast.success(t("Setup successful"), { duration: 1_000 });

@@ -59,7 +59,7 @@ function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => voi
       if (isWanted) onEnd(error);
     });
   };
-  const isPrepared = voice.engine === OFFICIAL_ENGINE && (voice.family !== "Azure" || !sampleOf(voice));
+  const isPrepared = voice.family === "Kokoro" || (voice.family === "Azure" && !sampleOf(voice));
   // A server that has no prepared sample can still say one.
   if (isPrepared) play(preparedSample(voice), synthesize);
   else synthesize();

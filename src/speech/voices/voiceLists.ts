@@ -5,8 +5,13 @@ import { speech } from "@/device/sound/speech";
 import type { ServerVoice } from "@/kit/config/voices/serverVoices";
 import type { PluginConfig, PluginRecord } from "@/kit/records/records";
 import { i18n } from "@/locales/i18n";
+import { getServerVoices } from "@/services/account/readerApi";
+import { failureText } from "@/services/account/sessionClient";
 import { configOf, voicesOf } from "@/services/records/pluginRecords";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
+
+/** Of the account server: it has no program that speaks, or is away. */
+const NO_VOICES = [501, 503];
 
 export interface Voice {
   /** What the setting `speechVoice` holds. */
@@ -16,8 +21,8 @@ export interface Voice {
   name: string;
   language: string;
   gender?: string;
-  /** Of the server's voices. */
-  family?: "Kokoro" | "Azure";
+  /** What stands before its name in lists: the service that it comes from. */
+  family?: string;
   /** What a service's adapter is called with, without its keys. */
   config?: PluginConfig;
 }
@@ -26,7 +31,7 @@ export interface Voice {
 export const noDeviceVoices =
   "Local voices come from the browser and from the program espeak-ng. Install espeak-ng to get some.";
 
-const ofFamily = (family: Voice["family"], voices: readonly ServerVoice[]): Voice[] =>
+const ofServer = (voices: readonly ServerVoice[], family?: string): Voice[] =>
   voices.map(({ name, gender, displayName, locale }) => ({
     identifier: name,
     engine: OFFICIAL_ENGINE,
@@ -36,11 +41,21 @@ const ofFamily = (family: Voice["family"], voices: readonly ServerVoice[]): Voic
     family,
   }));
 
-/** None when their long list could not be loaded. */
-export async function serverVoices(): Promise<readonly Voice[]> {
+/** Those that the server can speak with now. `onFailure` hears why there are none, in the user's language. */
+export async function serverVoices(onFailure?: (reason: string) => void): Promise<readonly Voice[]> {
+  const reply = await getServerVoices();
+  if (reply.code === 200 && reply.data) return ofServer(reply.data.voices);
+  // A server that does not tell has the voices that every one of them had once.
+  if (!NO_VOICES.includes(reply.code)) return formerVoices();
+  onFailure?.(failureText("Operation failed", reply));
+  return [];
+}
+
+/** A server speaks for whoever has chosen one of these, too. */
+export async function formerVoices(): Promise<readonly Voice[]> {
   try {
     const { AzureTTSVoiceList, OfficialVoiceList } = await import("@/kit/config/voices/serverVoices");
-    return [...ofFamily("Kokoro", OfficialVoiceList), ...ofFamily("Azure", AzureTTSVoiceList)];
+    return [...ofServer(OfficialVoiceList, "Kokoro"), ...ofServer(AzureTTSVoiceList, "Azure")];
   } catch (error) {
     console.error("Error getting voices:", error);
     return [];
@@ -67,13 +82,22 @@ export function customVoices(records: readonly PluginRecord[]): Voice[] {
     voicesOf(record).map(({ name, displayName, locale, gender, config }) => ({
       identifier: name,
       engine: record.key,
-      name: displayName || name,
+      ...partsOfName(displayName || name, gender),
       language: locale || "unknown",
       gender,
       config: Object.keys(config).length > 0 ? config : configOf(record.config),
     })),
   );
 }
+
+/** Services call their voices "Polly - Hans (de-DE) - Male". The sex is told in the user's language, and once. */
+function partsOfName(full: string, gender?: string): Pick<Voice, "family" | "name"> {
+  const text = isSex(gender) ? full.replace(new RegExp(` - ${gender}\\b`, "i"), "") : full;
+  const [family = "", ...rest] = text.split(" - ");
+  return rest.length > 0 ? { family, name: rest.join(" - ") } : { name: text };
+}
+
+const isSex = (gender?: string) => gender === "female" || gender === "male";
 
 export async function voicesOfEngine(
   engine: string,
@@ -86,7 +110,7 @@ export async function voicesOfEngine(
 }
 
 export function nameWithGender({ name, gender }: Voice): string {
-  if (gender !== "female" && gender !== "male") return name;
+  if (!isSex(gender)) return name;
   return `${name} - ${i18n.t(gender === "female" ? "Female" : "Male")}`;
 }
 
