@@ -19,6 +19,7 @@ import { askForBatteryExemption } from "../batteryPrompt";
 import { ensureIOSPlaybackAudioSession } from "../playbackService";
 import { hasRoles } from "../voices/roles";
 import { noDeviceVoices } from "../voices/voiceLists";
+import { askForVoice } from "../voices/voiceQuestion";
 import { BookFollower } from "./bookFollower";
 import { ClipFiles, isRefusal, orderOf } from "./clipFiles";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "./clipList";
@@ -106,7 +107,20 @@ export class ReadAloud {
   toggle(): void {
     if (this.view.getState().isPlaying) this.player.pause();
     else if (this.#hasVoice()) this.player.play();
-    else askForVoice();
+    else this.#askForVoice();
+  }
+
+  /** The choice leads back here, and the reading begins: at the sentence that was chosen for it, if any. */
+  #askForVoice(audioStartSentence = ""): void {
+    toast.plain(i18n.t("Please select a voice first"), { id: "setVoice", duration: 2_000 });
+    useManagerStore.getState().setCurrentSheet("");
+    askForVoice(() => {
+      navigation.back();
+      useReaderStore.setState({ audioStartSentence });
+      useManagerStore.getState().setCurrentSheet("audioPlayerSheet");
+      this.player.play();
+    });
+    navigation.push("/voice-list");
   }
 
   /** A call or another app may have silenced the sound, which nobody tells. */
@@ -195,7 +209,7 @@ export class ReadAloud {
     const current = player.sentence?.text ?? "";
     const isInSight =
       player.chapter === chapter.index && visibleNodeList.some((shown) => overlaps(shown, current));
-    if (chosen >= 0 && !this.#hasVoice()) askForVoice();
+    if (chosen >= 0 && !this.#hasVoice()) this.#askForVoice(audioStartSentence);
     else if (chosen >= 0) player.offer(chapter, chosen, true);
     else player.offer(chapter, audioStartIndex, isAsked && !isInSight);
   }
@@ -274,12 +288,6 @@ export function describeFailure(error: unknown): string {
   if (error instanceof DeviceError && error.code === "missing") return i18n.t(noDeviceVoices);
   const reason = error instanceof Error ? error.message : String(error);
   return i18n.knows(reason) ? i18n.t(reason) : i18n.t("The voice has failed: {{reason}}", { reason });
-}
-
-function askForVoice(): void {
-  toast.plain(i18n.t("Please select a voice first"), { id: "setVoice", duration: 2_000 });
-  useManagerStore.getState().setCurrentSheet("");
-  navigation.push("/voice-list");
 }
 
 const overlaps = (one: string, other: string) => one.includes(other) || other.includes(one);

@@ -38,6 +38,7 @@ import {
   sortLanguageList,
   type Voice,
 } from "./voiceLists";
+import { dropVoiceQuestion, voiceWasChosen } from "./voiceQuestion";
 
 const tabs = ["Local", "Official", "Custom"] as const;
 type Tab = (typeof tabs)[number];
@@ -48,11 +49,19 @@ export function VoiceListScreen() {
   const { local, openSettings } = useDeviceVoices();
   const plugins = usePluginStore((state) => state.ttsPlugins);
   const custom = useMemo(() => customVoices(plugins), [plugins]);
-  const official = useAnswer(serverVoices, []);
+  const [serverFailure, setServerFailure] = useState("");
+  const official = useAnswer(() => serverVoices(setServerFailure), []);
   const voices = { Local: local, Official: official, Custom: custom }[tab];
-  useEffect(() => void usePluginStore.getState().fetchPlugins(), []);
+  useEffect(() => {
+    void usePluginStore.getState().fetchPlugins();
+    return dropVoiceQuestion;
+  }, []);
 
-  const empty = "Can't get any voices, please click more button to switch TTS engine";
+  const empty = {
+    Local: "Can't get any voices, please click more button to switch TTS engine",
+    Official: serverFailure,
+    Custom: "No TTS APIs added yet",
+  };
   return (
     <Screen style={styles.screen}>
       <ScreenHeader title={t("Select TTS voice")}>
@@ -65,9 +74,7 @@ export function VoiceListScreen() {
           ))}
         </View>
         {!voices && <CircleAnimation title={t("Voice loading, please wait...")} />}
-        {voices?.length === 0 && (
-          <EmptyGeneralPage title={tab === "Custom" ? "No TTS APIs added yet" : empty} />
-        )}
+        {voices?.length === 0 && <EmptyGeneralPage title={empty[tab]} />}
         {!!voices?.length && <Voices key={tab} voices={voices} />}
       </View>
     </Screen>
@@ -182,6 +189,7 @@ function choose({ identifier, language, engine }: Voice): void {
   fetchSpeechVoice();
   fetchSpeechLanguage();
   toast.success(i18n.t("Setup successful"), { id: "setVoice" });
+  voiceWasChosen();
 }
 
 const styles = StyleSheet.create({
