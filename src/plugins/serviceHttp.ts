@@ -54,7 +54,7 @@ export const httpClient: HttpClient = async (wanted) => {
   const timer = setTimeout(end, timeout);
   signal?.addEventListener("abort", end);
   try {
-    signal?.throwIfAborted();
+    if (signal?.aborted) end();
     const reply = await request({
       url: search ? `${url}${url.includes("?") ? "&" : "?"}${search}` : url,
       method: body === undefined ? "GET" : "POST",
