@@ -51,8 +51,7 @@ const forSystem = (system) => ({
     "^react-native-reanimated/mock$": "<rootDir>/test/phones/native/reanimated.ts",
     "^react-native-webview$": "<rootDir>/test/phones/native/webView.tsx",
     "^@dr.pogodin/react-native-static-server$": "<rootDir>/test/phones/native/staticServer.ts",
-    "^react-native-(pdf|blob-util|view-shot|volume-manager|cloud-storage)$":
-      "<rootDir>/test/phones/native/views.tsx",
+    "^react-native-(pdf|view-shot|volume-manager|cloud-storage)$": "<rootDir>/test/phones/native/views.tsx",
     "^react-native-quick-crypto$": "<rootDir>/test/phones/native/quickCrypto.ts",
     "^react-native-zip-archive$": "<rootDir>/test/phones/native/zipArchive.ts",
     "^@/(.*)$": "<rootDir>/src/$1",
