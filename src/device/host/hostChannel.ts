@@ -86,6 +86,8 @@ async function connectAgain(access: HostAccess, searches = 1): Promise<void> {
   }
   const { key } = answer;
   if (key === access.key && !isPageShut()) return connect(access);
+  // Tests run without a page that could be loaded again.
+  if (!globalThis.location) return;
   localStorage.setItem("veldo-key", key);
   // What the old host has not confirmed goes to the new one, before that tells the page what it holds.
   const changes = [...unconfirmed.values()].map(({ change }) => change);

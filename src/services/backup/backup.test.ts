@@ -202,6 +202,7 @@ describe("an archive that is refused changes nothing", () => {
     "a table that is no database": () => changed({ "config/words.db": strToU8("x".repeat(5_000)) }),
     "another table's image": async () =>
       changed({ "config/notes.db": await files.readBytes(imagePath("books")) }),
+    "settings that would fill the memory": () => changed({ "config/config.json": new Uint8Array(300 << 20) }),
     "a link": () => changed({ "book/link": [strToU8("/etc/passwd"), { os: 3, attrs: 0o120777 << 16 }] }),
     "a name that leads out": () => changed({ "book/..": strToU8("x") }),
   };

@@ -12,6 +12,8 @@ import { objectOf, settingsOfBackup } from "./settingsOfBackup";
 
 const CONFIG = "config/config.json";
 const JOURNAL = "config/sync.json";
+/** A table or document is read whole, and one of a very large library has a few dozen megabytes. */
+const LARGEST_READ = 256 << 20;
 const images = databaseList.map((table) => ({ table, path: `config/${table}.db` }));
 
 /** Rejects with one message, whatever is wrong with the archive. */
@@ -25,8 +27,13 @@ export async function readBackup(archive: string, folder: string, report: (perce
 }
 
 async function unpackAndCheck(archive: string, folder: string, report: (percent: number) => void) {
-  const names = (await archives.list(archive)).map(({ name }) => name);
+  const entries = await archives.list(archive);
+  const names = entries.map(({ name }) => name);
   const root = rootOf(names);
+  const isTooLarge = entries.some(
+    ({ name, size }) => name.startsWith(`${root}config/`) && size > LARGEST_READ,
+  );
+  if (isTooLarge) throw new Error("The archive's settings or tables are too large");
   const paths = new Set(names.filter((name) => name.startsWith(root)).map((name) => name.slice(root.length)));
   const tables = images.filter(({ path }) => paths.has(path));
   const moved = [...tables.map(({ path }) => path), ...[...paths].filter(isLibraryFile)];
