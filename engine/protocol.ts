@@ -167,6 +167,14 @@ export interface WordDefinition {
   meanings: Record<string, string>;
 }
 
+/** Paragraphs around the place. */
+export interface NearbyTexts {
+  /** On the page and the next one. */
+  soon: string[];
+  /** These, and those of some pages more, to be asked for at one go. */
+  texts: string[];
+}
+
 /** The record that an import yields; the app stores it as it is. */
 export interface BookInfo {
   key: string;
@@ -240,8 +248,7 @@ export interface Rendition {
   scrollToText(sentence: string): void;
   /** Of the chapter that the header names; of a long one, what stands around the place. */
   chapterText(): Promise<string>;
-  /** The paragraphs on the page and around it. */
-  nearbyTexts(): Promise<string[]>;
+  nearbyTexts(): Promise<NearbyTexts>;
 
   getImageList(chapterDocIndex: number): Promise<string[]>;
   getBatchTransTexts(): Promise<string[]>;

@@ -3,7 +3,8 @@
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
-import { paragraphsIn, paragraphsOf, readSpan } from "../text/paragraphs";
+import { paragraphsOf, readSpan } from "../text/paragraphs";
+import type { SectionText } from "../text/sectionText";
 import type { PageView } from "../view/pageView";
 
 /** Texts of so many pages to come are asked for along with those on show. */
@@ -19,17 +20,25 @@ export function nearbyTexts(reader: Reader): Feature {
       nearbyTexts: () =>
         reader.run(() => {
           const { view } = reader;
-          if (!view) return [];
-          const { text } = view;
-          const around = pagesAround(view);
-          return paragraphsIn(text, view.piece)
-            .filter(({ start, end }) => start < around.end && end > around.start)
-            .map((span) => readSpan(text, span))
-            .filter((each) => /\p{L}/u.test(each));
+          if (!view) return { soon: [], texts: [] };
+          const { start, end } = view.shownRange();
+          const length = Math.max(end - start, 500);
+          return {
+            soon: textsIn(view.text, { start, end: start + 2 * length }),
+            texts: textsIn(view.text, { start: start - length, end: start + 5 * length }),
+          };
         }),
       chapterText: () => chapterText(reader),
     },
   };
+}
+
+/** Whole paragraphs, so that they are the same in every size of the type. */
+function textsIn(text: SectionText, part: Span): string[] {
+  return paragraphsOf(text)
+    .filter(({ start, end }) => start < part.end && end > part.start)
+    .map((span) => readSpan(text, span))
+    .filter((each) => /\p{L}/u.test(each));
 }
 
 /**

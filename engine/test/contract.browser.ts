@@ -150,7 +150,7 @@ const cases: Case[] = [
   {
     name: "texts around the place",
     send: (view) => WebViewUtil.nearbyTexts(view),
-    answers: [{ event: "nearby-texts", texts: expect.arrayContaining(["Second"]) }],
+    answers: [{ event: "nearby-texts", nearby: place({ soon: expect.arrayContaining(["Second"]) }) }],
   },
   {
     name: "visible text",
@@ -330,7 +330,7 @@ const asPictures: Differences = {
     answers: [{ event: "refresh-content", chapterList: [0, 1, 2].map((index) => place({ index })) }],
   },
   "chapter text": { answers: [{ event: "chapter-text", text: "" }] },
-  "texts around the place": { answers: [{ event: "nearby-texts", texts: [] }] },
+  "texts around the place": { answers: [{ event: "nearby-texts", nearby: { soon: [], texts: [] } }] },
   "visible text": { answers: [{ event: "visible-text", nodeList: [] }] },
   "text to read aloud": { answers: [{ event: "audio-text", nodeList: [] }] },
   "text of the next chapters": { answers: [{ event: "rest-audio-text", nodeList: [{ audioText: [] }] }] },

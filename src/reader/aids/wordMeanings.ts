@@ -1,6 +1,6 @@
 // The meanings of hard words in an open book: from the chapter's cache, and for texts that it lacks from the account server.
 
-import type { WordDefinition } from "@engine/protocol";
+import type { NearbyTexts, WordDefinition } from "@engine/protocol";
 import { dig, listAt, textAt } from "@/kit/util/dig";
 import { turns } from "@/kit/util/inTurn";
 import { getWordDefinitions } from "@/services/account/readerApi";
@@ -27,10 +27,13 @@ export class WordMeanings {
   #memo: { key: string; findings: Findings } | null = null;
   readonly #inTurn = turns();
 
-  /** All that are known of the chapter, with those in the texts. `chapter` names it and its book. */
+  /**
+   * All that are known of the chapter, with those on the pages that are read now: when one of their texts is new, all new ones
+   * are asked for. `chapter` names it and its book.
+   */
   find(
     chapter: string,
-    texts: readonly string[],
+    { soon, texts }: NearbyTexts,
     { level, language, to }: Learner,
   ): Promise<WordDefinition[]> {
     return this.#inTurn(async () => {
@@ -38,8 +41,9 @@ export class WordMeanings {
       const key = `${chapter} ${learner}`;
       if (this.#memo?.key !== key) this.#memo = { key, findings: await load(chapter, learner) };
       const { findings } = this.#memo;
-      const missing = texts.filter((text) => !findings.texts.has(text));
-      if (missing.length > 0) {
+      const isNew = (text: string) => !findings.texts.has(text);
+      if (soon.some(isNew)) {
+        const missing = texts.filter(isNew);
         const reply = await getWordDefinitions(missing, level, language, to, this.#hasFailed);
         this.#hasFailed = !reply?.data;
         if (reply?.data) {

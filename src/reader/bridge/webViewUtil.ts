@@ -6,6 +6,7 @@ import type {
   BookOpenOptions,
   ChapterItem,
   LocationLike,
+  NearbyTexts,
   NoteRecord,
   Progress,
   Rendition,
@@ -37,7 +38,7 @@ export type ReplyMessage =
   | { event: "batch-trans-texts"; texts: string[] }
   | { event: "get-progress"; progress: Progress }
   | { event: "chapter-text"; text: string }
-  | { event: "nearby-texts"; texts: string[] }
+  | { event: "nearby-texts"; nearby: NearbyTexts }
   | { event: "search-result"; searchResult: SearchHit[] }
   | { event: "moved-bookmarks"; offsets: Record<string, number> }
   | { event: "click-note"; noteKey: string };
@@ -150,7 +151,7 @@ export const WebViewUtil = {
   },
 
   nearbyTexts(view: WebViewRef): void {
-    ask(view, "nearbyTexts", [], { event: "nearby-texts", field: "texts" });
+    ask(view, "nearbyTexts", [], { event: "nearby-texts", field: "nearby" });
   },
 
   handleWordDefinitionResult(view: WebViewRef, results: unknown, language: "zh" | "ja" | "en"): void {

@@ -32,6 +32,9 @@ async function say(event: string, fields: object = {}, session = openBook()) {
   return page.asked;
 }
 
+const explain = (soon: string[], ...later: string[]) =>
+  say("nearby-texts", { nearby: { soon, texts: [...soon, ...later] } });
+
 beforeEach(() => {
   vi.clearAllMocks();
   clearSettings();
@@ -91,22 +94,25 @@ it("checks once a second, and does not forget the last page", () => {
 });
 
 it("has hard words explained at the level of the text's language, but no Korean ones", async () => {
-  expect(await say("nearby-texts", { texts: ["한국어 문장입니다"] })).toEqual([]);
-  const asked = await say("nearby-texts", { texts: ["これはくじらです"] });
+  expect(await explain(["한국어 문장입니다"])).toEqual([]);
+  const asked = await explain(["これはくじらです"]);
   const whale = { word: "じらです", meanings: { en: "これはくじらです?" } };
   expect(asked).toEqual([["handleWordDefinitionResult", [whale], "ja", "en"]]);
   expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(["これはくじらです"], "N3", "ja", "en", false);
 });
 
 it("sends no text twice to have its words explained, unless in another language", async () => {
-  await say("nearby-texts", { texts: ["A ship", "A boat"] });
-  const [[, words] = []] = await say("nearby-texts", { texts: ["A boat", "An oar!"] });
+  await explain(["A ship"], "A boat");
+  // What stands on later pages can wait until they come near.
+  await explain(["A boat"], "An oar!");
+  expect(getWordDefinitions).toHaveBeenCalledTimes(1);
+  const [[, words] = []] = await explain(["A boat", "An oar!"]);
   expect(words).toHaveLength(3);
   expect(getWordDefinitions).toHaveBeenLastCalledWith(["An oar!"], "四级", "en", "en", false);
-  await say("nearby-texts", { texts: ["A ship", "An oar!"] });
+  await explain(["A ship", "An oar!"]);
   expect(getWordDefinitions).toHaveBeenCalledTimes(2);
   storeSettings({ lang: "it" });
-  const asked = await say("nearby-texts", { texts: ["A boat"] });
+  const asked = await explain(["A boat"]);
   expect(asked).toEqual([
     ["handleWordDefinitionResult", [{ word: "boat", meanings: { it: "A boat?" } }], "en", "it"],
   ]);
@@ -120,5 +126,5 @@ it.each([
   arrange();
   expect(await say("page-changed")).toEqual([]);
   expect(await say("batch-trans-texts", { texts: ["new"] })).toEqual([]);
-  expect(await say("nearby-texts", { texts: ["A whale"] })).toEqual([]);
+  expect(await explain(["A whale"])).toEqual([]);
 });

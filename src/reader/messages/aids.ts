@@ -40,8 +40,9 @@ export const aidMessages: MessageHandlers = {
     if (!results) await askForOtherTarget(session, target);
   },
 
-  "nearby-texts": async ({ texts }, session) => {
-    if (texts.length === 0 || !isListed("wordDefinitionBooks", session) || !mayAsk()) return;
+  "nearby-texts": async ({ nearby }, session) => {
+    const { soon, texts } = nearby;
+    if (soon.length === 0 || !isListed("wordDefinitionBooks", session) || !mayAsk()) return;
     const { webView, meanings } = session;
     const language = detectLocalLanguage(texts.join(" "));
     if (language === "ko") {
@@ -52,7 +53,7 @@ export const aidMessages: MessageHandlers = {
       return;
     }
     const learner = { level: levels[language](), language, to: setting("lang") };
-    const results = await meanings.find(chapterKey(session), texts, learner);
+    const results = await meanings.find(chapterKey(session), nearby, learner);
     if (results.length > 0) WebViewUtil.handleWordDefinitionResult(webView, results, language);
   },
 
