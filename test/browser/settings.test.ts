@@ -55,6 +55,28 @@ it("shows a new theme, tab order and language at once, and after the app was kil
   expect(await confirmLater.evaluate(colorOf)).toBe(green);
 });
 
+it("switches and opens a list by a press anywhere on the row, or by a key, once", async () => {
+  const { page, host } = await open();
+  await page.goto(`${host.origin}/setting/general`);
+  const option = page.getByRole("switch", { name: "Enable E-Ink mode" });
+  await option.waitFor();
+  const { width, height } = (await option.boundingBox()) ?? { width: 0, height: 0 };
+  const presses = [
+    () => option.click({ position: { x: 20, y: 20 } }),
+    () => option.click({ position: { x: width - 20, y: 27 } }),
+    () => option.click({ position: { x: width / 2, y: height - 15 } }),
+    () => option.press("Space"),
+    () => option.press("Enter"),
+  ];
+  for (const [done, press] of presses.entries()) {
+    await press();
+    expect(await option.isChecked()).toBe(done % 2 === 0);
+  }
+  await page.getByText("Lock screen orientation").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Portrait" }).click();
+  await page.getByRole("button", { name: "Lock screen orientation: Portrait" }).waitFor();
+});
+
 async function drag(page: Page, handle: string, distance: number): Promise<void> {
   const box = await page.getByRole("button", { name: handle }).boundingBox();
   if (!box) throw new Error(`There is no ${handle}`);

@@ -12,9 +12,10 @@ import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../base/Button";
+import { SettingRow } from "../base/SettingRow";
 import { Text } from "../base/Text";
 import { SettingsPage } from "../settings/SettingsPage";
-import { SettingRow, SettingsRows } from "../settings/SettingsRows";
+import { SettingsRows } from "../settings/SettingsRows";
 import { openConfirmSheet } from "../sheets/sheetRequests";
 import {
   askForProof,

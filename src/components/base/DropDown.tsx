@@ -1,15 +1,14 @@
-// A control that shows what is chosen, and drops down what else there is.
+// A row that shows what is chosen, and drops down what else there is.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
-import { StyleSheet } from "react-native";
+import { StyleSheet, View } from "react-native";
+import { useT } from "@/locales/i18n";
 import { type PopupEntry, PopupMenu, usePopup } from "./PopupMenu";
-import { Touchable } from "./Touchable";
+import { SettingRow, type SettingRowTexts } from "./SettingRow";
 
-interface DropDownProps {
-  /** The name of what is chosen here, as it is shown. */
-  title: string;
+interface DropDownProps extends SettingRowTexts {
   /** What is chosen, in words and as it looks. */
   value?: string;
   face: ReactNode;
@@ -19,24 +18,21 @@ interface DropDownProps {
   children?: (close: () => void) => ReactNode;
 }
 
-export function DropDown({ title, value, face, entries, children }: DropDownProps) {
+export function DropDown({ value, face, entries, children, ...texts }: DropDownProps) {
+  const t = useT();
   const { colors } = useTheme();
   const { anchor, place, open, close } = usePopup();
   return (
     <>
-      <Touchable
-        ref={anchor}
-        aria-label={value ? `${title}: ${value}` : title}
-        aria-expanded={place !== null}
-        onPress={open}
-        style={styles.anchor}
-      >
-        {face}
-        <Feather name="chevron-down" size={18} color={colors.text} />
-      </Touchable>
+      <SettingRow {...texts} value={value} aria-expanded={place !== null} onPress={open}>
+        <View ref={anchor} style={styles.anchor}>
+          {face}
+          <Feather name="chevron-down" size={18} color={colors.text} />
+        </View>
+      </SettingRow>
       {place && (
         <PopupMenu
-          title={title}
+          title={t(texts.title)}
           anchor={place}
           entries={entries?.map((entry) => ({
             ...entry,

@@ -10,7 +10,7 @@ import {
   type View,
   type ViewStyle,
 } from "react-native";
-import { linkKeys } from "@/device/screen/keys";
+import { linkKeys, tickKeys } from "@/device/screen/keys";
 
 export interface TouchableProps extends Omit<PressableProps, "style" | "children"> {
   ref?: Ref<View>;
@@ -18,11 +18,18 @@ export interface TouchableProps extends Omit<PressableProps, "style" | "children
   children?: ReactNode;
 }
 
+const keysOfRole = new Map([
+  ["link", linkKeys],
+  ["checkbox", tickKeys],
+  ["radio", tickKeys],
+  ["switch", tickKeys],
+]);
+
 export function Touchable({ style, ...props }: TouchableProps) {
   return (
     <Pressable
       role="button"
-      {...(props.role === "link" && linkKeys)}
+      {...keysOfRole.get(props.role ?? "")}
       {...props}
       style={({ pressed }) => [props.disabled && styles.disabled, style, pressed && styles.pressed]}
     />

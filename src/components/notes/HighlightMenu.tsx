@@ -6,7 +6,6 @@ import { StyleSheet, View } from "react-native";
 import { HighlightPresetColors, HighlightStyleTypes } from "@/kit/config/highlightPresets";
 import { setting } from "@/kit/settings/setting";
 import { formatHighlightValue, getHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
-import { useT } from "@/locales/i18n";
 import { DropDown } from "../base/DropDown";
 import { storeChoice } from "../settings/storeChoice";
 import { ColorDots } from "./ColorDots";
@@ -23,11 +22,10 @@ const storeQuickStyle = (value: HighlightValue) =>
   storeChoice("quickHighlightStyle", formatHighlightValue(value));
 
 export function HighlightMenu({ title, value, onValueChange = storeQuickStyle }: HighlightMenuProps) {
-  const t = useT();
   const { colors } = useTheme();
   const shown = value ?? getHighlightValue(setting("quickHighlightStyle"));
   return (
-    <DropDown title={t(title)} face={<HighlightStylePreview {...shown} textColor={colors.text} />}>
+    <DropDown title={title} face={<HighlightStylePreview {...shown} textColor={colors.text} />}>
       {(close) => {
         const choose = (chosen: HighlightValue) => {
           onValueChange(chosen);

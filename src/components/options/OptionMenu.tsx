@@ -1,4 +1,4 @@
-// Shows one of several choices and drops down the others. Saving is the caller's.
+// A row that shows one of several choices and drops down the others. Saving is the caller's.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
@@ -7,13 +7,12 @@ import { textEnd } from "@/device/screen/textStart";
 import { useT } from "@/locales/i18n";
 import { DropDown } from "../base/DropDown";
 import type { PopupEntry } from "../base/PopupMenu";
+import type { SettingRowTexts } from "../base/SettingRow";
 import { Text } from "../base/Text";
 import type { Choice } from "../settings/rows";
 import { addKindleDevice } from "./addKindleDevice";
 
-interface OptionMenuProps<Mode> {
-  /** What is chosen here, as a text key: the control's name. */
-  title: string;
+interface OptionMenuProps<Mode> extends SettingRowTexts {
   valueList?: readonly (Choice | null | undefined)[];
   /** The label that is shown, until a choice is made and whenever it changes. */
   defaultValue: string;
@@ -24,7 +23,7 @@ interface OptionMenuProps<Mode> {
 }
 
 export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
-  const { title, valueList = [], defaultValue, mode, handleSelect, isAddKindle } = props;
+  const { valueList = [], defaultValue, mode, handleSelect, isAddKindle, ...texts } = props;
   const t = useT();
   const window = useWindowDimensions();
   const { colors } = useTheme();
@@ -57,7 +56,7 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
 
   return (
     <DropDown
-      title={t(title)}
+      {...texts}
       value={shownLabel}
       face={
         <Text

@@ -1,17 +1,15 @@
-// A switch for one yes/no setting, which it stores itself.
+// A row with the switch of one yes/no setting, which it stores itself.
 
 import { useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
-import { useT } from "@/locales/i18n";
+import type { SettingRowTexts } from "../base/SettingRow";
 import { afterSwitch, followsCaller, isRefused, shownByCaller, waitsForCredentials } from "./switchEffects";
 import { Toggle } from "./Toggle";
 
 type YesNo = "yes" | "no";
 
-interface SwitchWrapperProps {
-  /** What is switched, as a text key: the control's name. */
-  title: string;
+interface SwitchWrapperProps extends SettingRowTexts {
   mode: SwitchKey;
   defaultValue: YesNo;
   /** The setting changes how the open book is laid out. */
@@ -21,8 +19,7 @@ interface SwitchWrapperProps {
 }
 
 export function SwitchWrapper(props: SwitchWrapperProps) {
-  const { title, mode, defaultValue, isReading = false, handleSwitch } = props;
-  const t = useT();
+  const { mode, defaultValue, isReading = false, handleSwitch, ...texts } = props;
   const [shown, setShown] = useState(() => {
     const stored = shownByCaller.has(mode) ? undefined : ConfigService.getReaderConfig(mode);
     return { value: stored || defaultValue, defaultValue };
@@ -41,5 +38,5 @@ export function SwitchWrapper(props: SwitchWrapperProps) {
     afterSwitch(mode, isReading);
   };
 
-  return <Toggle label={t(title)} value={shown.value === "yes"} onChange={toggle} />;
+  return <Toggle {...texts} value={shown.value === "yes"} onChange={toggle} />;
 }

@@ -1,30 +1,33 @@
-// The app's switch. Whoever shows it keeps its value.
+// A row with the app's switch. Whoever shows it keeps its value.
 
 import { useTheme } from "expo-router/react-navigation";
-import { Switch } from "react-native";
+import { Platform, StyleSheet, Switch, View } from "react-native";
+import { SettingRow, type SettingRowTexts } from "../base/SettingRow";
 import { useAccent } from "../base/themes";
 
-interface ToggleProps {
-  /** The control's name, in the user's language. */
-  label: string;
+interface ToggleProps extends SettingRowTexts {
   value: boolean;
   onChange: (value: boolean) => void;
 }
 
-// The browser's switch has a thumb colour of its own for "on".
-const activeThumb = { activeThumbColor: "#ffffff" };
+// The browser's switch has a thumb colour of its own for "on", and would take the focus beside its row.
+const browserLook = Platform.OS === "web" && { activeThumbColor: "#ffffff", disabled: true };
 
-export function Toggle({ label, value, onChange }: ToggleProps) {
+export function Toggle({ value, onChange, ...texts }: ToggleProps) {
   const accent = useAccent();
   const { colors } = useTheme();
   return (
-    <Switch
-      aria-label={label}
-      value={value}
-      onValueChange={onChange}
-      trackColor={{ false: colors.notification, true: accent.text }}
-      thumbColor="#ffffff"
-      {...activeThumb}
-    />
+    <SettingRow {...texts} role="switch" aria-checked={value} onPress={() => onChange(!value)}>
+      <View aria-hidden style={styles.face}>
+        <Switch
+          value={value}
+          trackColor={{ false: colors.notification, true: accent.text }}
+          thumbColor="#ffffff"
+          {...browserLook}
+        />
+      </View>
+    </SettingRow>
   );
 }
+
+const styles = StyleSheet.create({ face: { pointerEvents: "none" } });

@@ -10,7 +10,7 @@ import { HighlightMenu } from "../notes/HighlightMenu";
 import { PickerSheet } from "../sheets/PickerSheet";
 import { switchRow } from "./rows";
 import { SettingsPage } from "./SettingsPage";
-import { SettingRow, SettingsRows } from "./SettingsRows";
+import { SettingsRows } from "./SettingsRows";
 import { ReadingMenuConfig, ReadingSwitchConfig } from "./settingTables";
 import { storeChoice } from "./storeChoice";
 import { translationTargetPicker } from "./translationTarget";
@@ -44,11 +44,7 @@ export function ReadingOption() {
     <>
       <SettingsPage title="Reading options">
         <SettingsRows rows={rows} onSelect={storeChoice} onSwitch={switchQuick} />
-        {isQuick && (
-          <SettingRow title="Quick highlight style">
-            <HighlightMenu title="Quick highlight style" />
-          </SettingRow>
-        )}
+        {isQuick && <HighlightMenu title="Quick highlight style" />}
         <SettingsRows rows={ReadingSwitchConfig} onSwitch={tellOfReopening} />
       </SettingsPage>
       {isPicking && <PickerSheet {...sheet} onClose={() => setPicking(false)} />}

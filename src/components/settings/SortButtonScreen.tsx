@@ -12,7 +12,6 @@ import { Text } from "../base/Text";
 import { SwitchWrapper } from "../options/SwitchWrapper";
 import { OrderEditor } from "./OrderEditor";
 import { SectionTitle } from "./SectionTitle";
-import { SettingRow } from "./SettingsRows";
 
 const titleOf = (id: string) => FloatingButtonList.find((button) => button.id === id)?.title ?? id;
 
@@ -57,14 +56,13 @@ export function SortButtonScreen() {
           <SectionTitle title="Show / Hide" />
           <View style={[styles.card, { backgroundColor: colors.card, borderColor: colors.border }]}>
             {FloatingButtonList.map(({ id, title, label }) => (
-              <SettingRow key={id} title={title}>
-                <SwitchWrapper
-                  title={title}
-                  mode={`isShowFloatingButton${label}`}
-                  defaultValue={hidden.has(id) ? "no" : "yes"}
-                  handleSwitch={(value) => toggle(id, value === "yes")}
-                />
-              </SettingRow>
+              <SwitchWrapper
+                key={id}
+                title={title}
+                mode={`isShowFloatingButton${label}`}
+                defaultValue={hidden.has(id) ? "no" : "yes"}
+                handleSwitch={(value) => toggle(id, value === "yes")}
+              />
             ))}
           </View>
         </>

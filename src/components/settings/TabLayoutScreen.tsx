@@ -54,6 +54,7 @@ export function TabLayoutScreen() {
         switches[tab] ? (
           <SwitchWrapper
             title={tab}
+            isTitleHidden
             mode={switches[tab]}
             defaultValue="yes"
             handleSwitch={(value) => (value === "yes" ? show(tab) : hide(tab))}

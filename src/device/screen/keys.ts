@@ -14,11 +14,16 @@ export function keys(actions: Readonly<Record<string, () => void>>): object {
   };
 }
 
-/** For a link without an address, which a browser presses by no key. */
-export const linkKeys: object = {
+const pressedBy = (key: string): object => ({
   onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    if (event.key !== "Enter" || event.repeat) return;
+    if (event.key !== key || event.repeat || event.target !== event.currentTarget) return;
     event.preventDefault();
     event.currentTarget.click();
   },
-};
+});
+
+/** For a link without an address, which a browser presses by no key. */
+export const linkKeys = pressedBy("Enter");
+
+/** For what is ticked or switched, which otherwise reacts to Enter alone. */
+export const tickKeys = pressedBy(" ");

@@ -61,6 +61,7 @@ export function DictionarySheet({ session }: { session: ReadingSession }) {
           source={
             <OptionMenu
               title="Source language"
+              isTitleHidden
               mode="dictSourceLang"
               valueList={sources}
               defaultValue={detected ? `${t(label)} (${t(detected)})` : label}
@@ -73,6 +74,7 @@ export function DictionarySheet({ session }: { session: ReadingSession }) {
           target={
             <OptionMenu
               title="Target language"
+              isTitleHidden
               mode="dictTargetLang"
               valueList={targets}
               defaultValue="Automatic"

@@ -3,7 +3,7 @@
 import { useEffect, useState } from "react";
 import { OptionMenu } from "@/components/options/OptionMenu";
 import { type Choice, switchRow } from "@/components/settings/rows";
-import { SettingRow, SettingsRows } from "@/components/settings/SettingsRows";
+import { SettingsRows } from "@/components/settings/SettingsRows";
 import { DictPluginList, TransPluginList } from "@/kit/integrations/outsideApps";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
@@ -87,14 +87,12 @@ function Section({ task, others }: { task: keyof typeof sections; others: readon
     <>
       <SettingsRows rows={[toggle]} onSwitch={(_mode, value) => setOpen(value === "yes")} />
       {isOpen && (
-        <SettingRow title={title} subtitle={subtitle}>
-          <OptionMenu
-            key={chosen.refusals}
-            {...{ title, mode, valueList }}
-            defaultValue={valueList.find(({ value }) => value === chosen.value)?.label ?? "Please select"}
-            handleSelect={choose}
-          />
-        </SettingRow>
+        <OptionMenu
+          key={chosen.refusals}
+          {...{ title, subtitle, mode, valueList }}
+          defaultValue={valueList.find(({ value }) => value === chosen.value)?.label ?? "Please select"}
+          handleSelect={choose}
+        />
       )}
     </>
   );

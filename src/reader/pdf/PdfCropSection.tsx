@@ -5,7 +5,6 @@ import { useState } from "react";
 import { PdfCropSliderList } from "@/components/options/optionTables";
 import { StepSlider } from "@/components/options/StepSlider";
 import { Toggle } from "@/components/options/Toggle";
-import { SettingRow } from "@/components/settings/SettingsRows";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
@@ -33,9 +32,7 @@ export function PdfCropSection({ bookKey }: { bookKey: string }) {
 
   return (
     <>
-      <SettingRow title="Crop PDF">
-        <Toggle label={t("Crop PDF")} value={isEnabled} onChange={toggle} />
-      </SettingRow>
+      <Toggle title="Crop PDF" value={isEnabled} onChange={toggle} />
       {isEnabled &&
         PdfCropSliderList.map(({ optionTitle, mode, minValue, maxValue, step }) => (
           <TitledSlider key={mode} title={optionTitle}>

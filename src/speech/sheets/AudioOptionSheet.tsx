@@ -4,6 +4,7 @@ import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { useTheme } from "expo-router/react-navigation";
 import { useRef, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
+import { SettingRow } from "@/components/base/SettingRow";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { Slider } from "@/components/options/Slider";
@@ -15,7 +16,6 @@ import type { ReadingSession } from "@/reader/session/readingSession";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { hasRoles } from "../voices/roles";
-import { OptionRow } from "./OptionRow";
 import { RoleRows } from "./RoleRows";
 import { formatSpeed, formatTimerValue, speechSpeedConfig } from "./speechLabels";
 
@@ -42,19 +42,13 @@ export function AudioOptionSheet({ session: { book } }: { session: ReadingSessio
         <Speed />
         <SleepTimer />
         {isAuthed && (
-          <>
-            <OptionRow title="AI multi-role speech">
-              <SwitchWrapper
-                title="AI multi-role speech"
-                mode="isMultiRoleSpeech"
-                defaultValue={isMultiRole ? "yes" : "no"}
-                handleSwitch={switchRoles}
-              />
-            </OptionRow>
-            <Text style={styles.hint}>
-              {t("Use AI to analyze books, with different characters reading aloud in different voices")}
-            </Text>
-          </>
+          <SwitchWrapper
+            title="AI multi-role speech"
+            subtitle="Use AI to analyze books, with different characters reading aloud in different voices"
+            mode="isMultiRoleSpeech"
+            defaultValue={isMultiRole ? "yes" : "no"}
+            handleSwitch={switchRoles}
+          />
         )}
         {isMultiRole && <RoleRows />}
       </BottomSheetScrollView>
@@ -81,9 +75,9 @@ function Speed() {
   };
   return (
     <>
-      <OptionRow title="Speech speed">
+      <SettingRow title="Speech speed">
         <Text>{formatSpeed(speed)}</Text>
-      </OptionRow>
+      </SettingRow>
       <ScrollView ref={row} horizontal onLayout={showChosen} contentContainerStyle={styles.chips}>
         {speechSpeedConfig.map(({ label, value }) => {
           const isChosen = Number(value) === speed;
@@ -115,9 +109,9 @@ function SleepTimer() {
   };
   return (
     <>
-      <OptionRow title="Set timer">
+      <SettingRow title="Set timer">
         <Text>{formatTimerValue(seconds)}</Text>
-      </OptionRow>
+      </SettingRow>
       <View style={styles.slider}>
         <Slider
           label={t("Set timer")}
@@ -146,5 +140,4 @@ const styles = StyleSheet.create({
     justifyContent: "center",
   },
   slider: { flexDirection: "row" },
-  hint: { fontSize: 13, opacity: 0.7 },
 });

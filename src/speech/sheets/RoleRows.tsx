@@ -2,13 +2,13 @@
 
 import { FlashList } from "@shopify/flash-list";
 import { useReducer, useState } from "react";
-import { StyleSheet, useWindowDimensions } from "react-native";
-import { Button } from "@/components/base/Button";
+import { useWindowDimensions } from "react-native";
 import { ListRow } from "@/components/base/ListRow";
 import { SearchField } from "@/components/base/SearchField";
 import { useAnswer } from "@/components/base/useAnswer";
 import { OptionMenu } from "@/components/options/OptionMenu";
-import type { Choice } from "@/components/settings/rows";
+import type { Choice, LinkRow } from "@/components/settings/rows";
+import { SettingsRows } from "@/components/settings/SettingsRows";
 import { AppSheet } from "@/components/sheets/AppSheet";
 import { langToName } from "@/kit/languages/languageCodes";
 import { ConfigService } from "@/kit/settings/configService";
@@ -24,7 +24,6 @@ import {
   type Voice,
   voicesOfEngine,
 } from "../voices/voiceLists";
-import { OptionRow } from "./OptionRow";
 
 const voiceTypes = [
   { label: "Local voices", value: SYSTEM_ENGINE },
@@ -84,30 +83,27 @@ export function RoleRows() {
   const nameOf = (identifier: string) =>
     voices.find((voice) => voice.identifier === identifier)?.name ??
     (engine === SYSTEM_ENGINE ? "" : identifier);
-  const row = (asked: Question, answer: string) => (
-    <OptionRow key={asked.title} title={asked.title}>
-      <Button
-        label={answer || t("Please select")}
-        aria-label={`${t(asked.title)}: ${answer || t("Please select")}`}
-        onPress={() => setQuestion(asked)}
-        style={styles.answer}
-      />
-    </OptionRow>
-  );
+  const row = (asked: Question, answer: string): LinkRow => ({
+    title: asked.title,
+    value: answer || t("Please select"),
+    onPress: () => setQuestion(asked),
+  });
 
   return (
     <>
-      <OptionRow title="Voice type">
-        <OptionMenu
-          title="Voice type"
-          mode="multiRoleVoiceType"
-          valueList={voiceTypes}
-          defaultValue={engine === SYSTEM_ENGINE ? "Local voices" : "AI voices"}
-          handleSelect={chooseType}
-        />
-      </OptionRow>
-      {row(languageQuestion, language && langToName(language))}
-      {roles.map(roleQuestion).map((asked) => row(asked, nameOf(asked.current)))}
+      <OptionMenu
+        title="Voice type"
+        mode="multiRoleVoiceType"
+        valueList={voiceTypes}
+        defaultValue={engine === SYSTEM_ENGINE ? "Local voices" : "AI voices"}
+        handleSelect={chooseType}
+      />
+      <SettingsRows
+        rows={[
+          row(languageQuestion, language && langToName(language)),
+          ...roles.map(roleQuestion).map((asked) => row(asked, nameOf(asked.current))),
+        ]}
+      />
       {question && <Picker key={question.title} {...question} onClose={() => setQuestion(null)} />}
     </>
   );
@@ -146,7 +142,3 @@ function Picker({ title, options, current, onPick, onClose }: Question & { onClo
     </AppSheet>
   );
 }
-
-const styles = StyleSheet.create({
-  answer: { flexShrink: 1, justifyContent: "flex-end", paddingHorizontal: 0 },
-});

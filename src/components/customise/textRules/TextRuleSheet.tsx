@@ -9,7 +9,7 @@ import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { ListRow } from "../../base/ListRow";
 import { HighlightMenu } from "../../notes/HighlightMenu";
-import { SettingRow, SettingsRows } from "../../settings/SettingsRows";
+import { SettingsRows } from "../../settings/SettingsRows";
 import { FormEntry, FormSheet } from "../../sheets/FormSheet";
 import { SheetTextField } from "../../sheets/SheetTextField";
 import { openListSheet } from "../../sheets/sheetRequests";
@@ -102,13 +102,11 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
         </FormEntry>
       )}
       {type === "highlight" && (
-        <SettingRow title="Highlight style">
-          <HighlightMenu
-            title="Highlight style"
-            value={form.highlight}
-            onValueChange={(highlight) => change({ highlight })}
-          />
-        </SettingRow>
+        <HighlightMenu
+          title="Highlight style"
+          value={form.highlight}
+          onValueChange={(highlight) => change({ highlight })}
+        />
       )}
       <SettingsRows rows={[{ title: "Scope", value: shownScope, onPress: chooseScope }]} />
     </FormSheet>

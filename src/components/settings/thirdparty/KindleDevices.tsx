@@ -7,7 +7,6 @@ import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
-import { SettingRow } from "../SettingsRows";
 
 export function KindleDevices() {
   const names = useManagerStore((state) => state.kindleDeviceList);
@@ -37,25 +36,19 @@ export function KindleDevices() {
 
   return (
     <>
-      <SettingRow
-        title="Add Kindle device"
+      <OptionMenu
+        {...menu("Add Kindle device", "Please add")}
         subtitle="Add your Kindle delivery email to receive pushed books. Please refer to the documentation for instructions on how to set it up."
-      >
-        <OptionMenu
-          {...menu("Add Kindle device", "Please add")}
-          mode="addKindleDevice"
-          isAddKindle
-          handleSelect={() => {}}
-        />
-      </SettingRow>
-      <SettingRow title="Remove Kindle device">
-        <OptionMenu
-          key={asked}
-          {...menu("Remove Kindle device", "Please select")}
-          mode="removeKindleDevice"
-          handleSelect={remove}
-        />
-      </SettingRow>
+        mode="addKindleDevice"
+        isAddKindle
+        handleSelect={() => {}}
+      />
+      <OptionMenu
+        key={asked}
+        {...menu("Remove Kindle device", "Please select")}
+        mode="removeKindleDevice"
+        handleSelect={remove}
+      />
     </>
   );
 }

@@ -5,7 +5,6 @@ import { StyleSheet, View } from "react-native";
 import { DropDown } from "@/components/base/DropDown";
 import type { PopupEntry } from "@/components/base/PopupMenu";
 import { BackgroundColorConfig, FontColorConfig } from "@/components/options/optionTables";
-import { SettingRow } from "@/components/settings/SettingsRows";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { hexOf } from "../../readerColors";
@@ -45,11 +44,7 @@ export function ThemeMenu({ mode }: { mode: ColorMode }) {
     entry(t("Unset"), () => chooseColor(mode, ""), { icon: "slash" }),
   ];
 
-  return (
-    <SettingRow title={title}>
-      <DropDown title={t(title)} face={<Swatch color={shown} />} entries={entries} />
-    </SettingRow>
-  );
+  return <DropDown title={title} face={<Swatch color={shown} />} entries={entries} />;
 }
 
 function Swatch({ color }: { color: string | undefined }) {

@@ -1,0 +1,86 @@
+// A row of a settings page: its title, an explanation below, and a value or a control at the end.
+
+import { type ReactNode, useId } from "react";
+import { StyleSheet, View } from "react-native";
+import { useT } from "@/locales/i18n";
+import { Text } from "./Text";
+import { Touchable, type TouchableProps } from "./Touchable";
+
+export interface SettingRowTexts {
+  /** Both are text keys. */
+  title: string;
+  subtitle?: string;
+  /** Only the control is drawn, with the title as its name: its place shows the title already. */
+  isTitleHidden?: boolean;
+}
+
+interface SettingRowProps extends SettingRowTexts, Omit<TouchableProps, "style" | "children"> {
+  /** The present choice, as it is shown: a part of the control's name. */
+  value?: string;
+  /** Stands at the end. With `onPress` it only shows something: the whole row is the control. */
+  children?: ReactNode;
+}
+
+export function SettingRow({ title, subtitle, isTitleHidden, value, children, ...control }: SettingRowProps) {
+  const t = useT();
+  const subtitleId = useId();
+  const content = isTitleHidden ? (
+    children
+  ) : (
+    <>
+      <View style={styles.line}>
+        <Text style={styles.title}>{t(title)}</Text>
+        <View style={styles.end}>{children}</View>
+      </View>
+      {subtitle ? (
+        <Text id={subtitleId} style={styles.subtitle}>
+          {t(subtitle)}
+        </Text>
+      ) : null}
+    </>
+  );
+  const style = isTitleHidden ? styles.alone : styles.row;
+  if (!control.onPress) return <View style={style}>{content}</View>;
+  return (
+    <Touchable
+      aria-label={value ? `${t(title)}: ${value}` : t(title)}
+      {...(subtitle && { "aria-describedby": subtitleId, accessibilityHint: t(subtitle) })}
+      {...control}
+      style={style}
+    >
+      {content}
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  // The ring that shows the focus keeps off the texts.
+  row: {
+    minHeight: 55,
+    justifyContent: "center",
+    marginHorizontal: -8,
+    paddingHorizontal: 8,
+    borderRadius: 8,
+  },
+  alone: { minHeight: 44, justifyContent: "center" },
+  // Where a long word and the control have no room beside each other, the control stands below.
+  line: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    alignContent: "center",
+    alignItems: "center",
+    columnGap: 16,
+    minHeight: 55,
+    paddingVertical: 6,
+  },
+  title: { flex: 1, minWidth: "auto", maxWidth: "100%", fontSize: 16 },
+  end: {
+    flexDirection: "row",
+    alignItems: "center",
+    gap: 6,
+    flexShrink: 0,
+    maxWidth: "65%",
+    marginStart: "auto",
+  },
+  subtitle: { fontSize: 13, opacity: 0.6, paddingBottom: 12, marginTop: -4 },
+});
