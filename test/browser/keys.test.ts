@@ -1,5 +1,5 @@
-// The keyboard: an open book has it whenever nothing lies over the page, Ctrl+F leads to the app's own search, and Escape
-// leads back.
+// The keyboard: an open book has it whenever nothing lies over the page, Ctrl+F leads to the app's own search, Escape
+// leads back, and the arrows lead through the library.
 
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
@@ -103,4 +103,43 @@ it("leads to the library's search and back, also from its field", async () => {
   await page.keyboard.type("small");
   await page.keyboard.press("Escape");
   await page.waitForURL(`${host.origin}/setting`);
+});
+
+it("leads through the library by arrows and paging keys, from the search field and back", async () => {
+  const book = makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body: numberedText(4, "a") }] });
+  app = await openApp({ viewport: { width: 1280, height: 800 } }, await makeBookFolder(book, {}, 60));
+  const { page, host } = app;
+  await page.goto(`${host.origin}/book-list?mode=search`);
+  const field = page.getByPlaceholder("Search books");
+  await field.waitFor();
+  const cards = page.getByRole("button", { name: /^(Volume|A small)/ });
+  await cards.first().waitFor();
+  const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
+  const names = await cards.evaluateAll((all) =>
+    all
+      .map((card) => ({ name: card.ariaLabel, box: card.getBoundingClientRect() }))
+      .sort((a, b) => a.box.y - b.box.y || a.box.x - b.box.x)
+      .map(({ name, box }) => ({ name, y: box.y })),
+  );
+  const columns = names.filter(({ y }) => y === names[0]?.y).length;
+  const steps = [
+    ["ArrowDown", 0],
+    ["ArrowRight", 1],
+    ["ArrowDown", columns + 1],
+    ["ArrowLeft", columns],
+    ["ArrowLeft", columns - 1],
+  ] as const;
+  for (const [key, at] of steps) {
+    await page.keyboard.press(key);
+    await expect.poll(focused, patience).toBe(names[at]?.name);
+  }
+  await page.keyboard.press("End");
+  await expect.poll(focused, patience).toBe("Volume 2");
+  await page.keyboard.press("Home");
+  await expect.poll(focused, patience).toBe(names[0]?.name);
+  await page.keyboard.press("ArrowUp");
+  expect(await field.evaluate((it) => it === document.activeElement)).toBe(true);
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.waitForURL("**/reader");
 });
