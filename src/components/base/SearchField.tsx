@@ -46,7 +46,14 @@ export function SearchField({ onSearch, onClear, ...field }: SearchFieldProps) {
 }
 
 const styles = StyleSheet.create({
-  row: { marginHorizontal: 20, marginBottom: 10, justifyContent: "center" },
+  row: {
+    width: "100%",
+    maxWidth: 720,
+    alignSelf: "center",
+    justifyContent: "center",
+    paddingHorizontal: 20,
+    marginBottom: 10,
+  },
   field: { borderRadius: 22, paddingStart: 16, paddingEnd: 48 },
-  button: { position: "absolute", end: 4 },
+  button: { position: "absolute", end: 24 },
 });

@@ -17,7 +17,9 @@ import { storeChoice } from "../settings/storeChoice";
 import { TouchDiagram } from "./TouchDiagram";
 import { TouchActionConfig, TouchControlConfig } from "./touchControlConfig";
 
-const cardRoom = 260;
+/** What a card takes of the row that is swiped, and in a window that has room for more than one. */
+const cardRoom = { swiped: 260, beside: 184 };
+const frameWidth = 24;
 
 export function CustomTouchScreen() {
   const t = useT();
@@ -25,9 +27,11 @@ export function CustomTouchScreen() {
   const window = useWindowDimensions();
   const animated = useManagerStore((state) => !state.isEinkMode);
   const row = useRef<ScrollView>(null);
+  const isWide = window.width >= 3 * cardRoom.beside;
+  const inLine = window.width >= 6 * cardRoom.beside ? 6 : 3;
   const [chosen, setChosen] = useState(() => setting("defaultTouch"));
   useEffect(() => {
-    if (Number(chosen) >= 1) row.current?.scrollTo({ x: (Number(chosen) - 1) * cardRoom, animated });
+    if (Number(chosen) >= 1) row.current?.scrollTo({ x: (Number(chosen) - 1) * cardRoom.swiped, animated });
   }, [chosen, animated]);
 
   const choose = (id: string) => {
@@ -35,34 +39,44 @@ export function CustomTouchScreen() {
     storeChoice("defaultTouch", id);
   };
 
+  const cards = TouchControlConfig.map((control) => {
+    const color = control.id === chosen ? colors.text : colors.notification;
+    return (
+      <Touchable
+        key={control.id}
+        aria-label={`${t("Layout")} ${control.id}`}
+        aria-current={control.id === chosen}
+        onPress={() => choose(control.id)}
+        style={[styles.card, { backgroundColor: colors.card, borderColor: color }]}
+      >
+        <TouchDiagram
+          control={control}
+          color={color}
+          width={(isWide ? cardRoom.beside : cardRoom.swiped) - frameWidth}
+        />
+      </Touchable>
+    );
+  });
+
   return (
     <ThemedView style={styles.screen}>
       <ScreenHeader title={t("Custom touch control")}>
         <Button label={t("Confirm")} onPress={navigation.back} />
       </ScreenHeader>
       <ScrollView>
-        <ScrollView
-          ref={row}
-          horizontal
-          showsHorizontalScrollIndicator={false}
-          style={styles.row}
-          contentContainerStyle={{ paddingHorizontal: (window.width - cardRoom) / 2 }}
-        >
-          {TouchControlConfig.map((control) => {
-            const color = control.id === chosen ? colors.text : colors.notification;
-            return (
-              <Touchable
-                key={control.id}
-                aria-label={`${t("Layout")} ${control.id}`}
-                aria-current={control.id === chosen}
-                onPress={() => choose(control.id)}
-                style={[styles.card, { backgroundColor: colors.card, borderColor: color }]}
-              >
-                <TouchDiagram control={control} color={color} width={236} />
-              </Touchable>
-            );
-          })}
-        </ScrollView>
+        {isWide ? (
+          <View style={[styles.row, styles.lines, { width: inLine * cardRoom.beside }]}>{cards}</View>
+        ) : (
+          <ScrollView
+            ref={row}
+            horizontal
+            showsHorizontalScrollIndicator={false}
+            style={styles.row}
+            contentContainerStyle={{ paddingHorizontal: (window.width - cardRoom.swiped) / 2 }}
+          >
+            {cards}
+          </ScrollView>
+        )}
         <View style={styles.column}>
           <Text style={styles.hint}>{t("Select area function")}</Text>
           <SettingsRows rows={TouchActionConfig} onSelect={storeChoice} />
@@ -76,6 +90,7 @@ const styles = StyleSheet.create({
   screen: { flex: 1 },
   // The layouts are numbered from the left in every language.
   row: { direction: "ltr" },
+  lines: { flexDirection: "row", flexWrap: "wrap", alignSelf: "center" },
   card: { margin: 10, borderWidth: 2, borderRadius: 10 },
   column: { width: "100%", maxWidth: 720, alignSelf: "center", padding: 20 },
   hint: { fontSize: 16, textAlign: "center", marginBottom: 10 },

@@ -21,6 +21,8 @@ export function TouchDiagram({
   color: ColorValue;
   width: number;
 }) {
+  // On the screen the letters are as large in a small diagram.
+  const letterSize = 4_300 / width;
   return (
     <Svg width={width} height={(width * 420) / 270} viewBox="0 0 270 420" aria-hidden>
       <Path d={bordersOf(control)} stroke={color} strokeWidth={2} fill="none" />
@@ -28,10 +30,10 @@ export function TouchDiagram({
         <Text
           key={letter}
           x={cornerOf(number).x + cell.width / 2}
-          y={cornerOf(number).y + cell.height / 2 + 6}
+          y={cornerOf(number).y + cell.height / 2 + letterSize / 3}
           fill={color}
           fontFamily={fontFamily("") ?? "sans-serif"}
-          fontSize={18}
+          fontSize={letterSize}
           fontWeight="bold"
           textAnchor="middle"
         >
