@@ -55,7 +55,7 @@ export function settingGroups(isAuthed: boolean, distributionChannel: string): S
       "sync-option",
       "thirdparty-service",
       "api-service",
-      isAuthed && "ai-service",
+      "ai-service",
     ],
     ["reading-option", "appearance", "data-management", "reading-stats"],
     [needsSignature && "upgrade-signature", isAuthed && "feedback", "email", !isAuthed && "support", "about"],
