@@ -37,7 +37,7 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
           onPress={onBack ?? goBack}
         />
       )}
-      <Text isBold role="heading" numberOfLines={2} largest={18} style={styles.title}>
+      <Text isBold role="heading" numberOfLines={3} style={styles.title}>
         {title}
       </Text>
       <LargestText value={17}>

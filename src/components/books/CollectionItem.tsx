@@ -14,6 +14,7 @@ import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import { CARD_WIDTH } from "../library/listLayout";
 import { PinBadge } from "./BookCover";
+import { CardName } from "./CardName";
 import { CollectionCover } from "./CollectionCover";
 import { COVER_HEIGHT, COVER_WIDTH } from "./EmptyCover";
 import { ProgressLine } from "./ProgressLine";
@@ -47,9 +48,7 @@ export function CollectionItem({ book, viewMode }: CollectionItemProps) {
       ) : viewMode === "card" ? (
         <>
           <Mosaic collection={collection} />
-          <Text numberOfLines={1} style={styles.cardName}>
-            {collection.name}
-          </Text>
+          <CardName name={collection.name} />
         </>
       ) : (
         <CoverForm collection={collection} />
@@ -117,7 +116,6 @@ const pictureOf = ({ books, name }: BookCollection) => ({ bookKeys: books, name,
 
 const styles = StyleSheet.create({
   card: { alignSelf: "center", width: CARD_WIDTH, alignItems: "center", gap: 6, paddingVertical: 10 },
-  cardName: { width: COVER_WIDTH, fontSize: 12, textAlign: "center" },
   row: { flexDirection: "row", alignItems: "center", gap: 15, paddingVertical: 10, paddingHorizontal: 15 },
   texts: { flex: 1, gap: 8 },
   title: { flexDirection: "row", alignItems: "center", gap: 5 },

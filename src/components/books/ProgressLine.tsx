@@ -18,12 +18,14 @@ export function ProgressLine({ progress, color }: ProgressLineProps) {
   return (
     <>
       <View style={styles.words}>
-        <Text numberOfLines={1} style={[styles.label, { color }]}>
-          {t("Reading progress")}
-        </Text>
-        {/* Alone, it stands beside the words in either direction. */}
-        <Text style={[styles.number, { color }]}>:</Text>
-        <Text style={[styles.number, styles.percent, { color }]}>{`${percent}%`}</Text>
+        <View style={styles.label}>
+          <Text numberOfLines={1} style={[styles.shrinking, { color }]}>
+            {t("Reading progress")}
+          </Text>
+          {/* Alone, it stands beside the words in either direction. */}
+          <Text style={[styles.colon, { color }]}>:</Text>
+        </View>
+        <Text style={{ color }}>{`${percent}%`}</Text>
       </View>
       <View style={[styles.track, { backgroundColor: colors.background }]}>
         <View style={[styles.bar, { backgroundColor: color, width: `${progress * 100}%` }]} />
@@ -33,11 +35,11 @@ export function ProgressLine({ progress, color }: ProgressLineProps) {
 }
 
 const styles = StyleSheet.create({
-  words: { flexDirection: "row", opacity: 0.5 },
-  // Where the line is too short, the words give way and the number stays.
-  label: { flexShrink: 1 },
-  number: { flexShrink: 0 },
-  percent: { marginStart: 4 },
+  // Where the line is too short, the number stands below the words.
+  words: { flexDirection: "row", flexWrap: "wrap", opacity: 0.5 },
+  label: { flexDirection: "row", maxWidth: "100%" },
+  shrinking: { flexShrink: 1 },
+  colon: { flexShrink: 0, marginEnd: 4 },
   track: { height: 3, borderRadius: 1.5, overflow: "hidden" },
   bar: { height: 3 },
 });

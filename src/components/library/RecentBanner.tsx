@@ -26,7 +26,7 @@ export function RecentBanner() {
     >
       {books.map((book) => (
         <View key={book.key} style={[styles.card, { width: cardWidth, backgroundColor: accent.card }]}>
-          <BookCoverItem book={book} height="100%" />
+          <BookCoverItem book={book} height="auto" />
         </View>
       ))}
     </ScrollView>
@@ -46,5 +46,6 @@ function useRecentBooks(): readonly Book[] {
 
 const styles = StyleSheet.create({
   row: { gap: 12, paddingHorizontal: 20 },
-  card: { height: 180, borderRadius: 16, overflow: "hidden" },
+  // In large letters it grows.
+  card: { minHeight: 180, justifyContent: "center", borderRadius: 16, overflow: "hidden" },
 });

@@ -49,7 +49,10 @@ export function ReadingStats() {
                 <Text isBold style={styles.value}>
                   {text(stats)}
                 </Text>
-                <Text style={styles.label}>{t(label)}</Text>
+                {/* In larger letters, long words would break. */}
+                <Text largest={15} style={styles.label}>
+                  {t(label)}
+                </Text>
               </View>
             ))}
           </View>

@@ -7,7 +7,7 @@ import { dayLabel, type ReadingDay } from "@/kit/library/readingStats";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../../base/Button";
-import { Text } from "../../base/Text";
+import { LargestText, Text } from "../../base/Text";
 import { Touchable } from "../../base/Touchable";
 import { AreaLine } from "./AreaLine";
 
@@ -46,20 +46,22 @@ export function WeekChart({ days }: { days: ReadingDay[] }) {
 
   return (
     <>
-      <View role="tablist" style={[styles.tabs, { backgroundColor: colors.background }]}>
-        {charts.map((name) => (
-          <Button
-            key={name}
-            role="tab"
-            aria-selected={name === chart}
-            kind={name === chart ? "primary" : "plain"}
-            color={name === chart ? undefined : colors.text}
-            label={t(name)}
-            onPress={() => setChart(name)}
-            style={styles.share}
-          />
-        ))}
-      </View>
+      <LargestText value={15}>
+        <View role="tablist" style={[styles.tabs, { backgroundColor: colors.background }]}>
+          {charts.map((name) => (
+            <Button
+              key={name}
+              role="tab"
+              aria-selected={name === chart}
+              kind={name === chart ? "primary" : "plain"}
+              color={name === chart ? undefined : colors.text}
+              label={t(name)}
+              onPress={() => setChart(name)}
+              style={styles.share}
+            />
+          ))}
+        </View>
+      </LargestText>
       <View style={styles.plot}>
         {levels.map((level) => (
           <View key={level} aria-hidden style={[styles.level, { bottom: level * HEIGHT }]}>
@@ -106,7 +108,7 @@ export function WeekChart({ days }: { days: ReadingDay[] }) {
       </View>
       <View aria-hidden style={styles.days}>
         {columns.map(({ label }) => (
-          <Text key={label} style={[styles.small, styles.share]}>
+          <Text key={label} largest={12} style={[styles.small, styles.share]}>
             {label}
           </Text>
         ))}
