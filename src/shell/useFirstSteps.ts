@@ -2,7 +2,7 @@
 
 import { router } from "expo-router";
 import { useEffect } from "react";
-import { releasePageColors } from "@/components/settings/appearance";
+import { releasePageColors } from "@/components/settings/skinColors";
 import { onOpenedFiles } from "@/device/exchange/openedFiles";
 import { keyValue } from "@/device/storage/keyValue";
 import { onStorageTrouble } from "@/device/storage/libraryAccess";

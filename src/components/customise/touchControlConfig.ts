@@ -33,11 +33,10 @@ const TouchActionMap: Record<TapAction, string> = {
   right: "Next page",
 };
 
-const area = (name: keyof Layout, action: TapAction): MenuRow => ({
+const area = (name: keyof Layout): MenuRow => ({
   title: `${name} area`,
   mode: `touchControl${name}`,
-  defaultValue: TouchActionMap[action],
   valueList: Object.entries(TouchActionMap).map(([value, label]) => ({ label, value })),
 });
 
-export const TouchActionConfig = [area("A", "left"), area("B", "center"), area("C", "right")];
+export const TouchActionConfig = [area("A"), area("B"), area("C")];

@@ -6,8 +6,8 @@ import type { NumberKey } from "@/kit/settings/readerSettings";
 import { setting } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { StepSlider } from "./StepSlider";
-import { afterSlide } from "./sliderEffects";
 import { type Range, storedValue } from "./sliderValue";
+import { storeSetting } from "./storeSetting";
 
 interface SliderWrapperProps extends Range {
   /** What is set, as a text key: the control's name. */
@@ -28,8 +28,7 @@ export function SliderWrapper(props: SliderWrapperProps) {
   );
   const commit = (next: number) => {
     setValue(next);
-    ConfigService.setReaderConfig(mode, storedValue(mode, next));
-    afterSlide(mode);
+    storeSetting(mode, storedValue(mode, next));
     onStore?.();
   };
   return (

@@ -1,42 +1,27 @@
 // A row with the switch of one yes/no setting, which it stores itself.
 
 import { useState } from "react";
-import { ConfigService } from "@/kit/settings/configService";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
+import { isOn } from "@/kit/settings/setting";
 import type { SettingRowTexts } from "../base/SettingRow";
-import { afterSwitch, followsCaller, isRefused, shownByCaller, waitsForCredentials } from "./switchEffects";
+import { storeSetting } from "./storeSetting";
 import { Toggle } from "./Toggle";
-
-type YesNo = "yes" | "no";
 
 interface SwitchWrapperProps extends SettingRowTexts {
   mode: SwitchKey;
-  defaultValue: YesNo;
-  /** The setting changes how the open book is laid out. */
-  isReading?: boolean;
-  /** Called with the new value before it is stored. */
-  handleSwitch?: (value: YesNo) => void;
+  /** What it shows, where that is not what is stored. */
+  value?: boolean;
+  /** Called with the new value before it is stored. `false` leaves all as it is. */
+  handleSwitch?: (value: "yes" | "no") => unknown;
 }
 
-export function SwitchWrapper(props: SwitchWrapperProps) {
-  const { mode, defaultValue, isReading = false, handleSwitch, ...texts } = props;
-  const [shown, setShown] = useState(() => {
-    const stored = shownByCaller.has(mode) ? undefined : ConfigService.getReaderConfig(mode);
-    return { value: stored || defaultValue, defaultValue };
-  });
-  if (followsCaller.has(mode) && shown.defaultValue !== defaultValue) {
-    setShown({ value: defaultValue, defaultValue });
-  }
-
-  const toggle = () => {
-    const value = shown.value === "yes" ? "no" : "yes";
-    if (value === "yes" && isRefused(mode)) return;
-    handleSwitch?.(value);
-    if (value === "yes" && waitsForCredentials.has(mode)) return;
-    setShown({ value, defaultValue });
-    ConfigService.setReaderConfig(mode, value);
-    afterSwitch(mode, isReading);
+export function SwitchWrapper({ mode, value, handleSwitch, ...texts }: SwitchWrapperProps) {
+  const [stored, setStored] = useState(() => isOn(mode));
+  const change = (isWanted: boolean) => {
+    const next = isWanted ? "yes" : "no";
+    if (handleSwitch?.(next) === false) return;
+    setStored(isWanted);
+    storeSetting(mode, next);
   };
-
-  return <Toggle {...texts} value={shown.value === "yes"} onChange={toggle} />;
+  return <Toggle {...texts} value={value ?? stored} onChange={change} />;
 }

@@ -1,28 +1,14 @@
-// The reader settings that the reading screens offer: their titles, values and defaults. `mode` is the key of the
+// The reader settings that the reading screens offer: their titles and values. `mode` is the key of the
 // setting. Titles and labels are translation keys, except where a label is a name.
 
 import type { PageCrop } from "@engine/protocol";
-import {
-  type NumberKey,
-  readerSettings,
-  type SettingKey,
-  type SwitchKey,
-} from "@/kit/settings/readerSettings";
+import type { NumberKey, SwitchKey } from "@/kit/settings/readerSettings";
 import { backgroundPictures } from "../customise/backgrounds/backgroundPictures";
+import { type MenuRow, menuRow, plainChoices, type SwitchRow } from "../settings/rows";
 
 export interface OptionRow {
   label: string;
   value: string;
-}
-
-interface DropDown {
-  title: string;
-  /** The label of the default row, not its value. */
-  defaultValue: string;
-  valueList: readonly OptionRow[];
-  mode: SettingKey;
-  /** Offered for books of fixed pages too. */
-  isPDF: boolean;
 }
 
 interface Slider<Mode = NumberKey> {
@@ -31,33 +17,20 @@ interface Slider<Mode = NumberKey> {
   maxValue: number;
   minValue: number;
   step: number;
-  defaultValue: string;
 }
-
-interface Switch {
-  optionTitle: string;
-  mode: SwitchKey;
-  defaultValue: "no";
-  /** Changing it lays the open book out again. */
-  isReading: true;
-}
-
-const same = (...values: string[]): OptionRow[] => values.map((value) => ({ label: value, value }));
 
 /** Nothing is stored, and the book's own holds. */
-const asInBook: OptionRow = { label: "Default", value: "" };
+const asInBook = { label: "Default", value: "" } as const;
 
 const readingModes = [
   { label: "Double page mode", value: "double" },
   { label: "Single page mode", value: "single" },
   { label: "Scroll mode", value: "scroll" },
-];
+] as const;
 
-export const OptionMenuList: readonly DropDown[] = [
+export const OptionMenuList: readonly (MenuRow & ForBooks)[] = [
   {
-    title: "Book layout",
-    defaultValue: "Default",
-    valueList: [
+    ...menuRow("bookLayout", "Book layout", [
       asInBook,
       { label: "Recommended layout", value: "pavrik" },
       { label: "赫蹏", value: "heti" },
@@ -65,74 +38,55 @@ export const OptionMenuList: readonly DropDown[] = [
       { label: "中文网页重设与排版", value: "typo" },
       { label: "Tufte CSS", value: "tufte" },
       { label: "Typebase CSS", value: "typebase" },
-    ],
-    mode: "bookLayout",
+    ]),
     isPDF: false,
   },
+  { ...menuRow("readerMode", "Reading mode", readingModes), isPDF: false },
+  { ...menuRow("pdfReaderMode", "PDF reading mode", readingModes), isPDF: true },
   {
-    title: "Reading mode",
-    defaultValue: "Single page mode",
-    valueList: readingModes,
-    mode: "readerMode",
-    isPDF: false,
-  },
-  {
-    title: "PDF reading mode",
-    defaultValue: "Scroll mode",
-    valueList: readingModes,
-    mode: "pdfReaderMode",
-    isPDF: true,
-  },
-  {
-    title: "Page turning animation",
-    defaultValue: "Slide",
-    valueList: [
+    ...menuRow("animation", "Page turning animation", [
       { label: "Slide", value: "sliding" },
       { label: "Overlay", value: "overlay" },
       { label: "Flip", value: "mimical" },
       { label: "None", value: "none" },
-    ],
-    mode: "animation",
+    ]),
     isPDF: true,
   },
   {
-    title: "Line height",
-    defaultValue: "Default",
-    valueList: [asInBook, ...same("1", "1.25", "1.5", "1.75", "2")],
-    mode: "lineHeight",
+    ...menuRow("lineHeight", "Line height", [asInBook, ...plainChoices("1", "1.25", "1.5", "1.75", "2")]),
     isPDF: false,
   },
   {
-    title: "Text alignment",
-    defaultValue: "Default",
-    valueList: [
+    ...menuRow("textAlign", "Text alignment", [
       asInBook,
       { label: "Left", value: "left" },
       { label: "Justify", value: "justify" },
       { label: "Right", value: "right" },
-    ],
-    mode: "textAlign",
+    ]),
     isPDF: false,
   },
   {
-    title: "Text orientation",
-    defaultValue: "Default",
-    valueList: [
+    ...menuRow("textOrientation", "Text orientation", [
       { label: "Default", value: "default" },
       { label: "Horizontal", value: "horizontal" },
       { label: "Vertical", value: "vertical" },
-    ],
-    mode: "textOrientation",
+    ]),
     isPDF: false,
   },
   {
-    title: "Conversion of Traditional and Simplified Chinese",
-    defaultValue: "Default",
-    valueList: same("Default", "Simplified To Traditional", "Traditional To Simplified"),
-    mode: "convertChinese",
+    ...menuRow(
+      "convertChinese",
+      "Conversion of Traditional and Simplified Chinese",
+      plainChoices("Default", "Simplified To Traditional", "Traditional To Simplified"),
+    ),
     isPDF: false,
   },
 ];
+
+interface ForBooks {
+  /** Offered for books of fixed pages too. */
+  isPDF: boolean;
+}
 
 type Range = [minValue: number, maxValue: number, step: number];
 
@@ -142,10 +96,9 @@ const slider = (optionTitle: string, mode: NumberKey, [minValue, maxValue, step]
   maxValue,
   minValue,
   step,
-  defaultValue: String(readerSettings[mode].standard),
 });
 
-export const SliderList: readonly (Slider & { isPDF: boolean })[] = [
+export const SliderList: readonly (Slider & ForBooks)[] = [
   { ...slider("Font size", "fontSize", [13, 80, 1]), isPDF: false },
   { ...slider("Page margin", "mobileMargin", [-10, 80, 5]), isPDF: true },
   { ...slider("Page gap", "pageGap", [0, 80, 2]), isPDF: true },
@@ -155,14 +108,9 @@ export const SliderList: readonly (Slider & { isPDF: boolean })[] = [
   { ...slider("Brightness", "brightness", [0, 100, 5]), isPDF: true },
 ];
 
-const toggle = (optionTitle: string, mode: SwitchKey): Switch => ({
-  optionTitle,
-  mode,
-  defaultValue: "no",
-  isReading: true,
-});
+const toggle = (optionTitle: string, mode: SwitchKey): SwitchRow => ({ optionTitle, mode });
 
-export const SwitchList: readonly (Switch & { isPDF: boolean })[] = [
+export const SwitchList: readonly (SwitchRow & ForBooks)[] = [
   { ...toggle("Right-to-left page turning", "revertDirection"), isPDF: true },
   { ...toggle("Text indent", "isIndent"), isPDF: false },
   { ...toggle("Text boldness", "isBold"), isPDF: false },
@@ -264,7 +212,7 @@ export const codeHighlightLangList: readonly OptionRow[] = [
   { label: "WebAssembly", value: "wasm" },
 ];
 
-export const PDFSwitchList: readonly Switch[] = [
+export const PDFSwitchList: readonly SwitchRow[] = [
   toggle("Right-to-left page turning", "revertDirection"),
   toggle("Enable horizontal mode", "isPDFHorizontal"),
   toggle("Disable antialiasing", "disablePDFAntialiasing"),
@@ -275,22 +223,12 @@ export const PDFSwitchList: readonly Switch[] = [
 
 export const PDFSliderList: readonly Slider[] = [slider("Page spacing", "pdfPageSpacing", [0, 100, 1])];
 
-const thresholds = same("1", "1.1", "1.2", "1.3", "1.4", "1.5", "2", "3", "4", "5");
+const thresholds = plainChoices("1", "1.1", "1.2", "1.3", "1.4", "1.5", "2", "3", "4", "5");
 
 /** When a PDF is turned into text: what counts as a new paragraph, and as a title. */
-export const PDFConvertOptionList: readonly Omit<DropDown, "isPDF">[] = [
-  {
-    title: "Paragraph spacing threshold",
-    mode: "paraSpacingValue",
-    defaultValue: readerSettings.paraSpacingValue.standard,
-    valueList: thresholds,
-  },
-  {
-    title: "Title size threshold",
-    mode: "titleSizeValue",
-    defaultValue: readerSettings.titleSizeValue.standard,
-    valueList: thresholds,
-  },
+export const PDFConvertOptionList: readonly MenuRow[] = [
+  menuRow("paraSpacingValue", "Paragraph spacing threshold", thresholds),
+  menuRow("titleSizeValue", "Title size threshold", thresholds),
 ];
 
 const crop = (optionTitle: string, mode: keyof PageCrop): Slider<keyof PageCrop> => ({
@@ -299,7 +237,6 @@ const crop = (optionTitle: string, mode: keyof PageCrop): Slider<keyof PageCrop>
   maxValue: 50,
   minValue: 0,
   step: 1,
-  defaultValue: "0",
 });
 
 /** Per cent of the page, kept for each book. */

@@ -4,8 +4,6 @@ import { useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";
 import { readerSettings, type SwitchKey } from "@/kit/settings/readerSettings";
 import { isOn } from "@/kit/settings/setting";
-import { i18n } from "@/locales/i18n";
-import { toast } from "@/services/toast";
 import { HighlightMenu } from "../notes/HighlightMenu";
 import { PickerSheet } from "../sheets/PickerSheet";
 import { switchRow } from "./rows";
@@ -45,13 +43,9 @@ export function ReadingOption() {
       <SettingsPage title="Reading options">
         <SettingsRows rows={rows} onSelect={storeChoice} onSwitch={switchQuick} />
         {isQuick && <HighlightMenu title="Quick highlight style" />}
-        <SettingsRows rows={ReadingSwitchConfig} onSwitch={tellOfReopening} />
+        <SettingsRows rows={ReadingSwitchConfig} />
       </SettingsPage>
       {isPicking && <PickerSheet {...sheet} onClose={() => setPicking(false)} />}
     </>
   );
-}
-
-function tellOfReopening(mode: SwitchKey): void {
-  if (mode === "isVolumeKey") toast.success(i18n.t("Please close the book and reopen it"));
 }

@@ -16,19 +16,20 @@ interface SettingsRowsProps {
   rows: readonly (MenuRow | SwitchRow | LinkRow)[];
   /** Stores what is chosen in a menu row. */
   onSelect?: (mode: SettingKey, value: string) => void;
-  onSwitch?: (mode: SwitchKey, value: "yes" | "no") => void;
+  /** Called before a switch is stored. `false` leaves it as it is. */
+  onSwitch?: (mode: SwitchKey, value: "yes" | "no") => unknown;
 }
 
 export function SettingsRows({ rows, onSelect = () => {}, onSwitch }: SettingsRowsProps) {
   return rows.map((row) => {
     if ("optionTitle" in row) {
-      const { optionTitle, subtitle, mode, defaultValue, isReading } = row;
+      const { optionTitle, subtitle, mode, value } = row;
       return (
         <SwitchWrapper
           key={mode}
           title={optionTitle}
-          {...{ subtitle, mode, defaultValue, isReading }}
-          handleSwitch={(value) => onSwitch?.(mode, value)}
+          {...{ subtitle, mode, value }}
+          handleSwitch={(wanted) => onSwitch?.(mode, wanted)}
         />
       );
     }

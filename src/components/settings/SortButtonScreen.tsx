@@ -60,7 +60,7 @@ export function SortButtonScreen() {
                 key={id}
                 title={title}
                 mode={`isShowFloatingButton${label}`}
-                defaultValue={hidden.has(id) ? "no" : "yes"}
+                value={!hidden.has(id)}
                 handleSwitch={(value) => toggle(id, value === "yes")}
               />
             ))}

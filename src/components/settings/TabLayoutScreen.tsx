@@ -56,7 +56,6 @@ export function TabLayoutScreen() {
             title={tab}
             isTitleHidden
             mode={switches[tab]}
-            defaultValue="yes"
             handleSwitch={(value) => (value === "yes" ? show(tab) : hide(tab))}
           />
         ) : null

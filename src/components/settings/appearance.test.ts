@@ -3,7 +3,8 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
-import { releasePageColors, selectAppearance } from "./appearance";
+import { selectAppearance } from "./appearance";
+import { releasePageColors } from "./skinColors";
 
 const pageColors = () =>
   (["backgroundColor", "textColor"] as const).map((key) => ConfigService.getReaderConfig(key));

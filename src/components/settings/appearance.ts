@@ -1,65 +1,18 @@
-// What choices on the appearance page do, besides being stored.
+// Choices on the appearance page.
 
-import { PresetThemeList } from "@/kit/config/presetThemeList";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
-import { setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { registerFont } from "@/services/display/customFont";
-import { openReader } from "@/services/library/openReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
-import { useReaderStore } from "@/stores/readerStore";
-
-const effects = new Map<SettingKey, () => void>([
-  ["appSkin", applySkin],
-  ["theme", () => useManagerStore.getState().fetchTheme()],
-  ["systemFontSize", () => useManagerStore.getState().fetchSystemFontSize()],
-]);
+import { storeSetting } from "../options/storeSetting";
 
 export function selectAppearance(mode: SettingKey, value: string): void {
-  ConfigService.setReaderConfig(mode, value);
-  effects.get(mode)?.();
+  storeSetting(mode, value);
   // In the new look.
   setTimeout(reportSuccess, 500);
 }
-
-/** A new skin also gives the pages of books its colours. Without any they follow the app, which follows the system. */
-function applySkin(): void {
-  const skin = setting("appSkin");
-  const colors = PresetThemeList.find(({ key }) => key === skin);
-  storePageColors(colors?.backgroundColor ?? "", colors?.textColor ?? "");
-  useManagerStore.getState().fetchDarkMode();
-}
-
-function storePageColors(backgroundColor: string, textColor: string): void {
-  ConfigService.setReaderConfig("backgroundColor", backgroundColor);
-  ConfigService.setReaderConfig("textColor", textColor);
-  useReaderStore.getState().fetchBackgroundColor();
-  useReaderStore.getState().fetchTextColor();
-}
-
-/**
- * "Follow OS" once stored the colours that the system had at that moment. They are known by their time in the journal, which
- * is that of the skin's choice: colours that the user has chosen since stay.
- */
-export function releasePageColors(): void {
-  const [backgroundColor, textColor] = [setting("backgroundColor"), setting("textColor")];
-  const isPreset = PresetThemeList.some(
-    (theme) =>
-      ["light", "night"].includes(theme.key) &&
-      theme.backgroundColor === backgroundColor &&
-      theme.textColor === textColor,
-  );
-  if (!isPreset || setting("appSkin") !== "system") return;
-  const [skin, ...colors] = (["appSkin", "backgroundColor", "textColor"] as const).map(timeOfChoice);
-  if (!skin || colors.some((time) => Math.abs(time - skin) > 1_000)) return;
-  storePageColors("", "");
-  openReader()?.engine?.render();
-}
-
-const timeOfChoice = (key: SettingKey) =>
-  ConfigService.getSyncRecord({ type: "config", catergory: "readerConfig", name: "mobile", key }).time;
 
 /** `id` is that of one of the user's fonts; empty for the device's own font. */
 export async function selectSystemFont(id: string): Promise<void> {

@@ -1,11 +1,11 @@
 // What the rows of a settings page are made of. Every text is a key of the text catalogues; every `mode` is the reader
 // setting that the row reads and writes.
 
-import { readerSettings, type SettingKey, type SwitchKey } from "@/kit/settings/readerSettings";
+import type { SettingKey, StoredValue, SwitchKey } from "@/kit/settings/readerSettings";
 
-export interface Choice {
+export interface Choice<Value extends string = string> {
   label: string;
-  value: string;
+  value: Value;
   /** The label is a name that the user gave, and no text key. */
   isOwnName?: boolean;
 }
@@ -14,8 +14,6 @@ export interface MenuRow {
   title: string;
   subtitle?: string;
   mode: SettingKey;
-  /** A label, not a value. */
-  defaultValue: string;
   valueList: readonly Choice[];
 }
 
@@ -23,9 +21,8 @@ export interface SwitchRow {
   optionTitle: string;
   subtitle?: string;
   mode: SwitchKey;
-  defaultValue: "yes" | "no";
-  /** Whether a change lays the open book out anew. */
-  isReading: boolean;
+  /** What it shows, where that is not what is stored. */
+  value?: boolean;
 }
 
 /** A switch that first asks for the credentials of an outside service. */
@@ -52,10 +49,16 @@ export const switchRow = (mode: SwitchKey, optionTitle: string, subtitle?: strin
   mode,
   optionTitle,
   subtitle,
-  defaultValue: readerSettings[mode].standard,
-  isReading: false,
 });
 
+/** What is chosen while nothing is stored, the setting itself knows. */
+export const menuRow = <Key extends SettingKey>(
+  mode: Key,
+  title: string,
+  valueList: readonly Choice<StoredValue<Key>>[],
+  subtitle?: string,
+): MenuRow => ({ title, subtitle, mode, valueList });
+
 /** Choices whose label is also their value. */
-export const plainChoices = (...labels: string[]): Choice[] =>
+export const plainChoices = <Label extends string>(...labels: Label[]): Choice<Label>[] =>
   labels.map((label) => ({ label, value: label }));

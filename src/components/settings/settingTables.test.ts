@@ -1,13 +1,16 @@
 import { expect, it } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
+import { readSetting, setting } from "@/kit/settings/setting";
 import { englishCatalogue } from "@/locales/catalogues";
+import { TouchActionConfig } from "../customise/touchControlConfig";
+import { OptionMenuList, PDFConvertOptionList } from "../options/optionTables";
 import { aboutConfig, SettingOptionConfig } from "./entryTable";
 import type { MenuRow } from "./rows";
 import * as tables from "./settingTables";
 import { shownLabel } from "./shownLabel";
 import { ThirdpartySyncSwitchConfig } from "./thirdparty/thirdpartyTable";
 
-const shownFields = ["title", "optionTitle", "subtitle", "label", "placeholder", "defaultValue"];
+const shownFields = ["title", "optionTitle", "subtitle", "label", "placeholder"];
 
 function textsOf(value: unknown, field = ""): string[] {
   if (typeof value === "string") return shownFields.includes(field) ? [value] : [];
@@ -21,6 +24,21 @@ it("shows only texts that can be translated", () => {
   const plain = /^(no|\d+MB|HSK[\d~]+|N\d|GRE|)$/;
   const unknown = texts.filter((text) => !Object.hasOwn(englishCatalogue, text) && !plain.test(text));
   expect(unknown).toEqual([]);
+});
+
+const menus = [
+  ...tables.AppearanceMenuConfig,
+  ...tables.GeneralMenuConfig.filter(({ mode }) => mode !== "lang"),
+  ...tables.ReadingMenuConfig,
+  ...tables.WordLevelConfig,
+  ...TouchActionConfig,
+  ...OptionMenuList,
+  ...PDFConvertOptionList,
+];
+
+it.each(menus)("offers for $title what holds while nothing is stored", (row) => {
+  const held = row.valueList.filter(({ value }) => readSetting(row.mode, value) === setting(row.mode));
+  expect(held.map(({ label }) => label)).toEqual([shownLabel(row)]);
 });
 
 it("shows the label of what is stored, and the default where nothing fits", () => {

@@ -2,71 +2,45 @@
 
 import { getFullTransTargetLangValueList } from "@/kit/settings/fullTranslationTarget";
 import { languages } from "@/locales/languages";
-import { type MenuRow, plainChoices, type SwitchRow, switchRow } from "./rows";
+import { type MenuRow, menuRow, plainChoices, type SwitchRow, switchRow } from "./rows";
 
 export const AppearanceMenuConfig: readonly MenuRow[] = [
-  {
-    title: "Night mode",
-    mode: "appSkin",
-    defaultValue: "Follow OS",
-    valueList: [
-      { label: "Follow OS", value: "system" },
-      { label: "Light mode", value: "light" },
-      { label: "Night mode", value: "night" },
-    ],
-  },
-  {
-    title: "Font size",
-    mode: "systemFontSize",
-    defaultValue: "Default",
-    valueList: [
-      { label: "Small", value: "0.85" },
-      { label: "Default", value: "1" },
-      { label: "Large", value: "1.25" },
-      { label: "Extra large", value: "1.5" },
-    ],
-  },
-  {
-    title: "App theme",
-    mode: "theme",
-    defaultValue: "Default",
-    valueList: [
-      { label: "Default", value: "default" },
-      { label: "Light blue", value: "blue" },
-      { label: "Light yellow", value: "yellow" },
-      { label: "Light green", value: "green" },
-      { label: "Eink mode", value: "eink" },
-    ],
-  },
+  menuRow("appSkin", "Night mode", [
+    { label: "Follow OS", value: "system" },
+    { label: "Light mode", value: "light" },
+    { label: "Night mode", value: "night" },
+  ]),
+  menuRow("systemFontSize", "Font size", [
+    { label: "Small", value: "0.85" },
+    { label: "Default", value: "1" },
+    { label: "Large", value: "1.25" },
+    { label: "Extra large", value: "1.5" },
+  ]),
+  menuRow("theme", "App theme", [
+    { label: "Default", value: "default" },
+    { label: "Light blue", value: "blue" },
+    { label: "Light yellow", value: "yellow" },
+    { label: "Light green", value: "green" },
+    { label: "Eink mode", value: "eink" },
+  ]),
 ];
 
 export const GeneralMenuConfig: readonly MenuRow[] = [
-  {
-    title: "Language",
-    mode: "lang",
-    defaultValue: "English",
-    valueList: languages.map(({ label, code }) => ({ label, value: code })),
-  },
-  {
-    title: "Select update channel",
-    mode: "updateChannel",
-    defaultValue: "Please select",
-    valueList: [
-      { label: "Please select", value: "" },
-      { label: "Developer version", value: "dev" },
-      { label: "Stable version", value: "stable" },
-    ],
-  },
-  {
-    title: "Lock screen orientation",
-    mode: "lockOrientation",
-    defaultValue: "Follow OS",
-    valueList: [
-      { label: "Follow OS", value: "system" },
-      { label: "Portrait", value: "portrait" },
-      { label: "Landscape", value: "landscape" },
-    ],
-  },
+  menuRow(
+    "lang",
+    "Language",
+    languages.map(({ label, code }) => ({ label, value: code })),
+  ),
+  menuRow("updateChannel", "Select update channel", [
+    { label: "Please select", value: "" },
+    { label: "Developer version", value: "dev" },
+    { label: "Stable version", value: "stable" },
+  ]),
+  menuRow("lockOrientation", "Lock screen orientation", [
+    { label: "Follow OS", value: "system" },
+    { label: "Portrait", value: "portrait" },
+    { label: "Landscape", value: "landscape" },
+  ]),
 ];
 
 export const GeneralSwitchConfig: readonly SwitchRow[] = [
@@ -99,29 +73,22 @@ export const GeneralSwitchConfig: readonly SwitchRow[] = [
 ];
 
 export const ReadingMenuConfig: readonly MenuRow[] = [
-  {
-    title: "File size limit for using native pdf viewer",
-    subtitle:
-      "If PDF file exceeds this limit, it will be opened in the native PDF viewer to increase opening speed",
-    mode: "pdfSizeLimit",
-    defaultValue: "300MB",
-    valueList: ["300", "250", "200", "150", "100", "50", "30", "20", "10", "0"].map((value) => ({
+  menuRow(
+    "pdfSizeLimit",
+    "File size limit for using native pdf viewer",
+    (["300", "250", "200", "150", "100", "50", "30", "20", "10", "0"] as const).map((value) => ({
       label: `${value}MB`,
       value,
     })),
-  },
-  {
-    title: "Action after selecting text",
-    mode: "selectAction",
-    defaultValue: "Default",
-    valueList: [
-      { label: "Default", value: "" },
-      { label: "Translate", value: "translation" },
-      { label: "Dictionary", value: "dict" },
-      { label: "Highlight", value: "highlight" },
-      { label: "Take a note", value: "note" },
-    ],
-  },
+    "If PDF file exceeds this limit, it will be opened in the native PDF viewer to increase opening speed",
+  ),
+  menuRow("selectAction", "Action after selecting text", [
+    { label: "Default", value: "" },
+    { label: "Translate", value: "translation" },
+    { label: "Dictionary", value: "dict" },
+    { label: "Highlight", value: "highlight" },
+    { label: "Take a note", value: "note" },
+  ]),
 ];
 
 export const ReadingSwitchConfig: readonly SwitchRow[] = [
@@ -142,40 +109,28 @@ export const ReadingSwitchConfig: readonly SwitchRow[] = [
 ];
 
 export const WordLevelConfig: readonly MenuRow[] = [
-  {
-    title: "Chinese words level",
-    mode: "currentChineseLevel",
-    defaultValue: "HSK3",
-    valueList: ["1", "2", "3", "4", "5", "6", "7~9"].map((value) => ({ label: `HSK${value}`, value })),
-  },
-  {
-    title: "Japanese words level",
-    mode: "currentJapaneseLevel",
-    defaultValue: "N3",
-    valueList: plainChoices("N5", "N4", "N3", "N2", "N1"),
-  },
-  {
-    title: "English words level",
-    mode: "currentEnglishLevel",
-    defaultValue: "CET-4",
-    valueList: [
-      { label: "Primary school", value: "小学" },
-      { label: "Middle school", value: "初中" },
-      { label: "High school", value: "高中" },
-      { label: "CET-4", value: "四级" },
-      { label: "CET-6", value: "六级" },
-      { label: "TEM-4 / TEM-8", value: "专四专八" },
-      { label: "GRE", value: "GRE" },
-    ],
-  },
+  menuRow(
+    "currentChineseLevel",
+    "Chinese words level",
+    (["1", "2", "3", "4", "5", "6", "7~9"] as const).map((value) => ({ label: `HSK${value}`, value })),
+  ),
+  menuRow("currentJapaneseLevel", "Japanese words level", plainChoices("N5", "N4", "N3", "N2", "N1")),
+  menuRow("currentEnglishLevel", "English words level", [
+    { label: "Primary school", value: "小学" },
+    { label: "Middle school", value: "初中" },
+    { label: "High school", value: "高中" },
+    { label: "CET-4", value: "四级" },
+    { label: "CET-6", value: "六级" },
+    { label: "TEM-4 / TEM-8", value: "专四专八" },
+    { label: "GRE", value: "GRE" },
+  ]),
 ];
 
-export const BatchTransTargetLangConfig: MenuRow = {
-  title: "Full translation target language",
-  mode: "fullTranslationTarget",
-  defaultValue: "Chinese",
-  valueList: getFullTransTargetLangValueList(),
-};
+export const BatchTransTargetLangConfig = menuRow(
+  "fullTranslationTarget",
+  "Full translation target language",
+  getFullTransTargetLangValueList(),
+);
 
 export const SyncSwitchConfig: readonly SwitchRow[] = [
   switchRow(

@@ -1,12 +1,12 @@
 import { ConfigService } from "@/kit/settings/configService";
-import { setting } from "@/kit/settings/setting";
+import { readerSettings } from "@/kit/settings/readerSettings";
+import { readSetting, setting } from "@/kit/settings/setting";
 import type { MenuRow } from "./rows";
 
-/** The label of what is stored under a menu row's key; where nothing fits, the row's default. */
-export function shownLabel({ mode, valueList, defaultValue }: MenuRow): string {
-  const stored = ConfigService.getReaderConfig(mode) || ConfigService.getItem(mode) || "";
-  const chosen = valueList.findLast(({ value }) => value === stored);
-  return chosen?.label ?? defaultValue;
+/** The label of what holds under a menu row's key; where the row does not offer that, of the setting's default. */
+export function shownLabel({ mode, valueList }: MenuRow): string {
+  const labelOf = (held: unknown) => valueList.find(({ value }) => readSetting(mode, value) === held)?.label;
+  return labelOf(setting(mode)) ?? labelOf(readerSettings[mode].standard) ?? "";
 }
 
 /** Another device may have stored what the row does not offer, such as a line height of 1.3: that is in force, too. */

@@ -78,7 +78,6 @@ export function SyncOption() {
   const schedule: MenuRow = {
     title: "Scheduled sync",
     mode: "scheduledSyncInterval",
-    defaultValue: "Disabled",
     valueList: ScheduledSyncOptions.map(({ label, value, tts }) => ({
       label: tts ? t(label, { tts }) : label,
       value,

@@ -1,9 +1,33 @@
-// Every reader setting: its key, its kind, and what it is while nothing sensible is stored. All are stored as texts.
+// Every reader setting: its key, its kind, its values, what it is while nothing sensible is stored, and what a change
+// sets off. All are stored as texts.
+
+/** What follows when the user changes a setting. `storeSetting` carries it out. */
+export type SettingEffect =
+  // On the open book: new styles, a new layout (a moment later for switches), or its reader opened anew.
+  | "restyle"
+  | "render"
+  | "renderSoon"
+  | "reopen"
+  | "renderAndReopen"
+  // Of one setting each
+  | "appSkin"
+  | "autoBrightness"
+  | "brightness"
+  | "einkMode"
+  | "footerMargin"
+  | "orientation"
+  | "ownStyle"
+  | "pageMargin"
+  | "shelfBooks"
+  | "systemFontSize"
+  | "theme"
+  | "volumeKeys";
 
 export interface Setting<Value, Kind extends string = string> {
   kind: Kind;
   standard: Value;
   read: (stored: string) => Value;
+  effect?: SettingEffect;
 }
 
 const toggle = (standard: "yes" | "no"): Setting<"yes" | "no", "switch"> => ({
@@ -36,16 +60,24 @@ const choice = <Value extends string>(standard: Value, ...others: Value[]): Sett
   read: (stored) => others.find((value) => value === stored) ?? standard,
 });
 
+const causes = <Kind extends Setting<unknown>>(effect: SettingEffect, setting: Kind): Kind => ({
+  ...setting,
+  effect,
+});
+
+/** A switch that changes the pages of the open book. */
+const pageSwitch = causes("renderSoon", off);
+
 export const readerSettings = {
   // The app's look
-  appSkin: choice("system", "light", "night"),
-  isEnableEinkMode: off,
+  appSkin: causes("appSkin", choice("system", "light", "night")),
+  isEnableEinkMode: causes("einkMode", off),
   isOSNight: off,
   lang: text(),
-  lockOrientation: choice("system", "portrait", "landscape"),
+  lockOrientation: causes("orientation", choice("system", "portrait", "landscape")),
   systemFont: own(),
-  systemFontSize: number(1),
-  theme: text("default"),
+  systemFontSize: causes("systemFontSize", number(1)),
+  theme: causes("theme", text("default")),
 
   // The app itself
   autoCleanCacheSize: number(1),
@@ -63,7 +95,7 @@ export const readerSettings = {
   bookDisplayMode: text("card"),
   bookSortCode: text(),
   isHideRecentBanner: off,
-  isHideShelfBook: off,
+  isHideShelfBook: causes("shelfBooks", off),
   isOpenLastBook: off,
   isShowNote: on,
   isShowShelf: on,
@@ -73,39 +105,42 @@ export const readerSettings = {
   // Type and colours of a book
   backgroundColor: own(),
   backgroundImage: own(),
-  bookLayout: choice("", "pavrik", "heti", "han", "typo", "tufte", "typebase"),
-  codeHighlight: text(),
-  convertChinese: choice("Default", "Simplified To Traditional", "Traditional To Simplified"),
+  bookLayout: causes("render", choice("", "pavrik", "heti", "han", "typo", "tufte", "typebase")),
+  codeHighlight: causes("render", text()),
+  convertChinese: causes(
+    "render",
+    choice("Default", "Simplified To Traditional", "Traditional To Simplified"),
+  ),
   fontFamily: own(),
-  fontSize: number(18),
-  isBionic: off,
-  isBold: off,
-  isHyphenation: off,
-  isIndent: off,
-  isItalic: off,
+  fontSize: causes("restyle", number(18)),
+  isBionic: pageSwitch,
+  isBold: pageSwitch,
+  isHyphenation: pageSwitch,
+  isIndent: pageSwitch,
+  isItalic: pageSwitch,
   isMergeWord: off,
-  isOrphanWidow: off,
+  isOrphanWidow: pageSwitch,
   isOverwriteBackground: off,
   isOverwriteLink: off,
   isOverwriteText: off,
-  isSeperateStyle: off,
-  isShadow: off,
-  isUnderline: off,
-  letterSpacing: number(0),
-  lineHeight: text(),
+  isSeperateStyle: causes("ownStyle", off),
+  isShadow: pageSwitch,
+  isUnderline: pageSwitch,
+  letterSpacing: causes("restyle", number(0)),
+  lineHeight: causes("restyle", text()),
   margin: number(0),
-  paraSpacing: number(0),
+  paraSpacing: causes("restyle", number(0)),
   subFontFamily: own(),
   /** The server's last reply about a font family; it is only kept. */
   fontInfo: text(),
-  textAlign: text(),
+  textAlign: causes("restyle", text()),
   textColor: own(),
-  textOrientation: choice("default", "horizontal", "vertical"),
+  textOrientation: causes("render", choice("default", "horizontal", "vertical")),
 
   // The reader's screen
-  brightness: number(30),
-  footerMargin: number(20),
-  isAutoBrightness: off,
+  brightness: causes("brightness", number(30)),
+  footerMargin: causes("footerMargin", number(20)),
+  isAutoBrightness: causes("autoBrightness", off),
   isCollapseToc: off,
   isDisableLock: off,
   isHideFooter: off,
@@ -116,27 +151,27 @@ export const readerSettings = {
   isShowFloatingButtonTTS: on,
   isShowNavBar: off,
   isShowStatusBar: off,
-  isShowTotalPage: off,
-  mobileMargin: number(0),
+  isShowTotalPage: pageSwitch,
+  mobileMargin: causes("pageMargin", number(0)),
   originalSystemBrightness: text(),
-  pageGap: number(60),
+  pageGap: causes("renderAndReopen", number(60)),
   systemBrightness: text(),
 
   // Moving through a book
-  animation: choice("sliding", "mimical", "overlay", "none"),
+  animation: causes("render", choice("sliding", "mimical", "overlay", "none")),
   autoScrollRate: number(0.5),
   defaultTouch: text("1"),
   isAutoDoublePage: off,
-  isParagraphMode: off,
-  isReadingRuler: off,
-  isSpeedReading: off,
+  isParagraphMode: pageSwitch,
+  isReadingRuler: pageSwitch,
+  isSpeedReading: pageSwitch,
   isTapToTurn: off,
-  isVolumeKey: off,
-  readerMode: choice("single", "double", "scroll"),
-  readingRulerBackgroundOpacity: number(0.6),
-  readingRulerLineHeight: number(3),
-  revertDirection: off,
-  speedReadingSpeed: number(300),
+  isVolumeKey: causes("volumeKeys", off),
+  readerMode: causes("render", choice("single", "double", "scroll")),
+  readingRulerBackgroundOpacity: causes("render", number(0.6)),
+  readingRulerLineHeight: causes("render", number(3)),
+  revertDirection: pageSwitch,
+  speedReadingSpeed: causes("render", number(300)),
   touchControlA: choice("left", "center", "right"),
   touchControlB: choice("center", "left", "right"),
   touchControlC: choice("right", "left", "center"),
@@ -150,19 +185,19 @@ export const readerSettings = {
   ttsHighlight: text("background-#f3a6a68c"),
 
   // PDF and comics
-  disablePDFAnnotation: off,
-  disablePDFAntialiasing: off,
-  enablePDFPage: off,
-  enablePDFRTL: off,
-  enablePDFSelectionOptimization: off,
-  isKeepPDFBackground: off,
-  isPDFHorizontal: off,
+  disablePDFAnnotation: pageSwitch,
+  disablePDFAntialiasing: pageSwitch,
+  enablePDFPage: pageSwitch,
+  enablePDFRTL: pageSwitch,
+  enablePDFSelectionOptimization: pageSwitch,
+  isKeepPDFBackground: pageSwitch,
+  isPDFHorizontal: pageSwitch,
   isUseDefaultPdfViewer: off,
-  paraSpacingValue: text("1.5"),
-  pdfPageSpacing: number(10),
-  pdfReaderMode: choice("scroll", "single", "double"),
+  paraSpacingValue: causes("reopen", text("1.5")),
+  pdfPageSpacing: causes("reopen", number(10)),
+  pdfReaderMode: causes("render", choice("scroll", "single", "double")),
   pdfSizeLimit: number(300),
-  titleSizeValue: text("1.2"),
+  titleSizeValue: causes("reopen", text("1.2")),
 
   // Read-aloud
   cacheChapterCount: number(15),
@@ -190,9 +225,10 @@ export const readerSettings = {
   aiDictPrompt: own(),
   aiTranslateModel: own(),
   aiTranslatePrompt: own(),
-  currentChineseLevel: text(),
-  currentEnglishLevel: text(),
-  currentJapaneseLevel: text(),
+  /** A band of the HSK. */
+  currentChineseLevel: choice("3", "1", "2", "4", "5", "6", "7~9"),
+  currentEnglishLevel: choice("四级", "小学", "初中", "高中", "六级", "专四专八", "GRE"),
+  currentJapaneseLevel: choice("N3", "N5", "N4", "N2", "N1"),
   defaultAIAssistance: own(),
   defaultDictionary: own(),
   defaultTranslator: own(),
@@ -241,3 +277,11 @@ export type SettingValues = { [Key in SettingKey]: Table[Key]["standard"] };
 type KeysOf<Kind> = { [Key in SettingKey]: Table[Key]["kind"] extends Kind ? Key : never }[SettingKey];
 export type SwitchKey = KeysOf<"switch">;
 export type NumberKey = KeysOf<"number">;
+
+/** As it is stored. */
+export type StoredValue<Key extends SettingKey> = `${SettingValues[Key]}`;
+
+export const effectOf = (key: SettingKey): SettingEffect | undefined => {
+  const { effect }: Setting<unknown> = readerSettings[key];
+  return effect;
+};

@@ -14,7 +14,12 @@ type Store = Pick<ConfigStore, "getReaderConfig">;
 const table: { [Key in SettingKey]: Setting<SettingValues[Key]> } = readerSettings;
 
 export function setting<Key extends SettingKey>(key: Key, store: Store = ConfigService): SettingValues[Key] {
-  return table[key].read(store.getReaderConfig(key) ?? "");
+  return readSetting(key, store.getReaderConfig(key) ?? "");
+}
+
+/** What a stored text means for a setting. */
+export function readSetting<Key extends SettingKey>(key: Key, stored: string): SettingValues[Key] {
+  return table[key].read(stored);
 }
 
 export function isOn(key: SwitchKey, store: Store = ConfigService): boolean {

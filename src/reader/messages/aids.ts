@@ -15,9 +15,9 @@ import { WebViewUtil } from "../bridge/webViewUtil";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
 
 const levels = {
-  zh: () => setting("currentChineseLevel") || "HSK3",
-  ja: () => setting("currentJapaneseLevel") || "N3",
-  en: () => setting("currentEnglishLevel") || "四级",
+  zh: () => `HSK${setting("currentChineseLevel")}`,
+  ja: () => setting("currentJapaneseLevel"),
+  en: () => setting("currentEnglishLevel"),
 };
 
 /** Nothing of a book leaves the device otherwise. */

@@ -1,11 +1,10 @@
 // The rules behind the reader's panels.
 
 import { beforeEach, expect, it } from "vitest";
-import { OptionMenuList, PDFConvertOptionList } from "@/components/options/optionTables";
+import { OptionMenuList } from "@/components/options/optionTables";
 import { shownLabel, withStoredChoice } from "@/components/settings/shownLabel";
 import { Book, Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
-import { setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
@@ -39,13 +38,6 @@ it.each([
   const found = findCurrent(rows, { title, index });
   expect(`${found?.label} ${found?.index}`).toBe(marked);
 });
-
-it.each([...OptionMenuList, ...PDFConvertOptionList])(
-  "shows for $title what holds while nothing is stored",
-  ({ defaultValue, valueList, mode }) => {
-    expect(valueList.find(({ label }) => label === defaultValue)?.value).toBe(setting(mode));
-  },
-);
 
 it.each([
   ["lineHeight", "1.3", "1.3"],

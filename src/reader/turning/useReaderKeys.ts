@@ -3,11 +3,9 @@
 import { useFocusEffect } from "expo-router";
 import { useCallback, useRef } from "react";
 import { SliderList } from "@/components/options/optionTables";
-import { afterSlide } from "@/components/options/sliderEffects";
-import { storedValue } from "@/components/options/sliderValue";
+import { storeSetting } from "@/components/options/storeSetting";
 import { listenToFind, listenToWindowKeys } from "@/device/screen/windowKeys";
 import { takeVolumeKeys } from "@/device/sound/volume";
-import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -62,8 +60,7 @@ function changeFontSize(step: Step): void {
   const range = SliderList.find(({ mode }) => mode === "fontSize");
   const size = setting("fontSize") + step;
   if (!range || size < range.minValue || size > range.maxValue) return;
-  ConfigService.setReaderConfig("fontSize", storedValue("fontSize", size));
-  afterSlide("fontSize");
+  storeSetting("fontSize", String(size));
 }
 
 interface KeyActions {

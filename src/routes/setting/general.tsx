@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { cleanUpRows } from "@/components/settings/cleanUp";
-import { selectGeneral, selectLanguage } from "@/components/settings/general";
 import { SettingsPage } from "@/components/settings/SettingsPage";
 import { SettingsRows } from "@/components/settings/SettingsRows";
+import { selectLanguage } from "@/components/settings/selectLanguage";
 import { GeneralMenuConfig, GeneralSwitchConfig } from "@/components/settings/settingTables";
+import { storeChoice } from "@/components/settings/storeChoice";
 import { PickerSheet } from "@/components/sheets/PickerSheet";
 import { i18n, useT } from "@/locales/i18n";
 import { languages } from "@/locales/languages";
@@ -34,7 +35,7 @@ export default function GeneralScreen() {
   return (
     <>
       <SettingsPage title="General settings">
-        <SettingsRows rows={rows} onSelect={selectGeneral} />
+        <SettingsRows rows={rows} onSelect={storeChoice} />
       </SettingsPage>
       {isPickingLanguage && (
         <PickerSheet

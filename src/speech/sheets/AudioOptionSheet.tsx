@@ -46,7 +46,7 @@ export function AudioOptionSheet({ session: { book } }: { session: ReadingSessio
             title="AI multi-role speech"
             subtitle="Use AI to analyze books, with different characters reading aloud in different voices"
             mode="isMultiRoleSpeech"
-            defaultValue={isMultiRole ? "yes" : "no"}
+            value={isMultiRole}
             handleSwitch={switchRoles}
           />
         )}

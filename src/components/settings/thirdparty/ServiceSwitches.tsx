@@ -12,8 +12,12 @@ export function ServiceSwitches() {
   const [accepted, setAccepted] = useState(0);
   const onSwitch = (mode: string, value: string) => {
     const row = ThirdpartySyncSwitchConfig.find((other) => other.mode === mode);
-    if (row && value === "yes") void askCredentials(row, () => setAccepted((count) => count + 1));
-    else toast.success(i18n.t("Change successful"));
+    if (row && value === "yes") {
+      // "yes" is stored when they are good.
+      void askCredentials(row, () => setAccepted((count) => count + 1));
+      return false;
+    }
+    toast.success(i18n.t("Change successful"));
   };
   return <SettingsRows key={accepted} rows={ThirdpartySyncSwitchConfig} onSwitch={onSwitch} />;
 }

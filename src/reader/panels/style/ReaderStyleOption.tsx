@@ -5,10 +5,10 @@ import { useEffect, useReducer, useRef, useState } from "react";
 import { type LayoutChangeEvent, StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
+import { storeSetting } from "@/components/options/storeSetting";
 import { SettingsRows } from "@/components/settings/SettingsRows";
 import { withStoredChoice } from "@/components/settings/shownLabel";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -85,8 +85,7 @@ function Row({ row, book, openPicker, redraw }: RowProps) {
         <SettingsRows
           rows={[withStoredChoice(row.menu)]}
           onSelect={(mode, value) => {
-            ConfigService.setReaderConfig(mode, value);
-            row.apply();
+            storeSetting(mode, value);
             redraw();
           }}
         />
@@ -96,8 +95,9 @@ function Row({ row, book, openPicker, redraw }: RowProps) {
         <SettingsRows
           rows={[row.row(book)]}
           onSwitch={(_, value) => {
-            row.before?.(value === "yes", book);
+            const answer = row.before?.(value === "yes", book);
             redraw();
+            return answer;
           }}
         />
       );

@@ -6,7 +6,7 @@ import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { SliderList } from "@/components/options/optionTables";
 import { SliderWrapper } from "@/components/options/SliderWrapper";
-import { afterSlide } from "@/components/options/sliderEffects";
+import { storeSetting } from "@/components/options/storeSetting";
 import { ConfigService } from "@/kit/settings/configService";
 import type { NumberKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
@@ -29,8 +29,7 @@ export function SliderRow({ isInBook, ...slider }: SliderRowProps) {
     );
   }
   const reset = () => {
-    ConfigService.setReaderConfig(mode, "");
-    afterSlide(mode);
+    storeSetting(mode, "");
     setStored(false);
     countReset();
   };

@@ -1,6 +1,7 @@
 // The rows of the style panel whose choices are too many for a drop-down: each opens a sheet.
 
 import { codeHighlightLangList } from "@/components/options/optionTables";
+import { storeSetting } from "@/components/options/storeSetting";
 import { documentDirectory, files } from "@/device/storage/files";
 import { ContentRegxConfig } from "@/kit/config/contentRegxConfig";
 import type { Book } from "@/kit/records/records";
@@ -98,8 +99,7 @@ export function codePicker(): PickerRow {
     rows: codeHighlightLangList.map(({ value, label }) => ({ value, label: value ? label : i18n.t(label) })),
     current: setting("codeHighlight"),
     onPick(language) {
-      ConfigService.setReaderConfig("codeHighlight", language);
-      reinit();
+      storeSetting("codeHighlight", language);
     },
   };
   return { title, value: labelIn(sheet) ?? i18n.t("Disable"), sheet };

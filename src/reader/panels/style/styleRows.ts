@@ -1,5 +1,4 @@
-// The rows of the style panel: for which kinds of book each stands, and how a change reaches the open book. Sliders and
-// switches carry out their changes themselves (`sliderEffects.ts`, `switchEffects.ts`).
+// The rows of the style panel, and for which kinds of book each stands.
 
 import type { ComponentType } from "react";
 import { OptionMenuList, PDFConvertOptionList, SwitchList } from "@/components/options/optionTables";
@@ -10,10 +9,10 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import type { NumberKey, SettingKey, SwitchKey } from "@/kit/settings/readerSettings";
 import { isOn, setting } from "@/kit/settings/setting";
-import { openReader } from "@/services/library/openReader";
+import { i18n } from "@/locales/i18n";
+import { toast } from "@/services/toast";
 import { useReaderStore } from "@/stores/readerStore";
 import { PdfCropSection } from "../../pdf/PdfCropSection";
-import { reopenReader } from "../../session/menu";
 import { isConvertedScan } from "../../session/openOptions";
 import { codePicker, fontPicker, type PickerRow, parserPicker } from "./pickers";
 import { rowOf, type SliderRowProps, sliderOf } from "./SliderRow";
@@ -21,9 +20,10 @@ import { rowOf, type SliderRowProps, sliderOf } from "./SliderRow";
 type Books = (book: Book) => boolean;
 
 export type StyleControl =
-  | { kind: "menu"; menu: MenuRow; apply: () => void }
+  | { kind: "menu"; menu: MenuRow }
   | { kind: "slider"; slider: SliderRowProps }
-  | { kind: "switch"; row: (book: Book) => SwitchRow; before?: (isWanted: boolean, book: Book) => void }
+  // `before` may answer false, which leaves the switch as it is.
+  | { kind: "switch"; row: (book: Book) => SwitchRow; before?: (isWanted: boolean, book: Book) => unknown }
   | { kind: "picker"; picker: (book: Book) => PickerRow }
   | { kind: "link"; title: string; path: string }
   | { kind: "section"; Section: ComponentType<{ bookKey: string }> };
@@ -43,18 +43,8 @@ const flowingWith =
   (book) =>
     flowing(book) && isOn(mode);
 
-const reinit = () => openReader()?.engine?.render();
-const restyle = () => openReader()?.engine?.setStyle();
-const reload = () => reopenReader();
-
-function menu(shownFor: Books, key: SettingKey, apply: () => void): StyleRow {
-  return {
-    kind: "menu",
-    key,
-    shownFor,
-    menu: rowOf([...OptionMenuList, ...PDFConvertOptionList], key),
-    apply,
-  };
+function menu(shownFor: Books, key: SettingKey): StyleRow {
+  return { kind: "menu", key, shownFor, menu: rowOf([...OptionMenuList, ...PDFConvertOptionList], key) };
 }
 
 function slider(shownFor: Books, key: NumberKey, own?: Omit<SliderRowProps, "mode">): StyleRow {
@@ -66,12 +56,8 @@ const bookSlider = (shownFor: Books, key: NumberKey) =>
   slider(shownFor, key, { ...sliderOf(key), isInBook: true });
 
 function toggle(shownFor: Books, key: SwitchKey, title = rowOf(SwitchList, key).optionTitle) {
-  const row = () => readingSwitch(key, title, isOn(key));
+  const row = () => ({ ...switchRow(key, title), value: isOn(key) });
   return { kind: "switch", key, shownFor, row } satisfies StyleRow;
-}
-
-function readingSwitch(key: SwitchKey, title: string, isSet: boolean): SwitchRow {
-  return { ...switchRow(key, title), defaultValue: isSet ? "yes" : "no", isReading: true };
 }
 
 const readingAids = ["isParagraphMode", "isReadingRuler", "isSpeedReading"] as const;
@@ -100,7 +86,10 @@ const ownStyle: StyleRow = {
   kind: "switch",
   key: "isSeperateStyle",
   shownFor: flowing,
-  row: (book) => readingSwitch("isSeperateStyle", "Enable seperate style for this book", hasOwnStyle(book)),
+  row: (book) => ({
+    ...switchRow("isSeperateStyle", "Enable seperate style for this book"),
+    value: hasOwnStyle(book),
+  }),
   before(isWanted, book) {
     if (isWanted) ConfigService.setListConfig(book.key, "seperateStyleBooks");
     else ConfigService.deleteListConfig(book.key, "seperateStyleBooks");
@@ -109,14 +98,23 @@ const ownStyle: StyleRow = {
   },
 };
 
+const boldBeginnings: StyleRow = {
+  ...toggle(flowing, "isBionic"),
+  before(isWanted, book) {
+    if (!isWanted || !ConfigService.getAllListConfig("wordDefinitionBooks").includes(book.key)) return true;
+    toast.plain(i18n.t("Word definitions and fast reading mode cannot be enabled at the same time"));
+    return false;
+  },
+};
+
 /** They stand above "More settings". */
 export const firstRows: readonly StyleRow[] = [
   picker(flowing, "fontFamily", () => fontPicker("fontFamily")),
-  menu(flowing, "readerMode", reinit),
-  menu(paginated, "pdfReaderMode", reinit),
-  menu(all, "animation", reinit),
+  menu(flowing, "readerMode"),
+  menu(paginated, "pdfReaderMode"),
+  menu(all, "animation"),
   bookSlider(flowing, "fontSize"),
-  menu(flowing, "lineHeight", restyle),
+  menu(flowing, "lineHeight"),
   slider(all, "mobileMargin"),
   toggle(flowing, "isIndent"),
 ];
@@ -128,21 +126,21 @@ export const styleGroups: readonly { title: string; rows: readonly StyleRow[] }[
       link(flowing, "Font management", "/font-list"),
       picker(flowing, "subFontFamily", () => fontPicker("subFontFamily")),
       bookSlider(flowing, "letterSpacing"),
-      menu(flowing, "convertChinese", reinit),
+      menu(flowing, "convertChinese"),
       picker(flowing, "codeHighlight", codePicker),
       toggle(flowing, "isBold"),
       toggle(flowing, "isItalic"),
       toggle(flowing, "isUnderline"),
       toggle(flowing, "isShadow"),
-      toggle(flowing, "isBionic"),
+      boldBeginnings,
     ],
   },
   {
     title: "Layout",
     rows: [
-      menu(flowing, "bookLayout", reinit),
-      menu(flowing, "textAlign", restyle),
-      menu(flowing, "textOrientation", reinit),
+      menu(flowing, "bookLayout"),
+      menu(flowing, "textAlign"),
+      menu(flowing, "textOrientation"),
       slider(all, "pageGap"),
       bookSlider(flowing, "paraSpacing"),
       slider(all, "footerMargin"),
@@ -156,8 +154,8 @@ export const styleGroups: readonly { title: string; rows: readonly StyleRow[] }[
       picker(txt, "txtParser", parserPicker),
       link(txt, "TXT parser management", "/txt-parser"),
       link(flowing, "Text rules management", "/text-rules"),
-      menu(unscanned, "paraSpacingValue", reload),
-      menu(unscanned, "titleSizeValue", reload),
+      menu(unscanned, "paraSpacingValue"),
+      menu(unscanned, "titleSizeValue"),
       toggle(flowingOrRawPdf, "enablePDFSelectionOptimization"),
     ],
   },

@@ -9,7 +9,6 @@ import { type PresetTheme, PresetThemeList } from "@/kit/config/presetThemeList"
 import { useT } from "@/locales/i18n";
 import { useLanguage } from "@/locales/useLanguage";
 import { AppConfig } from "@/services/appConfig";
-import { applyReaderBrightness } from "@/services/display/readerBrightness";
 import { useReaderStore } from "@/stores/readerStore";
 import { hexOf } from "../../readerColors";
 import { openOverReader } from "../../session/menu";
@@ -28,10 +27,7 @@ export function ReaderThemeOption() {
       {AppConfig.distributionChannel !== "play-store" && (
         <>
           <SliderRow {...sliderOf("brightness")} unsetValue={systemBrightness} />
-          <SettingsRows
-            rows={[switchRow("isAutoBrightness", "Auto adjust screen brightness")]}
-            onSwitch={(_, value) => void applyReaderBrightness(value === "yes")}
-          />
+          <SettingsRows rows={[switchRow("isAutoBrightness", "Auto adjust screen brightness")]} />
         </>
       )}
       <Text role="heading" style={styles.heading}>

@@ -1,0 +1,80 @@
+// Stores a reader setting and carries out its effect, which stands beside the setting's default in `readerSettings`.
+
+import { ConfigService } from "@/kit/settings/configService";
+import { effectOf, readerSettings, type SettingEffect, type SettingKey } from "@/kit/settings/readerSettings";
+import { setting } from "@/kit/settings/setting";
+import { i18n } from "@/locales/i18n";
+import { holdOrientation } from "@/services/display/orientation";
+import { applyReaderBrightness } from "@/services/display/readerBrightness";
+import { openReader } from "@/services/library/openReader";
+import { navigation } from "@/services/navigation";
+import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { applySkin } from "../settings/skinColors";
+import { closeSheet } from "../sheets/sheetRequests";
+
+const render = () => openReader()?.engine?.render();
+
+function reopen(): void {
+  const reader = openReader();
+  if (reader) navigation.replace(reader.route);
+}
+
+function renderAndReopen(): void {
+  render();
+  closeSheet();
+  useReaderStore.getState().setActionMode("");
+  reopen();
+}
+
+/** What was chosen by hand holds from now on, also in the next book. */
+function holdBrightness(): void {
+  ConfigService.setReaderConfig("systemBrightness", ConfigService.getReaderConfig("brightness"));
+  void applyReaderBrightness(false);
+}
+
+const effects: Record<SettingEffect, () => void> = {
+  restyle: () => openReader()?.engine?.setStyle(),
+  render,
+  // The switch moves first.
+  renderSoon: () => setTimeout(render, 1_000),
+  reopen,
+  renderAndReopen,
+
+  appSkin: applySkin,
+  theme: () => useManagerStore.getState().fetchTheme(),
+  systemFontSize: () => useManagerStore.getState().fetchSystemFontSize(),
+  einkMode: () => useManagerStore.getState().fetchIsEinkMode(),
+  shelfBooks: () => useManagerStore.getState().fetchIsHideShelfBook(),
+  orientation: () => void holdOrientation(setting("lockOrientation")),
+
+  brightness: holdBrightness,
+  autoBrightness: () => void applyReaderBrightness(),
+  pageMargin() {
+    useReaderStore.getState().fetchMobileMargin();
+    renderAndReopen();
+  },
+  footerMargin: () => useReaderStore.getState().fetchFooterMargin(),
+  ownStyle() {
+    useReaderStore.getState().fetchTextColor();
+    useReaderStore.getState().fetchBackgroundColor();
+    effects.renderSoon();
+  },
+  volumeKeys: () => toast.success(i18n.t("Please close the book and reopen it")),
+};
+
+export function storeSetting(key: SettingKey, value: string): void {
+  ConfigService.setReaderConfig(key, value);
+  const effect = effectOf(key);
+  if (effect) effects[effect]();
+  if (readerSettings[key].kind === "switch") reopenPdf();
+}
+
+/** The plain PDF view reads its switches only when it opens. */
+function reopenPdf(): void {
+  const reader = openReader();
+  if (reader?.route !== "/pdf-reader") return;
+  // Unless the reader has been left by then.
+  setTimeout(() => openReader() === reader && navigation.replace(reader.route), 1_500);
+}
