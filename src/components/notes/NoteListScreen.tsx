@@ -60,5 +60,13 @@ export function NoteListScreen() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  filters: { flexDirection: "row", gap: 8, marginTop: -6, paddingHorizontal: 12 },
+  filters: {
+    flexDirection: "row",
+    gap: 8,
+    width: "100%",
+    maxWidth: 720,
+    alignSelf: "center",
+    marginTop: -6,
+    paddingHorizontal: 12,
+  },
 });
