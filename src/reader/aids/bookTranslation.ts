@@ -14,6 +14,8 @@ const CHECK_PAUSE = 1_000;
 export class BookTranslation {
   /** The user wants it also when the book is in that language already. */
   isTargetMeant = false;
+  /** The user is being asked for another. */
+  isTargetAsked = false;
   #checkedAt = 0;
   #hasFailed = false;
   #memo: { key: string; cache: Cache } | null = null;

@@ -74,7 +74,11 @@ it("asks for another language for a book that is in this one, and takes this one
   const answer = async (value: string | null) => {
     const answered = say("batch-trans-texts", { texts: ["Hallo"] }, session);
     await expect.poll(() => useManagerStore.getState().currentSheet).toBe("generalListSheet");
-    expect(useManagerStore.getState().sheetListConfig.text).toContain("German");
+    const { sheetListConfig } = useManagerStore.getState();
+    expect(sheetListConfig.text).toContain("German");
+    // The next page's texts do not ask again.
+    await say("batch-trans-texts", { texts: ["Hallo", "Welt"] }, session);
+    expect(useManagerStore.getState().sheetListConfig).toBe(sheetListConfig);
     useManagerStore.setState(value ? { sheetValue: { value, label: "" } } : { currentSheet: "" });
     await answered;
     useManagerStore.setState({ currentSheet: "" });

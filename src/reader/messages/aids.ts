@@ -37,7 +37,10 @@ export const aidMessages: MessageHandlers = {
     // The page waits for texts of the new language only.
     if (target !== getFullTranslationTarget()) return;
     WebViewUtil.handleBatchTransResult(webView, texts, results ?? texts.map(() => null));
-    if (!results) await askForOtherTarget(session, target);
+    if (results || translation.isTargetAsked) return;
+    translation.isTargetAsked = true;
+    await askForOtherTarget(session, target);
+    translation.isTargetAsked = false;
   },
 
   "nearby-texts": async ({ nearby }, session) => {
