@@ -3,6 +3,7 @@ import type { GivenFile } from "@/device/exchange/givenFiles";
 import { files } from "@/device/storage/files";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { useOpenSheets } from "../sheets/openSheets";
 import { importGivenFiles, openAddBookSheet } from "./importSources";
 
 const given = (name: string, isFromFolder: boolean): GivenFile => ({
@@ -31,10 +32,16 @@ it("takes what was chosen, and of folders only the books", async () => {
   expect(messages).toEqual(["No supported books found"]);
 });
 
-it("waits for the end of a note that is being written", () => {
-  useManagerStore.setState({ currentSheet: "addNoteSheet", addBookConfigs: null });
+it("waits for the end of a form, also of one that lies over another sheet", () => {
+  useManagerStore.setState({ currentSheet: "bookDetailSheet", addBookConfigs: null });
+  useOpenSheets.setState([{ isForm: true, isScreenUsable: false }], true);
   openAddBookSheet([]);
-  expect(useManagerStore.getState()).toMatchObject({ currentSheet: "addNoteSheet", addBookConfigs: null });
+  expect(useManagerStore.getState()).toMatchObject({
+    currentSheet: "bookDetailSheet",
+    addBookConfigs: null,
+  });
   useManagerStore.setState({ currentSheet: "" });
+  expect(useManagerStore.getState().addBookConfigs).toBeNull();
+  useOpenSheets.setState([], true);
   expect(useManagerStore.getState()).toMatchObject({ currentSheet: "addLocalSheet", addBookConfigs: [] });
 });

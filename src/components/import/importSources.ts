@@ -11,7 +11,8 @@ import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
 import { announceImport } from "@/stores/waitingImports";
-import { inputSheetName, openWhenFree } from "../sheets/sheetRequests";
+import { isFormOpen } from "../sheets/openSheets";
+import { openWhenFree } from "../sheets/sheetRequests";
 import { chooseFolder } from "./chooseFolder";
 
 const screens: Record<string, string> = {
@@ -84,8 +85,7 @@ function complainOfEmptyFolder(): void {
 /** What somebody is writing at that moment is not lost: the import waits for its end. */
 export function openAddBookSheet(requests: readonly AddBookConfig[]): void {
   const open = () => useManagerStore.setState({ addBookConfigs: requests, currentSheet: "addLocalSheet" });
-  const isWriting = ["addNoteSheet", inputSheetName].includes(useManagerStore.getState().currentSheet);
-  if (isWriting) openWhenFree(open);
+  if (isFormOpen()) openWhenFree(open);
   else open();
 }
 

@@ -15,6 +15,7 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../base/Text";
+import { useOpenSheet } from "./openSheets";
 import { useKeyboardHeight } from "./useKeyboardHeight";
 import { useBottomSheetModalBackHandler } from "./useSheetBackHandler";
 
@@ -34,6 +35,9 @@ interface AppSheetProps {
   /** It has begun to move away. */
   onLeave?: () => void;
   canDrag?: boolean;
+  /** Something is filled in here: nothing that comes by itself may take the sheet's place. */
+  isForm?: boolean;
+  /** As a rule it does, unless it is a form. */
   closesOnPressOutside?: boolean;
   /** Presses outside reach the screen beneath. */
   isScreenUsable?: boolean;
@@ -61,7 +65,9 @@ export function AppSheet({
   canExpand,
   ...options
 }: AppSheetProps) {
-  const { canDrag = true, closesOnPressOutside = true, isScreenUsable = false, children } = options;
+  const { canDrag = true, isForm = false, isScreenUsable = false, children } = options;
+  const { closesOnPressOutside = !isForm } = options;
+  useOpenSheet({ isForm, isScreenUsable });
   // A sheet is drawn at the app's root, and keeps the colours of the place that opened it.
   const theme = useTheme();
   const { colors } = theme;
@@ -69,7 +75,8 @@ export function AppSheet({
   // The sheet grows by what the keyboard covers.
   const covered = Math.max(insets.bottom, useKeyboardHeight());
   const window = useWindowDimensions();
-  const full = window.height - insets.top;
+  // The sheet package ignores a move to the very top: a sheet that had to shrink would keep its old place.
+  const full = window.height - insets.top - 1;
   const open = Math.min(height + covered, full);
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const frame = useDialogFocus();

@@ -34,7 +34,7 @@ export function FormSheet({
 }: FormSheetProps) {
   const t = useT();
   return (
-    <AppSheet title={t(title)} height={height} onDismiss={onClose}>
+    <AppSheet title={t(title)} height={height} isForm onDismiss={onClose}>
       <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
         {children}
       </ScrollView>

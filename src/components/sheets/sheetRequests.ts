@@ -8,6 +8,7 @@ import {
   useManagerStore,
 } from "@/stores/managerStore";
 import type { SheetName } from "@/stores/sheetName";
+import { isFormOpen, useOpenSheets } from "./openSheets";
 
 export const listSheetName = "generalListSheet";
 export const inputSheetName = "generalInputSheet";
@@ -73,11 +74,14 @@ export function openInputSheet(request: InputSheetRequest): void {
 export function openWhenFree(open: () => void): () => void {
   const tryToOpen = () => {
     // Another one that has waited may have been quicker.
-    if (useManagerStore.getState().currentSheet !== "") return;
+    if (useManagerStore.getState().currentSheet !== "" || isFormOpen()) return;
     stop();
     open();
   };
-  const stop = useManagerStore.subscribe(tryToOpen);
+  const subscriptions = [useManagerStore.subscribe(tryToOpen), useOpenSheets.subscribe(tryToOpen)];
+  const stop = () => {
+    for (const end of subscriptions) end();
+  };
   tryToOpen();
   return stop;
 }

@@ -55,6 +55,9 @@ export function DialogFrame({
     openers.set(frame.current, document.activeElement);
     holdStill(frame.current);
     takeFocus();
+    const watcher = new ResizeObserver(() => showField(frame.current));
+    watcher.observe(frame.current);
+    return () => watcher.disconnect();
   }, [frame, takeFocus]);
   // A press beside the controls takes the focus from them.
   const keepFocus = () => document.activeElement === document.body && takeFocus();
@@ -83,6 +86,12 @@ function holdStill(frame: HTMLElement): void {
   for (let box = frame.parentElement; box && box !== document.body; box = box.parentElement) {
     if (getComputedStyle(box).overflow === "hidden") box.style.overflow = "clip";
   }
+}
+
+/** A keyboard on the screen leaves less room, and must not hide the field that it types into. */
+function showField(frame: HTMLElement | null): void {
+  const field = document.activeElement;
+  if (frame?.contains(field) && field?.matches("input, textarea")) field.scrollIntoView({ block: "nearest" });
 }
 
 const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, Tab: 1 };

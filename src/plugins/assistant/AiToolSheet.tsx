@@ -42,7 +42,14 @@ export function AiToolSheet({ session }: { session: ReadingSession }) {
 
   return (
     <>
-      <ReaderSheetFrame name="aiToolSheet" title={t("AI assistant")} isTitleHidden height={700}>
+      <ReaderSheetFrame
+        name="aiToolSheet"
+        title={t("AI assistant")}
+        isTitleHidden
+        height={700}
+        isForm
+        closesOnPressOutside
+      >
         {messages.length > 0 && (
           <View style={styles.bar}>
             <Button kind="icon" icon="trash-2" label={t("Delete")} onPress={clear} />

@@ -2,8 +2,8 @@
 // list of notes.
 
 import { useTheme } from "expo-router/react-navigation";
-import { useEffect, useState } from "react";
-import { StyleSheet, useWindowDimensions, View } from "react-native";
+import { type Ref, useEffect, useRef, useState } from "react";
+import { StyleSheet, type TextInput, useWindowDimensions, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { dangerColor } from "@/components/base/themes";
@@ -47,6 +47,14 @@ function NoteSheet() {
   const window = useWindowDimensions();
   const note = useReaderStore((state) => state.currentSelectedNote);
   const [isExpanded, setExpanded] = useState(false);
+  const field = useRef<TextInput>(null);
+  const isFocused = useRef(false);
+  const open = (isWhole: boolean) => {
+    setExpanded(isWhole);
+    // Who opens a note that has been written wants to read it first.
+    if (!isFocused.current && !note?.notes) field.current?.focus();
+    isFocused.current = true;
+  };
   useEffect(() => () => void useReaderStore.getState().setCurrentSelectedNote(""), []);
   return (
     <AppSheet
@@ -54,20 +62,22 @@ function NoteSheet() {
       isTitleHidden
       height={height}
       canExpand
-      onOpen={setExpanded}
+      isForm
+      closesOnPressOutside
+      onOpen={open}
       onDismiss={close}
     >
       {/* The sheet is laid out for its full height, of which the lower position shows a part. */}
       <View
         style={[styles.frame, !isExpanded && { maxHeight: Math.min(height, window.height) - handleHeight }]}
       >
-        <Editor key={note?.key} note={note} />
+        <Editor key={note?.key} note={note} field={field} />
       </View>
     </AppSheet>
   );
 }
 
-function Editor({ note }: { note: Note | null }) {
+function Editor({ note, field }: { note: Note | null; field: Ref<TextInput> }) {
   const t = useT();
   const { colors } = useTheme();
   const [quote] = useState(() => formatTextAsPlainText(note?.text ?? useReaderStore.getState().selectedText));
@@ -95,6 +105,7 @@ function Editor({ note }: { note: Note | null }) {
         {quote}
       </Text>
       <SheetTextField
+        ref={field}
         multiline
         placeholder={t("Enter your thoughts")}
         placeholderTextColor={faded(String(colors.text), 0.5)}
