@@ -10,8 +10,8 @@ import { Button } from "../base/Button";
 import { EmptyGeneralPage } from "../base/EmptyGeneralPage";
 import { ListRow } from "../base/ListRow";
 import { AppSheet } from "../sheets/AppSheet";
+import { NameSheet } from "../sheets/NameSheet";
 import { SheetButtons } from "../sheets/SheetButtons";
-import { CreateCollectionSheet } from "./CreateCollectionSheet";
 
 interface AddToCollectionSheetProps {
   bookKeys: readonly string[];
@@ -38,6 +38,11 @@ export function AddToCollectionSheet({ bookKeys, onAdded, onClose }: AddToCollec
     onAdded();
   };
 
+  const create = (name: string) => {
+    if (collectionUtil.createCollection(name)) return undefined;
+    return name.trim() ? "Collection name already exists" : "Collection name is required";
+  };
+
   return (
     <>
       <AppSheet title={t("Add to collection")} height={480} onDismiss={onClose}>
@@ -52,7 +57,14 @@ export function AddToCollectionSheet({ bookKeys, onAdded, onClose }: AddToCollec
           <Button icon="plus" label={t("Create collection")} onPress={() => setCreating(true)} />
         </SheetButtons>
       </AppSheet>
-      {isCreating && <CreateCollectionSheet onClose={() => setCreating(false)} />}
+      {isCreating && (
+        <NameSheet
+          title="Create collection"
+          placeholder="Collection name"
+          onCreate={create}
+          onClose={() => setCreating(false)}
+        />
+      )}
     </>
   );
 }

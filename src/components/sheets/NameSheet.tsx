@@ -1,0 +1,53 @@
+// Asks for the name of something new, above another sheet.
+
+import { useRef } from "react";
+import { StyleSheet, type TextInput, View } from "react-native";
+import { useT } from "@/locales/i18n";
+import { toast } from "@/services/toast";
+import { Button } from "../base/Button";
+import { AppSheet } from "./AppSheet";
+import { SheetButtons } from "./SheetButtons";
+import { SheetTextField } from "./SheetTextField";
+
+interface NameSheetProps {
+  /** Text keys. */
+  title: string;
+  placeholder: string;
+  /** Gives the text key of what is wrong with the name. */
+  onCreate: (name: string) => string | undefined;
+  onClose: () => void;
+}
+
+export function NameSheet({ title, placeholder, onCreate, onClose }: NameSheetProps) {
+  const t = useT();
+  // What a sheet draws is behind by a moment, and Enter may follow the last letter at once.
+  const name = useRef("");
+  const field = useRef<TextInput>(null);
+  const confirm = () => {
+    const problem = onCreate(name.current);
+    if (!problem) return onClose();
+    toast.plain(t(problem), { id: "newName" });
+    field.current?.focus();
+  };
+  return (
+    <AppSheet title={t(title)} height={300} isForm onOpen={() => field.current?.focus()} onDismiss={onClose}>
+      <View style={styles.form}>
+        <SheetTextField
+          ref={field}
+          placeholder={t(placeholder)}
+          maxLength={100}
+          onChangeText={(text) => {
+            name.current = text;
+          }}
+          onSubmitEditing={confirm}
+        />
+      </View>
+      <SheetButtons>
+        <Button label={t("Cancel")} onPress={onClose} />
+        <Button kind="primary" label={t("Confirm")} onPress={confirm} />
+      </SheetButtons>
+    </AppSheet>
+  );
+}
+
+const styles = StyleSheet.create({ form: { flex: 1, paddingHorizontal: 20 } });
