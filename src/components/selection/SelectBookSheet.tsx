@@ -1,3 +1,5 @@
+import Feather from "@expo/vector-icons/Feather";
+import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import type { Book } from "@/kit/records/records";
@@ -5,12 +7,14 @@ import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { type SelectBookMode, useManagerStore } from "@/stores/managerStore";
 import { refreshLibrary } from "@/stores/refreshLibrary";
-import { Button } from "../base/Button";
+import { Button, type IconName } from "../base/Button";
 import { EmptyGeneralPage } from "../base/EmptyGeneralPage";
 import { RecordList } from "../base/RecordList";
 import { SearchField } from "../base/SearchField";
+import { Text } from "../base/Text";
 import { Tick } from "../base/Tick";
 import { Touchable } from "../base/Touchable";
+import { dangerColor } from "../base/themes";
 import { BookLine } from "../books/BookListItem";
 import { AddToCollectionSheet } from "../collections/AddToCollectionSheet";
 import { addToShelf } from "../details/bookActions";
@@ -43,35 +47,38 @@ export function SelectBookSheet() {
 
 function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
   const t = useT();
+  const { colors } = useTheme();
   const choice = useBookChoice(mode);
-  const { offered, shown, selection } = choice;
+  const { offered, shown, chosen } = choice;
   const [asking, ask] = useState<"shelf" | "collection" | "deletion" | null>(null);
   const [isBusy, setBusy] = useState(false);
 
   const run = async (action: (keys: readonly string[]) => Promise<boolean>) => {
     setBusy(true);
-    if (await action(choice.selectedOfOffered()).finally(() => setBusy(false))) close();
+    if (await action(chosen).finally(() => setBusy(false))) close();
   };
-  const withSome = (act: () => void) => () =>
-    selection.size > 0 ? act() : toast.plain(t("Please select at least one book"), { id: "select" });
-  const button = (label: string, onPress: () => void, kind?: "primary" | "dangerous") => (
-    <Button
-      kind={kind}
-      label={t(label)}
-      disabled={isBusy}
-      onPress={onPress}
-      style={kind ? styles.filled : styles.narrow}
-    />
-  );
-  const chosenCount = choice.selectedOfOffered().length;
-  const deletion = () => (chosenCount > 0 ? ask("deletion") : run(batchDelete));
-  const shelve = (shelf: string) => addToShelf(shelf, [...selection]);
-  const isForAll = mode === "multiSelect";
-  const isClearing = mode === "deleteInvalid" || mode === "deleteDuplicate";
+  const withSome = (act: () => unknown) => () =>
+    chosen.length > 0 ? act() : toast.plain(t("Please select at least one book"), { id: "select" });
+  const shelve = (shelf: string) => addToShelf(shelf, chosen);
+  const actions: readonly [label: string, icon: IconName, act: () => unknown][] = [
+    ["Download", "download-cloud", () => run(batchDownload)],
+    ["Change cover", "image", () => run(batchChangeCover)],
+    ["Add to collection", "layers", () => ask("collection")],
+    ["Add to shelf", "plus", () => ask("shelf")],
+    ["Delete", "trash-2", () => ask("deletion")],
+  ];
 
   return (
     <>
-      <AppSheet title={t(titles[mode])} height={600} onDismiss={close}>
+      <AppSheet title={t(titles[mode])} height={600} isForm closesOnPressOutside onDismiss={close}>
+        <View style={styles.bar}>
+          <Button label={t("Cancel")} onPress={close} />
+          <Button
+            label={t(choice.isAllSelected ? "Deselect all" : "Select all")}
+            disabled={isBusy}
+            onPress={choice.toggleAll}
+          />
+        </View>
         {offered && offered.length > SHORT_LIST && (
           <SearchField
             placeholder={t("Search from options", { count: offered.length })}
@@ -88,44 +95,51 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
             read={hydrateBooks}
             subject={choice.query}
             renderItem={(book) => (
-              <ChoiceRow book={book} isTicked={selection.has(book.key)} onPress={choice.toggle} />
+              <ChoiceRow book={book} isTicked={choice.isTicked(book.key)} onPress={choice.toggle} />
             )}
           />
         )}
-        <SheetButtons>
-          <Button label={t("Cancel")} onPress={close} style={styles.narrow} />
-          {isForAll &&
-            button(
-              "Download",
-              withSome(() => run(batchDownload)),
-            )}
-          {isForAll && button("Delete", deletion)}
-          {button(choice.isAllSelected ? "Deselect all" : "Select all", choice.toggleAll)}
-          {isClearing ? button("Delete", deletion, "dangerous") : <View style={styles.lineBreak} />}
-          {isForAll &&
-            button(
-              "Change cover",
-              withSome(() => run(batchChangeCover)),
-            )}
-          {!isClearing &&
-            button(
-              "Add to collection",
-              withSome(() => ask("collection")),
-            )}
-          {isForAll &&
-            button(
-              "Add to shelf",
-              withSome(() => ask("shelf")),
-              "primary",
-            )}
-          {mode === "shelf" &&
-            button("Confirm", () => shelve(useManagerStore.getState().currentShelfName), "primary")}
-        </SheetButtons>
+        {mode === "multiSelect" ? (
+          <View style={styles.actions}>
+            {actions.map(([label, icon, act]) => (
+              <Touchable
+                key={label}
+                aria-label={t(label)}
+                disabled={isBusy}
+                onPress={withSome(act)}
+                style={styles.action}
+              >
+                <Feather name={icon} size={22} color={label === "Delete" ? dangerColor : colors.text} />
+                <Text numberOfLines={3} largest={14} style={styles.label}>
+                  {t(label)}
+                </Text>
+              </Touchable>
+            ))}
+          </View>
+        ) : mode === "shelf" ? (
+          <SheetButtons>
+            <Button label={t("Add to collection")} onPress={withSome(() => ask("collection"))} />
+            <Button
+              kind="primary"
+              label={t("Confirm")}
+              onPress={withSome(() => shelve(useManagerStore.getState().currentShelfName))}
+            />
+          </SheetButtons>
+        ) : (
+          <SheetButtons>
+            <Button
+              kind="dangerous"
+              label={t("Delete")}
+              disabled={isBusy}
+              onPress={withSome(() => ask("deletion"))}
+            />
+          </SheetButtons>
+        )}
       </AppSheet>
       {asking === "shelf" && <ShelfPickerSheet canSearch onPick={shelve} onClose={() => ask(null)} />}
       {asking === "deletion" && (
         <ConfirmSheet
-          title={`${t("Delete")} (${chosenCount})`}
+          title={`${t("Delete")} (${chosen.length})`}
           text={t(
             "The selected books will be removed from the library on all your devices. Their files and notes are kept.",
           )}
@@ -135,7 +149,7 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
       )}
       {asking === "collection" && (
         <AddToCollectionSheet
-          bookKeys={[...selection]}
+          bookKeys={chosen}
           onAdded={() => {
             close();
             void refreshLibrary();
@@ -172,8 +186,9 @@ function ChoiceRow({
 
 const styles = StyleSheet.create({
   empty: { flex: 1, justifyContent: "center", overflow: "hidden" },
-  lineBreak: { width: "100%" },
-  filled: { paddingHorizontal: 14 },
-  narrow: { paddingHorizontal: 4 },
+  bar: { flexDirection: "row", justifyContent: "space-between", paddingHorizontal: 6 },
+  actions: { flexDirection: "row", paddingHorizontal: 10, paddingVertical: 8 },
+  action: { flex: 1, alignItems: "center", gap: 4, paddingVertical: 6, paddingHorizontal: 2 },
+  label: { fontSize: 12, textAlign: "center" },
   row: { flexDirection: "row", alignItems: "center", gap: 15, paddingVertical: 8, paddingHorizontal: 20 },
 });

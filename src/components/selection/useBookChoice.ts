@@ -34,28 +34,34 @@ export function useBookChoice(mode: SelectBookMode) {
     async () => (query ? outsideTrash(keysOf(await BookUtil.searchBooksByKeyword(query))) : null),
     [query, renderFlag],
   );
-  const shown = found ?? offered ?? [];
-  const isAllSelected = selection.size > 0 && selection.size === shown.length;
+  const allowed = new Set(offered);
+  // A search goes through the whole library.
+  const shown = found ? found.filter((key) => allowed.has(key)) : (offered ?? []);
+  const isAllSelected = shown.length > 0 && shown.every((key) => selection.has(key));
 
   return {
     /** Undefined until they have been found. */
     offered,
     shown,
     query,
-    selection,
     isAllSelected,
     search: (text: string) => setQuery(text.trim()),
-    toggleAll: () => setSelection(new Set(isAllSelected ? [] : shown)),
+    isTicked: (key: string) => selection.has(key),
+    /** Of what is shown. Ticks that a search hides stay. */
+    toggleAll: () => setSelection((current) => new Set(toggledAll(current, shown))),
     toggle: (key: string) =>
       setSelection((current) => {
         const next = new Set(current);
         if (!next.delete(key)) next.add(key);
         return next;
       }),
-    /** A search goes through the whole library, and finds books that are not to be cleared. */
-    selectedOfOffered() {
-      const allowed = new Set(offered);
-      return [...selection].filter((key) => allowed.has(key));
-    },
+    /** Without those that are gone meanwhile. */
+    chosen: [...selection].filter((key) => allowed.has(key)),
   };
+}
+
+export function toggledAll(ticked: ReadonlySet<string>, shown: readonly string[]): readonly string[] {
+  const inSight = new Set(shown);
+  const hidden = [...ticked].filter((key) => !inSight.has(key));
+  return shown.every((key) => ticked.has(key)) ? hidden : [...ticked, ...shown];
 }
