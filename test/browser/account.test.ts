@@ -7,7 +7,7 @@ import { startProvider } from "../account/provider";
 import { startTestServer, TestDevice } from "../account/testServer";
 import { openApp, sheetsGone } from "./app";
 import { dropFiles } from "./dropFiles";
-import { enterCode, returnToApp, signInByEmail } from "./signIn";
+import { chooseEmail, enterCode, returnToApp, signInByEmail } from "./signIn";
 
 const provider = await startProvider();
 const model = await startLanguageModel();
@@ -66,6 +66,34 @@ it("signs in, adds and removes a login, removes a device and deletes the account
   await said(page, "Deletion successful");
   await said(page, "Member login");
   expect((await tablet.signInWith(await tablet.proofOf(email))).msg).toContain("deleted account");
+  expect(errors).toEqual([]);
+});
+
+it("leads a signed-out user from a book's form to the login, and back to what was typed", async () => {
+  const { page, server, errors } = await start();
+  await dropFiles(page, { "tides.txt": new TextEncoder().encode("High and low") });
+  await said(page, "Added successfully: tides");
+  await page.getByRole("button", { name: /tides/ }).last().click({ button: "right" });
+  await press(page, "Edit book");
+  const name = page.getByRole("textbox", { name: "Please enter book name" });
+  const author = page.getByRole("textbox", { name: "Please enter author name" });
+  await author.fill("Ann");
+  await press(page, "Get metadata");
+  await press(page, "Member login");
+  await page.waitForURL("**/login");
+  await page.goBack();
+  expect(await author.inputValue()).toBe("Ann");
+
+  await name.fill("Tides");
+  // Books that arrive meanwhile wait for the form.
+  await dropFiles(page, { "moon.txt": new TextEncoder().encode("Full and new") });
+  await press(page, "Analyze");
+  await press(page, "Member login");
+  await chooseEmail(page, server);
+  await expect.poll(() => name.inputValue()).toBe("Tides");
+  expect(await author.inputValue()).toBe("Ann");
+  await press(page, "Confirm");
+  await said(page, "Saved successfully");
   expect(errors).toEqual([]);
 });
 

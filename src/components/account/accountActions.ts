@@ -13,6 +13,8 @@ import { navigation } from "@/services/navigation";
 import { handleAutoCloudSync } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { syncChanges } from "@/stores/requestSync";
+import { returnToWork } from "../sheets/loginVisit";
 import { fetchSources } from "../sync/binding";
 
 const { t } = i18n;
@@ -30,7 +32,8 @@ export async function handleLogin(provider: LoginProvider, code: string, onDevic
     const hasSource = await handleAutoCloudSync();
     fetchSources();
     toast.success(t("Login successful"), login);
-    if (hasSource) navigation.replace("/", { operation: "fetchAll" });
+    if (returnToWork()) syncChanges();
+    else if (hasSource) navigation.replace("/", { operation: "fetchAll" });
     else navigation.replace("/bind-drive");
   } else if (reply.code === 20010) {
     Keyboard.dismiss();

@@ -22,6 +22,7 @@ import { ShelfPickerSheet } from "../shelves/ShelfPickerSheet";
 import * as actions from "./bookActions";
 import { actionButtons, type BookAction } from "./bookActionTable";
 import { clearOfflineFiles, downloadBook, shareBook } from "./bookFileActions";
+import { hasDraft } from "./drafts";
 import { EditBookSheet } from "./EditBookSheet";
 import { handleKindle } from "./handleKindle";
 
@@ -34,7 +35,7 @@ export function BookDetailActionButton({ book }: { book: Book }) {
   const devices = useManagerStore((state) => state.kindleDeviceList);
   const isOffline = useIsLocal(book);
   /** The button whose own sheet is open. */
-  const [asking, ask] = useState<BookAction | null>(null);
+  const [asking, ask] = useState<BookAction | null>(() => (hasDraft(key) ? "edit" : null));
   const onClose = () => ask(null);
   const running = useRef(new Set<BookAction>());
 
@@ -147,7 +148,7 @@ export function BookDetailActionButton({ book }: { book: Book }) {
 
 const styles = StyleSheet.create({
   grid: { flexDirection: "row", flexWrap: "wrap", marginHorizontal: -10 },
-  button: { width: "25%", alignItems: "center", gap: 6, paddingVertical: 8, paddingHorizontal: 2 },
-  circle: { width: 50, height: 50, borderRadius: 25, alignItems: "center", justifyContent: "center" },
+  button: { width: "25%", alignItems: "center", gap: 4, paddingVertical: 4, paddingHorizontal: 2 },
+  circle: { width: 46, height: 46, borderRadius: 23, alignItems: "center", justifyContent: "center" },
   label: { fontSize: 12, textAlign: "center" },
 });

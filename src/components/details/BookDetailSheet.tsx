@@ -19,6 +19,9 @@ import { BookDecoration } from "./BookDecoration";
 import { BookDetailActionButton } from "./BookDetailActionButton";
 import { BookFacts, BookMetadata, metadataOf } from "./BookFacts";
 
+/** So that all buttons below it are in sight. */
+const coverSize = { width: 90, height: 135 };
+
 const collectionUtil = new CollectionUtil(ConfigService);
 
 export function BookDetailSheet() {
@@ -49,11 +52,10 @@ function DetailSheet({ book }: { book: Book }) {
               bookKeys={collection.books}
               name={book.name}
               format={book.format}
-              width={130}
-              height={195}
+              {...coverSize}
             />
           ) : (
-            <LargeCover book={book} width={130} height={200} />
+            <LargeCover book={book} {...coverSize} />
           )}
         </View>
         <View style={styles.names}>

@@ -8,23 +8,31 @@ import { useT } from "@/locales/i18n";
 import { analyzeBookTitle } from "@/services/account/readerApi";
 import { CoverUtil } from "@/services/library/coverUtil";
 import { toast } from "@/services/toast";
+import { useManagerStore } from "@/stores/managerStore";
+import { SignInSheet } from "../account/SignInSheet";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { LargeCover } from "../books/LargeCover";
 import { AppSheet } from "../sheets/AppSheet";
+import { useKeptForm } from "../sheets/loginVisit";
 import { SheetButtons } from "../sheets/SheetButtons";
 import { SheetTextField } from "../sheets/SheetTextField";
 import { changeCover, deleteCover, exportCover, saveBookForm } from "./bookEditing";
 import { applyMetadata, bookFields, formOf } from "./bookForm";
+import { reopenDraft, takeDraft } from "./drafts";
 import { MetadataLookupSheet } from "./MetadataLookupSheet";
 
 export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => void }) {
   const t = useT();
-  const [form, setForm] = useState(() => formOf(book));
+  const [form, setForm] = useState(() => takeDraft(book.key) ?? formOf(book));
   const [isSaving, setSaving] = useState(false);
   const [isAnalyzing, setAnalyzing] = useState(false);
   const [isLookingUp, setLookingUp] = useState(false);
+  const [isAsking, setAsking] = useState(false);
+  useKeptForm(() => () => reopenDraft(book, form));
 
+  /** Both ask the account server. */
+  const signedIn = (go: () => unknown) => (useManagerStore.getState().isAuthed ? go() : setAsking(true));
   const handleAnalyzeTitle = async () => {
     if (!form.name.trim()) return toast.error(t("Please enter book name"));
     const id = "analyze-title";
@@ -54,7 +62,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
 
   return (
     <>
-      <AppSheet title={t("Edit book")} height={680} closesOnPressOutside={false} onDismiss={onClose}>
+      <AppSheet title={t("Edit book")} height={680} isForm onDismiss={onClose}>
         <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
           <View style={styles.cover}>
             <LargeCover book={book} source={form.pendingCover} width={110} height={160} />
@@ -77,18 +85,24 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
                   style={styles.field}
                 />
                 {field === "name" && (
-                  <Button icon="zap" label={t("Analyze")} isBusy={isAnalyzing} onPress={handleAnalyzeTitle} />
+                  <Button
+                    icon="zap"
+                    label={t("Analyze")}
+                    isBusy={isAnalyzing}
+                    onPress={() => signedIn(handleAnalyzeTitle)}
+                  />
                 )}
               </View>
             </View>
           ))}
         </ScrollView>
         <SheetButtons>
-          <Button label={t("Get metadata")} onPress={() => setLookingUp(true)} />
+          <Button label={t("Get metadata")} onPress={() => signedIn(() => setLookingUp(true))} />
           <Button label={t("Cancel")} onPress={onClose} />
           <Button kind="primary" label={t("Confirm")} isBusy={isSaving} onPress={handleConfirm} />
         </SheetButtons>
       </AppSheet>
+      {isAsking && <SignInSheet onClose={() => setAsking(false)} />}
       {isLookingUp && (
         <MetadataLookupSheet
           name={trimSpecialCharacters(form.name)}

@@ -1,8 +1,8 @@
 // The app-wide sheet with a short form. What was entered goes to the request's `handleConfirm`, which closes the sheet
 // when it has succeeded.
 
-import { useState } from "react";
-import { Linking, ScrollView, StyleSheet, View } from "react-native";
+import { type Ref, useRef, useState } from "react";
+import { Linking, ScrollView, StyleSheet, type TextInput, View } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { websitePage } from "@/services/account/serverRegion";
@@ -16,9 +16,10 @@ import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { AppSheet } from "./AppSheet";
 import { checkParams } from "./checkParams";
+import { useKeptForm } from "./loginVisit";
 import { SheetButtons } from "./SheetButtons";
 import { SheetTextField } from "./SheetTextField";
-import { inputSheetName } from "./sheetRequests";
+import { inputSheetName, openInputSheet } from "./sheetRequests";
 import { useRequestKey } from "./useRequestKey";
 
 export function GeneralInputSheet() {
@@ -31,8 +32,17 @@ const noRequest = {};
 
 function InputSheet({ request }: { request: InputSheetRequest }) {
   const t = useT();
-  const [values, setValues] = useState(() => defaultValues(request.inputs));
+  // What a sheet draws is behind by a moment, and Enter may follow the last letter at once.
+  const values = useRef(defaultValues(request.inputs));
   const [isBusy, setBusy] = useState(false);
+  const first = useRef<TextInput>(null);
+  useKeptForm(() => () => {
+    const inputs = request.inputs.map((input) => ({
+      ...input,
+      defaultValue: values.current[input.key] ?? input.defaultValue,
+    }));
+    openInputSheet({ ...request, inputs });
+  });
 
   const close = () => {
     const { currentSheet, sheetInputConfig, setCurrentSheet } = useManagerStore.getState();
@@ -40,10 +50,10 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
     if (currentSheet === inputSheetName && sheetInputConfig === request) setCurrentSheet("");
   };
   const run = async (handle: InputSheetRequest["handleTest"]) => {
-    if (isBusy || !checkParams(values, request.inputs)) return;
+    if (isBusy || !checkParams(values.current, request.inputs)) return;
     setBusy(true);
     try {
-      await handle?.(values);
+      await handle?.(values.current);
     } finally {
       setBusy(false);
     }
@@ -54,14 +64,23 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
   };
 
   return (
-    <AppSheet title={request.title} height={request.height} closesOnPressOutside={false} onDismiss={close}>
+    <AppSheet
+      title={request.title}
+      height={request.height}
+      isForm
+      onOpen={() => first.current?.focus()}
+      onDismiss={close}
+    >
       <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
-        {request.inputs.map((input) => (
+        {request.inputs.map((input, place) => (
           <FormField
             key={input.key}
+            ref={place === 0 ? first : undefined}
             input={input}
             hasExamples={!!request.isShowTest}
-            onChange={(text) => setValues((current) => ({ ...current, [input.key]: entered(input, text) }))}
+            onChange={(text) => {
+              values.current = { ...values.current, [input.key]: entered(input, text) };
+            }}
             onSubmit={() => run(request.handleConfirm)}
           />
         ))}
@@ -101,19 +120,21 @@ function openHelp(path: string): void {
 }
 
 interface FormFieldProps {
+  ref?: Ref<TextInput>;
   input: InputEntry;
   hasExamples: boolean;
   onChange: (text: string) => void;
   onSubmit: () => void;
 }
 
-function FormField({ input, hasExamples, onChange, onSubmit }: FormFieldProps) {
+function FormField({ ref, input, hasExamples, onChange, onSubmit }: FormFieldProps) {
   const t = useT();
   const lines = input.numberOfLines ?? 1;
   const isMultiline = lines > 1;
   return (
     <View style={styles.entry}>
       <SheetTextField
+        ref={ref}
         defaultValue={input.defaultValue}
         placeholder={t(input.placeholder)}
         onChangeText={onChange}

@@ -8,17 +8,21 @@ import { i18n } from "@/locales/i18n";
 
 const REFRESH = 150;
 
+/** What the user can add, so that answers come. */
+export type Lack = "account" | "model";
+
 /** Brings an answer, and gives the reason when that failed, in the user's language. */
 export type Source = (
   onPiece: (piece: StreamPiece) => void,
   signal: AbortSignal,
-) => Promise<string | undefined>;
+) => Promise<string | { reason: string; lack: Lack } | undefined>;
 
 export interface Answer {
   text: string;
   /** With no text yet, the sheet is waiting. */
   isRunning: boolean;
   failure: string;
+  lack?: Lack;
 }
 
 const none: Answer = { text: "", isRunning: false, failure: "" };
@@ -55,7 +59,8 @@ export class AnswerCycle {
     clearInterval(timer);
     if (signal.aborted) return null;
     const text = buffer.trim();
-    const answer = { text, isRunning: false, failure: failure || (text ? "" : unknown) };
+    const { reason, lack } = typeof failure === "object" ? failure : { reason: failure };
+    const answer: Answer = { text, isRunning: false, failure: reason || (text ? "" : unknown), lack };
     this.shown.setState(answer);
     return answer;
   }

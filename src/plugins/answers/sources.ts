@@ -4,18 +4,15 @@ import type { StreamEnd } from "@/kit/account/exchange";
 import type { ChatMessage } from "@/kit/account/readerRequest";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
-import { leadToLogin } from "@/services/account/session";
 import { failureText, reported } from "@/services/account/sessionClient";
-import { navigation } from "@/services/navigation";
-import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { type AiTask, modelOfTask, noModelTexts, readModel } from "./aiModels";
-import type { Source } from "./answerCycle";
+import type { Lack, Source } from "./answerCycle";
 import { chatStream } from "./chatStream";
 import { ThinkFilter } from "./thinkFilter";
 
+const signedOut = "Please sign in to use this feature";
 const endTexts = new Map([
-  [401, "Please sign in to use this feature"],
   [500, "An error occurred while processing your request"],
   [20009, "You have reached the daily limit for this feature."],
 ]);
@@ -25,13 +22,17 @@ export const mayAskServer = (): boolean => !isOn("isDisableAI") && useManagerSto
 
 export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<StreamEnd>): Source {
   return async (onPiece, signal) => {
-    if (!mayAskServer()) return leadToLeave();
+    if (isOn("isDisableAI")) return askForLeave();
+    if (!mayAskServer()) return lacking("account", signedOut);
     const filter = new ThinkFilter();
     const end = await ask(({ text }) => onPiece({ text: filter.take(text) }), signal);
     onPiece({ text: filter.end() });
     if (end.done || signal.aborted) return undefined;
     const { code = 500, msg = "", message } = end;
-    if (code === 401) reported({ code, msg }, "");
+    if (code === 401) {
+      reported({ code, msg }, "");
+      return lacking("account", signedOut);
+    }
     if (message === "network error") return i18n.t("Failed to load, please check your network connection");
     const text = endTexts.get(code);
     return text
@@ -40,28 +41,21 @@ export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<Strea
   };
 }
 
-/** Opens what has to be done first, and says what that is. */
-function leadToLeave(): string {
-  if (isOn("isDisableAI")) {
-    useManagerStore.getState().setCurrentSheet("allowThirdSheet");
-    return i18n.t("AI features are switched off");
-  }
-  return leadToLogin();
+/** Who reads on stays in the book: the sheet of the answer shows the reason and the way. */
+const lacking = (lack: Lack, reason: string) => ({ lack, reason: i18n.t(reason) });
+
+function askForLeave(): string {
+  useManagerStore.getState().setCurrentSheet("allowThirdSheet");
+  return i18n.t("AI features are switched off");
 }
 
 export function fromOwnModel(task: AiTask, messages: readonly ChatMessage[]): Source {
   return async (onPiece, signal) => {
     const record = modelOfTask(task);
-    if (!record) return leadToModels(noModelTexts[task]);
+    if (!record) return lacking("model", noModelTexts[task]);
     const model = await readModel(record);
     if (!model) return i18n.t("Failed to parse model configuration");
     const { endpoint, providerId, apiKey, modelId } = model;
     return (await chatStream(endpoint, providerId, apiKey, modelId, messages, onPiece, { signal })).failure;
   };
-}
-
-function leadToModels(reason: string): string {
-  toast.plain(i18n.t(reason), { id: "noModel" });
-  navigation.push("/setting/ai-service");
-  return i18n.t(reason);
 }

@@ -1,0 +1,21 @@
+// A book's form that had to close while it was being filled in. It opens again as it was.
+
+import type { Book } from "@/kit/records/records";
+import { useManagerStore } from "@/stores/managerStore";
+import type { BookForm } from "./bookForm";
+
+let draft: { key: string; form: BookForm } | null = null;
+
+export const hasDraft = (key: string): boolean => draft?.key === key;
+
+export function reopenDraft(book: Book, form: BookForm): void {
+  draft = { key: book.key, form };
+  useManagerStore.setState({ currentBook: book, currentSheet: "bookDetailSheet" });
+}
+
+/** It counts once. */
+export function takeDraft(key: string): BookForm | undefined {
+  const form = draft?.key === key ? draft.form : undefined;
+  draft = null;
+  return form;
+}
