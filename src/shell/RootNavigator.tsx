@@ -7,6 +7,7 @@ import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { useLoginVisit } from "@/components/sheets/loginVisit";
 import { SyncTask } from "@/components/sync/SyncTask";
 import { HiddenPages } from "@/device/pages/hiddenPages";
 import { listenToFind } from "@/device/screen/windowKeys";
@@ -16,7 +17,7 @@ import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { ReaderBackground, useScreenBackground } from "./ReaderBackground";
 import { SheetHost } from "./SheetHost";
-import { ToastHost } from "./ToastHost";
+import { notePress, ToastHost } from "./ToastHost";
 import { useAppState } from "./useAppState";
 import { useFirstSteps } from "./useFirstSteps";
 import { useSession } from "./useSession";
@@ -30,6 +31,7 @@ export function RootNavigator() {
   useSession();
   useAppState();
   usePreloadedReader();
+  useLoginVisit();
   const path = usePathname();
   const search = path === "/note" ? "/note-list" : "/book-list";
   useEffect(() => listenToFind(() => navigation.push(search, { mode: "search" })), [search]);
@@ -46,7 +48,7 @@ export function RootNavigator() {
   };
 
   return (
-    <View style={[styles.fill, { backgroundColor: background }]}>
+    <View onStartShouldSetResponderCapture={notePress} style={[styles.fill, { backgroundColor: background }]}>
       <StatusBar style={isDark ? "light" : "dark"} />
       <ReaderBackground />
       <GestureHandlerRootView style={styles.fill}>
@@ -80,7 +82,7 @@ function Toasts() {
   const path = usePathname();
   const isSyncing = useManagerStore((state) => state.refreshing);
   const isQuiet = path === "/reader" || isOn("hideSyncProgress");
-  return isSyncing && isQuiet ? null : <ToastHost />;
+  return isSyncing && isQuiet ? null : <ToastHost path={path} />;
 }
 
 const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -179,3 +179,60 @@ it("puts a sheet on an e-ink screen in one step, and takes it away again", async
     expect(await seen.evaluate((places) => [...places])).toHaveLength(1);
   }
 });
+
+const rectOf = (page: Page, name: string) =>
+  page.getByRole("dialog").getByRole("button", { name, exact: true }).boundingBox();
+
+it("keeps a form's buttons and the field in sight while a keyboard takes half of the window", async () => {
+  app = await openApp();
+  const { page } = app;
+  await page.getByRole("tab", { name: "Shelf" }).click();
+  await page.getByRole("button", { name: "More" }).click();
+  await row(page, "Create shelf").click();
+  const field = sheet(page, "Create shelf").getByRole("textbox");
+  // Ready to type.
+  await expect.poll(() => field.evaluate((input) => input === document.activeElement)).toBe(true);
+  for (const height of [470, 800, 360]) {
+    await page.setViewportSize({ width: 400, height });
+    for (const part of [() => rectOf(page, "Confirm"), () => field.boundingBox()]) {
+      await expect.poll(async () => Math.round((await part())?.y ?? -1)).toBeGreaterThanOrEqual(0);
+      await expect
+        .poll(async () => {
+          const box = await part();
+          return box ? box.y + box.height : Number.POSITIVE_INFINITY;
+        })
+        .toBeLessThanOrEqual(height);
+    }
+  }
+});
+
+it.each([
+  [400, 800],
+  [1440, 900],
+])("shows a message where nothing is pressed, at %i × %i", async (width, height) => {
+  app = await openApp({ viewport: { width, height } });
+  const { page, host } = app;
+  await page.goto(`${host.origin}/custom-touch`);
+  const control = page.getByRole("button", { name: "Layout 1" });
+  await control.click();
+  const message = page.getByRole("status").filter({ hasText: "Modification successful" });
+  await message.click({ trial: true, force: true });
+  const told = await message.boundingBox();
+  if (!told) throw new Error("It is not on the screen");
+  for (const button of await page.getByRole("button").all()) {
+    const box = await button.boundingBox();
+    const isClear =
+      !box ||
+      box.x >= told.x + told.width ||
+      box.x + box.width <= told.x ||
+      box.y >= told.y + told.height ||
+      box.y + box.height <= told.y;
+    expect(isClear, await button.getAttribute("aria-label").then(String)).toBe(true);
+  }
+  const middle = [told.x + told.width / 2, told.y + told.height / 2] as const;
+  const isInTheWay = await message.evaluate(
+    (shown, [x, y]) => shown.contains(document.elementFromPoint(x, y)),
+    middle,
+  );
+  expect(isInTheWay).toBe(false);
+});

@@ -95,3 +95,11 @@ it("keeps a large book once", async () => {
   expect(after - before).toBeGreaterThanOrEqual(size);
   expect(after - before).toBeLessThan(1.5 * size);
 });
+
+it("tells in one message how many files have become books", async () => {
+  const messages: string[] = [];
+  setToastDisplay({ show: ({ text }) => messages.push(text), hide: () => {} });
+  await runImport([await requestFor("one.txt", "one")]);
+  await runImport(await Promise.all(["two", "three", "four"].map((name) => requestFor(`${name}.txt`, name))));
+  expect(messages).toEqual(["Added successfully: one", "Imported 3 of 3 files"]);
+});

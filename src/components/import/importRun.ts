@@ -47,8 +47,8 @@ export interface ImportState {
   isReport: boolean;
 }
 
-/** More messages would come and go for minutes. */
-const MOST_TOASTS = 3;
+/** More do not fit into a message. */
+const MOST_LINES = 3;
 const REFRESH_TIME = 1_000;
 
 export class ImportRun {
@@ -69,6 +69,8 @@ export class ImportRun {
   private lastRefresh = 0;
   /** Without a network, each book would wait for its retries. */
   private hasUploadFailed = false;
+  /** The names of the new books. */
+  private readonly added: string[] = [];
 
   constructor(
     private readonly page: ImportPage,
@@ -92,8 +94,7 @@ export class ImportRun {
   /** Of the book in work nothing stays. */
   close(): void {
     this.isClosed = true;
-    const { isDone, problems } = this.state.getState();
-    if (!isDone) for (const problem of problems.slice(0, MOST_TOASTS)) toast.error(problem);
+    if (!this.state.getState().isDone) this.tellResult();
     void showNewBooks();
   }
 
@@ -108,7 +109,7 @@ export class ImportRun {
         const isRepeated = !!request.md5 && found.some(({ md5 }) => md5 === request.md5);
         if (isRepeated) this.complain("This book already exists", request.bookName);
         else if (answer.kind === "new") found.push(request);
-        else if (answer.kind === "restored") this.countBook(i18n.t("Added successfully"));
+        else if (answer.kind === "restored") this.countBook(request.bookName);
         else if (answer.kind === "untrashed") untrashed.push(answer.book);
         else this.complain(answer.problem, answer.name);
       } catch (error) {
@@ -123,7 +124,7 @@ export class ImportRun {
   private tellOfUntrashed(books: readonly Book[]): void {
     if (books.length === 0) return;
     for (const { key } of books) this.putOnShelf(key);
-    const names = books.slice(0, MOST_TOASTS).map(({ name }) => shorten(name));
+    const names = books.slice(0, MOST_LINES).map(({ name }) => shorten(name));
     const others = books.length > names.length ? ` (+${books.length - names.length})` : "";
     this.state.setState(({ importedCount }) => ({ importedCount: importedCount + books.length }));
     toast.success(`${i18n.t("Back from the trash")}: ${names.join(", ")}${others}`, { duration: 6_000 });
@@ -180,7 +181,7 @@ export class ImportRun {
     const cover = typeof found.cover === "string" ? found.cover : "";
     if (!(await saveImportedBook(book, request.path, cover, () => !this.isClosed))) return;
     this.putOnShelf(book.key);
-    this.countBook(`${i18n.t("Added successfully")}: ${shorten(book.name)}`);
+    this.countBook(book.name);
     if (found.isIncomplete) this.complain("Added, but part of this book is missing", request.bookName);
     if (this.hasUploadFailed || !useManagerStore.getState().isAuthed || !hasDataSource()) return;
     this.state.setState({ status: "Uploading book..." });
@@ -194,9 +195,9 @@ export class ImportRun {
     useManagerStore.getState().fetchShelfList();
   }
 
-  private countBook(message: string): void {
+  private countBook(name: string): void {
     this.state.setState(({ importedCount }) => ({ importedCount: importedCount + 1 }));
-    toast.success(message, { id: "addBook" });
+    this.added.push(shorten(name));
   }
 
   private async askEngine(request: AddBookConfig): Promise<FoundInfo> {
@@ -219,11 +220,23 @@ export class ImportRun {
     this.state.setState(({ problems }) => ({ problems: [...problems, text] }));
   }
 
+  /** While the sheet is open it shows how far the import is. One message at its end tells the rest. */
+  private tellResult(): void {
+    const { givenCount: total, importedCount: count, problems } = this.state.getState();
+    if (problems.length > 0) toast.error(problems.slice(0, MOST_LINES).join("\n"));
+    if (this.added.length === 0) return;
+    const text =
+      count === 1
+        ? `${i18n.t("Added successfully")}: ${this.added[0]}`
+        : i18n.t("Imported {{count}} of {{total}} files", { count, total });
+    toast.success(text, { id: "addBook" });
+  }
+
   private finish(): void {
     void showNewBooks();
     const { count, givenCount, importedCount, problems } = this.state.getState();
-    const isReport = count > 0 ? problems.length > 0 && givenCount > 1 : problems.length > MOST_TOASTS;
-    if (!isReport) for (const problem of problems) toast.error(problem);
+    const isReport = count > 0 ? problems.length > 0 && givenCount > 1 : problems.length > MOST_LINES;
+    if (!isReport) this.tellResult();
     this.state.setState({ isDone: true, isReport });
     if (importedCount > 0) syncChanges();
   }
