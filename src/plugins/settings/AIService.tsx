@@ -25,8 +25,9 @@ import {
 } from "../answers/aiModels";
 import { AddedList } from "./AddedList";
 import { type ModelDraft, ModelForm } from "./ModelForm";
-import { providerOf } from "./modelList";
+import { lacksKey, providerOf } from "./modelList";
 import { PromptForm } from "./PromptForm";
+import { useKeyless } from "./useKeyless";
 
 const taskTexts = {
   aiTranslate: {
@@ -94,10 +95,12 @@ export function AIService() {
         if (id) toast.plain(t(next), { id: "aiModelGuide" });
       },
     });
+  const keyless = useKeyless(models, lacksKey);
   const rows = models.map((record) => ({
     key: record.key,
     name: record.displayName,
     detail: t(textAt(parseConfig(record), "providerName") || textAt(parseConfig(record), "providerId")),
+    lacksKey: keyless.has(record.key),
     edit: () => edit(record),
     remove: () => deleteModel(record.key).then(reload),
   }));

@@ -13,7 +13,8 @@ import { parseConfig } from "../answers/aiModels";
 import { getBuiltinPluginCatalog, getBuiltinPluginDefinition } from "../catalogue";
 import { AddedList } from "./AddedList";
 import { type ServiceDraft, ServiceForm } from "./ServiceForm";
-import { inOwnLanguage, pluginName } from "./servicePlugins";
+import { inOwnLanguage, lacksKey, pluginName } from "./servicePlugins";
+import { useKeyless } from "./useKeyless";
 
 const kinds = [
   {
@@ -53,10 +54,12 @@ export function APIService() {
       }));
     setPicker({ title, items, onSelect: ({ id }) => open(id) });
   };
+  const keyless = useKeyless(plugins, lacksKey);
   const rowOf = (record: PluginRecord) => ({
     key: record.key,
     name: pluginName(record),
     detail: getBuiltinPluginDefinition(record.key) && record.displayName,
+    lacksKey: keyless.has(record.key),
     async edit() {
       if (parseConfig(record)) open(record.key, await withSecrets(record.key, record.config));
       else toast.error(t("Failed to parse model configuration"));

@@ -3,6 +3,7 @@
 import { StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
+import { dangerColor } from "@/components/base/themes";
 import { SectionTitle } from "@/components/settings/SectionTitle";
 import { openConfirmSheet } from "@/components/sheets/sheetRequests";
 import { useT } from "@/locales/i18n";
@@ -13,6 +14,8 @@ interface AddedRow {
   key: string;
   name: string;
   detail?: string;
+  /** It came from another device or a backup, which bring no keys. */
+  lacksKey?: boolean;
   edit: () => void;
   /** Rejects when it is still there. */
   remove: () => Promise<void>;
@@ -47,6 +50,7 @@ export function AddedList({ texts, rows, question, onAdd }: AddedListProps) {
               {row.name}
             </Text>
             {row.detail ? <Text style={styles.faded}>{row.detail}</Text> : null}
+            {row.lacksKey && <Text style={styles.missing}>{t("The key is missing on this device.")}</Text>}
           </View>
           <Button label={t("Edit")} aria-label={`${t("Edit")}: ${row.name}`} onPress={row.edit} />
           <Button
@@ -67,5 +71,6 @@ const styles = StyleSheet.create({
   names: { flex: 1, gap: 2 },
   name: { fontSize: 16 },
   faded: { fontSize: 13, opacity: 0.6 },
+  missing: { fontSize: 13, color: dangerColor },
   add: { alignSelf: "flex-start", marginTop: 14 },
 });

@@ -7,13 +7,18 @@ import { maskSecrets, rememberSecret } from "@/kit/util/maskSecrets";
 import { isLocalAddress } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
-import type { AiModel } from "../answers/aiModels";
+import { type AiModel, type AiModelRecord, readModel } from "../answers/aiModels";
 import { getPluginRequestError, httpClient } from "../serviceHttp";
 
 export const providerOf = (providerId: string) => AiProviderList.find(({ id }) => id === providerId);
 
 export const needsKey = ({ providerId, endpoint }: Pick<AiModel, "providerId" | "endpoint">): boolean =>
   !isLocalAddress(endpoint) && !isLocalAddress(providerOf(providerId)?.defaultEndpoint);
+
+export async function lacksKey(record: AiModelRecord): Promise<boolean> {
+  const model = await readModel(record);
+  return !!model && !model.apiKey && needsKey(model);
+}
 
 /** By name. None after a failure, which has been shown. */
 export async function handleFetchModels(

@@ -1,10 +1,11 @@
 // What the form of a translation or speech service starts with, and how it is saved.
 
 import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
+import { secretFields } from "@/kit/settings/secretFields";
 import { setting } from "@/kit/settings/setting";
 import { addressesMeant, isLocalAddress } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
-import { savePlugin } from "@/services/records/pluginRecords";
+import { savePlugin, withSecrets } from "@/services/records/pluginRecords";
 import { toast } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
 import {
@@ -34,6 +35,19 @@ export function startValues(
   );
 }
 
+const isOptional = ({ key }: BuiltinPluginDefinition, { baseUrl }: PluginConfig, field: string): boolean =>
+  field === "apiKey" &&
+  (key === "libre-translate-plugin" || isLocalAddress(addressesMeant(baseUrl ?? "")[0]));
+
+export async function lacksKey({ key, config: stored }: PluginRecord): Promise<boolean> {
+  const definition = getBuiltinPluginDefinition(key);
+  if (!definition) return false;
+  const config = await withSecrets(key, stored);
+  return secretFields.plugins.some(
+    (field) => field in definition.defaultConfig && !config[field] && !isOptional(definition, config, field),
+  );
+}
+
 /** Whether it is stored; either way the user has been told. */
 export async function saveService(
   definition: BuiltinPluginDefinition,
@@ -41,9 +55,7 @@ export async function saveService(
   isNew: boolean,
 ): Promise<boolean> {
   const config = Object.fromEntries(Object.entries(typed).map(([name, text]) => [name, text.trim()]));
-  const isKeyless =
-    definition.key === "libre-translate-plugin" || isLocalAddress(addressesMeant(config.baseUrl ?? "")[0]);
-  if (Object.entries(config).some(([name, text]) => !text && !(name === "apiKey" && isKeyless))) {
+  if (Object.entries(config).some(([name, text]) => !text && !isOptional(definition, config, name))) {
     toast.error(i18n.t("Please fill in all required fields"));
     return false;
   }

@@ -3,9 +3,12 @@
 import { useState } from "react";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
+import { useAnswer } from "../../base/useAnswer";
 import { SettingsRows } from "../SettingsRows";
-import { askCredentials } from "./credentials";
+import { askCredentials, servicesWithoutKey } from "./credentials";
 import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
+
+const missing = "The key is missing on this device. To enter it, switch this off and on again.";
 
 export function ServiceSwitches() {
   // A switch reads its setting when it is made.
@@ -19,5 +22,9 @@ export function ServiceSwitches() {
     }
     toast.success(i18n.t("Change successful"));
   };
-  return <SettingsRows key={accepted} rows={ThirdpartySyncSwitchConfig} onSwitch={onSwitch} />;
+  const keyless = useAnswer(servicesWithoutKey, [accepted]);
+  const rows = ThirdpartySyncSwitchConfig.map((row) =>
+    keyless?.has(row.mode) ? { ...row, subtitle: missing } : row,
+  );
+  return <SettingsRows key={accepted} rows={rows} onSwitch={onSwitch} />;
 }

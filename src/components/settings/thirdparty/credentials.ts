@@ -3,6 +3,9 @@
 import { closeSheetNamed, inputSheetName, openInputSheet } from "@/components/sheets/sheetRequests";
 import { DeviceError } from "@/device/deviceError";
 import { ConfigService } from "@/kit/settings/configService";
+import type { SwitchKey } from "@/kit/settings/readerSettings";
+import { secretFields } from "@/kit/settings/secretFields";
+import { isOn } from "@/kit/settings/setting";
 import { dig } from "@/kit/util/dig";
 import { maskSecrets } from "@/kit/util/maskSecrets";
 import { i18n } from "@/locales/i18n";
@@ -10,10 +13,24 @@ import { checkService, serviceRecords } from "@/services/integrations/outsideSer
 import { toast } from "@/services/toast";
 import type { InputValues } from "@/stores/managerStore";
 import type { CredentialSwitchRow } from "../rows";
+import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
 
 const masked = ["password", "token", "accessToken", "apiKey"];
 /** AnkiConnect works without one. */
 const isOptional = (key: string): boolean => key === "apiKey";
+
+/** The switches that are on, as other devices have them, while this one has no key for the service. */
+export async function servicesWithoutKey(): Promise<ReadonlySet<SwitchKey>> {
+  const found = await Promise.all(
+    ThirdpartySyncSwitchConfig.map(async ({ mode, authConfigKey, authFields }) => {
+      const needsKey = authFields.some(({ key }) => masked.includes(key) && !isOptional(key));
+      if (!isOn(mode) || !needsKey) return [];
+      const stored = await serviceRecords.read(authConfigKey);
+      return secretFields.thirdpartyToken.some((field) => stored[field]) ? [] : [mode];
+    }),
+  );
+  return new Set(found.flat());
+}
 
 export async function askCredentials(row: CredentialSwitchRow, onAccepted: () => void): Promise<void> {
   const stored = await serviceRecords.read(row.authConfigKey).catch(() => undefined);

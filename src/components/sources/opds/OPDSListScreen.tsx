@@ -2,6 +2,7 @@ import { useState } from "react";
 import { ScrollView, StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
+import { useAnswer } from "@/components/base/useAnswer";
 import { closeSheet, openInputSheet } from "@/components/sheets/sheetRequests";
 import type { CatalogAuth } from "@/kit/opds/catalogAuth";
 import { fetchOPDSFeed } from "@/kit/opds/opdsClient";
@@ -28,6 +29,8 @@ export function OPDSListScreen() {
   const [catalogs, setCatalogs] = useState(loadCatalogs);
   const [walk, setWalk] = useState<CatalogWalk | null>(null);
   const reload = () => setCatalogs(loadCatalogs());
+  // A visit may have brought the password.
+  const locked = useAnswer(() => catalogsWithoutPassword(catalogs), [catalogs, walk]);
   const complain = (error: unknown) => toast.error(failureText(error, "Operation failed"));
 
   const openCatalog = async (catalog: OPDSCatalog) => {
@@ -67,6 +70,7 @@ export function OPDSListScreen() {
               key={catalog.id}
               icon="book-open"
               label={catalog.title}
+              detail={locked?.has(catalog.id) ? t("The password is missing on this device.") : undefined}
               leadsOn
               onPress={() => openCatalog(catalog).catch(complain)}
               onRemove={() => removeCatalog(catalog.id).catch(complain).finally(reload)}
@@ -75,6 +79,13 @@ export function OPDSListScreen() {
         </ScrollView>
       )}
     </SourceScreen>
+  );
+}
+
+async function catalogsWithoutPassword(catalogs: readonly OPDSCatalog[]): Promise<ReadonlySet<string>> {
+  const known = await Promise.all(catalogs.map(authOf));
+  return new Set(
+    catalogs.flatMap(({ id, username }, place) => (username && !known[place]?.password ? [id] : [])),
   );
 }
 

@@ -1,0 +1,15 @@
+import { useAnswer } from "@/components/base/useAnswer";
+
+/** The keys of those records whose service asks for a credential that this device does not have. */
+export function useKeyless<Entry extends { key: string }>(
+  records: readonly Entry[],
+  lacksKey: (record: Entry) => Promise<boolean>,
+): ReadonlySet<string> {
+  const found = useAnswer(async () => {
+    const lacking = await Promise.all(records.map(lacksKey));
+    return new Set(records.flatMap(({ key }, place) => (lacking[place] ? [key] : [])));
+  }, [records]);
+  return found ?? none;
+}
+
+const none: ReadonlySet<string> = new Set();
