@@ -10,7 +10,7 @@ import { startTestServer } from "../account/testServer";
 import { makeBookFolder } from "../bookFolder";
 import { closeSheet, openApp, sheetsGone } from "./app";
 import { markedWords, selectWords, shownText, turned } from "./readerPage";
-import { signInByEmail } from "./signIn";
+import { chooseEmail, signInByEmail } from "./signIn";
 
 const model = await startLanguageModel();
 afterAll(model.stop);
@@ -77,6 +77,24 @@ async function chooseMode(page: Page, mode: string): Promise<void> {
   await press(page, "More");
   await page.getByText(mode, { exact: true }).click();
 }
+
+it("leaves a signed-out reader in the book, and leads to the login and back", async () => {
+  const { page, server, go, errors } = await start(await makeBookFolder(novel));
+  await go("/reader");
+  await turned(page);
+  for (const action of ["Dictionary", "Translate"]) {
+    await choose(page, "счастливые семьи", action);
+    await said(page, "Please sign in to use this feature");
+    expect(new URL(page.url()).pathname).toBe("/reader");
+    if (action === "Dictionary") await closeSheet(page);
+  }
+  await press(page, "Member login");
+  await chooseEmail(page, server);
+  await page.waitForURL("**/reader");
+  await choose(page, "счастливые семьи", "Translate");
+  await said(page, "happy families");
+  expect(errors).toEqual([]);
+});
 
 it("translates, explains and discusses a Russian book", { timeout: 300_000 }, async () => {
   const { page, server, go, errors } = await start(await makeBookFolder(novel));
