@@ -71,6 +71,7 @@ it("signs in, adds and removes a login, removes a device and deletes the account
 
 it("leads a signed-out user from a book's form to the login, and back to what was typed", async () => {
   const { page, server, errors } = await start();
+  await said(page, "Empty book list");
   await dropFiles(page, { "tides.txt": new TextEncoder().encode("High and low") });
   await said(page, "Added successfully: tides");
   await page.getByRole("button", { name: /tides/ }).last().click({ button: "right" });
