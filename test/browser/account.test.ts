@@ -82,6 +82,8 @@ it("leads a signed-out user from a book's form to the login, and back to what wa
   await press(page, "Get metadata");
   await press(page, "Member login");
   await page.waitForURL("**/login");
+  await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+  await sheetsGone(page);
   await page.goBack();
   expect(await author.inputValue()).toBe("Ann");
 

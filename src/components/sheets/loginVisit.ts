@@ -4,6 +4,8 @@
 import { usePathname } from "expo-router";
 import { useEffect, useRef } from "react";
 import { navigation } from "@/services/navigation";
+import { useManagerStore } from "@/stores/managerStore";
+import { useOpenSheets } from "./openSheets";
 import { closeSheet, openWhenFree } from "./sheetRequests";
 
 type Reopen = () => void;
@@ -14,6 +16,8 @@ export const readerPaths = ["/reader", "/pdf-reader", "/comic-reader"];
 
 const forms = new Set<() => Reopen>();
 let visit: { from: string; reopen?: Reopen } | null = null;
+/** Stands for the form that has stepped aside: what waits for its end goes on waiting. */
+const aside = { isForm: true, isScreenUsable: true };
 
 /** `keep` takes what has been typed, and gives the way to open the form again with it. */
 export function useKeptForm(keep: () => Reopen): void {
@@ -36,12 +40,16 @@ export function useLoginVisit(): void {
     if (visited.includes(path)) {
       if (visited.includes(from) || from === path) return;
       visit = { from, reopen: [...forms].at(-1)?.() };
+      if (visit.reopen) useOpenSheets.setState((open) => [...open, aside], true);
       closeSheet();
     } else if (visit) {
       const { reopen } = visit;
       const isBack = path === visit.from;
       visit = null;
-      if (isBack && reopen) openWhenFree(reopen);
+      const isFree = useManagerStore.getState().currentSheet === "";
+      if (isBack && reopen && isFree) reopen();
+      useOpenSheets.setState((open) => open.filter((sheet) => sheet !== aside), true);
+      if (isBack && reopen && !isFree) openWhenFree(reopen);
     }
   }, [path]);
 }
