@@ -48,7 +48,7 @@ const startApp = new Function(
 );
 const sql = await initSqlJs();
 
-const md5Of = (bytes: Uint8Array = new Uint8Array()) => createHash("md5").update(bytes).digest("hex");
+export const md5Of = (bytes: Uint8Array = new Uint8Array()) => createHash("md5").update(bytes).digest("hex");
 const packed = new Map<string, Map<string, Uint8Array>>();
 
 export class Device {

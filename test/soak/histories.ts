@@ -1,6 +1,6 @@
 // What simulated users did to each thing, and what must be left of it in the end.
 
-import type { Device } from "./device";
+import { type Device, md5Of } from "./device";
 import { coverOf, fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
 import type { World } from "./world";
 
@@ -18,6 +18,8 @@ interface History {
    * has to be the same on all devices.
    */
   isLoose: boolean;
+  /** A device without the book's file has brought the book back after its deletion, which may have taken every copy. */
+  mayLackFile: boolean;
 }
 
 export interface Findings {
@@ -80,12 +82,13 @@ export class Histories {
     this.noteRevival(device);
     for (const [id, { kind, key, text, entry }] of state) {
       const thing: ThingKind = things[kind];
+      if (kind === "book" && !state.has(`cover ${key}`)) this.leaveCoverToBook(key);
       const known = before.get(id)?.entry ?? entryOf(journal[`${thing.journal}.${key}`]);
       // What the restore has not changed here is no edit, and what this device never knew may have a newer text.
-      if (isMember(kind)) this.bringBack(kind, key).isLoose ||= !before.has(id);
-      else if (known === entry) this.bringBack(kind, key);
-      else if (known) this.renew(kind, key, text);
-      else Object.assign(this.bringBack(kind, key), { isLoose: true });
+      if (isMember(kind)) this.bringBack(device, kind, key).isLoose ||= !before.has(id);
+      else if (known === entry) this.bringBack(device, kind, key);
+      else if (known) this.renew(device, kind, key, text);
+      else Object.assign(this.bringBack(device, kind, key), { isLoose: true });
     }
     for (const [id, { kind, key }] of before) {
       if (state.has(id)) continue;
@@ -98,7 +101,7 @@ export class Histories {
   async reset(device: Device): Promise<void> {
     await this.world.until(device.app.generateSyncRecord());
     this.noteRevival(device);
-    for (const { kind, key, text } of (await stateOf(device)).values()) this.renew(kind, key, text);
+    for (const { kind, key, text } of (await stateOf(device)).values()) this.renew(device, kind, key, text);
   }
 
   async judge(devices: readonly Device[], hadOverlap: boolean): Promise<Findings> {
@@ -125,7 +128,12 @@ export class Histories {
     const endsDeleted = isAware || !isMember(kind);
     Object.assign(history, { wasDeleted: true, wasEverDeleted: true, endsDeleted });
     // Whether the book stays is told by its own history.
-    if (kind === "book") Object.assign(this.of("cover", key), { wasDeleted: true, endsDeleted: false });
+    if (kind === "book") this.leaveCoverToBook(key);
+  }
+
+  /** With a book comes and goes the cover that it has brought along. */
+  private leaveCoverToBook(key: string): void {
+    Object.assign(this.of("cover", key), { wasDeleted: true, endsDeleted: false });
   }
 
   /** Who does not know of it may find again in a list what was removed there. */
@@ -140,18 +148,21 @@ export class Histories {
   }
 
   /** It stays, whatever was deleted before. */
-  private bringBack(kind: ThingName, key: string): History {
-    return Object.assign(this.of(kind, key), { wasDeleted: false, endsDeleted: false });
+  private bringBack(device: Device, kind: ThingName, key: string): History {
+    const history = this.of(kind, key);
+    const mayLackFile = history.wasEverDeleted && !hasFile(device, key);
+    return Object.assign(history, { wasDeleted: false, endsDeleted: false, mayLackFile });
   }
 
-  private renew(kind: ThingName, key: string, text: string): void {
-    this.bringBack(kind, key);
+  private renew(device: Device, kind: ThingName, key: string, text: string): void {
+    this.bringBack(device, kind, key);
     this.write(kind, key, text);
   }
 
   private of(kind: ThingName, key: string): History {
     const id = `${kind} ${key}`;
-    const nothing = { wasDeleted: false, wasEverDeleted: false, endsDeleted: false, isLoose: false };
+    const untouched = { wasDeleted: false, wasEverDeleted: false, endsDeleted: false };
+    const nothing = { ...untouched, isLoose: false, mayLackFile: false };
     const history = this.all.get(id) ?? { kind, key, texts: [], ...nothing };
     this.all.set(id, history);
     return history;
@@ -166,6 +177,15 @@ function isMember(kind: ThingName): boolean {
   return thing.text !== undefined;
 }
 
+/** The covers that books came with are judged with the books. One that is still to give way to the choice is no state. */
+function isChosenCover({ app }: Device, key: string, text: string): boolean {
+  const choice = app.ConfigService.getObjectConfig(key, "bookCovers", { md5: "" });
+  return choice.md5 === md5Of(new TextEncoder().encode(text));
+}
+
+const hasFile = ({ disk }: Device, key: string) =>
+  Buffer.from(disk.get(pathsOf(key).book) ?? []).equals(fileOf(key));
+
 async function stateOf(device: Device): Promise<State> {
   const journal = device.app.ConfigService.getAllSyncRecord();
   const state: State = new Map();
@@ -173,8 +193,8 @@ async function stateOf(device: Device): Promise<State> {
     const thing: ThingKind = things[kind];
     for (const [key, text] of await thing.read(device)) {
       const entry = entryOf(journal[`${thing.journal}.${key}`]);
-      // The covers that books came with are judged with the books.
-      if (kind !== "cover" || entry) state.set(`${kind} ${key}`, { kind, key, text, entry });
+      if (kind !== "cover" || isChosenCover(device, key, text))
+        state.set(`${kind} ${key}`, { kind, key, text, entry });
     }
   }
   return state;
@@ -202,8 +222,8 @@ async function judge(history: History, devices: readonly Device[], hadOverlap: b
     else if (!isOld || !isLoose || new Set(found).size > 1) lose("lacks its last edit");
   }
   if (kind !== "book") return;
-  const hasFile = ({ disk }: Device) => Buffer.from(disk.get(pathsOf(key).book) ?? []).equals(fileOf(key));
-  if (!devices.every(hasFile)) lose("lacks its file");
+  const owners = devices.filter((device) => hasFile(device, key));
+  if (owners.length < devices.length && !(owners.length === 0 && history.mayLackFile)) lose("lacks its file");
   const covers = new Set(devices.map((device) => coverOf(device, key)));
   if (covers.size > 1) lose(`has several covers: ${[...covers].join(" | ")}`);
 }
