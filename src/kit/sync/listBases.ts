@@ -2,22 +2,52 @@
 // them what was added here and what was removed elsewhere.
 
 import * as v from "valibot";
+import { parseJson } from "../util/json";
 import { timeOfStamp } from "./compareJournals";
 import { ConfigDocument, mergedItems } from "./configDocument";
 
-const ListBase = v.object({
+export interface ListBase {
   /** The last sync of each device, by its id, that went into the document. */
-  stamps: v.record(v.string(), v.number()),
+  stamps: Record<string, number>;
   /** Texts of settings items, by name. */
-  lists: v.record(v.string(), v.string()),
-});
-export type ListBase = v.InferOutput<typeof ListBase>;
-
-/** The latest first. */
-export const ListBases = v.array(ListBase);
+  lists: Record<string, string>;
+}
 
 /** Uploads can fail, get lost or be overwritten for a while before one is known to have arrived. */
-const MOST = 8;
+const MOST = 12;
+
+/** Most documents have most lists in common. Each text is stored once, and named by its place among all. */
+const Stored = v.object({
+  texts: v.array(v.string()),
+  bases: v.array(
+    v.object({ stamps: v.record(v.string(), v.number()), lists: v.record(v.string(), v.number()) }),
+  ),
+});
+
+export function textOfBases(bases: readonly ListBase[]): string {
+  const places = new Map<string, number>();
+  const placeOf = (text: string) => {
+    const place = places.get(text) ?? places.size;
+    places.set(text, place);
+    return place;
+  };
+  const stored = bases.map(({ stamps, lists }) => ({ stamps, lists: mapValues(lists, placeOf) }));
+  return JSON.stringify({ texts: [...places.keys()], bases: stored });
+}
+
+/** The latest first. None when they cannot be read: a sync then takes nothing away from any list. */
+export function basesIn(text: string): ListBase[] {
+  const { success, output } = v.safeParse(Stored, parseJson(text));
+  if (!success) return [];
+  const { texts, bases } = output;
+  return bases.map(({ stamps, lists }) => ({
+    stamps,
+    lists: mapValues(lists, (place) => texts[place] ?? ""),
+  }));
+}
+
+const mapValues = <From, To>(record: Record<string, From>, map: (value: From) => To): Record<string, To> =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [name, map(value)]));
 
 /** The latest state that went into a document with these stamps, whatever has overtaken or overwritten others. */
 export function originOf(bases: readonly ListBase[], stamps: ListBase["stamps"]): ListBase | undefined {
@@ -30,10 +60,8 @@ export function originOf(bases: readonly ListBase[], stamps: ListBase["stamps"])
 
 /** `origin` is that of the cloud's document, which stays until the cloud goes back to a later one. */
 export function withBase(bases: readonly ListBase[], base: ListBase, origin?: ListBase): readonly ListBase[] {
-  const [last] = bases;
-  const isUnchanged = last && isWithin(last.stamps, base.stamps) && isSame(last.lists, base.lists);
-  if (isUnchanged || bases.some((known) => isSame(known, base)) || Object.keys(base.stamps).length === 0)
-    return bases;
+  const isKnown = bases.some((known) => isSame(known, base));
+  if (isKnown || Object.keys(base.stamps).length === 0) return bases;
   const kept = [base, ...bases].slice(0, MOST);
   return origin && !kept.includes(origin) ? [...kept, origin] : kept;
 }

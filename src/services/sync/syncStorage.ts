@@ -1,6 +1,5 @@
 // This device's records and settings, as a sync reads and changes them.
 
-import * as v from "valibot";
 import { files } from "@/device/storage/files";
 import { keyValue } from "@/device/storage/keyValue";
 import type { TableName } from "@/kit/records/databaseList";
@@ -11,11 +10,10 @@ import { isSecretGroup, splitSecrets } from "@/kit/settings/secretFields";
 import { isOn } from "@/kit/settings/setting";
 import type { SettingAddress } from "@/kit/sync/configDocument";
 import { fieldsOf, isPlainObject, isSameEntry, type Journal } from "@/kit/sync/journal";
-import { type ListBase, ListBases } from "@/kit/sync/listBases";
+import { basesIn, type ListBase, textOfBases } from "@/kit/sync/listBases";
 import type { Side } from "@/kit/sync/mergeLists";
 import type { Change, Incoming, SyncStorage } from "@/kit/sync/syncPorts";
 import { breathe, inSlices } from "@/kit/util/inSlices";
-import { parseJson } from "@/kit/util/json";
 import { afterWrites, readKeysInSlices, recordAddress, writeWithEntries } from "../records/databaseService";
 import { TokenService } from "../tokenService";
 import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./configDocument";
@@ -39,7 +37,7 @@ export async function openSyncStorage(): Promise<SyncStorage> {
     takeSetting,
     changeSetting,
     readBases,
-    keepBases: (bases) => files.write(BASES, JSON.stringify(bases)),
+    keepBases: (bases) => files.write(BASES, textOfBases(bases)),
     dumpConfig: membersOfConfig,
   };
 }
@@ -153,11 +151,9 @@ function setSetting({ kind, item, key }: SettingAddress, value: unknown): void {
   else KeyValueStore.setEntry(item, key, value);
 }
 
-/** Without them the next sync takes nothing away from any list. */
 async function readBases(): Promise<ListBase[]> {
   const { exists } = await files.info(BASES);
-  const read = v.safeParse(ListBases, exists ? parseJson(await files.readText(BASES)) : []);
-  return read.success ? read.output : [];
+  return exists ? basesIn(await files.readText(BASES)) : [];
 }
 
 /** The list that shows the parsers does not travel with them. */
