@@ -478,6 +478,48 @@ describe("lists", () => {
     for (const device of [a, b]) expect([...stars(device)].sort()).toEqual(["1", "2", "4"]);
   });
 
+  test("a shelf that is made anew keeps no book that another device has removed", async () => {
+    const { a, b, sync } = await setUp();
+    a.app.ConfigService.deleteMapConfig("Sea", "shelfList");
+    shelve(b, "1");
+    await sync(b);
+    shelve(a, "2");
+    await sync(a);
+    b.app.ConfigService.deleteFromMapConfig("Sea", "1", "shelfList");
+    for (const device of [b, a]) await sync(device);
+    expect([shelf(a), shelf(b)]).toEqual([["2"], ["2"]]);
+  });
+
+  test("what a reset puts in place outlasts a shelf's deletion by a device that has not heard of it", async () => {
+    const { a, b, world, sync } = await setUp();
+    shelve(a, "1");
+    for (const device of [a, b]) await sync(device);
+    await world.finish(a.app.generateSyncRecord());
+    b.app.ConfigService.deleteMapConfig("Sea", "shelfList");
+    shelve(b, "2");
+    for (const device of [a, b, a]) await sync(device);
+    expect([shelf(a)?.toSorted(), shelf(b)?.toSorted()]).toEqual([
+      ["1", "2"],
+      ["1", "2"],
+    ]);
+  });
+
+  test("a deleted shelf stays away from a device whose upload before it knew the shelf was lost", async () => {
+    const { a, b, world, sync } = await setUp();
+    star(a, "1");
+    for (const device of [a, b, a]) await sync(device);
+    for (let wait = 0; wait < 10_000; wait++) world.now();
+    await sync(b);
+    star(a, "2");
+    await expect(sync(a, /^upload.*config.json/)).rejects.toThrow();
+    unstar(a, "2");
+    shelve(b, "1");
+    for (const device of [b, a]) await sync(device);
+    b.app.ConfigService.deleteMapConfig("Sea", "shelfList");
+    for (const device of [b, a, b]) await sync(device);
+    expect([shelf(a), shelf(b)]).toEqual([undefined, undefined]);
+  });
+
   test("a sync that is overtaken by another device's loses no addition", async () => {
     const { a, b, world, sync, meanwhile } = await setUp();
     star(a, "1");

@@ -3,6 +3,7 @@
 
 import type { StoredEntry } from "@/device/storage/keyValue";
 import { StyleKeys } from "../config/styleKeys";
+import { isMerged, addressOf as settingOf } from "../sync/configDocument";
 import { KeyValueStore } from "./keyValueStore";
 import type { SettingKey } from "./readerSettings";
 
@@ -17,7 +18,10 @@ export interface SyncRecordKey {
 export interface SyncRecord {
   operation: string;
   time: number;
-  /** When this was deleted before it was made anew. The sync must not take that for a conflict. */
+  /**
+   * When this was deleted before it was made anew. The sync must not take that for a conflict. Of a list: when the last
+   * restore or reset took place that has gone into it, also if the list is deleted.
+   */
   revives?: number;
 }
 
@@ -166,9 +170,11 @@ export const ConfigService = {
     const last = ConfigService.getSyncRecord(key);
     // Another device's clock may be fast: what is changed after its change is newer all the same.
     const time = Math.max(Date.now(), (last.time || 0) + 1);
-    if (operation === "delete" || !last.operation) return { operation, time };
-    const revives = last.operation === "delete" ? last.time : last.revives;
-    return { operation: "update", time, ...(revives !== undefined && { revives }) };
+    const isList = isMerged(settingOf(addressOf(key)));
+    if (!last.operation || (operation === "delete" && !isList)) return { operation, time };
+    const revives = last.operation === "delete" && !isList ? last.time : last.revives;
+    const known = operation === "delete" ? operation : "update";
+    return { operation: known, time, ...(revives !== undefined && { revives }) };
   },
 
   /** What `setSyncRecord` stores, for a writer that has to keep it together with the change itself. */

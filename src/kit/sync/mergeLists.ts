@@ -2,7 +2,6 @@
 // against the state from which both set out. Without such a state nothing is taken away.
 
 import type { SyncRecord } from "../settings/configService";
-import { revives } from "./compareJournals";
 import type { ItemName } from "./configDocument";
 import { isPlainObject } from "./journal";
 
@@ -30,11 +29,8 @@ export function mergeSetting(item: ItemName, base: unknown, ours: Side, theirs: 
 }
 
 /** Where a restore has put a list in place, only somebody who knew of that can take anything away. */
-function isAnew({ entry }: Side, other: Side): boolean {
-  if (!entry || !other.entry) return false;
-  if (other.value === undefined) return revives(entry, other.entry);
-  return (entry.revives ?? -1) > (other.entry.revives ?? -1);
-}
+const isAnew = ({ entry }: Side, other: Side): boolean =>
+  (entry?.revives ?? -1) > (other.entry?.revives ?? -1);
 
 interface ListRules {
   keepsNewer: boolean;

@@ -53,7 +53,8 @@ export function journalOfRestore(before: Journal, restored: Restored, now: numbe
   for (const [key, entry] of before) {
     if (present.has(key)) continue;
     if (!isReplaced(key) || !isLiving(entry)) journal.set(key, entry);
-    else if (isGroup(key)) journal.set(key, { operation: "delete", time: timeAfter(entry, now) });
+    else if (isGroup(key))
+      journal.set(key, { ...madeAnew(timeAfter(entry, now), entry, now), operation: "delete" });
     // Anything else that was made since the backup comes back from the cloud.
   }
   return journal;

@@ -14,7 +14,7 @@ import {
   mergedItems,
   type SettingAddress,
 } from "./configDocument";
-import { fieldsOf, isLiving, type Journal, withRevival } from "./journal";
+import { fieldsOf, isLiving, type Journal } from "./journal";
 import { baseFrom, documentOf, type ListBase, originOf, stampsOf, withBase } from "./listBases";
 import { mergeSetting, type Side } from "./mergeLists";
 import type { SyncStorage } from "./syncPorts";
@@ -113,5 +113,6 @@ function entryOf(value: unknown, ours: Side, cloud: Side): SyncRecord {
   const { entry, value: held } = mine > theirs ? ours : cloud;
   const isThere = entry && isSame(held, value) && isLiving(entry) === (value !== undefined);
   const known = isThere ? entry : { operation, time: Math.max(mine, theirs) + 1 };
-  return withRevival(withRevival(known, ours.entry), cloud.entry);
+  const revives = Math.max(ours.entry?.revives ?? -1, cloud.entry?.revives ?? -1);
+  return revives < 0 ? known : { ...known, operation, revives };
 }

@@ -57,7 +57,7 @@ test("a restore makes an edit of what it changes here, and none of what this dev
     [note("deleted")]: { ...at(now), revives: now },
     [note("unknown")]: { ...at(3), revives: now },
     [shelf("Old")]: { ...at(0), revives: now },
-    [shelf("Since")]: at(now, "delete"),
+    [shelf("Since")]: { ...at(now, "delete"), revives: now },
     [word]: at(9),
   });
   expect(journal[note("edited")].time).toBeGreaterThan(1e12);
