@@ -295,6 +295,21 @@ describe("covers and files", () => {
     expect([coversOn(a), coversOn(b)]).toEqual([{ "2.png": original }, { "2.png": original }]);
   });
 
+  test("a cover whose choice has not come yet stays on the drive, and a reset holds on to it", async () => {
+    for (const resets of [false, true]) {
+      const { a, b, world, change, make, sync, inCloud } = await setUpBooks();
+      await make(a, "book", "3");
+      await change(a, "3", "first", "png", /^$/);
+      await sync(a);
+      await change(a, "3", "newer", "png", /^$/);
+      await sync(b);
+      expect(inCloud()["3.png"]).toBe("newer");
+      if (resets) await world.finish(b.app.generateSyncRecord());
+      for (const device of [b, a, b]) await sync(device);
+      for (const covers of [coversOn(a), coversOn(b), inCloud()]) expect(covers["3.png"]).toBe("newer");
+    }
+  });
+
   test("a file that has vanished from the drive is sent again by a device that has it", async () => {
     const { a, sync, stored } = await setUpBooks();
     a.app.ConfigService.setReaderConfig("autoOffline", "yes");

@@ -6,7 +6,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { i18n } from "@/locales/i18n";
 import { BookUtil } from "../library/bookUtil";
-import { keepRestoredCovers } from "../library/coverChoices";
+import { chooseCoversHere } from "../library/coverChoices";
 import { keepSecrets } from "../sync/configDocument";
 import { toast } from "../toast";
 import { runTask, withPercent } from "./backupTask";
@@ -32,7 +32,7 @@ export function restoreFrom(picked: Pick<GivenFile, "copyInto">): Promise<boolea
       report(100);
       const chosen = Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES));
       await replaceLibrary(replacement).finally(BookUtil.clearBookNameList);
-      await keepRestoredCovers(chosen).catch(log);
+      await chooseCoversHere(chosen).catch(log);
       // Only now, since the secure store has no way back.
       for (const { group, key, record } of secrets) await keepSecrets(group, key, record).catch(log);
     } finally {

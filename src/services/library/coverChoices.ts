@@ -40,9 +40,9 @@ export async function hasChosenCover(key: string): Promise<boolean> {
   return exists && md5 === choice.md5;
 }
 
-/** After a restore, whose covers take the place of those that were chosen before it. */
-export async function keepRestoredCovers(chosenBefore: readonly string[]): Promise<void> {
-  for (const key of chosenBefore) {
+/** Where this device's covers are declared the right ones: what it has takes the place of other choices for these books. */
+export async function chooseCoversHere(keys: readonly string[]): Promise<void> {
+  for (const key of keys) {
     const isChosen = ConfigService.getObjectConfig(key, COVER_CHOICES, null) && (await hasChosenCover(key));
     const [name] = isChosen ? [] : await filesOfBook(coverFolder, key);
     if (name) await chooseCover(key, async () => name);

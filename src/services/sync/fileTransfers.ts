@@ -87,19 +87,14 @@ async function fetchCover(drive: SyncUtil, task: FileTask): Promise<boolean> {
 
 /** The covers that it replaces go. One that the drive keeps is tried again with the next sync. */
 async function finishCover(drive: SyncUtil, task: FileTask): Promise<void> {
-  const { name, direction, replaces, debt } = task;
+  const { replaces, debt } = task;
   const key = keyOfCover(task);
   if (isCoverOvertaken(key, debt)) return;
   for (const old of replaces?.local ?? []) await files.remove(files.join(coverFolder, old));
   let areGone = true;
   for (const old of replaces?.cloud ?? []) areGone = (await drive.deleteListed(old, "cover")) && areGone;
-  if (!debt) return;
-  if (await hasChosenCover(key)) {
-    if (areGone) settleDebt("cover", key, debt);
-  } else if (direction === "down") {
-    // An older cover of the same size: the device that has the chosen one sends it when it is missing.
-    await drive.deleteListed(name, "cover");
-  }
+  // What came may be newer than the choice that is known here: the next sync looks again.
+  if (debt && areGone && (await hasChosenCover(key))) settleDebt("cover", key, debt);
 }
 
 /**

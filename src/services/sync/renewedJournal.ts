@@ -4,8 +4,10 @@ import { databaseList, type TableName } from "@/kit/records/databaseList";
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { addressOf, ConfigDocument, journalKeyOf } from "@/kit/sync/configDocument";
+import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { isTable, journalOf, kindOf, recordPrefix, textOfJournal } from "@/kit/sync/journal";
 import { journalOfReset, journalOfRestore } from "@/kit/sync/renewedJournal";
+import { chooseCoversHere } from "../library/coverChoices";
 import { readKeys } from "../records/databaseService";
 import { JOURNAL } from "./configDocument";
 import { FILES_DUE } from "./syncLibrary";
@@ -13,7 +15,7 @@ import { readJournal } from "./syncStorage";
 
 type KeysOfTables = ReadonlyMap<TableName, ReadonlySet<string>>;
 
-/** Rejects, and changes nothing, when a table cannot be read. */
+/** Rejects, and leaves the journal as it was, when a table cannot be read. */
 export async function generateSyncRecord(): Promise<void> {
   const tables = new Map<TableName, ReadonlySet<string>>();
   for (const table of databaseList) {
@@ -21,6 +23,8 @@ export async function generateSyncRecord(): Promise<void> {
     if (!keys) throw new Error(`The table ${table} cannot be read`);
     tables.set(table, keys);
   }
+  // Another device's choice may have come without its picture, or the picture without the choice.
+  await chooseCoversHere(Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES)));
   const items = new Map(configList.map((name) => [name, ConfigService.getItem(name) ?? ""]));
   const present = journalKeysOf(tables, items);
   ConfigService.setItem(
