@@ -22,6 +22,8 @@ export const storm = (world: World, part: number) => () =>
 
 export interface SimulatedDrive {
   connect(device: Device): { type: string; client: DriveClient };
+  /** The paths of all files of which only half was kept at some time. */
+  damaged?: ReadonlySet<string>;
   stop?(): Promise<void>;
 }
 
@@ -35,6 +37,7 @@ function attempt<Result>(fault: Fault | undefined, work: () => Result): Result {
 /** A careless drive keeps half of an upload that was cut, and ends a cut download as if it were whole. */
 export function memoryDrive(world: World, weather: Weather, type: DriveType, isCareless: boolean) {
   const stored = new Map<string, Uint8Array>();
+  const damaged = new Set<string>();
   const half = (bytes: Uint8Array) => bytes.subarray(0, bytes.length >> 1);
   const connect = ({ disk, life }: Device) => {
     const ask = <Result>(operation: string, work: () => Result, cut?: () => Result) =>
@@ -63,7 +66,10 @@ export function memoryDrive(world: World, weather: Weather, type: DriveType, isC
         ask(
           `upload ${path}`,
           () => void stored.set(path, find(disk, from)),
-          () => attempt("lose", () => void stored.set(path, half(find(disk, from)))),
+          () => {
+            damaged.add(path);
+            attempt("lose", () => void stored.set(path, half(find(disk, from))));
+          },
         ),
       downloadFile: (path, target) =>
         ask(
@@ -75,7 +81,7 @@ export function memoryDrive(world: World, weather: Weather, type: DriveType, isC
     };
     return { type, client };
   };
-  return { connect, stored };
+  return { connect, stored, damaged };
 }
 
 /** A kind's real client against its server. Files pass between the simulated disks and the tests' host. */

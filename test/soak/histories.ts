@@ -23,8 +23,12 @@ interface History {
 }
 
 export interface Findings {
+  /** What must never happen. */
   losses: string[];
+  /** Things of which an older edit has won, in a schedule whose runs overlapped. */
   olderWins: number;
+  /** Entries of lists that have come back, in a schedule whose runs overlapped or where the lists were damaged. */
+  undoneRemovals: number;
   things: number;
 }
 
@@ -104,9 +108,11 @@ export class Histories {
     for (const { kind, key, text } of (await stateOf(device)).values()) this.renew(device, kind, key, text);
   }
 
-  async judge(devices: readonly Device[], hadOverlap: boolean): Promise<Findings> {
-    const findings: Findings = { losses: [], olderWins: 0, things: this.all.size };
-    for (const history of this.all.values()) await judge(history, devices, hadOverlap, findings);
+  /** `hadDamage`: a document with the lists was cut in the cloud. */
+  async judge(devices: readonly Device[], hadOverlap: boolean, hadDamage: boolean): Promise<Findings> {
+    const findings: Findings = { losses: [], olderWins: 0, undoneRemovals: 0, things: this.all.size };
+    const conditions = { hadOverlap, mayUndoRemovals: hadOverlap || hadDamage };
+    for (const history of this.all.values()) await judge(history, devices, conditions, findings);
     for (const kind of ["star", "shelved", "collected"] as const) {
       const lists = await Promise.all(
         devices.map(async (device) => [...(await things[kind].read(device)).keys()].join()),
@@ -203,7 +209,21 @@ async function stateOf(device: Device): Promise<State> {
 const entryOf = (entry: { operation: string; time: number } | undefined) =>
   entry ? `${entry.operation} ${entry.time}` : "";
 
-async function judge(history: History, devices: readonly Device[], hadOverlap: boolean, findings: Findings) {
+interface Conditions {
+  hadOverlap: boolean;
+  /**
+   * Lists travel without their deletions. When a document with them was overwritten or cut, a device may meet a list
+   * that has an entry and no state by which to tell whether that was removed or added. It must stay then.
+   */
+  mayUndoRemovals: boolean;
+}
+
+async function judge(
+  history: History,
+  devices: readonly Device[],
+  { hadOverlap, mayUndoRemovals }: Conditions,
+  findings: Findings,
+) {
   const { kind, key, texts, wasDeleted, endsDeleted } = history;
   // A deletion may have taken a text with it, before a restore brought back an older one.
   const isLoose = history.isLoose || history.wasEverDeleted;
@@ -211,7 +231,8 @@ async function judge(history: History, devices: readonly Device[], hadOverlap: b
   const lose = (what: string) =>
     findings.losses.push(`${kind} ${key} ${what}: ${JSON.stringify({ found, texts })}`);
   const absent = found.filter((text) => text === undefined).length;
-  if (endsDeleted && absent < devices.length) lose("was deleted and is there");
+  if (endsDeleted && absent === 0 && isMember(kind) && mayUndoRemovals) findings.undoneRemovals += 1;
+  else if (endsDeleted && absent < devices.length) lose("was deleted and is there");
   // All must agree.
   if (absent > 0 && !(wasDeleted && absent === devices.length)) lose("is missing");
   if (wasDeleted || absent > 0) return;

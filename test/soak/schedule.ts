@@ -5,7 +5,7 @@ import type { DriveType } from "@/kit/drives/driveKinds";
 import { driveServers } from "../servers/driveServers";
 import { memoryDrive, memoryServer, realDrive, type SimulatedDrive, storm, type Weather } from "./clouds";
 import { Device } from "./device";
-import { type Backup, Histories } from "./histories";
+import { type Backup, type Findings, Histories } from "./histories";
 import { pathsOf, things } from "./things";
 import { World } from "./world";
 
@@ -13,13 +13,8 @@ const ACTS = 45;
 const CLEAN_ROUNDS = 3;
 const MOST_DEVICES = 4;
 
-export interface Verdict {
-  /** What must never happen. */
-  losses: string[];
-  /** Things of which an older edit has won, in a schedule whose runs overlapped. */
-  olderWins: number;
+export interface Verdict extends Findings {
   hadOverlap: boolean;
-  things: number;
   runs: number;
   failedRuns: number;
   kills: number;
@@ -50,6 +45,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   const verdict: Verdict = {
     losses: [],
     olderWins: 0,
+    undoneRemovals: 0,
     hadOverlap: false,
     things: 0,
     runs: 0,
@@ -144,7 +140,8 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     if (type === "adrive") for (const device of devices) await world.finish(fetchLacking(device));
     // What counts is what is stored.
     for (const device of devices) await device.boot();
-    return { ...verdict, ...(await histories.judge(devices, verdict.hadOverlap)) };
+    const hadDamage = !!drive.damaged?.has("config/config.json");
+    return { ...verdict, ...(await histories.judge(devices, verdict.hadOverlap, hadDamage)) };
   } finally {
     for (const device of devices) device.kill();
     await drive.stop?.();
