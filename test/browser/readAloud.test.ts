@@ -140,11 +140,8 @@ withEspeak(
     await openPlayer(page);
     await press(page, "Play");
     await page.getByText("Please select a voice first").waitFor();
+    // The choice leads back, and the reading begins.
     await press(page, "eSpeak English (America)");
-    await press(page, "Back");
-    await turned(page);
-    await openPlayer(page);
-    await press(page, "Play");
     await hear(one.slice(0, 6));
     await turned(page, "a0");
 

@@ -59,7 +59,11 @@ export class BookFollower {
     // Sentences without a sound may lie between the two.
     const endsPage = (_: unknown, step: number) => checkReachPageEnd(after + step, nodes, visibleNodeList);
     if (!isPaginated && nodes.slice(after, index).some(endsPage)) WebViewUtil.nextPage(webView);
-    WebViewUtil.highlightAudioNode(webView, text, buildTtsHighlightStyle());
+    this.mark({ text });
+  }
+
+  mark({ text }: { text: string }): void {
+    WebViewUtil.highlightAudioNode(this.session.webView, text, buildTtsHighlightStyle());
   }
 
   unmark(): void {
@@ -81,7 +85,7 @@ export class BookFollower {
       WebViewUtil.goToChapterDocIndex(webView, chapter);
     }
     WebViewUtil.scrollToText(webView, text);
-    WebViewUtil.highlightAudioNode(webView, text, buildTtsHighlightStyle());
+    this.mark({ text });
     WebViewUtil.visibleText(webView);
   }
 }

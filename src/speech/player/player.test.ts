@@ -134,6 +134,7 @@ class World {
           for (const delay of [200, 200]) this.later(delay, tell);
         },
         follow: (_, nodes, index) => (this.highlighted = nodes[index]?.text ?? ""),
+        mark: () => {},
       },
       show: (view) => (this.view = view),
       giveUp: (error) => this.troubles.push(error),

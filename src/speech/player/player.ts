@@ -43,6 +43,8 @@ export interface PlayerPorts extends ClipSource {
     ask(chapter?: number): void;
     /** Shows a sentence. `after`: reading has come there by itself, from that one. */
     follow(chapter: number, nodes: readonly SpeechNode[], index: number, after?: number): void;
+    /** Marks a sentence if it is on the page, and turns no page. */
+    mark(node: SpeechNode): void;
   };
   /** Never rejects. */
   makeNodes(chapter: Chapter): Promise<SpeechNode[]>;
@@ -170,6 +172,11 @@ export class Player {
     this.#hasAnswered = false;
     const before = this.#clips?.nodes.slice(0, this.#index).map(({ text }) => text);
     this.#load(this.#chapter, before ? lettersIn(before) : this.#start);
+  }
+
+  /** The book's page has lost its mark. */
+  openedAnew(): void {
+    if (!this.isUntouched && this.sentence) this.ports.book.mark(this.sentence);
   }
 
   /** The audio player has gone on to its next item by itself. */

@@ -61,6 +61,8 @@ export class ReadAloud {
   connect(): () => void {
     const { player } = this;
     let wasWide = isWide();
+    const { session } = this;
+    let { openings } = session.screen.getState();
     const listeners = [
       audioPlayer.addEventListener("MediaItemTransition", ({ index, reason }) => {
         if (reason === "auto") player.clipBegan(audioPlayer.getQueue()[index]?.mediaId ?? "");
@@ -80,6 +82,12 @@ export class ReadAloud {
       }),
     ];
     const stops = [
+      // The book opens anew when the reader comes back to it from some screens, as from the list of voices.
+      session.screen.subscribe((now) => {
+        if (session.stage !== "shown" || now.openings === openings) return;
+        openings = now.openings;
+        player.openedAnew();
+      }),
       useReaderStore.subscribe((state, before) => this.#readerChanged(state, before)),
       useManagerStore.subscribe(({ appState, currentSheet }, before) => {
         if (appState === "active" && before.appState !== "active") {

@@ -12,7 +12,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
 import type { ReadAloud } from "../player/readAloud";
-import { voicesOfEngine } from "../voices/voiceLists";
+import { shortName, voicesOfEngine } from "../voices/voiceLists";
 import { formatSpeed, formatTimerValue } from "./speechLabels";
 
 export function PlayerControls({ readAloud }: { readAloud: ReadAloud }) {
@@ -71,7 +71,8 @@ function useVoiceLabel(): string | undefined {
   const engine = useReaderStore((state) => state.speechEngine);
   const plugins = usePluginStore((state) => state.ttsPlugins);
   const voices = useAnswer(() => voicesOfEngine(engine, plugins), [engine, plugins]);
-  return voices && (voices.find(({ identifier }) => identifier === voice)?.name ?? voice);
+  const chosen = voices?.find(({ identifier }) => identifier === voice);
+  return chosen ? shortName(chosen).name : voices && voice;
 }
 
 const styles = StyleSheet.create({

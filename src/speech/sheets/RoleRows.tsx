@@ -20,6 +20,7 @@ import { castRoles, type Role, roleEngine, roles, storeRoleVoice } from "../voic
 import {
   deviceLanguage,
   nameWithGender,
+  shortName,
   sortLanguageList,
   type Voice,
   voicesOfEngine,
@@ -80,9 +81,11 @@ export function RoleRows() {
       toast.success(t("Setup successful"), { duration: 1_000 });
     },
   });
-  const nameOf = (identifier: string) =>
-    voices.find((voice) => voice.identifier === identifier)?.name ??
-    (engine === SYSTEM_ENGINE ? "" : identifier);
+  const nameOf = (identifier: string) => {
+    const voice = voices.find((each) => each.identifier === identifier);
+    if (voice) return nameWithGender(shortName(voice));
+    return engine === SYSTEM_ENGINE ? "" : identifier;
+  };
   const row = (asked: Question, answer: string): LinkRow => ({
     title: asked.title,
     value: answer || t("Please select"),

@@ -50,7 +50,11 @@ export function VoiceListScreen() {
   const plugins = usePluginStore((state) => state.ttsPlugins);
   const custom = useMemo(() => customVoices(plugins), [plugins]);
   const [serverFailure, setServerFailure] = useState("");
-  const official = useAnswer(() => serverVoices(setServerFailure), []);
+  // Who looks for another voice need not have an account server.
+  const official = useAnswer(
+    async () => (tab === "Official" ? serverVoices(setServerFailure) : undefined),
+    [tab],
+  );
   const voices = { Local: local, Official: official, Custom: custom }[tab];
   useEffect(() => {
     void usePluginStore.getState().fetchPlugins();

@@ -109,6 +109,12 @@ export async function voicesOfEngine(
     : customVoices(records.filter(({ key }) => key === engine));
 }
 
+/** For narrow places: of "Google Deutsch" no more than the maker's name could be read there. */
+export const shortName = (voice: Voice): Voice => ({
+  ...voice,
+  name: voice.name.replace(/^(eSpeak|Google|Microsoft) (?=.)/, ""),
+});
+
 export function nameWithGender({ name, gender }: Voice): string {
   if (!isSex(gender)) return name;
   return `${name} - ${i18n.t(gender === "female" ? "Female" : "Male")}`;
