@@ -72,7 +72,8 @@ async function chapterText(reader: Reader): Promise<string> {
         const isInside =
           (at > start.section || span.end > start.offset) && (at < end.section || span.start < end.offset);
         const isOnThisSide = at !== section || span.end > offset === step > 0;
-        if (text && isInside && isOnThisSide) yield readSpan(text, span);
+        const paragraph = text && isInside && isOnThisSide && readSpan(text, span);
+        if (paragraph) yield paragraph;
       }
     }
   }
