@@ -105,6 +105,15 @@ it("has hard words explained at the level of the text's language, but no Korean 
   expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(["これはくじらです"], "N3", "ja", "en", false);
 });
 
+it.each([
+  [{}, "HSK3"],
+  [{ currentChineseLevel: "5" }, "HSK5"],
+])("names the Chinese level as learners do: %o is %s", async (settings, level) => {
+  storeSettings(settings);
+  await explain(["这是一条船"]);
+  expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(["这是一条船"], level, "zh", "en", false);
+});
+
 it("sends no text twice to have its words explained, unless in another language", async () => {
   await explain(["A ship"], "A boat");
   // What stands on later pages can wait until they come near.
