@@ -310,6 +310,16 @@ describe("covers and files", () => {
     }
   });
 
+  test("a reset holds on to a cover also where the drive has another one of its size", async () => {
+    const { a, b, world, change, sync, inCloud } = await setUpBooks();
+    await change(a, "1", "first", "png", /^$/);
+    for (const device of [a, b]) await sync(device);
+    await change(b, "1", "other", "png", /^$/);
+    await world.finish(a.app.generateSyncRecord());
+    for (const device of [a, b]) await sync(device);
+    for (const covers of [coversOn(a), coversOn(b), inCloud()]) expect(covers["1.png"]).toBe("first");
+  });
+
   test("a file that has vanished from the drive is sent again by a device that has it", async () => {
     const { a, sync, stored } = await setUpBooks();
     a.app.ConfigService.setReaderConfig("autoOffline", "yes");

@@ -43,8 +43,9 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
       onRead,
       onCompared: ({ books, objectConfig }) => {
         if (books.save.length > 0 || books.upload.length > 0) markFilesDue();
-        // A cover that another device has chosen may have the size of the one that is here.
-        const covers = [...objectConfig.save, ...objectConfig.update].map(fieldsOf);
+        // The covers that two devices have chosen may differ in nothing that a listing tells.
+        const { save, update, upload } = objectConfig;
+        const covers = [...save, ...update, ...upload].map(fieldsOf);
         oweDrive(
           "cover",
           covers.flatMap(({ name, key }) => (name === COVER_CHOICES ? key : [])),
