@@ -8,7 +8,7 @@ export { undoUnfinishedRestore } from "@/services/backup/replaceLibrary";
 export { restoreFrom } from "@/services/backup/restoreFromLocal";
 export { BookUtil } from "@/services/library/bookUtil";
 export { CoverUtil } from "@/services/library/coverUtil";
-export { DatabaseService } from "@/services/records/databaseService";
+export { afterWrites, DatabaseService } from "@/services/records/databaseService";
 export { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
 export { generateSyncRecord } from "@/services/sync/renewedJournal";
 export { markFilesDue, syncLibrary } from "@/services/sync/syncLibrary";

@@ -80,6 +80,8 @@ export class Histories {
   }
 
   async restore(device: Device, { archive, state }: Backup): Promise<void> {
+    // What was written a moment ago gives way, too.
+    await this.world.until(device.app.afterWrites(async () => {}));
     const before = await stateOf(device);
     const journal = device.app.ConfigService.getAllSyncRecord();
     await this.world.until(device.restore(archive));
