@@ -106,6 +106,7 @@ export class Histories {
 
   async reset(device: Device): Promise<void> {
     await this.world.until(device.app.generateSyncRecord());
+    await this.world.until(device.app.afterWrites(async () => {}));
     this.noteRevival(device);
     for (const { kind, key, text } of (await stateOf(device)).values()) this.renew(device, kind, key, text);
   }
