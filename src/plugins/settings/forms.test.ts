@@ -8,8 +8,8 @@ import { listen, portOf } from "../../../host/listen";
 import { storeSettings } from "../../../test/settings";
 import { getBuiltinPluginDefinition } from "../catalogue";
 import { chosenEngine } from "../lookup/translation";
-import { handleFetchModels, needsKey } from "./modelList";
-import { saveService, startValues } from "./servicePlugins";
+import { handleFetchModels, lacksKey as modelLacksKey, needsKey } from "./modelList";
+import { lacksKey, saveService, startValues } from "./servicePlugins";
 
 let reply: [status: number, body: unknown];
 let headers: IncomingHttpHeaders;
@@ -52,6 +52,21 @@ function save(key: string, typed: Record<string, string>, isNew = true) {
   const definition = getBuiltinPluginDefinition(key);
   return definition && saveService(definition, { ...startValues(definition), ...typed }, isNew);
 }
+
+it("knows services and models that another device has brought without their keys", async () => {
+  const blank = { type: "translation", displayName: "", icon: "", version: "", scriptSHA256: "", script: "" };
+  const lacking = (key: string, config: Record<string, string>) => lacksKey({ ...blank, key, config });
+  expect(await lacking("deepl-translate-plugin", { keyType: "free" })).toBe(true);
+  expect(await lacking("libre-translate-plugin", { baseUrl: "https://libre.example" })).toBe(false);
+  expect(await save("deepl-translate-plugin", { keyType: "free", apiKey: "own" })).toBe(true);
+  expect(await lacking("deepl-translate-plugin", { keyType: "free" })).toBe(false);
+  await deletePlugin("deepl-translate-plugin");
+  await usePluginStore.getState().fetchPlugins();
+
+  const model = { key: "7", displayName: "Mine", config: { providerId: "openai", endpoint: "" } };
+  expect(await modelLacksKey(model)).toBe(true);
+  expect(await modelLacksKey({ ...model, config: { providerId: "ollama", endpoint: "" } })).toBe(false);
+});
 
 it("asks for a key only where a service needs one", async () => {
   expect(await save("deepl-translate-plugin", { keyType: "free", apiKey: " " })).toBe(false);
