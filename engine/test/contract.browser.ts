@@ -203,7 +203,7 @@ const cases: Case[] = [
   {
     name: "marks of a search",
     send: (view) => WebViewUtil.highlightSearchNode(view, "b7", "background: red"),
-    answers: [],
+    answers: [{ event: "hit-shown" }],
   },
   {
     name: "notes",
@@ -323,6 +323,7 @@ const asPages: Differences = {
   "a sentence": { answers: [] },
 };
 const asPictures: Differences = {
+  "marks of a search": { answers: [] },
   ...asPages,
   "the start": { answers: [loaded({}), moved({ chapterDocIndex: "0", count: "0" })] },
   "a contents entry": { ...byPages["a contents entry"], answers: [loaded({}), moved({ percentage: "1" })] },

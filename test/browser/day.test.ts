@@ -38,6 +38,8 @@ const poll = <Value>(read: () => Promise<Value>) =>
   expect.poll(() => read().catch(() => null), { timeout: 60_000 });
 
 async function leaveBook(page: Page): Promise<void> {
+  // Right after a menu has closed, Escape would still be meant for that.
+  await page.waitForTimeout(1_000);
   await page.keyboard.press("Escape");
   await seen(page, "Total 3 books");
 }
@@ -109,12 +111,8 @@ it.skipIf(!programOf("apache") || !programOf("espeak"))(
     await chooseFromMenu(page, "Text to speech");
     await press(page, "Play");
     await seen(page, "Please select a voice first");
+    // The choice leads back to the book, which is read at once.
     await press(page, "eSpeak English (America)");
-    await press(page, "Back");
-    await sheetsGone(page);
-    await poll(() => firstWord(page)).toBe(word);
-    await chooseFromMenu(page, "Text to speech");
-    await press(page, "Play");
     const spoken = async () =>
       Number(/\d+/.exec(String(await markedWords(page, ".pavrik-highlight-text")))?.[0]);
     await poll(spoken).toBeGreaterThan(Number(word.slice(1)));
@@ -133,7 +131,7 @@ it.skipIf(!programOf("apache") || !programOf("espeak"))(
     await seen(page, "Synchronization successful");
     await press(page, /^A tale of the sea/);
     await poll(() => firstWord(page)).toBe(word);
-    await selectWords(page, "sails");
+    await selectWords(page, `s${Number(word.slice(1)) + 4} sails`);
     await press(page, "Dictionary");
     await seen(page, "to travel by wind");
     await seen(page, "What ships do.");
