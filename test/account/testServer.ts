@@ -60,7 +60,8 @@ export class TestDevice {
   send(path: string, body?: unknown): Promise<Response> {
     return fetch(`${this.server.url}/api/v1/${path}`, {
       method: "POST",
-      headers: { authorization: `Bearer ${this.accessToken}` },
+      // A server that was started anew may have the port of the one before, whose kept connections are dead.
+      headers: { authorization: `Bearer ${this.accessToken}`, connection: "close" },
       body: body instanceof FormData ? body : JSON.stringify(body),
     });
   }

@@ -94,11 +94,8 @@ it("sends no word of a book anywhere while it is imported, read, searched, marke
     await openMenu("Text to speech");
     await press("Play");
     await page.getByText("Please select a voice first").waitFor();
+    // The choice leads back to the book, which is read at once.
     await press("eSpeak English (America)");
-    await press("Back");
-    await turned(page);
-    await openMenu("Text to speech");
-    await press("Play");
     await poll(async () => spoken).toBeGreaterThan(0);
     await closeSheet(page);
   }

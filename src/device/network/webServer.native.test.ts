@@ -88,6 +88,9 @@ vi.mock("expo-file-system", () => ({
     copy = (to: string) => cpSync(this.path, to);
   },
 }));
+vi.mock("../storage/fileBytes.native", () => ({
+  copyFile: async (source: { copy: (to: string) => void }, to: string) => source.copy(to),
+}));
 vi.mock("../storage/wholeFiles.native", () => ({
   writeWhole: async (address: string, write: (part: string) => void) =>
     write(address.replace("file:///", `${home}/`)),
