@@ -2,10 +2,12 @@
 
 import { forgetHostKeys } from "@/device/network/remoteFiles";
 import { DriveAuthRequest, type OAuthDrive } from "@/kit/config/oauthConfig";
+import { DriveError } from "@/kit/drives/driveClient";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { type FormDrive, InputConfig, isFormDrive } from "@/kit/sync/inputConfig";
 import { SyncOptions } from "@/kit/sync/syncOptions";
+import { addressesMeant } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { type DriveScreenName, openDrivePage } from "@/services/account/authorization";
 import { leadToLogin } from "@/services/account/session";
@@ -102,20 +104,40 @@ function openForm(host: BindingHost, source: FormDrive): void {
     height,
     isShowTest: true,
     async handleTest(values) {
-      if (await isWorking(source, values)) toast.success(t("Connection successful"), { id });
+      if (await connect(source, values)) toast.success(t("Connection successful"), { id });
     },
     async handleConfirm(values) {
-      if ((await isWorking(source, values)) && (await onConfirmInput(source, values))) finish(host, source);
+      const working = await connect(source, values);
+      if (working && (await onConfirmInput(source, working))) finish(host, source);
     },
   });
 }
 
-async function isWorking(source: FormDrive, values: InputValues): Promise<boolean> {
+/** Fields for which people leave out `http://`. */
+const addressFields: Partial<Record<FormDrive, string>> = {
+  webdav: "url",
+  docker: "url",
+  s3compatible: "endpoint",
+};
+
+/** What was entered, with the address at which the drive has answered; null when it did not, which has been told. */
+async function connect(source: FormDrive, values: InputValues): Promise<InputValues | null> {
   toast.loading(t("Testing connection..."), { id });
-  const failure = await testConnection(source, values).catch((error: unknown) => error);
-  if (!failure) return true;
+  const field = addressFields[source];
+  const typed = (field && values[field]) || "";
+  const records =
+    field && typed && !typed.includes("://")
+      ? addressesMeant(typed).map((address) => ({ ...values, [field]: address }))
+      : [values];
+  let failure: unknown;
+  for (const record of records) {
+    failure = await testConnection(source, record).catch((error: unknown) => error);
+    if (!failure) return record;
+    // Only a server that did not answer may do so at the next address.
+    if (failure instanceof DriveError && failure.trouble === "refused") break;
+  }
   toast.error([t("Connection failed"), adviceFor(failure)].join("\n").trim(), { id, duration: 6_000 });
-  return false;
+  return null;
 }
 
 async function onConfirmInput(source: FormDrive, values: InputValues): Promise<boolean> {
