@@ -84,8 +84,10 @@ it.skipIf(!programOf("apache"))(
     // Leaving the book syncs. This time the drive is full, which is said, and the next sync makes up for it.
     apache.faults.fault = ({ method }) => (method === "PUT" ? "full" : undefined);
     // Right after the selection's menu has closed, Escape would still be meant for that.
-    await first.waitForTimeout(1_000);
-    await first.keyboard.press("Escape");
+    for (let tries = 0; tries < 10 && first.url().includes("/reader"); tries++) {
+      await first.waitForTimeout(1_000);
+      await first.keyboard.press("Escape");
+    }
     await said(first, "no space left");
     apache.faults.fault = () => undefined;
     const places = await placesOf(first.getByRole("button", { name: title }).last());
