@@ -1,7 +1,7 @@
 // The library as the screens show it: every book and every collection outside the trash, in the order of the settings.
 
 import { create } from "zustand";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { BookUtil } from "@/services/library/bookUtil";
 import { DatabaseService } from "@/services/records/databaseService";
@@ -13,8 +13,6 @@ import { readingProgress } from "./readingProgress";
 export interface LibraryEntry {
   key: string;
 }
-
-const collectionUtil = new CollectionUtil(ConfigService);
 
 /** Only the entries with these keys, when there are any, and the collections that hold one of them. */
 export async function getSortedBookKeys(filterKeys?: readonly string[]): Promise<LibraryEntry[]> {

@@ -4,9 +4,8 @@ import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import { secondaryPress } from "@/device/screen/secondaryPress";
-import { type BookCollection, CollectionUtil } from "@/kit/library/collectionUtil";
+import { type BookCollection, collectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import type { SheetName } from "@/stores/sheetName";
@@ -25,8 +24,6 @@ interface CollectionItemProps {
   book: Book;
   viewMode: string;
 }
-
-const collectionUtil = new CollectionUtil(ConfigService);
 
 export function CollectionItem({ book, viewMode }: CollectionItemProps) {
   const t = useT();

@@ -2,8 +2,7 @@
 
 import { useState } from "react";
 import { FlatList } from "react-native";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
-import { ConfigService } from "@/kit/settings/configService";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
@@ -19,8 +18,6 @@ interface AddToCollectionSheetProps {
   onAdded: () => void;
   onClose: () => void;
 }
-
-const collectionUtil = new CollectionUtil(ConfigService);
 
 export function AddToCollectionSheet({ bookKeys, onAdded, onClose }: AddToCollectionSheetProps) {
   const t = useT();

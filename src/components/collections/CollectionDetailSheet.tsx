@@ -1,10 +1,9 @@
 // The books of one collection, the newest first. Each can be opened or taken out.
 
 import { StyleSheet, useWindowDimensions, View } from "react-native";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { outsideTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { readKeys } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
@@ -18,8 +17,6 @@ import { BookListItem } from "../books/BookListItem";
 import { hydrateBooks } from "../library/hydrateBooks";
 import { AppSheet } from "../sheets/AppSheet";
 import { closeSheetNamed } from "../sheets/sheetRequests";
-
-const collectionUtil = new CollectionUtil(ConfigService);
 
 export function CollectionDetailSheet() {
   const isShown = useManagerStore((state) => state.currentSheet === "collectionDetailSheet");

@@ -4,9 +4,8 @@ import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { withoutPassword } from "@/kit/library/bookKind";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { htmlToPlainText } from "@/kit/text/textConversion";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
@@ -21,8 +20,6 @@ import { BookFacts, BookMetadata, metadataOf } from "./BookFacts";
 
 /** So that all buttons below it are in sight. */
 const coverSize = { width: 90, height: 135 };
-
-const collectionUtil = new CollectionUtil(ConfigService);
 
 export function BookDetailSheet() {
   const isShown = useManagerStore((state) => state.currentSheet === "bookDetailSheet");

@@ -1,6 +1,6 @@
 // The buttons of a book's or a collection's sheet: which there are, and which of them are on.
 
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import type { IconName } from "../base/Button";
 
@@ -68,7 +68,6 @@ export interface ActionButton extends Look {
   isOn: boolean;
 }
 
-const collectionUtil = new CollectionUtil(ConfigService);
 const ofCollection: readonly BookAction[] = ["pin", "favorite", "edit", "add", "dissolve", "archive"];
 
 export function actionButtons(key: string, currentShelf: string, isOffline: boolean): ActionButton[] {

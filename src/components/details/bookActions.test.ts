@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { files } from "@/device/storage/files";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { CoverUtil } from "@/services/library/coverUtil";
@@ -124,7 +124,7 @@ test("a cover that comes late leaves the book alone that was opened meanwhile", 
 });
 
 test("a collection has its own buttons, and takes its books along off a shelf and out of the favourites", () => {
-  const key = new CollectionUtil(ConfigService).createCollection("Sea", ["1", "2"])?.key ?? "";
+  const key = collectionUtil.createCollection("Sea", ["1", "2"])?.key ?? "";
   ConfigService.setAllListConfig(["2", "9"], "favoriteBooks");
   ConfigService.setOneMapConfig("Attic", [key, "1", "9"], "shelfList");
   useManagerStore.setState({ currentShelfName: "Attic" });

@@ -1,6 +1,6 @@
 // What the buttons of a book's or a collection's sheet do to the library. An action that has worked closes the sheet.
 
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { removeCollectionToTrash } from "@/kit/library/removeCollectionToTrash";
 import { moveToTrash, takeFromTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
@@ -18,8 +18,6 @@ import { closeSheet, openInputSheet } from "../sheets/sheetRequests";
 /** After so many milliseconds the user is told that the drive has not answered. */
 const DRIVE_TIME = 10_000;
 const GOES_LATER = "Deleted on this device. The data source still has a copy, which goes with the next sync.";
-
-const collectionUtil = new CollectionUtil(ConfigService);
 
 function finish(message: string, id?: string): void {
   closeSheet();

@@ -4,7 +4,7 @@ import { useFocusEffect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { type ReactNode, useCallback, useMemo } from "react";
 import { StyleSheet, View } from "react-native";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
@@ -34,8 +34,6 @@ interface BookListProps {
   headerComponent?: ReactNode;
   footerComponent?: ReactNode;
 }
-
-const collectionUtil = new CollectionUtil(ConfigService);
 
 export function BookList({ books, isTrash = false, subject, canSync, ...parts }: BookListProps) {
   const { colors } = useTheme();

@@ -3,7 +3,7 @@
 import { useLocalSearchParams } from "expo-router";
 import { useState } from "react";
 import { StyleSheet } from "react-native";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { outsideTrash } from "@/kit/library/trash";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
@@ -24,7 +24,6 @@ const storedLists = new Map([
   ["trash", { title: "Trash", list: "deletedBooks" }],
 ]);
 
-const collectionUtil = new CollectionUtil(ConfigService);
 const none: readonly LibraryEntry[] = [];
 
 export function BookListScreen() {

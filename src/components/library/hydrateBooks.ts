@@ -1,9 +1,6 @@
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { peekRecords } from "@/services/records/databaseService";
-
-const collectionUtil = new CollectionUtil(ConfigService);
 
 /** The books of a row, with collections in the form of books. What is gone is left out. */
 export function hydrateBooks(keys: readonly string[]): Book[] {

@@ -15,7 +15,7 @@ export function useBottomSheetModalBackHandler(sheet: SheetRef<"dismiss">): Shee
   return useBackHandler(useCallback(() => sheet.current?.dismiss(), [sheet]));
 }
 
-/** For a sheet that moves to its closed position. */
+/** For a sheet that moves to its closed position. @public */
 export function useBottomSheetBackHandler(sheet: SheetRef<"close">): SheetBackHandler {
   return useBackHandler(useCallback(() => sheet.current?.close(), [sheet]));
 }

@@ -3,7 +3,7 @@
 
 import { createKey } from "../records/recordKey";
 import { Book } from "../records/records";
-import type { ConfigStore, StoredObject } from "../settings/configService";
+import { ConfigService, type ConfigStore, type StoredObject } from "../settings/configService";
 
 export class BookCollection {
   constructor(
@@ -242,6 +242,9 @@ export class CollectionUtil {
     return removed;
   }
 }
+
+/** The app's own. */
+export const collectionUtil = new CollectionUtil(ConfigService);
 
 function holdsAny(keys: readonly string[], { key, books }: BookCollection): boolean {
   const members = new Set(books).add(key);

@@ -1,9 +1,8 @@
 import { ConfigService } from "../settings/configService";
-import { CollectionUtil } from "./collectionUtil";
+import { collectionUtil } from "./collectionUtil";
 
 /** Puts a collection's books into the trash and dissolves it. */
 export function removeCollectionToTrash(key: string): void {
-  const collectionUtil = new CollectionUtil(ConfigService);
   const collections = new Set<string>();
   const books = new Set<string>();
   // Merged data can hold collections that are members of others, and of each other.

@@ -24,17 +24,21 @@ export function getSearchHighlightString(): string {
 const isTextVertical = () => setting("textOrientation") === "vertical";
 
 export const getNoteHighlightValue = () => getHighlightValue(getNoteHighlightString());
+/** @public */
 export const getTtsHighlightValue = () => getHighlightValue(getTtsHighlightString());
+/** @public */
 export const getSearchHighlightValue = () => getHighlightValue(getSearchHighlightString());
 
 export function saveNoteHighlightValue(value: HighlightValue): void {
   ConfigService.setReaderConfig("noteHighlight", formatHighlightValue(value));
 }
 
+/** @public */
 export function saveTtsHighlightValue(value: HighlightValue): void {
   ConfigService.setReaderConfig("ttsHighlight", formatHighlightValue(value));
 }
 
+/** @public */
 export function saveSearchHighlightValue(value: HighlightValue): void {
   ConfigService.setReaderConfig("searchHighlight", formatHighlightValue(value));
 }

@@ -123,7 +123,7 @@ export interface HighlightPreviewStyle {
   textDecorationSkipInk?: string;
 }
 
-/** The style of a sample text in a picker. */
+/** The style of a sample text in a picker. @public */
 export function buildHighlightPreviewStyle(styleType: string, color: string): HighlightPreviewStyle {
   const line = { textDecorationColor: color, textDecorationThickness: "2px", textDecorationSkipInk: "none" };
   switch (styleType) {

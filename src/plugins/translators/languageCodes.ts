@@ -58,4 +58,5 @@ export const SYSTEM_LANG_CODE_MAP: ReadonlyMap<string, string> = new Map([
   ...ExtraTransLangList.map(({ value, code }) => [value, code] as const),
 ]);
 
+/** @public */
 export const resolveSystemLangCode = (name: string): string => SYSTEM_LANG_CODE_MAP.get(name) ?? "";

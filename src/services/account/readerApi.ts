@@ -30,6 +30,7 @@ export const getTransStream = (
   signal?: AbortSignal,
 ): Promise<StreamEnd> => getReaderRequest().getTransStream({ text, from, to }, onPiece, signal);
 
+/** @public */
 export const getSummaryStream = (
   text: string,
   to: string,

@@ -16,6 +16,7 @@ const isFixed = () => AppConfig.distributionChannel === "play-store";
 /** One reader may open while another one closes: each step finds the screen as the one before has left it. */
 const inTurn = turns();
 
+/** @public */
 export const preserveOriginalBrightness = () => inTurn(preserve);
 export const restoreOriginalBrightness = () => inTurn(restore);
 /** `auto`: whether the device looks after the brightness; else the setting says it. */

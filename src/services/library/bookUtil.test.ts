@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { beforeEach, expect, test, vi } from "vitest";
 import { documentDirectory, files } from "@/device/storage/files";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { Book, Bookmark, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
@@ -111,7 +111,6 @@ test.each([
 });
 
 test("a book that is deleted for good leaves no trace", async () => {
-  const collections = new CollectionUtil(ConfigService);
   const drive = connectTestDrive({ "book/1.epub": "x", "book/12.epub": "x", "cover/1.png": "x" });
   await files.write(inFolder("1.epub"), "x");
   await files.write(files.join(documentDirectory, "cover", "1.png"), "x");
@@ -127,7 +126,7 @@ test("a book that is deleted for good leaves no trace", async () => {
     }
     ConfigService.setMapConfig("Shelf", key, "shelfList");
   }
-  const collection = collections.createCollection("Both", ["1", "12"]);
+  const collection = collectionUtil.createCollection("Both", ["1", "12"]);
 
   vi.spyOn(DatabaseService, "deleteRecord").mockResolvedValueOnce(false);
   expect(await BookUtil.permenentDeleteBook(book("1"))).toBe(false);
@@ -146,7 +145,7 @@ test("a book that is deleted for good leaves no trace", async () => {
     expect(Object.keys(ConfigService.getAllObjectConfig(config))).toEqual(["12"]);
   }
   expect(ConfigService.getMapConfig("Shelf", "shelfList")).toEqual(["12"]);
-  expect(collections.getCollection(collection?.key ?? "")?.books).toEqual(["12"]);
+  expect(collectionUtil.getCollection(collection?.key ?? "")?.books).toEqual(["12"]);
   await vi.waitFor(() => expect([...drive.content.keys()]).toEqual(["book/12.epub"]));
   await vi.waitFor(async () => expect(await BookUtil.getLocalBookList()).toEqual([]));
 });

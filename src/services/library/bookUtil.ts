@@ -2,7 +2,7 @@
 // `book/KEY.format`; `book/cache-KEY.zip` is a converted copy that other apps of the same library may have left there.
 
 import { files } from "@/device/storage/files";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { isInTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { searchPattern } from "@/kit/records/searchPattern";
@@ -19,7 +19,6 @@ import { bookFileName, bookFolder, bookPath, entriesOf, filesOfBook, hasDataSour
 
 export type BookListRow = Pick<Book, "key" | "format" | "md5" | "size" | "path">;
 
-const collectionUtil = new CollectionUtil(ConfigService);
 const { books: toBook } = SqlStatement.sqliteToJson;
 
 export const cacheName = (key: string): string => `cache-${key}.zip`;

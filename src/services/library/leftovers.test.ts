@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { files } from "@/device/storage/files";
-import { CollectionUtil } from "@/kit/library/collectionUtil";
+import { collectionUtil } from "@/kit/library/collectionUtil";
 import { Book, Bookmark, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
@@ -83,7 +83,7 @@ test("a deletion of many that fails half-way leaves every book whole or gone", a
   const note = await addNote("1000");
   ConfigService.setAllListConfig(keys, "favoriteBooks");
   ConfigService.setOneMapConfig("Sea", keys, "shelfList");
-  const collection = new CollectionUtil(ConfigService).createCollection("All", keys);
+  const collection = collectionUtil.createCollection("All", keys);
   const drive = connectTestDrive({ "cover/1000.png": "x", "cover/1249.png": "x", "book/1000.epub": "x" });
   const { deleteRecords } = DatabaseService;
   vi.spyOn(DatabaseService, "deleteRecords").mockImplementationOnce(deleteRecords).mockResolvedValue(false);
@@ -94,7 +94,7 @@ test("a deletion of many that fails half-way leaves every book whole or gone", a
   expect(left).toEqual(keys.slice(200));
   expect(ConfigService.getAllListConfig("favoriteBooks")).toEqual(left);
   expect(ConfigService.getMapConfig("Sea", "shelfList")).toEqual(left);
-  expect(new CollectionUtil(ConfigService).getCollection(collection?.key ?? "")?.books).toEqual(left);
+  expect(collectionUtil.getCollection(collection?.key ?? "")?.books).toEqual(left);
   expect(ConfigService.getAllSyncRecord()["database.sqlite.books.1199"]?.operation).toBe("delete");
   expect(await CoverUtil.getLocalCoverList()).toEqual(["1249.png"]);
   await expect.poll(() => [...drive.content.keys()]).toEqual(["cover/1249.png", "book/1000.epub"]);
