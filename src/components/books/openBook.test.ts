@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { Book } from "@/kit/records/records";
-import { setOpenReader } from "@/services/library/openReader";
+import { setCurrentReader } from "@/services/library/currentReader";
 import { setNavigator } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { openBook } from "./openBook";
@@ -18,12 +18,12 @@ it.each([
   useManagerStore.setState({ currentBook: new Book("other", "", "", "", "", "", "", "", 0, 0, "", "") });
   setNavigator({ push: (path) => opened.push(path), replace: () => {}, back: () => {} });
   const opening = openBook(new Book("7", "A book", "", "", "", "", "EPUB", "", 0, 0, "", ""));
-  setOpenReader(reader);
+  setCurrentReader(reader);
   download.end(true);
   await opening;
   expect(opened).toEqual(expected);
   expect(useManagerStore.getState().currentBook.key).toBe(reader ? "other" : "7");
-  setOpenReader(null);
+  setCurrentReader(null);
 });
 
 it.each([

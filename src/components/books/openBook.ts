@@ -5,7 +5,7 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { handlePrepareBook } from "@/services/library/bookDownload";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { fetchLibraryFiles, isLocal } from "@/stores/libraryFiles";
@@ -14,7 +14,7 @@ import { useManagerStore } from "@/stores/managerStore";
 /** Answers later whether the user has begun something else meanwhile: another book, a note or an import. */
 export function watchForOtherWork(): () => boolean {
   const before = useManagerStore.getState().currentSheet;
-  return () => !!openReader() || !["", before].includes(useManagerStore.getState().currentSheet);
+  return () => !!currentReader() || !["", before].includes(useManagerStore.getState().currentSheet);
 }
 
 const busyBooks = new Set<string>();

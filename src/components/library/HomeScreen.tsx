@@ -3,7 +3,7 @@
 import { useMemo } from "react";
 import { useSharedFiles } from "@/device/exchange/sharedFiles";
 import { ConfigService } from "@/kit/settings/configService";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { navigation } from "@/services/navigation";
 import { type LibraryEntry, useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
@@ -28,7 +28,7 @@ const header = (
 );
 
 /** An open book stays open. */
-const goHome = () => openReader() || navigation.replace("/");
+const goHome = () => currentReader() || navigation.replace("/");
 
 export function HomeScreen() {
   const isLoaded = useLibrary();

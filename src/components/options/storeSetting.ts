@@ -6,7 +6,7 @@ import { setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { holdOrientation } from "@/services/display/orientation";
 import { applyReaderBrightness } from "@/services/display/readerBrightness";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -14,10 +14,10 @@ import { useReaderStore } from "@/stores/readerStore";
 import { applySkin } from "../settings/skinColors";
 import { closeSheet } from "../sheets/sheetRequests";
 
-const render = () => openReader()?.engine?.render();
+const render = () => currentReader()?.engine?.render();
 
 function reopen(): void {
-  const reader = openReader();
+  const reader = currentReader();
   if (reader) navigation.replace(reader.route);
 }
 
@@ -35,7 +35,7 @@ function holdBrightness(): void {
 }
 
 const effects: Record<SettingEffect, () => void> = {
-  restyle: () => openReader()?.engine?.setStyle(),
+  restyle: () => currentReader()?.engine?.setStyle(),
   render,
   // The switch moves first.
   renderSoon: () => setTimeout(render, 1_000),
@@ -73,8 +73,8 @@ export function storeSetting(key: SettingKey, value: string): void {
 
 /** The plain PDF view reads its switches only when it opens. */
 function reopenPdf(): void {
-  const reader = openReader();
+  const reader = currentReader();
   if (reader?.route !== "/pdf-reader") return;
   // Unless the reader has been left by then.
-  setTimeout(() => openReader() === reader && navigation.replace(reader.route), 1_500);
+  setTimeout(() => currentReader() === reader && navigation.replace(reader.route), 1_500);
 }

@@ -4,7 +4,7 @@ import { PresetThemeList } from "@/kit/config/presetThemeList";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
 import { setting } from "@/kit/settings/setting";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 
@@ -39,7 +39,7 @@ export function releasePageColors(): void {
   const [skin, ...colors] = (["appSkin", "backgroundColor", "textColor"] as const).map(timeOfChoice);
   if (!skin || colors.some((time) => Math.abs(time - skin) > 1_000)) return;
   storePageColors("", "");
-  openReader()?.engine?.render();
+  currentReader()?.engine?.render();
 }
 
 const timeOfChoice = (key: SettingKey) =>

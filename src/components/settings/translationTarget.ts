@@ -2,7 +2,7 @@
 
 import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
 import { i18n } from "@/locales/i18n";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { BatchTransTargetLangConfig } from "./settingTables";
 import { storeChoice } from "./storeChoice";
 
@@ -16,7 +16,7 @@ export function translationTargetPicker() {
     onPick(code: string) {
       storeChoice(mode, code);
       // Translations into the language before leave the page.
-      openReader()?.engine?.render();
+      currentReader()?.engine?.render();
     },
   };
   return { title, value: name ? i18n.t(name) : "", sheet };

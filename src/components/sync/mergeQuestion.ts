@@ -1,7 +1,7 @@
 // Asks whether this device's library may be merged with that of the account. The sync waits for a yes.
 
 import { i18n } from "@/locales/i18n";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { setMergeAnswer } from "@/services/sync/mergeConsent";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -18,7 +18,7 @@ let asking: Promise<void> | null = null;
 
 /** Answers when the user has. A sync that comes by itself does not disturb the reading: the next one asks. */
 export function askToMerge(): Promise<void> {
-  if (useManagerStore.getState().autoRefreshing && openReader()) return Promise.resolve();
+  if (useManagerStore.getState().autoRefreshing && currentReader()) return Promise.resolve();
   asking ??= new Promise<void>((resolve) => openWhenFree(() => resolve(ask()))).finally(() => {
     asking = null;
   });

@@ -8,8 +8,8 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { koreader } from "@/services/integrations/outsideServices";
+import { currentReader } from "@/services/library/currentReader";
 import { getBookPartialMd5 } from "@/services/library/getBookPartialMd5";
-import { openReader } from "@/services/library/openReader";
 import { claimLibrary, isMergeRefused, UnmetLibrary } from "@/services/sync/mergeConsent";
 import { failureText } from "@/services/sync/syncFailure";
 import { syncLibrary } from "@/services/sync/syncLibrary";
@@ -31,7 +31,7 @@ const { t } = i18n;
 
 let isRunning = false;
 
-const isVisible = () => !isOn("hideSyncProgress") && !openReader();
+const isVisible = () => !isOn("hideSyncProgress") && !currentReader();
 
 /** Clears the store's flags, whatever comes of it. */
 export async function answerSyncRequest(): Promise<void> {

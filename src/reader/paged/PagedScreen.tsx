@@ -5,7 +5,7 @@ import { type ReactNode, useMemo } from "react";
 import { StyleSheet, View } from "react-native";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
-import type { OpenReader } from "@/services/library/openReader";
+import type { CurrentReader } from "@/services/library/currentReader";
 import { useReaderStore } from "@/stores/readerStore";
 import { ReaderControls } from "../panels/ReaderControls";
 import type { SettingsPage } from "../panels/ReaderMenuSheet";
@@ -20,7 +20,7 @@ import { showPageBookmark } from "./pagePlace";
 
 interface PagedScreenProps {
   book: Book;
-  route: OpenReader["route"];
+  route: CurrentReader["route"];
   Settings: SettingsPage;
   /** For the keys. */
   turn: (step: 1 | -1) => void;

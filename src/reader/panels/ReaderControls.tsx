@@ -1,7 +1,7 @@
 // What a tap on the page brings up in each of the three readers: the bars, the round buttons and the menu sheet. It is
 // the last child of a reader's screen.
 
-import type { OpenReader } from "@/services/library/openReader";
+import type { CurrentReader } from "@/services/library/currentReader";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { type FloatingButtons, ReaderFloatingButton } from "../ReaderFloatingButton";
@@ -11,7 +11,7 @@ import { ReaderHeaderButton } from "./bars/ReaderHeaderButton";
 import { ReaderMenuSheet, type SettingsPage } from "./ReaderMenuSheet";
 
 interface ReaderControlsProps {
-  route: OpenReader["route"];
+  route: CurrentReader["route"];
   /** This reader's page "Setting" of the menu sheet. */
   Settings: SettingsPage;
   floatingButtons?: FloatingButtons;

@@ -15,7 +15,7 @@ import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
 import { getHighlightValue } from "@/kit/text/highlightUtil";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
 import { useT } from "@/locales/i18n";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { copyText } from "@/services/passText";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -29,7 +29,7 @@ const handleHeight = 24;
 export function AddNoteSheet() {
   const isShown = useManagerStore((state) => state.currentSheet === "addNoteSheet");
   if (!isShown) return null;
-  if (!openReader()) return <NoteSheet />;
+  if (!currentReader()) return <NoteSheet />;
   return (
     <ReaderTheme>
       <NoteSheet />

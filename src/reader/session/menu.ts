@@ -1,6 +1,6 @@
 // The controls over the page: bars and round buttons, which a tap in the middle of the page shows and hides.
 
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -57,7 +57,7 @@ export function openOverReader(path: string, parameters?: Record<string, string>
 }
 
 /** Builds the reader's screen anew, or another reader's in its place. */
-export function reopenReader(route = openReader()?.route, parameters?: Record<string, string>): void {
+export function reopenReader(route = currentReader()?.route, parameters?: Record<string, string>): void {
   hideMenu();
   if (route) navigation.replace(route, parameters);
 }

@@ -9,7 +9,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { handleNavBar } from "@/services/display/handleNavBar";
 import { applyReaderBrightness, restoreOriginalBrightness } from "@/services/display/readerBrightness";
-import { type OpenReader, openReader, setOpenReader } from "@/services/library/openReader";
+import { type CurrentReader, currentReader, setCurrentReader } from "@/services/library/currentReader";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
@@ -47,7 +47,7 @@ export function useReaderScreen(session: ReadingSession): void {
   }, [session, reader, navigation]);
 }
 
-function engineReader({ book, webView, isPaginated }: ReadingSession): OpenReader {
+function engineReader({ book, webView, isPaginated }: ReadingSession): CurrentReader {
   return {
     route: "/reader",
     engine: {
@@ -58,7 +58,7 @@ function engineReader({ book, webView, isPaginated }: ReadingSession): OpenReade
 }
 
 /** The part that all three readers share. */
-export function useShownReader(book: Book, reader: OpenReader, onBookmarks: () => void): void {
+export function useShownReader(book: Book, reader: CurrentReader, onBookmarks: () => void): void {
   const navigation = useNavigation();
   const markPage = useEffectEvent(onBookmarks);
   const { key } = book;
@@ -102,8 +102,8 @@ function wakeLock(tag: string): (isWanted: boolean) => void {
   };
 }
 
-function show(bookKey: string, reader: OpenReader, onBookmarks: () => void): void {
-  setOpenReader(reader);
+function show(bookKey: string, reader: CurrentReader, onBookmarks: () => void): void {
+  setCurrentReader(reader);
   // A reader whose place this one took has just cleared it.
   ConfigService.currentBookKey = bookKey;
   const store = useReaderStore.getState();
@@ -141,10 +141,10 @@ const newBook = {
   searchResult: null,
 };
 
-function leave(reader: OpenReader): void {
+function leave(reader: CurrentReader): void {
   // When the reader was opened anew, the screen belongs to the new one already.
-  if (openReader() !== reader) return;
-  setOpenReader(null);
+  if (currentReader() !== reader) return;
+  setCurrentReader(null);
   void showNavigationBar();
   ConfigService.currentBookKey = "";
   void restoreOriginalBrightness();

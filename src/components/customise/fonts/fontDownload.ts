@@ -5,7 +5,7 @@ import type { FeaturedFontEntry } from "@/kit/config/fonts/featuredFonts";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { fontPath } from "@/services/display/customFont";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -63,7 +63,7 @@ export async function downloadOrCancel(entry: FeaturedFontEntry, targetPath?: st
 
 function selectReaderFont(id: string): void {
   ConfigService.setReaderConfig("fontFamily", id);
-  openReader()?.engine?.render();
+  currentReader()?.engine?.render();
   useReaderStore.getState().fetchFontFamily();
   toast.success(i18n.t("Modification successful"));
 }

@@ -3,14 +3,14 @@
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import Animated from "react-native-reanimated";
-import type { OpenReader } from "@/services/library/openReader";
+import type { CurrentReader } from "@/services/library/currentReader";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { actionBarHeight, useEntrance } from "./actionBar";
 import { ProgressSlider } from "./ProgressSlider";
 import { ReaderActionButton } from "./ReaderActionButton";
 
-export function ReaderActionSheet({ route }: { route: OpenReader["route"] }) {
+export function ReaderActionSheet({ route }: { route: CurrentReader["route"] }) {
   const { colors } = useTheme();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const hasPage = useReaderStore((state) => state.actionMode !== "");

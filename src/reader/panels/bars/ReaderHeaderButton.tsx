@@ -12,7 +12,7 @@ import { Text } from "@/components/base/Text";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n, useT } from "@/locales/i18n";
 import { useLanguage } from "@/locales/useLanguage";
-import type { OpenReader } from "@/services/library/openReader";
+import type { CurrentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -21,7 +21,7 @@ import { openOverReader, openSearch } from "../../session/menu";
 import { useEntrance } from "./actionBar";
 import { readingModeItems } from "./readingModeMenu";
 
-export function ReaderHeaderButton({ route }: { route: OpenReader["route"] }) {
+export function ReaderHeaderButton({ route }: { route: CurrentReader["route"] }) {
   const t = useT();
   const { colors } = useTheme();
   const { isFromRight } = useLanguage();
@@ -84,7 +84,7 @@ function SyncIcon() {
   );
 }
 
-function ReadingModeMenu({ route }: { route: OpenReader["route"] }) {
+function ReadingModeMenu({ route }: { route: CurrentReader["route"] }) {
   const t = useT();
   const { colors } = useTheme();
   const { operation } = useLocalSearchParams<{ operation?: string }>();

@@ -5,7 +5,7 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
-import type { OpenReader } from "@/services/library/openReader";
+import type { CurrentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { hideMenu, reopenReader } from "../../session/menu";
@@ -18,7 +18,7 @@ interface ReadingModeItem {
 
 interface Reading {
   book: Book;
-  route: OpenReader["route"];
+  route: CurrentReader["route"];
   isAutoReading: boolean;
 }
 

@@ -8,7 +8,7 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
-import { openReader } from "@/services/library/openReader";
+import { currentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -23,7 +23,7 @@ export interface PickerRow {
   sheet: Picker;
 }
 
-const reinit = () => openReader()?.engine?.render();
+const reinit = () => currentReader()?.engine?.render();
 const reportSuccess = () => toast.success(i18n.t("Modification successful"));
 const labelIn = ({ rows, current }: Picker) => rows.find(({ value }) => value === current)?.label;
 
