@@ -5,6 +5,7 @@ import { networkInterfaces } from "node:os";
 import { afterEach, expect, it } from "vitest";
 import { freePort } from "../test/servers/realServer";
 import { listen, portOf } from "./listen";
+import { networkAddresses } from "./networkAddresses";
 
 /** Without the second address there is nobody to keep out. */
 const hasBoth = Object.values(networkInterfaces()).some((all) =>
@@ -55,3 +56,16 @@ it.runIf(hasBoth).each(["127.0.0.1", "0.0.0.0", "::1", "localhost"])(
     await stranger("127.0.0.1", port);
   },
 );
+
+it("takes the network's addresses of a port whose inner ones are taken", async () => {
+  const [address] = await networkAddresses();
+  if (!address) return;
+  const app = ownServer();
+  await listen(app, await freePort(), "127.0.0.1");
+  const port = portOf(app);
+  const server = keep(createHttpServer((_request, response) => response.end("shared")));
+  await expect(listen(server, port, "0.0.0.0")).rejects.toMatchObject({ code: "EADDRINUSE" });
+  await listen(server, port, await networkAddresses());
+  const texts = [address, "127.0.0.1"].map(async (name) => (await fetch(`http://${name}:${port}`)).text());
+  expect(await Promise.all(texts)).toEqual(["shared", "own"]);
+});

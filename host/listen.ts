@@ -12,28 +12,35 @@ const twins: Record<string, string | undefined> = {
   localhost: "::1",
 };
 
-/** `orAnother`: when the port is taken, any free one will do. */
+/** Listens at each of the addresses, or at none. `orAnother`: when the port is taken, any free one will do. */
 export async function listen(
   server: Server,
   port: number,
-  address: string,
+  address: string | readonly string[],
   orAnother = false,
 ): Promise<void> {
-  const twin = twins[address];
-  let second: Server | undefined;
+  const [first = "localhost", ...others] = typeof address === "string" ? [address] : address;
+  const twin = twins[first];
+  if (twin) others.push(twin);
+  const beside: Server[] = [];
   try {
-    second = twin ? await listenBeside(server, port, twin) : undefined;
+    for (const other of others) {
+      const opened = await listenBeside(server, beside[0] ? portOf(beside[0]) : port, other);
+      if (opened) beside.push(opened);
+    }
     // Any free port may turn out to be taken on the other address.
-    await started(server, second ? portOf(second) : port, address === "localhost" ? "127.0.0.1" : address);
+    await started(server, beside[0] ? portOf(beside[0]) : port, first === "localhost" ? "127.0.0.1" : first);
   } catch (error) {
-    second?.close();
+    for (const opened of beside) opened.close();
     if (!hasCode(error, "EADDRINUSE") || !(orAnother || port === 0)) throw error;
     return listen(server, 0, address);
   }
-  server.once("close", () => second?.close());
+  server.once("close", () => {
+    for (const opened of beside) opened.close();
+  });
   // Such as too many open files: the next request may go well again.
-  for (const open of [server, second])
-    open?.on("error", (error) => console.error("Server error:", error.message));
+  for (const open of [server, ...beside])
+    open.on("error", (error) => console.error("Server error:", error.message));
 }
 
 /** Hands its connections to `server`. Undefined where the computer has no such address: then nobody can listen there. */
@@ -55,7 +62,7 @@ async function started(server: Server, port: number, address: string): Promise<v
   await listening;
 }
 
-const hasCode = (error: unknown, ...codes: string[]): boolean =>
+export const hasCode = (error: unknown, ...codes: string[]): boolean =>
   error instanceof Error && "code" in error && codes.includes(String(error.code));
 
 export function portOf(server: Server): number {

@@ -1,17 +1,15 @@
 // The one server of the host that other devices reach, for as long as the screen for it is open. It shows the upload
 // page, and takes book files and their manifests from those who know the code. Nothing that it took can be read back.
 
-import { createSocket } from "node:dgram";
-import { once } from "node:events";
 import { createWriteStream, existsSync } from "node:fs";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { isIP } from "node:net";
-import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { isSecret } from "./entrance";
 import { failureOf, writeAside } from "./files";
 import { listen, portOf } from "./listen";
+import { networkAddresses } from "./networkAddresses";
 import { HostFailure } from "./paths";
 import { answer, serveFile } from "./serveFile";
 
@@ -66,7 +64,8 @@ export async function serveTransfers(
     answer(response, 201, "");
   }
 
-  const address = await networkAddress();
+  const [address] = await networkAddresses();
+  if (!address) throw new HostFailure("unreachable", "This computer is not connected to a network");
   // A large book takes its time on a weak network.
   const server = createServer({ requestTimeout: 0 }, (request, response) => {
     handle(request, response).catch((error) =>
@@ -79,34 +78,4 @@ export async function serveTransfers(
   if (stop.aborted) close();
   else stop.addEventListener("abort", close);
   return url;
-}
-
-/** This computer's address in the network that it shares with others: not that of a tunnel or of a virtual machine's bridge. */
-async function networkAddress(): Promise<string> {
-  const real = Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
-    addresses
-      .filter(({ family, internal }) => family === "IPv4" && !internal)
-      .map(({ address }) => ({
-        address,
-        isVirtual: /^(u?tun|tap|wg|ppp|docker|br-|veth|virbr|vmnet|vbox|tailscale|zt)/i.test(name),
-      })),
-  );
-  const routed = await routedAddress().catch(() => "");
-  const rank = ({ address, isVirtual }: (typeof real)[number]) =>
-    (isVirtual ? 2 : 0) + (address === routed ? 0 : 1);
-  const [best] = real.sort((a, b) => rank(a) - rank(b));
-  if (!best) throw new HostFailure("unreachable", "This computer is not connected to a network");
-  return best.address;
-}
-
-/** The address from which the system would send to the outside. Nothing is sent. */
-async function routedAddress(): Promise<string> {
-  const probe = createSocket("udp4");
-  try {
-    probe.connect(9, "192.0.2.1");
-    await once(probe, "connect");
-    return probe.address().address;
-  } finally {
-    probe.close();
-  }
 }

@@ -1,31 +1,62 @@
-// `npm run server` ends up here: the account server alone, for several devices.
+// `npm run server` ends up here: the account server alone, for several devices. It works on the same accounts as the
+// one that the app runs for its own computer, and both may run at once.
 
+import { existsSync } from "node:fs";
 import { isIPv6 } from "node:net";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { DEFAULT_PORT, startServer } from "./server";
+import { defaultDataFolder } from "../host/defaultDataFolder";
+import { hasCode } from "../host/listen";
+import { networkAddresses } from "../host/networkAddresses";
+import { type AccountServer, DEFAULT_PORT, type ServerOptions, startServer } from "./server";
+
+const EVERYWHERE = "0.0.0.0";
 
 async function main(): Promise<void> {
   const { values } = parseArgs({
     options: {
       address: { type: "string", default: "127.0.0.1" },
       port: { type: "string", default: String(DEFAULT_PORT) },
-      data: { type: "string", default: join(homedir(), ".veldo-server") },
+      data: { type: "string", default: usualFolder() },
     },
   });
   const { address } = values;
   if (!/^\d+$/.test(values.port)) throw new Error(`"${values.port}" is not a port.`);
   // npm runs scripts in the project's folder; a name on the command line counts from where the person is.
   const folder = resolve(process.env.INIT_CWD ?? process.cwd(), values.data);
-  const server = await startServer({ folder, address, port: Number(values.port) });
-  console.log(
-    `The account server runs at http://${isIPv6(address) ? `[${address}]` : address}:${server.port}`,
-  );
+  const server = await startBesideApp({ folder, address, port: Number(values.port) });
+  const reachable = address === EVERYWHERE ? await networkAddresses() : [address];
+  for (const each of reachable) {
+    console.log(`The account server runs at http://${isIPv6(each) ? `[${each}]` : each}:${server.port}`);
+  }
   console.log(`Its data and settings lie in ${folder}`);
   for (const signal of ["SIGINT", "SIGTERM"] as const) {
     process.once(signal, () => server.stop().finally(() => process.exit(0)));
   }
+}
+
+/** Earlier versions had a folder of their own. */
+function usualFolder(): string {
+  const earlier = join(homedir(), ".veldo-server");
+  return existsSync(earlier) ? earlier : join(defaultDataFolder(), "server");
+}
+
+/** While the app is open, its own server holds this port for this computer: the network is left, and is enough. */
+async function startBesideApp(options: ServerOptions): Promise<AccountServer> {
+  const { address, port } = options;
+  const attempts = address === EVERYWHERE ? [address, await networkAddresses()] : [address];
+  for (const each of attempts) {
+    try {
+      return await startServer({ ...options, address: each });
+    } catch (error) {
+      if (!hasCode(error, "EADDRINUSE")) throw error;
+    }
+  }
+  const hint = address === EVERYWHERE ? "" : `. For other devices, add --address ${EVERYWHERE}`;
+  throw new Error(
+    `Port ${port} is taken. An open Veldo Reader runs a server there for this computer alone${hint}.`,
+  );
 }
 
 main().catch((error) => {

@@ -27,8 +27,8 @@ export const DEFAULT_PORT = 3451;
 
 export interface ServerOptions {
   folder: string;
-  /** The address to listen on. */
-  address: string;
+  /** Where to listen. */
+  address: string | readonly string[];
   port: number;
   /** When that one is taken, any free port will do. */
   orAnotherPort?: boolean;

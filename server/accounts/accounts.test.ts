@@ -50,6 +50,17 @@ it("allows ten guesses a day, whatever codes are asked for and however often the
   await device().signIn(ann);
 });
 
+it("shares its accounts with a second server on its folder", async () => {
+  const second = await startTestServer(undefined, server.folder);
+  onTestFinished(() => second.stop());
+  const phone = await device("phone").signIn(ann);
+  const tablet = await new TestDevice(second, "tablet").signIn(ann);
+  phone.server = second;
+  tablet.server = server;
+  const renewed = await Promise.all([phone.renew(), tablet.renew()]);
+  expect(renewed.map(({ code }) => code)).toEqual([200, 200]);
+});
+
 it("sends no codes without end, and none to a text that is more than an address", async () => {
   const ask = async (email: string) => (await device().post("public/user/send_email_code", { email })).code;
   for (const email of [
