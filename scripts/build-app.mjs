@@ -2,7 +2,10 @@
 // Expo's tool may ask servers of its own; nothing here needs them.
 
 import { spawnSync } from "node:child_process";
+import { prepare } from "./prepare.mjs";
 
+// The app carries the engine as an asset.
+prepare("engine");
 const [folder = "dist", platform = "web"] = process.argv.slice(2);
 const env = { ...process.env, EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1" };
 const options = { env, stdio: "inherit", shell: process.platform === "win32" };
