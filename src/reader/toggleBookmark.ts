@@ -6,6 +6,7 @@ import { type Book, Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
 import { turns } from "@/kit/util/inTurn";
+import { currentReader } from "@/services/library/currentReader";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -13,23 +14,31 @@ import { useReaderStore } from "@/stores/readerStore";
 /** A second tap finds what the first one has done. */
 const inTurn = turns();
 
-export const toggleBookmark = (book: Book) => inTurn(() => toggle(book));
+export function toggleBookmark(book: Book): Promise<void> {
+  const reader = currentReader();
+  // Once the book is left, the store tells of another one.
+  const isOpen = () => currentReader() === reader;
+  return inTurn(async () => {
+    if (isOpen()) await toggle(book, isOpen);
+  });
+}
 
-async function toggle(book: Book): Promise<void> {
+async function toggle(book: Book, isOpen: () => boolean): Promise<void> {
   const { isShowBookmark, currentBookmark } = useReaderStore.getState();
   if (isShowBookmark && currentBookmark) {
-    if (await DatabaseService.deleteRecord(currentBookmark.key, "bookmarks")) await show(null);
+    if (await DatabaseService.deleteRecord(currentBookmark.key, "bookmarks")) await show(null, isOpen);
     return;
   }
   const bookmark = bookmarkAt(
     book,
     ConfigService.getObjectConfig<LocationLike>(book.key, "recordLocation", {}),
   );
-  if (await DatabaseService.saveRecord(bookmark, "bookmarks")) await show(bookmark);
+  if (await DatabaseService.saveRecord(bookmark, "bookmarks")) await show(bookmark, isOpen);
 }
 
-async function show(currentBookmark: Bookmark | null): Promise<void> {
+async function show(currentBookmark: Bookmark | null, isOpen: () => boolean): Promise<void> {
   await useBookmarkStore.getState().fetchBookmarks();
+  if (!isOpen()) return;
   useReaderStore.setState({
     currentBookmark,
     isShowBookmark: currentBookmark !== null,

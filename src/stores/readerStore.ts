@@ -1,5 +1,5 @@
-// What the readers, their panels and sheets share while a book is open. Nothing is kept here for good: fetch actions
-// read the settings into the store, and whoever changes a setting calls the matching one.
+// What the readers, their panels and sheets share. Nothing is stored here: `fetch…` actions copy the settings into the
+// store, and whoever changes a setting calls the matching one.
 
 import type { BookLocation, ChapterItem, LocationLike, SearchHit, SelectionPosition } from "@engine/protocol";
 import { getLocales } from "expo-localization";
@@ -33,7 +33,7 @@ export interface CustomBackground {
 
 const list = (name: string) => ConfigService.getAllListConfig(name);
 
-/** Fields that mirror a setting, and how each is read. */
+/** Fields that mirror a setting, with the function that reads it. */
 const mirrors = {
   textColor: () => setting("textColor"),
   backgroundColor: () => setting("backgroundColor"),
@@ -54,26 +54,18 @@ type Mirrored = { [Field in keyof typeof mirrors]: ReturnType<(typeof mirrors)[F
 const readMirrors = () =>
   Object.fromEntries(Object.entries(mirrors).map(([field, read]) => [field, read()])) as Mirrored;
 
-/** Fields with a plain setter. */
-const settable = {
-  /** Empty until a book stands in the reader engine: panels then skip their commands. */
+/** What belongs to the open book. `resetBook` puts all of it back when a book opens and when it is left. */
+const bookState = {
+  /** The reader engine's web view. Null unless a book stands in it: panels then skip their commands. */
   webviewRef: null as WebViewRef,
   /** The open page of the reader menu: "theme", "setting", "content", "note" or "bookmark". */
   actionMode: "",
-  selectedText: "",
-  selectedSentence: "",
-  /** The engine's own record; a note gives it back to the engine. */
-  selectedRange: null as unknown,
-  selectedChapterDocIndex: 0,
-  /** The place of the selection itself, for the note that may be made of it. */
-  selectedLocation: null as BookLocation | null,
-  menuPosition: null as SelectionPosition | null,
-  isShowSelectionMenu: false,
-  aiToolDraft: "",
-  aiToolMode: "ask" as "ask" | "chat",
+  /** Despite its name it hides all controls: the header bar and the round buttons. */
+  isHideFloatingButton: true,
   /** A message in the reader's header, as a translation key. */
   readerHeaderTitle: "",
-  /** Where the next book opens instead of its saved position. */
+
+  /** Where the book opens instead of at its saved position. Set before the book is opened. */
   jumpPosition: null as LocationLike | null,
   /** Where the reader was before a jump. */
   returnPosition: null as LocationLike | null,
@@ -89,29 +81,49 @@ const settable = {
   chapterPages: {} as Readonly<Record<string, number>>,
   /** Of a book that is read without the engine. */
   pageCount: 0,
+  /** The page on show has a bookmark. */
   isShowBookmark: false,
   currentBookmark: null as Bookmark | null,
-  isHideFloatingButton: true,
+  /** Null while a search runs. */
   searchResult: null as readonly SearchHit[] | null,
+
+  selectedText: "",
+  selectedSentence: "",
+  /** The engine's own record; a note gives it back to the engine. */
+  selectedRange: null as unknown,
+  selectedChapterDocIndex: 0,
+  /** The place of the selection itself, for the note that may be made of it. */
+  selectedLocation: null as BookLocation | null,
+  menuPosition: null as SelectionPosition | null,
+  isShowSelectionMenu: false,
+  /** The note in the note editor. */
+  currentSelectedNote: null as Note | null,
+  aiToolDraft: "",
+  aiToolMode: "ask" as "ask" | "chat",
+
   isAudioPlaying: false,
   audioStartSentence: "",
+  /** The sentences on the page. */
   visibleNodeList: [] as readonly string[],
+  /** The sentences of the chapter. */
   audioNodeList: null as readonly string[] | null,
   /** The sentence in `audioNodeList` with which the page on show begins: reading aloud starts there. */
   audioStartIndex: 0,
   /** The document that these sentences come from. */
   audioChapterDocIndex: 0,
+  /** The same sentences by paragraph. */
   rawNodeList: [] as readonly (readonly string[])[],
+  /** The chapters that follow, for reading aloud while the app is in the background. */
   backgroundAudioNodeList: null as readonly AudioChapter[] | null,
   /** The document that those chapters follow. */
   backgroundChapterDocIndex: 0,
-  speechSpeed: setting("speechSpeed"),
-  /** Seconds until read-aloud stops by itself. */
-  timerValue: 0,
 };
 
-const others = {
-  currentSelectedNote: null as Note | null,
+/** What stays when a book is left: settings, facts about the device, and the sleep timer. */
+const lastingState = {
+  speechSpeed: setting("speechSpeed"),
+  /** Seconds until read-aloud stops by itself. A listener who goes on with another book falls asleep all the same. */
+  timerValue: 0,
   /** The user's pictures by name. */
   customBackgrounds: null as StoredObject<CustomBackground> | null,
   backgroundList: [] as readonly string[],
@@ -123,8 +135,8 @@ const others = {
   defaultDictionary: "" as string | undefined,
 };
 
-type Settable = typeof settable;
-type State = Mirrored & Settable & typeof others;
+type BookState = typeof bookState;
+type State = Mirrored & BookState & typeof lastingState;
 
 const set = <Field extends keyof State>(field: Field, value: State[Field]): State[Field] => {
   useReaderStore.setState({ [field]: value } as Pick<State, Field>);
@@ -133,11 +145,13 @@ const set = <Field extends keyof State>(field: Field, value: State[Field]): Stat
 
 const capital = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
 
+type Settable = Omit<BookState, "currentSelectedNote"> &
+  Pick<typeof lastingState, "speechSpeed" | "timerValue">;
 type Setters = {
   [Field in keyof Settable as `set${Capitalize<Field>}`]: (value: Settable[Field]) => void;
 };
 const setters = Object.fromEntries(
-  Object.keys(settable).map((field) => [
+  [...Object.keys(bookState), "speechSpeed", "timerValue"].map((field) => [
     `set${capital(field)}`,
     (value: unknown) => useReaderStore.setState({ [field]: value }),
   ]),
@@ -154,11 +168,17 @@ const fetchers = Object.fromEntries(
 let askedNote = "";
 
 const actions = {
+  /** Leaves nothing of a book but what the next one is given in `kept`. */
+  resetBook(kept: Partial<BookState> = {}): void {
+    askedNote = "";
+    useReaderStore.setState({ ...bookState, ...kept });
+  },
+
   /** The empty key closes the note. */
   async setCurrentSelectedNote(key: string): Promise<void> {
     askedNote = key;
     const note = key ? await DatabaseService.getRecord(key, "notes") : null;
-    // Another one may have been asked for meanwhile.
+    // Another one may have been asked for meanwhile, or the book left.
     if (askedNote === key) set("currentSelectedNote", note);
   },
 
@@ -204,8 +224,8 @@ let stopClock = (): void => {};
 
 export const useReaderStore = create<State & Setters & Fetchers & typeof actions>()(() => ({
   ...readMirrors(),
-  ...settable,
-  ...others,
+  ...bookState,
+  ...lastingState,
   ...setters,
   ...fetchers,
   ...actions,

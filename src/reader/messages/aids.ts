@@ -37,7 +37,7 @@ export const aidMessages: MessageHandlers = {
     // The page waits for texts of the new language only.
     if (target !== getFullTranslationTarget()) return;
     WebViewUtil.handleBatchTransResult(webView, texts, results ?? texts.map(() => null));
-    if (results || translation.isTargetAsked) return;
+    if (results || translation.isTargetAsked || session.isClosed) return;
     translation.isTargetAsked = true;
     await askForOtherTarget(session, target);
     translation.isTargetAsked = false;
@@ -60,9 +60,11 @@ export const aidMessages: MessageHandlers = {
     if (results.length > 0) WebViewUtil.handleWordDefinitionResult(webView, results, language);
   },
 
-  "get-ocr-result": async ({ index }, { book, webView }) => {
+  "get-ocr-result": async ({ index }, session) => {
+    const { book, webView } = session;
     if (book.format !== "PDF") return;
     const kept = await loadOcrCache(book, index);
+    if (session.isClosed) return;
     if (kept === undefined && !mayAsk()) return explainRefusal();
     const text = kept ?? (await recognisePage(book, index));
     if (text !== undefined) WebViewUtil.sendOcrResult(webView, text, index);

@@ -49,10 +49,11 @@ export const pageMessages: MessageHandlers = {
     }
   },
 
-  "view-image": async ({ imgSrc }, { screen }) => {
+  "view-image": async ({ imgSrc }, session) => {
     if (!imgSrc) return;
     const imageFile = await CoverUtil.getImageUriFromBase64(imgSrc);
-    screen.setState({ imageSource: imgSrc, imageFile, chapterImageList: [] });
+    if (session.isClosed) return;
+    session.screen.setState({ imageSource: imgSrc, imageFile, chapterImageList: [] });
     useManagerStore.getState().setCurrentSheet("imageViewerSheet");
   },
   "image-list": ({ imageList }, { screen }) => screen.setState({ chapterImageList: imageList ?? [] }),

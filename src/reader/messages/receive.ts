@@ -24,7 +24,7 @@ const handlers: MessageHandlers = {
 /** Texts that are no message, and messages that nobody knows, have no effect. */
 export async function receiveMessage(text: string, session: ReadingSession): Promise<void> {
   const message = parse(text);
-  if (!message) return;
+  if (!message || session.isClosed) return;
   // A script failed. Before the first book is there, it was the engine's own.
   const isStarting = session.stage === "loading" && !session.screen.getState().isLoaded;
   if (!message.event && isStarting) session.fail(noReader);

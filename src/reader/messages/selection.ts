@@ -59,12 +59,13 @@ export const selectionMessages: MessageHandlers = {
     });
   },
 
-  "click-note": async ({ noteKey }, { webView }) => {
+  "click-note": async ({ noteKey }, session) => {
     await useReaderStore.getState().setCurrentSelectedNote(noteKey);
+    if (session.isClosed) return;
     const { currentSelectedNote, currentChapterDocIndex } = useReaderStore.getState();
     if (currentSelectedNote) useManagerStore.getState().setCurrentSheet("addNoteSheet");
     // A sync has deleted it since the page was drawn.
-    else WebViewUtil.removeOneNote(webView, { key: noteKey, chapterIndex: currentChapterDocIndex });
+    else WebViewUtil.removeOneNote(session.webView, { key: noteKey, chapterIndex: currentChapterDocIndex });
   },
 };
 

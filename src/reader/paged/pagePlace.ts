@@ -1,6 +1,7 @@
 // The place in the two readers that show a file's pages without the engine: large PDF files, and comics.
 
 import type { ChapterItem } from "@engine/protocol";
+import { currentReader } from "@/services/library/currentReader";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { readLocation, savedLocation, saveLocation } from "../messages/position";
@@ -66,6 +67,7 @@ export function showPageBookmark(bookKey: string): void {
 /** The panels move these readers by setting the store's page. Answers the way to stop listening. */
 export function followJumps(jump: (index: number) => void): () => void {
   return useReaderStore.subscribe(({ currentChapterDocIndex: index }, before) => {
-    if (index !== before.currentChapterDocIndex) jump(index);
+    // Leaving the book empties the store, which is no jump to the first page.
+    if (index !== before.currentChapterDocIndex && currentReader()) jump(index);
   });
 }

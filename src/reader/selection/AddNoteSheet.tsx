@@ -91,7 +91,11 @@ function Editor({ note, field }: { note: Note | null; field: Ref<TextInput> }) {
   const write = async (start: () => Promise<boolean>) => {
     if (isBusy) return;
     setBusy(true);
-    if (await start()) close();
+    const reader = currentReader();
+    const isDone = await start();
+    // Another book may have its own editor open by now.
+    if (currentReader() !== reader) return;
+    if (isDone) close();
     else setBusy(false);
   };
   const confirm = () =>

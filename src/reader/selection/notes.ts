@@ -13,11 +13,10 @@ import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { savedLocation } from "../messages/position";
 
-const webView = () => useReaderStore.getState().webviewRef;
-
 /** Marks the selected text. Without `notes` it is a plain highlight. */
 export async function addNote(book: Book, style: HighlightValue, notes = ""): Promise<boolean> {
   const reader = useReaderStore.getState();
+  const { webviewRef } = reader;
   const text = formatTextAsPlainText(reader.selectedText);
   if (!text) return false;
   const location = reader.selectedLocation ?? savedLocation(book.key) ?? {};
@@ -34,26 +33,29 @@ export async function addNote(book: Book, style: HighlightValue, notes = ""): Pr
     [],
   );
   if (!(await written(DatabaseService.saveRecord(note, "notes")))) return false;
-  closeSelection();
-  WebViewUtil.createOneNote(webView(), note);
+  // Unless the book was left meanwhile: the next one may have a selection of its own.
+  if (useReaderStore.getState().webviewRef === webviewRef) closeSelection();
+  WebViewUtil.createOneNote(webviewRef, note);
   void exportNote(note);
   return true;
 }
 
 export async function updateNote(before: Note, style: HighlightValue, notes: string): Promise<boolean> {
+  const { webviewRef } = useReaderStore.getState();
   const note = { ...before, notes, color: formatHighlightValue(style) };
   // A sync may have brought its deletion while it was edited.
   const isThere = await DatabaseService.getRecord(note.key, "notes");
   const write = isThere ? DatabaseService.updateRecord : DatabaseService.saveRecord;
   if (!(await written(write(note, "notes")))) return false;
-  WebViewUtil.removeOneNote(webView(), note);
-  WebViewUtil.createOneNote(webView(), note);
+  WebViewUtil.removeOneNote(webviewRef, note);
+  WebViewUtil.createOneNote(webviewRef, note);
   return true;
 }
 
 export async function deleteNote(note: Note): Promise<boolean> {
+  const { webviewRef } = useReaderStore.getState();
   if (!(await written(DatabaseService.deleteRecord(note.key, "notes")))) return false;
-  WebViewUtil.removeOneNote(webView(), note);
+  WebViewUtil.removeOneNote(webviewRef, note);
   return true;
 }
 
@@ -67,5 +69,5 @@ async function written(write: Promise<boolean>): Promise<boolean> {
 /** Takes away the selection and its menu. The store keeps the text for the sheet that may follow. */
 export function closeSelection(): void {
   useReaderStore.setState({ isShowSelectionMenu: false, menuPosition: null });
-  WebViewUtil.generalAction(webView(), "clearSelection", "clear-selection");
+  WebViewUtil.generalAction(useReaderStore.getState().webviewRef, "clearSelection", "clear-selection");
 }

@@ -115,7 +115,8 @@ export class ReadingSession {
   isScriptLoaded = false;
   isPdfReady = false;
   #staged: Promise<string> | null = null;
-  #isClosed = false;
+  /** The book was left. What arrives now must change nothing: the screen may show the next book. */
+  isClosed = false;
   #waiting: (() => void) | null = null;
   readonly #timers = new Set<ReturnType<typeof setTimeout>>();
 
@@ -143,7 +144,7 @@ export class ReadingSession {
   /** Begins an opening and answers whether it is still the latest one: others may follow while files are copied. */
   beginOpening(): () => boolean {
     const own = this.screen.getState().openings + 1;
-    const isLatest = () => !this.#isClosed && own === this.screen.getState().openings;
+    const isLatest = () => !this.isClosed && own === this.screen.getState().openings;
     this.stage = "loading";
     this.screen.setState({ openings: own });
     this.later(PATIENCE, () => isLatest() && this.stage !== "shown" && this.fail(engineErrorTexts.timeout));
@@ -166,7 +167,7 @@ export class ReadingSession {
   }
 
   fail(reason: string): void {
-    if (!this.#isClosed) this.screen.setState({ failure: reason });
+    if (!this.isClosed) this.screen.setState({ failure: reason });
   }
 
   /** The page loads: nothing of the one before counts any more. */
@@ -207,7 +208,7 @@ export class ReadingSession {
   }
 
   close(): void {
-    this.#isClosed = true;
+    this.isClosed = true;
     this.#clearTimers();
   }
 

@@ -5,19 +5,14 @@ import { useNavigation } from "expo-router";
 import { useEffect, useEffectEvent, useMemo } from "react";
 import { showNavigationBar } from "@/device/screen/navigationBar";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { handleNavBar } from "@/services/display/handleNavBar";
-import { applyReaderBrightness, restoreOriginalBrightness } from "@/services/display/readerBrightness";
-import { type CurrentReader, currentReader, setCurrentReader } from "@/services/library/currentReader";
-import { useBookmarkStore } from "@/stores/bookmarkStore";
+import type { CurrentReader } from "@/services/library/currentReader";
 import { useManagerStore } from "@/stores/managerStore";
-import { useNoteStore } from "@/stores/noteStore";
-import { usePluginStore } from "@/stores/pluginStore";
-import { useReaderStore } from "@/stores/readerStore";
 import { syncChanges } from "@/stores/requestSync";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { findMovedBookmarks, showBookmark } from "../messages/position";
+import { enterBook, leaveBook } from "./bookVisit";
 import type { ReadingSession } from "./readingSession";
 
 export function useReaderScreen(session: ReadingSession): void {
@@ -65,7 +60,7 @@ export function useShownReader(book: Book, reader: CurrentReader, onBookmarks: (
   useEffect(() => {
     const keepAwake = wakeLock(key);
     keepAwake(isOn("isDisableLock"));
-    show(key, reader, () => markPage());
+    enterBook(key, reader, () => markPage());
     let isReplaced = false;
     const stops = [
       navigation.addListener("beforeRemove", ({ data }) => {
@@ -85,7 +80,7 @@ export function useShownReader(book: Book, reader: CurrentReader, onBookmarks: (
     return () => {
       for (const stop of stops) stop();
       keepAwake(false);
-      leave(reader);
+      leaveBook(reader);
       if (!isReplaced) syncChanges();
     };
   }, [key, reader, navigation]);
@@ -100,67 +95,4 @@ function wakeLock(tag: string): (isWanted: boolean) => void {
     const change = isWanted ? activateKeepAwakeAsync(tag) : deactivateKeepAwake(tag);
     change.catch((error) => console.warn("The screen's lock could not be changed", error));
   };
-}
-
-function show(bookKey: string, reader: CurrentReader, onBookmarks: () => void): void {
-  setCurrentReader(reader);
-  // A reader whose place this one took has just cleared it.
-  ConfigService.currentBookKey = bookKey;
-  const store = useReaderStore.getState();
-  useReaderStore.setState(newBook);
-  store.fetchFontFamily();
-  store.fetchTextColor();
-  store.fetchBackgroundColor();
-  store.fetchBackgroundImage();
-  store.fetchMobileMargin();
-  store.fetchFooterMargin();
-  void store.fetchCurerntVolume();
-  void store.fetchSystemBrightness();
-  useManagerStore.getState().fetchCustomFonts();
-  void useNoteStore.getState().fetchNotes();
-  void usePluginStore.getState().fetchPlugins();
-  // The first page may be there before them.
-  void useBookmarkStore.getState().fetchBookmarks().then(onBookmarks);
-  void applyReaderBrightness();
-  void handleNavBar();
-}
-
-/** What the store may still hold of the book before. */
-const newBook = {
-  currentChapter: "",
-  currentChapterDocIndex: 0,
-  currentChapterList: [],
-  chapterPages: {},
-  percentage: 0,
-  isShowBookmark: false,
-  currentBookmark: null,
-  readerHeaderTitle: "",
-  returnPosition: null,
-  isShowReturnButton: false,
-  isJumping: false,
-  searchResult: null,
-};
-
-function leave(reader: CurrentReader): void {
-  // When the reader was opened anew, the screen belongs to the new one already.
-  if (currentReader() !== reader) return;
-  setCurrentReader(null);
-  void showNavigationBar();
-  ConfigService.currentBookKey = "";
-  void restoreOriginalBrightness();
-  useManagerStore.getState().setCurrentSheet("");
-  useReaderStore.setState({
-    isHideFloatingButton: true,
-    actionMode: "",
-    webviewRef: null,
-    // A book that did not open has not used it up, and the next one has a place of its own.
-    jumpPosition: null,
-    isShowSelectionMenu: false,
-    menuPosition: null,
-    isAudioPlaying: false,
-    audioNodeList: [],
-    rawNodeList: [],
-    backgroundAudioNodeList: null,
-    audioStartSentence: "",
-  });
 }

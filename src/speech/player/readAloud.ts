@@ -19,7 +19,7 @@ import { askForBatteryExemption } from "../batteryPrompt";
 import { ensureIOSPlaybackAudioSession } from "../playbackService";
 import { hasRoles } from "../voices/roles";
 import { noDeviceVoices } from "../voices/voiceLists";
-import { askForVoice } from "../voices/voiceQuestion";
+import { askForVoice, dropVoiceQuestion } from "../voices/voiceQuestion";
 import { BookFollower } from "./bookFollower";
 import { ClipFiles, isRefusal, orderOf } from "./clipFiles";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "./clipList";
@@ -106,6 +106,7 @@ export class ReadAloud {
       for (const listener of listeners) listener.remove();
       for (const stop of stops) stop();
       closeSheetNamed("audioPlayerSheet");
+      dropVoiceQuestion();
       player.reset();
       if (this.#wasOpened) files.remove(synthesisFolder).catch(console.warn);
     };

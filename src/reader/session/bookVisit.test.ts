@@ -1,0 +1,87 @@
+import { createRef } from "react";
+import { expect, it, vi } from "vitest";
+import { Book, Note } from "@/kit/records/records";
+import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
+import { DatabaseService } from "@/services/records/databaseService";
+import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
+import { receiveMessage } from "../messages/receive";
+import { addNote } from "../selection/notes";
+import { toggleBookmark } from "../toggleBookmark";
+import { enterBook, leaveBook } from "./bookVisit";
+import { ReadingSession } from "./readingSession";
+
+const first = { route: "/reader" } as const;
+const second = { route: "/reader" } as const;
+const book = new Book("7", "A book", "", "", "", "", "EPUB", "", 0, 0, "", "");
+
+/** Settings, facts about the device, and the listener's sleep timer. */
+const lasting =
+  "backgroundColorList backgroundList currentVolume customBackgrounds defaultDictionary defaultTranslator " +
+  "speechEngine speechLanguage speechSpeed speechVoice subFontFamily systemBrightness textColorList timerValue";
+
+const fields = () =>
+  Object.entries(useReaderStore.getState()).filter(([, value]) => typeof value !== "function");
+const changedSince = (before: Map<string, unknown>) =>
+  fields().flatMap(([field, value]) => (value === before.get(field) ? [] : field));
+
+it("leaves nothing of a book to the next one", () => {
+  const before = new Map(fields());
+  enterBook("7", first, () => {});
+  for (const [field] of before) useReaderStore.setState({ [field]: "of the first book" });
+  leaveBook(first);
+  enterBook("8", second, () => {});
+  expect(changedSince(before).sort()).toEqual(lasting.split(" "));
+});
+
+it("opens at a note's place once, and never if the book did not open", () => {
+  useReaderStore.setState({ jumpPosition: { cfi: "note" } });
+  enterBook("7", first, () => {});
+  expect(useReaderStore.getState().jumpPosition).toEqual({ cfi: "note" });
+  leaveBook(first);
+  enterBook("8", second, () => {});
+  expect(useReaderStore.getState().jumpPosition).toBeNull();
+});
+
+it("does not mark a page for a book that was left before its bookmarks were read", async () => {
+  const markPage = vi.fn();
+  enterBook("7", first, markPage);
+  leaveBook(first);
+  await new Promise<void>((resolve) => enterBook("8", second, resolve));
+  expect(markPage).not.toHaveBeenCalled();
+});
+
+const say = (session: ReadingSession, event: string, fields: object) =>
+  receiveMessage(JSON.stringify({ event, ...fields }), session);
+
+it.each<[string, (session: ReadingSession) => Promise<unknown>]>([
+  ["a bookmark that is being stored", () => toggleBookmark(book)],
+  ["a highlight that is being stored", () => addNote(book, getNoteHighlightValue())],
+  ["the note that was tapped", (session) => say(session, "click-note", { noteKey: "5" })],
+  [
+    "the picture that was tapped",
+    (session) => say(session, "view-image", { imgSrc: "data:image/png;base64,AAAA" }),
+  ],
+  [
+    "the hits of a search",
+    async (session) => {
+      await null;
+      await say(session, "search-result", { searchResult: [] });
+    },
+  ],
+])("keeps away from the next book what comes too late: %s", async (_, begin) => {
+  const note = { ...new Note("7", "", 0, "whale", "{}", "{}", "", "0", "", []), key: "5" };
+  await DatabaseService.saveRecord(note, "notes");
+  const session = new ReadingSession(book, false);
+  enterBook("7", first, () => {});
+  useReaderStore.setState({ webviewRef: session.webView, selectedText: "whale" });
+  const end = begin(session);
+  leaveBook(first);
+  session.close();
+  enterBook("8", second, () => {});
+  useReaderStore.setState({ webviewRef: createRef(), isShowSelectionMenu: true });
+  const before = new Map(fields());
+  await end;
+  expect(changedSince(before).filter((field) => !lasting.includes(field))).toEqual([]);
+  expect(useManagerStore.getState().currentSheet).toBe("");
+});

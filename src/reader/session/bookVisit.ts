@@ -1,0 +1,51 @@
+// What begins when a book is on the screen and ends when it is left, in all three readers.
+
+import { showNavigationBar } from "@/device/screen/navigationBar";
+import { ConfigService } from "@/kit/settings/configService";
+import { handleNavBar } from "@/services/display/handleNavBar";
+import { applyReaderBrightness, restoreOriginalBrightness } from "@/services/display/readerBrightness";
+import { type CurrentReader, currentReader, setCurrentReader } from "@/services/library/currentReader";
+import { useBookmarkStore } from "@/stores/bookmarkStore";
+import { useManagerStore } from "@/stores/managerStore";
+import { useNoteStore } from "@/stores/noteStore";
+import { usePluginStore } from "@/stores/pluginStore";
+import { useReaderStore } from "@/stores/readerStore";
+
+/** `onBookmarks` is called once the bookmarks are read, unless the book has been left by then. */
+export function enterBook(bookKey: string, reader: CurrentReader, onBookmarks: () => void): void {
+  setCurrentReader(reader);
+  // A reader whose place this one took has just cleared it.
+  ConfigService.currentBookKey = bookKey;
+  const store = useReaderStore.getState();
+  // The list of notes sets the place before it opens the book.
+  store.resetBook({ jumpPosition: store.jumpPosition });
+  store.fetchFontFamily();
+  store.fetchTextColor();
+  store.fetchBackgroundColor();
+  store.fetchBackgroundImage();
+  store.fetchMobileMargin();
+  store.fetchFooterMargin();
+  void store.fetchCurerntVolume();
+  void store.fetchSystemBrightness();
+  useManagerStore.getState().fetchCustomFonts();
+  void useNoteStore.getState().fetchNotes();
+  void usePluginStore.getState().fetchPlugins();
+  // The first page may show before the bookmarks are read, and the book may be left.
+  void useBookmarkStore
+    .getState()
+    .fetchBookmarks()
+    .then(() => currentReader() === reader && onBookmarks());
+  void applyReaderBrightness();
+  void handleNavBar();
+}
+
+export function leaveBook(reader: CurrentReader): void {
+  // Another reader may have taken over already.
+  if (currentReader() !== reader) return;
+  setCurrentReader(null);
+  void showNavigationBar();
+  ConfigService.currentBookKey = "";
+  void restoreOriginalBrightness();
+  useManagerStore.getState().setCurrentSheet("");
+  useReaderStore.getState().resetBook();
+}
