@@ -1,10 +1,10 @@
-// How full the device's battery is.
+// The battery indicator in the page's footer.
 
 import Ionicons from "@expo/vector-icons/Ionicons";
 import { type ColorValue, StyleSheet, View } from "react-native";
 
 interface BatteryIconProps {
-  /** In per cent. */
+  /** Charge in per cent. */
   level?: number;
   color?: ColorValue;
   width?: number;

@@ -1,5 +1,5 @@
-// Pictures side by side, one on the screen: a swipe turns them, two fingers or a double tap enlarge the one on show.
-// A swipe counts as soon as the finger lifts, so that the next one may begin while the page still glides.
+// A pager for pictures: a swipe turns the page, a pinch or a double tap zooms. The page changes as soon as the finger
+// lifts, so the next swipe can begin during the animation.
 
 import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
 import { type LayoutRectangle, StyleSheet, View } from "react-native";
@@ -17,26 +17,28 @@ import { scheduleOnRN } from "react-native-worklets";
 
 export interface PagerHandle {
   show: (index: number) => void;
-  /** One step in or out. */
+  /** Zooms one step in or out. */
   enlarge: (step: 1 | -1) => void;
 }
 
 interface ImagePagerProps {
   ref?: Ref<PagerHandle>;
-  /** The index of the first picture: below 0 where some were found before the one that was opened. */
+  /** The index of the first picture. Negative when pictures were added before the one that was opened. */
   first?: number;
   count: number;
   initialIndex: number;
-  /** `onAspect` takes width by height of the picture: enlarged, it moves only as far as its edges. */
+  /**
+   * Call `onAspect` with the picture's width divided by its height: it limits how far a zoomed picture can be panned.
+   */
   renderPage: (index: number, onAspect: (aspect: number) => void) => ReactNode;
   onIndexChange: (index: number) => void;
   onTap?: () => void;
 }
 
 interface Motion {
-  /** In pages; between two while they move. */
+  /** Scroll position in pages; a fraction while they move. */
   position: SharedValue<number>;
-  /** The page that is enlarged and shifted. */
+  /** The page that is zoomed and panned. */
   held: SharedValue<number>;
   zoom: SharedValue<number>;
   x: SharedValue<number>;
@@ -80,7 +82,7 @@ export function ImagePager(props: ImagePagerProps) {
   const aspect = aspects[shown];
   const fittedWidth = aspect ? Math.min(width, height * aspect) : width;
   const fittedHeight = aspect ? fittedWidth / aspect : height;
-  /** How far the picture may be shifted at a zoom. */
+  /** How far the picture can be panned at this zoom, in both directions. */
   const room = (scale: number) => {
     "worklet";
     return {
@@ -88,7 +90,7 @@ export function ImagePager(props: ImagePagerProps) {
       y: Math.max(0, (fittedHeight * scale - height) / 2),
     };
   };
-  /** The shift with which a point of the screen keeps showing the same at another zoom. */
+  /** The pan offset that keeps the point under the fingers in place while the zoom changes. */
   const shiftFor = (scale: number, atX: number, atY: number) => {
     "worklet";
     const most = room(scale);
@@ -108,7 +110,7 @@ export function ImagePager(props: ImagePagerProps) {
     .onStart(takeHold)
     .onChange(({ changeX, changeY, numberOfPointers }) => {
       const most = room(zoom.value);
-      // What the picture cannot follow moves the pages, which come back first.
+      // Panning beyond the picture's edge turns the page; panning back first brings the page back.
       const wanted = x.value + changeX + (page.value - position.value) * (width + GAP);
       x.value = clamp(wanted, -most.x, most.x);
       y.value = clamp(y.value + changeY, -most.y, most.y);

@@ -1,4 +1,4 @@
-// Stands in place of a book that cannot be opened: which one, why, and the way back.
+// Shown instead of a book that cannot be opened: its title, the reason, and a button that leads back.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";

@@ -1,4 +1,4 @@
-// The lines in the border of the page: the chapter above, time, title and progress below.
+// The page's header with the chapter's title, and its footer with time, book title and progress.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
@@ -18,7 +18,7 @@ export function PageLines({ session }: { session: ReadingSession }) {
   return (
     <ReaderTheme>
       <View style={[StyleSheet.absoluteFill, { marginHorizontal: sideRoom }]}>
-        {/* The border has no more room. */}
+        {/* Larger text would not fit into the page's margins. */}
         <LargestText value={14}>
           {!isOn("isHideHeader") && <PageHeader height={headRoom} />}
           {!isOn("isHideFooter") && <PageFooter session={session} height={headRoom} />}
@@ -78,7 +78,7 @@ const styles = StyleSheet.create({
   header: { top: 0, justifyContent: "center" },
   footer: { bottom: 0, flexDirection: "row", alignItems: "center", gap: 8 },
   text: { fontSize: 12, lineHeight: 18 },
-  // The title gives way to the numbers.
+  // A long title is cut off before the numbers are.
   side: { flexGrow: 1, flexShrink: 0, flexDirection: "row", alignItems: "center" },
   end: { justifyContent: "flex-end" },
   title: { flexShrink: 1, maxWidth: "40%", textAlign: "center" },

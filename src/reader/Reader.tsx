@@ -1,5 +1,5 @@
-// The reader screen: a book in the reader engine's page, with a line above and below it, and the controls that a tap
-// brings up.
+// The reader screen for books that the reader engine shows: the web view, the page's header and footer, and the
+// controls that a tap brings up.
 
 import { useIsFocused, useLocalSearchParams } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -44,11 +44,11 @@ import { useHeld } from "./useHeld";
 
 export type ReaderSheet = ComponentType<{ session: ReadingSession }>;
 
-/** What stands above the reader in the app, and is handed in by its route. All of it takes the page's colours. */
+/** Features from the folders above this one, which the route passes in. They all get the page's colours. */
 export interface ReaderProps {
-  /** Each is drawn while `currentSheet` has its name. */
+  /** Each is mounted while `currentSheet` has its name. */
   sheets?: Partial<Record<SheetName, ReaderSheet>>;
-  /** Drawn as long as the book is open, such as a player that goes on behind its closed sheet. */
+  /** Mounted as long as the book is open, such as the read-aloud player, which goes on when its sheet is closed. */
   companions?: Readonly<Record<string, ReaderSheet>>;
   floatingButtons?: FloatingButtons;
 }
@@ -79,7 +79,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
   const isLoaded = useStore(session.screen, (state) => state.isLoaded);
   const isSeen = useStore(session.screen, (state) => state.isSeen);
   const failure = useStore(session.screen, (state) => state.failure);
-  // Each opening takes up the settings of its moment, and so does what is drawn here.
+  // Draws the screen again with the current settings whenever the book is opened anew.
   useStore(session.screen, (state) => state.openings);
   const serverUrl = useManagerStore((state) => state.serverUrl);
   const uri = usePageAddress(session, serverUrl);
@@ -95,7 +95,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
   return (
     <View style={styles.screen}>
       <ReaderStatusBar />
-      {/* In a browser each screen lies on a colour of its own, which hides the picture at the app's root. */}
+      {/* In a browser each screen has an opaque background, which hides the background image at the app's root. */}
       <ReaderPicture />
       <View style={[styles.page, { transform: [{ translateY: -lift }] }]}>
         <PageLines session={session} />
@@ -144,7 +144,7 @@ function CurrentSheet({ sheets, session }: Pick<ReaderProps, "sheets"> & { sessi
   return Sheet ? <Sheet key={name} session={session} /> : null;
 }
 
-/** Another address loads the page anew, so a window that is being resized is left to come to rest. */
+/** A new address reloads the page, so the address changes only after the window has stopped being resized. */
 function usePageAddress(session: ReadingSession, serverUrl: string): string {
   const { book } = session;
   const insets = useSafeAreaInsets();
@@ -155,7 +155,7 @@ function usePageAddress(session: ReadingSession, serverUrl: string): string {
   session.themeColor = String(useTheme().colors.background);
   session.isWide = useHeld(window.width > window.height, 300);
 
-  // Under another screen a page has no size to lay the book out in: it is loaded when the reader is back.
+  // Behind another screen the page has no size for the layout, so it is reloaded when the reader is back in front.
   const wanted = pageAddress(serverUrl, { margin: mobileMargin, width, mode: session.reading.mode }, book);
   const [address, setAddress] = useState(wanted);
   const isFocused = useIsFocused();

@@ -1,4 +1,4 @@
-// The round buttons over the readers' pages. They slide in and out together with the bars.
+// The readers' floating buttons. They slide in and out together with the bars.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -30,7 +30,7 @@ export interface FloatingButton {
   theme: keyof typeof themes;
   Icon: ComponentType<{ color: ColorValue }>;
   press: () => void;
-  /** Asked when the buttons are drawn; one without this always stands. */
+  /** Whether the button is shown; always if this is missing. */
   isOffered?: (isAuthed: boolean) => boolean;
 }
 
@@ -46,7 +46,7 @@ const ownButtons: FloatingButtons = {
   exit: { title: "Exit", theme: "yellow", Icon: ExitIcon, press: leaveReader },
 };
 
-/** `more` are those that only some readers have. */
+/** `more` has the buttons that only some readers offer. */
 export function ReaderFloatingButton({ more }: { more?: FloatingButtons }) {
   const stored = useManagerStore((state) => state.sortedFloatingButtonList);
   const hidden = useManagerStore((state) => state.hiddenFloatingButtonList);
@@ -70,7 +70,7 @@ function RoundButton({ button, index }: { button: FloatingButton; index: number 
   const { background, icon } = useButtonColors(button.theme);
   const isHidden = useReaderStore((state) => state.isHideFloatingButton);
   const { width, height } = useWindowDimensions();
-  // A phone that lies on its side has no room for a column.
+  // A phone in landscape has no room for a column.
   const isRow = width > height && height < 600;
   const movement = useSlide(isHidden, isRow, index);
   const place = isRow ? { bottom: 150, right: 40 + 80 * index } : { bottom: 160 + 80 * index, right: 40 };
@@ -82,7 +82,7 @@ function RoundButton({ button, index }: { button: FloatingButton; index: number 
         icon={<button.Icon color={icon} />}
         label={t(button.title)}
         aria-hidden={isHidden}
-        // Out of sight it gives the keys back to the page.
+        // A hidden button must not keep the keyboard focus.
         disabled={isHidden}
         onPress={button.press}
         style={[styles.button, { backgroundColor: background }]}
@@ -93,7 +93,7 @@ function RoundButton({ button, index }: { button: FloatingButton; index: number 
 
 const curve = Easing.bezier(0.25, 0.1, 0.25, 1);
 
-/** Away to the side, or from a row down. The buttons follow each other. */
+/** A column slides out to the right, a row to the bottom, one button after the other. */
 function useSlide(isHidden: boolean, isRow: boolean, index: number) {
   const shift = useSharedValue(isHidden ? 1 : 0);
   useEffect(() => {
@@ -101,7 +101,7 @@ function useSlide(isHidden: boolean, isRow: boolean, index: number) {
     shift.value = withDelay(50 * index, withTiming(target, { duration: 500, easing: curve }));
   }, [isHidden, index, shift]);
   return useAnimatedStyle(() => ({
-    // What is left of it at the window's edge fades.
+    // Hides the part that would still show at the window's edge.
     opacity: Math.min(1, 2 - 2 * shift.value),
     transform: isRow ? [{ translateY: 280 * shift.value }] : [{ translateX: 80 * shift.value }],
   }));
@@ -114,7 +114,7 @@ function useButtonColors(theme: keyof typeof themes): { background: ColorValue; 
   const text = useReaderStore((state) => state.textColor);
   if (!page) return { background: themes[theme][isDark ? "darkCard" : "card"], icon: colors.text };
   const icon = textColorOn(page, text);
-  // What is darker than a dark page cannot be seen.
+  // On a dark page a darker button would be invisible.
   const background = isDarkColor(page) ? blendWithBackground(faded(icon, 0.2), hexOf(page)) : darker(page);
   return { background, icon };
 }
@@ -132,6 +132,6 @@ function ExitIcon({ color }: { color: ColorValue }) {
 const styles = StyleSheet.create({
   layer: { ...StyleSheet.absoluteFill, overflow: "hidden", pointerEvents: "box-none" },
   place: { position: "absolute" },
-  // Also while it slides away, disabled.
+  // Overrides the dimmed look of disabled buttons, which would show while the button slides out.
   button: { width: 60, height: 60, borderRadius: 30, opacity: 1 },
 });

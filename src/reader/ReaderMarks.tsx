@@ -1,4 +1,4 @@
-// What every reader has at the top of its screen: the system's status bar, and the mark of a page with a bookmark.
+// The status bar and the bookmark ribbon, which all readers have.
 
 import { useIsFocused } from "expo-router";
 import { StatusBar } from "expo-status-bar";
@@ -16,7 +16,7 @@ export function ReaderStatusBar() {
   const isDarkApp = useManagerStore((state) => state.isDarkMode);
   const page = useReaderStore((state) => state.backgroundColor);
   const isAlwaysShown = isOn("isShowStatusBar");
-  // Another screen may lie over the book.
+  // Another screen may cover the book.
   const isInFront = useIsFocused();
   const isDark = isInFront && page ? isDarkColor(page) : isDarkApp;
   return <StatusBar hidden={isInFront && isHidden && !isAlwaysShown} style={isDark ? "light" : "dark"} />;

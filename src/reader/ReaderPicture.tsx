@@ -1,4 +1,4 @@
-// The picture that the user chose to lie behind the page.
+// The user's background image for the pages.
 
 import { Image, StyleSheet } from "react-native";
 import { pictureOf } from "@/components/customise/backgrounds/backgrounds";

@@ -1,4 +1,4 @@
-// Gives the controls inside it the colours of the open book's pages, by making these their theme.
+// A theme provider with the colours of the open book's pages, for the controls over them.
 
 import { ThemeProvider } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -7,7 +7,7 @@ import { AppDarkTheme, AppLightTheme } from "@/components/base/themes";
 import { useReaderStore } from "@/stores/readerStore";
 import { darker, faded, inkOn, isDarkColor } from "./readerColors";
 
-/** Of what stands on a page with a colour of its own. */
+/** The text colour on a page with a background colour of its own. */
 export const textColorOn = (page: string, ink: string) =>
   inkOn(page, ink) || String((isDarkColor(page) ? AppDarkTheme : AppLightTheme).colors.text);
 
@@ -28,7 +28,7 @@ export function ReaderTheme({ children }: { children: ReactNode }) {
       card: page,
       background: darker(page, isDark ? 0.25 : 0.05),
       border: faded(text, 0.1),
-      // What is darker than a dark page cannot be seen.
+      // On a dark page a darker colour would be invisible.
       notification: isDark ? faded(text, 0.3) : darker(page),
     };
     return { ...app, colors };

@@ -1,4 +1,4 @@
-// After a jump: back to where the reader was.
+// The button that undoes a jump within the book.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet } from "react-native";

@@ -1,15 +1,15 @@
-// The colours of what stands over an open book: those of its pages, else the theme's.
+// Colour arithmetic for the pages and the controls over them.
 
 import { ConfigService, type ConfigStore } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 import { getContrastRatio, readColor, textColorsOn } from "@/kit/util/colors";
 
-// Stored colours are compared with these as texts.
+// Written exactly like the stored colours, because these are compared as strings.
 export const white = "rgba(255,255,255,1)";
 export const black = "rgba(0,0,0,1)";
 export const night = "rgba(44,47,49,1)";
 
-/** A colour somewhat darker: hex digits, or rgb() and rgba() as the settings hold them. Any other stays. */
+/** Darkens a colour in hex, rgb() or rgba() notation. Any other colour is returned as it is. */
 export function darker(color: string, by = 0.1): string {
   const { channels, alpha } = readColor(color);
   if (!channels) return color;
@@ -31,7 +31,7 @@ export function hexOf(color: string): string {
 
 export const isDarkColor = (color: string) => textColorsOn(hexOf(color)).textColor === "#FFFFFF";
 
-/** Whether letters have to be light there. A page without a colour of its own has the app's. */
+/** Whether the page's background is dark. Without a background colour of its own the page follows the app's theme. */
 export function isDarkPage(settings: ConfigStore = ConfigService): boolean {
   const color = setting("backgroundColor", settings);
   if (color) return isDarkColor(color);
@@ -41,5 +41,8 @@ export function isDarkPage(settings: ConfigStore = ConfigService): boolean {
 
 export const isReadable = (ink: string, paper: string) => getContrastRatio(hexOf(ink), hexOf(paper)) > 2;
 
-/** The chosen colour of the text. It does not count where it can't be read: the page may have followed the app's. */
+/**
+ * The chosen text colour, or "" if it cannot be read on this background: a page without a colour of its own changes its
+ * background with the app's theme.
+ */
 export const inkOn = (paper: string, ink: string) => (ink && isReadable(ink, paper) ? ink : "");

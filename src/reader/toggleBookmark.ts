@@ -1,4 +1,4 @@
-// Sets a bookmark on the page on show, or takes away the one that it has.
+// Adds a bookmark to the current page, or removes the one that it has.
 
 import type { LocationLike } from "@engine/protocol";
 import { isPaginatedBook } from "@/kit/library/bookKind";
@@ -11,12 +11,12 @@ import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
 
-/** A second tap finds what the first one has done. */
+/** One at a time: a quick second tap must find the bookmark that the first one has added. */
 const inTurn = turns();
 
 export function toggleBookmark(book: Book): Promise<void> {
   const reader = currentReader();
-  // Once the book is left, the store tells of another one.
+  // Once the book is left, the store describes another one.
   const isOpen = () => currentReader() === reader;
   return inTurn(async () => {
     if (isOpen()) await toggle(book, isOpen);

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 
-/** A value that changes only when its new state has held for some time. */
+/** Debounces a value: follows it once it has not changed for `time` milliseconds. */
 export function useHeld<Value extends string | number | boolean>(value: Value, time: number): Value {
   const [held, setHeld] = useState(value);
   useEffect(() => {

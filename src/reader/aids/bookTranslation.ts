@@ -1,4 +1,4 @@
-// The translations of an open book: from the chapter's cache, and what that lacks from the account server.
+// Translates an open book: from the chapter's cache and, for the rest, by the account server.
 
 import { isRateLimitedResult } from "@/kit/text/textAnalysis";
 import { dig, textAt } from "@/kit/util/dig";
@@ -6,25 +6,26 @@ import { turns } from "@/kit/util/inTurn";
 import { getBatchTrans } from "@/services/account/readerApi";
 import { readCache, writeCache } from "./cacheFile";
 
-/** By language, then by source text. */
+/** Translations by target language, then by source text. */
 type Cache = Map<string, Map<string, string>>;
 
 const CHECK_PAUSE = 1_000;
 
 export class BookTranslation {
-  /** The user wants it also when the book is in that language already. */
+  /** The user has confirmed the target language although the book seems to be in it already. */
   isTargetMeant = false;
-  /** The user is being asked for another. */
+  /** The sheet that asks for another target language is open. */
   isTargetAsked = false;
   #checkedAt = 0;
   #hasFailed = false;
   #memo: { key: string; cache: Cache } | null = null;
-  /** One batch at a time: the next finds what this one has brought. */
+  /** One batch at a time, so that the next one finds these results in the cache. */
   readonly #inTurn = turns();
 
   /**
-   * In how many milliseconds the page may be asked for its texts; null when that is planned already. The last page of a
-   * quick run of turns is the one that is read, so it is put off and not left out.
+   * Throttles the requests for the page's texts: returns the delay in milliseconds, or null if a request is planned
+   * already. A request during a quick run of page turns is delayed, not dropped, because the last page is the one that
+   * is read.
    */
   planCheck(now = Date.now()): number | null {
     if (this.#checkedAt > now) return null;
@@ -33,8 +34,8 @@ export class BookTranslation {
   }
 
   /**
-   * One for each text, null where there is none. The whole is null when the texts are in that language already. `key` names
-   * book and chapter.
+   * Returns a translation for each text, null where it failed; or null as a whole if the texts are in the target
+   * language already. `key` identifies the book and the chapter.
    */
   translate(key: string, texts: readonly string[], target: string): Promise<(string | null)[] | null> {
     return this.#inTurn(async () => {
@@ -56,7 +57,7 @@ export class BookTranslation {
   }
 }
 
-/** Chinese without more may be either of the two. */
+/** "Chinese" matches both "Simplified Chinese" and "Traditional Chinese". */
 function isSameLanguage(name = "", target: string): boolean {
   return name !== "" && (target.includes(name) || name.includes(target));
 }

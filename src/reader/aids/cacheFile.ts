@@ -1,5 +1,5 @@
-// What the account server has made of a book is kept in the cache folder, so that it is asked for once. A file that
-// cannot be read or written costs only that.
+// Caches what the account server has returned for a book. A file that cannot be read or written only costs another
+// request.
 
 import { cacheDirectory, files } from "@/device/storage/files";
 

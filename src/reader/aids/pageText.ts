@@ -1,4 +1,4 @@
-// The text of a scanned page, as the account server reads it from a picture.
+// OCR of scanned pages by the account server.
 
 import { pdfPages } from "@/device/pages/pdfPages";
 import { files } from "@/device/storage/files";
@@ -17,7 +17,7 @@ export async function loadOcrCache(book: Book, index: number): Promise<string | 
   return typeof text === "string" && !isRateLimitedResult(text) ? text : undefined;
 }
 
-/** Empty for a blank page; nothing after a failure. */
+/** "" for a blank page, undefined after a failure. */
 export async function recognisePage(book: Book, index: number): Promise<string | undefined> {
   const picture = await pdfPages.render(bookPath(book), index, 1.4, getPdfPassword(book));
   const bytes = await files.readBytes(picture).finally(() => files.remove(picture));

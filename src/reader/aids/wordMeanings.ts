@@ -1,4 +1,5 @@
-// The meanings of hard words in an open book: from the chapter's cache, and for texts that it lacks from the account server.
+// Finds difficult words in an open book and their meanings: from the chapter's cache and, for new texts, from the
+// account server.
 
 import type { NearbyTexts, WordDefinition } from "@engine/protocol";
 import { dig, listAt, textAt } from "@/kit/util/dig";
@@ -6,18 +7,18 @@ import { turns } from "@/kit/util/inTurn";
 import { getWordDefinitions } from "@/services/account/readerApi";
 import { readCache, writeCache } from "./cacheFile";
 
-/** What was found at one level, in one language. */
+/** The results for one learner's level and language. */
 interface Findings {
-  /** Those that have been looked through, also without finding a word. */
+  /** The texts that have been analysed, with or without a result. */
   texts: Set<string>;
   meanings: Map<string, string>;
 }
 
 export interface Learner {
   level: string;
-  /** Of the texts. */
+  /** The language of the texts. */
   language: "zh" | "ja" | "en";
-  /** In which the words are explained: a code of the interface's languages. */
+  /** The language of the explanations, as an interface language code. */
   to: string;
 }
 
@@ -28,8 +29,8 @@ export class WordMeanings {
   readonly #inTurn = turns();
 
   /**
-   * All that are known of the chapter, with those on the pages that are read now: when one of their texts is new, all new ones
-   * are asked for. `chapter` names it and its book.
+   * Returns all known words of the chapter. Asks the server about all new `texts` as soon as one of those that are read
+   * `soon` is new. `chapter` identifies the book, too.
    */
   find(
     chapter: string,

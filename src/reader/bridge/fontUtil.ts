@@ -1,10 +1,10 @@
-// Brings the user's fonts to where the reader engine can load them.
+// Serves the user's fonts to the reader engine.
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { servedFolder } from "@/services/localServer/websiteServer";
 
 export const FontUtil = {
-  /** The address of a font file such as "Bitter.ttf"; empty when the device has no such font. */
+  /** The URL of a font file such as "Bitter.ttf", or "" if it does not exist. */
   async getLocalFontUrl(serverUrl: string, fileName: string): Promise<string> {
     const font = files.join(documentDirectory, "font", fileName);
     if (!(await files.info(font)).exists) return "";

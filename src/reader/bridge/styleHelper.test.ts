@@ -17,7 +17,7 @@ it.each([
   [{ backgroundColor: "rgba(44,47,49,1)" }, "color: white !important; "],
   [{ backgroundColor: "#14281E", textColor: "#C8DCC8" }, "color: #C8DCC8 !important; "],
   [{ backgroundColor: "rgba(240, 230, 250,1)", appSkin: "night", textColor: black }, `color: ${black}; `],
-  // The page has followed the system's looks, and the chosen colour can't be read there.
+  // The page has followed the system's dark mode, and the chosen colour is unreadable on it.
   [{ appSkin: "system", isOSNight: "yes", textColor: black }, "color: white !important; "],
   [
     { fontFamily: "Source Regular", subFontFamily: "Bold" },

@@ -1,5 +1,5 @@
-// The style sheet that the reader's settings lay over a book's own. Each call reads the settings afresh. Stored values
-// may come from other devices: none of them can end a declaration or a rule.
+// Generates the CSS that applies the reader settings to a book. Stored values may come from other devices, so they are
+// validated: none can end a declaration or a rule.
 
 import type { ConfigStore } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
@@ -9,7 +9,7 @@ import { inkOn, isDarkPage, night, white } from "../readerColors";
 type TranslationMode = "both" | "target" | "";
 
 export const StyleHelper = {
-  /** The whole sheet for a book, without the page's margins. */
+  /** The whole style sheet for a book, except for the page margins. */
   getDefaultCss(settings: ConfigStore, bookKey = ""): string {
     const mode = translationMode(settings, bookKey);
     return [
@@ -41,7 +41,7 @@ export const StyleHelper = {
       .join("");
   },
 
-  /** Declarations for body text, or for headings. */
+  /** The declarations for body text or headings. */
   getCustomCss(settings: ConfigStore, isTitle = false): string {
     const size = numeric(settings, "fontSize");
     const lineHeight = numeric(settings, "lineHeight");
@@ -72,7 +72,7 @@ export const StyleHelper = {
     return `${declarations.filter(Boolean).join("; ")};`;
   },
 
-  /** Pages that are pictures. */
+  /** Rules for pages that consist of one picture. */
   getComicCss(settings: ConfigStore): string {
     const isScrolled = settings.getReaderConfig("readerMode") === "scroll";
     const singlePage = isScrolled
@@ -91,12 +91,12 @@ export const StyleHelper = {
   },
 };
 
-/** The only sheet that a book of fixed pages gets. */
+/** Fixed-layout books get only this. */
 export function getMarginCss(settings: ConfigStore): string {
   return `body{margin: ${numeric(settings, "margin") || "0"}px !important}`;
 }
 
-/** What a reflowable book gets. */
+/** The style sheet for reflowable books. */
 export function getReaderCss(settings: ConfigStore, bookKey: string): string {
   return (
     StyleHelper.getDefaultCss(settings, bookKey) +
@@ -140,7 +140,7 @@ const codeAndTables = [
   "td,th{padding:12px 14px;vertical-align:top;text-align:left;}",
 ];
 
-/** What the engine draws into the text: notes, word meanings, text rules, hyphens. */
+/** Rules for the elements that the engine adds to the text: notes, word meanings, text rules, hyphens. */
 function marks(settings: ConfigStore): string[] {
   const letterSpacing = numeric(settings, "letterSpacing");
   return [
@@ -171,7 +171,7 @@ function translation(settings: ConfigStore, mode: TranslationMode): string[] {
   if (!mode) return [paragraph];
   return [
     paragraph,
-    // A heading stays as it is set.
+    // A heading's translation looks like the heading.
     ".pavrik-title::after{font-size:inherit !important;line-height:inherit !important;" +
       "text-align:inherit !important;text-indent:0 !important;margin:0 !important;}",
     ".pavrik-translation-loading:after{content:'';display:block;width:16px;height:16px;margin:4px auto 0;" +
@@ -191,13 +191,13 @@ const isVertical = (settings: ConfigStore) => settings.getReaderConfig("textOrie
 
 const fontSize = (settings: ConfigStore) => setting("fontSize", settings);
 
-/** A number as it is stored; empty when there is none. */
+/** The stored value if it is a number, else "". */
 function numeric(settings: ConfigStore, key: SettingKey): string {
   const value = settings.getReaderConfig(key) ?? "";
   return /^-?\d+(\.\d+)?$/.test(value) ? value : "";
 }
 
-/** A keyword or a colour; empty when it is anything else. */
+/** The value if it is a CSS keyword or colour, else "". */
 const keyword = (value: string) => (/^[\w#-]+(\([\w\s.,%/-]*\))?$/.test(value) ? value : "");
 
 function font(settings: ConfigStore): string[] {
@@ -224,7 +224,7 @@ const weights = {
   heavy: 900,
 };
 
-/** The first that fits counts: "ExtraLight" is not light, "SemiBold" is bold. */
+/** The first match counts: "ExtraLight" is not light, "SemiBold" is bold. */
 function fontWeight(names: string): number | undefined {
   return Object.entries(weights).find(([word]) => names.toLowerCase().includes(word))?.[1];
 }

@@ -1,6 +1,5 @@
-// The only way in which the app acts on the reader engine: each command puts a short script into the web view. Nothing
-// comes back from it. Answers arrive later as messages, matched by their event; a script that fails posts {error}
-// without an event, which the reader screen drops.
+// The app's commands to the reader engine. Each injects a short script into the web view and returns nothing: replies
+// arrive later as messages (`messages/receive.ts`). A script that fails posts {error} without an event.
 
 import type {
   BookOpenOptions,
@@ -25,7 +24,7 @@ export interface TtsLocation {
   timestamp?: number;
 }
 
-/** What the scripts post when their operation has returned. */
+/** The replies that the injected scripts post. */
 export type ReplyMessage =
   | { event: "script-loaded" | "style-loaded" | "font-loaded" | "event-loaded" }
   | { event: "next-page" | "prev-page" | "slide-to-page" | "next-chapter" | "prev-chapter" }
@@ -43,12 +42,12 @@ export type ReplyMessage =
   | { event: "moved-bookmarks"; offsets: Record<string, number> }
   | { event: "click-note"; noteKey: string };
 
-/** Operations without arguments that the panels send by name. */
+/** Engine methods without arguments that panels call by name. */
 type GeneralAction = "prevChapter" | "nextChapter" | "clearSelection" | "record";
 
 interface Reply {
   event: ReplyMessage["event"];
-  /** Field of the message that takes the operation's result. */
+  /** The field of the message that holds the method's result. */
   field?: string;
 }
 
@@ -71,7 +70,7 @@ export const WebViewUtil = {
     ask(view, "displayFontBase64", [family, data, format, weight], { event: "font-loaded" });
   },
 
-  /** A font that cannot be loaded does not hold up the book: "font-loaded" comes in any case. */
+  /** "font-loaded" is posted even if loading fails, so that the book opens in any case. */
   displayFontUrl(view: WebViewRef, fontName: string, fontUrl: string): void {
     const loaded = post({ event: "font-loaded" });
     run(view, `await rendition.displayFontUrl(${list([fontName, fontUrl])}); ${loaded}`, loaded);
@@ -111,7 +110,7 @@ export const WebViewUtil = {
   },
 
   getRestAudioText(view: WebViewRef, isScannedPdf = false): void {
-    // A scan costs a recognition for every page: none is read ahead unless the user has asked for it.
+    // Every page of a scan costs an OCR request, so none is read ahead unless the user has set a number.
     const isUnasked = isScannedPdf && !ConfigService.getReaderConfig("cacheChapterCount");
     const count = isUnasked ? 0 : Math.trunc(setting("cacheChapterCount"));
     ask(view, "getRestAudioText", [count], { event: "rest-audio-text", field: "nodeList" });
@@ -121,7 +120,7 @@ export const WebViewUtil = {
     call(view, "goToPosition", [JSON.stringify(location)]);
   },
 
-  /** Takes the places of bookmarks by their keys. */
+  /** `places` has the bookmarks' positions by key. */
   findMovedBookmarks(view: WebViewRef, places: Record<string, string>): void {
     ask(view, "findMoved", [places], { event: "moved-bookmarks", field: "offsets" });
   },
@@ -179,7 +178,7 @@ export const WebViewUtil = {
     call(view, "prev", ["android"], { event: "prev-page" });
   },
 
-  /** "left" is the page before, "right" the one that follows. */
+  /** "left" is the previous page, "right" the next one. */
   slideToPage(view: WebViewRef, direction: "left" | "right"): void {
     call(view, "slideTo", [direction], { event: "slide-to-page" });
   },
@@ -192,7 +191,7 @@ export const WebViewUtil = {
     ask(view, "chapterText", [], { event: "chapter-text", field: "text" });
   },
 
-  /** Opens the book again in the same page, with the settings of now. */
+  /** Reopens the book in the same web page, with the current settings. */
   render(view: WebViewRef): void {
     run(view, post({ event: "script-loaded" }));
   },
@@ -233,7 +232,7 @@ export const WebViewUtil = {
     call(view, "clearSelection", []);
   },
 
-  /** Back to where read-aloud came while the app was in the background. */
+  /** Goes to where read-aloud got to while the app was in the background. */
   goToTtsLocation(view: WebViewRef, location: TtsLocation | undefined, bookKey: string): void {
     const { chapterDocIndex, text } = location ?? {};
     if (!view?.current || chapterDocIndex === undefined || !text) return;
@@ -243,7 +242,7 @@ export const WebViewUtil = {
   },
 };
 
-/** Calls an operation of the open book; the reply only says that the call was made. */
+/** Calls a method of the open book. The reply is posted without waiting for its result. */
 function call<Name extends keyof Rendition>(
   view: WebViewRef,
   name: Name,
@@ -253,7 +252,7 @@ function call<Name extends keyof Rendition>(
   run(view, `rendition.${name}(${list(values)}); ${reply ? post(reply) : ""}`);
 }
 
-/** Waits for the operation; the reply carries its result. */
+/** Calls a method and waits for it. The reply has its result. */
 function ask<Name extends keyof Rendition>(
   view: WebViewRef,
   name: Name,
@@ -279,6 +278,6 @@ const noteClick =
   "(event) => window.ReactNativeWebView.postMessage(" +
   'JSON.stringify({ event: "click-note", noteKey: event.target.dataset.key }))';
 
-/** JSON is script, too; an absent value is the empty text. */
+/** JSON is valid JavaScript. undefined and null become "". */
 const literal = (value: unknown) => JSON.stringify(value ?? "");
 const list = (values: readonly unknown[]) => values.map(literal).join(", ");

@@ -24,7 +24,7 @@ vi.mock("@/services/account/readerApi", () => ({
 
 const openBook = () => new ReadingSession(new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", ""), false);
 
-/** Says it to a reader, which was just opened unless one is given, and gives what the page is asked then. */
+/** Sends a message to a session, by default a new one, and returns the calls that the page gets in reply. */
 async function say(event: string, fields: object = {}, session = openBook()) {
   const page = new EnginePage();
   session.webView.current = page.view;
@@ -45,7 +45,7 @@ beforeEach(() => {
 
 it("asks once for each text, but again after the daily limit", async () => {
   await say("batch-trans-texts", { texts: ["a", "__proto__", "late"] });
-  // One that failed costs only itself.
+  // A failed text does not affect the others.
   expect(await say("batch-trans-texts", { texts: ["b", "lost"] })).toEqual([
     ["handleBatchTransResult", ["b", "lost"], ["b!", null]],
   ]);
@@ -76,7 +76,7 @@ it("asks for another language for a book that is in this one, and takes this one
     await expect.poll(() => useManagerStore.getState().currentSheet).toBe("generalListSheet");
     const { sheetListConfig } = useManagerStore.getState();
     expect(sheetListConfig.text).toContain("German");
-    // The next page's texts do not ask again.
+    // The next page does not open the question again.
     await say("batch-trans-texts", { texts: ["Hallo", "Welt"] }, session);
     expect(useManagerStore.getState().sheetListConfig).toBe(sheetListConfig);
     useManagerStore.setState(value ? { sheetValue: { value, label: "" } } : { currentSheet: "" });
@@ -116,7 +116,7 @@ it.each([
 
 it("sends no text twice to have its words explained, unless in another language", async () => {
   await explain(["A ship"], "A boat");
-  // What stands on later pages can wait until they come near.
+  // Texts of later pages alone trigger no request.
   await explain(["A boat"], "An oar!");
   expect(getWordDefinitions).toHaveBeenCalledTimes(1);
   const [[, words] = []] = await explain(["A boat", "An oar!"]);

@@ -1,4 +1,4 @@
-// What the account server adds to an open book: its translation, the meanings of hard words, the text of scanned pages.
+// Messages for the features that need the account server: translation, word meanings and OCR.
 
 import { translationTargetPicker } from "@/components/settings/translationTarget";
 import { openListSheet } from "@/components/sheets/sheetRequests";
@@ -20,7 +20,7 @@ const levels = {
   en: () => setting("currentEnglishLevel"),
 };
 
-/** Nothing of a book leaves the device otherwise. */
+/** Otherwise no text of the book may leave the device. */
 const mayAsk = () => useManagerStore.getState().isAuthed && !isOn("isDisableAI");
 const isListed = (list: string, { book }: ReadingSession) =>
   ConfigService.getAllListConfig(list).includes(book.key);
@@ -34,7 +34,7 @@ export const aidMessages: MessageHandlers = {
     const { webView, translation } = session;
     const target = getFullTranslationTarget();
     const results = await translation.translate(chapterKey(session), texts, target);
-    // The page waits for texts of the new language only.
+    // The target language was changed meanwhile, and the page has asked again.
     if (target !== getFullTranslationTarget()) return;
     WebViewUtil.handleBatchTransResult(webView, texts, results ?? texts.map(() => null));
     if (results || translation.isTargetAsked || session.isClosed) return;
@@ -71,7 +71,7 @@ export const aidMessages: MessageHandlers = {
   },
 };
 
-/** Of the cache file. */
+/** The name of the cache file. */
 const chapterKey = ({ book }: ReadingSession) =>
   `${book.key}_${useReaderStore.getState().currentChapterDocIndex}`;
 
@@ -89,7 +89,7 @@ function askForTexts(session: ReadingSession): void {
   else if (delay !== null) session.later(delay, check);
 }
 
-/** The book is in that language already. Who does not choose another needs no translation. */
+/** The book is in the target language already. If the user does not choose another, the translation is switched off. */
 async function askForOtherTarget({ book, webView, translation }: ReadingSession, language: string) {
   const { sheet } = translationTargetPicker();
   const answer = await openListSheet({
@@ -108,7 +108,7 @@ async function askForOtherTarget({ book, webView, translation }: ReadingSession,
   WebViewUtil.render(webView);
 }
 
-/** Without its text a scanned page stays a picture, and the reader should know why. */
+/** Tells why a scanned page is not converted to text. */
 function explainRefusal(): void {
   const reason = isOn("isDisableAI") ? "AI features are switched off" : "Please sign in to use this feature";
   toast.plain(`${i18n.t("Convert PDF to Text")}: ${i18n.t(reason)}`, { id: "recognition" });

@@ -1,6 +1,6 @@
-// How a book comes into the reader engine and to its place: the page and the engine's script load, the book is parsed,
-// then style, fonts and position follow, each step set off by the answer to the one before. A changed setting enters the
-// same road at "script-loaded" or "style-loaded".
+// Opens a book in the reader engine, step by step: page and script load, the book is parsed, then style, fonts and
+// position follow. The engine's reply to each step triggers the next one. A changed setting restarts this sequence at
+// "script-loaded" or "style-loaded".
 
 import { engineErrorTexts, type LocationLike } from "@engine/protocol";
 import { pdfPages } from "@/device/pages/pdfPages";
@@ -51,7 +51,7 @@ export const openingMessages: MessageHandlers = {
     session.isRightToLeft = direction === "rtl";
     WebViewUtil.setStyle(webView, true, book.key, isPaginated);
     useReaderStore.getState().setCurrentChapterList(chapterList);
-    // Its chapters are still being found.
+    // The engine is still searching the text for chapters.
     if (book.format === "TXT" && chapterList[0]?.label !== "Chapter 0") {
       session.later(1_500, () => WebViewUtil.refreshContent(webView));
     }
@@ -86,10 +86,10 @@ export const openingMessages: MessageHandlers = {
     const { isAudioPlaying } = useReaderStore.getState();
     const chapter = Number.parseInt(String(bookLocation?.chapterDocIndex), 10);
     session.show();
-    // The engine does not tell of the chapter again when the app is back.
+    // The engine will not report the chapter again when the app is back in front.
     if (isAudioPlaying && useManagerStore.getState().appState !== "active")
       return showNotes(session, chapter);
-    // First of all: whatever happens next, the place is safe.
+    // Saves the place before anything else can fail.
     if (!isRawPDF) {
       updatePosition(book.key, bookLocation);
       if (progress) screen.setState({ progress, sideRoom, headRoom });
@@ -140,7 +140,7 @@ async function openWhenReady(session: ReadingSession): Promise<void> {
   }
 }
 
-/** Of a scan that is read as text; 0 for every other book, and where it cannot be told. */
+/** For a scanned PDF that is converted to text; 0 for all other books, and after a failure. */
 async function scannedPages({ book, isConvertedScan }: ReadingSession): Promise<number> {
   if (!isConvertedScan) return 0;
   return pdfPages.count(bookPath(book), getPdfPassword(book)).catch((error) => {
@@ -149,7 +149,7 @@ async function scannedPages({ book, isConvertedScan }: ReadingSession): Promise<
   });
 }
 
-/** What a converted PDF may ask of the account's services depends on the user's plan. */
+/** The user's plan decides which services a converted PDF can use. */
 async function refreshUser(book: Book): Promise<void> {
   const { isAuthed, fetchUserInfo } = useManagerStore.getState();
   if (isAuthed && isConverted(book)) await fetchUserInfo().catch(console.warn);
@@ -162,13 +162,16 @@ async function fontAddress(name: string): Promise<string> {
   try {
     return await FontUtil.getLocalFontUrl(serverUrl, `${name}.${type}`);
   } catch (error) {
-    // The book opens in another font.
+    // The book opens in a default font.
     console.error("The font could not be handed to the reader", error);
     return "";
   }
 }
 
-/** The chapter's highlights, and those whose chapter may be another now; of two fixed pages side by side those of both. */
+/**
+ * Draws the chapter's highlights, and those that may have moved here from another chapter. With two fixed pages side by
+ * side, those of both.
+ */
 async function showNotes({ book, webView, isPaginated, reading }: ReadingSession, chapter: number) {
   const notes = await DatabaseService.getRecordsByBookKey(book.key, "notes");
   const shown = notes.filter((note) => note.notes !== "annotation");

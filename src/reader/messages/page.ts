@@ -1,4 +1,4 @@
-// Taps, links and pictures on the page, and what the engine has to say about itself.
+// Messages about taps, links, pictures and search on the page, and the engine's errors.
 
 import { Linking } from "react-native";
 import { checkWebView } from "@/components/import/checkWebView";
@@ -62,13 +62,13 @@ export const pageMessages: MessageHandlers = {
 
   error: ({ error, message }, session) => {
     console.error(error);
-    // A book that has not come on show leaves nothing to read: the screen says so and leads back.
+    // Before the first page is visible, the screen shows the error and a way back.
     if (session.stage !== "shown") session.fail(message);
     else toast.error(i18n.t(message));
   },
 };
 
-/** A book's links lead out of the app only where people expect it. */
+/** Opens external links of a book, only with well-known schemes and after a confirmation. */
 async function openLink(href: string): Promise<void> {
   if (!/^(https?|mailto|tel):/i.test(href)) return;
   if (!(await openConfirmSheet(i18n.t("Open {{address}}", { address: href }), "openLink"))) return;

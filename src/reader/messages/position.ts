@@ -1,4 +1,4 @@
-// Where the reader is: every place that the engine reports is saved at once, so that it outlives any end of the app.
+// The reading position. Every position that the engine reports is saved at once, in case the app is killed.
 
 import type { BookLocation, LocationLike } from "@engine/protocol";
 import type { Book, Bookmark } from "@/kit/records/records";
@@ -47,8 +47,8 @@ export function savedLocation(bookKey: string): LocationLike | null {
 }
 
 /**
- * A book that opens where it was left keeps the time at which the reader came there. They may have read on with another
- * device, whose place is the newer one then.
+ * Opening a book without moving keeps the old timestamp. Otherwise this position would overwrite a newer one from
+ * another device.
  */
 export function saveLocation(bookKey: string, location: BookLocation | undefined): void {
   if (!location) return;
@@ -58,9 +58,9 @@ export function saveLocation(bookKey: string, location: BookLocation | undefined
   ConfigService.setObjectConfig(bookKey, place, "recordLocation", !hasStayed);
 }
 
-/** Another device's path may have been laid over a place whose other fields are older. */
+/** If another device has synced an `xpath`, the other fields may be older. */
 function isSamePlace(before: LocationLike, location: BookLocation): boolean {
-  // The last page may be reached without a step: by another size of the type.
+  // With a smaller font the same position can become the last page: that is progress.
   if (location.percentage === "1" && String(before.percentage) !== "1") return false;
   if (before.xpath) return before.xpath === location.xpath;
   const fields = ["chapterDocIndex", "count", "cfi"] as const;
@@ -78,14 +78,17 @@ export function updatePosition(bookKey: string, location: BookLocation | undefin
   });
 }
 
-/** The first move after a jump is the jump's own. The next one is the reader's, who has settled there. */
+/**
+ * The first page change after a jump is the jump itself. With the next one the user has moved on, and the way back
+ * disappears.
+ */
 function endJump(): void {
   const { isJumping, setIsJumping } = useReaderStore.getState();
   if (isJumping) setIsJumping(false);
   else useReaderStore.setState({ isShowReturnButton: false, returnPosition: null });
 }
 
-/** Lights the marker when the page on show has a bookmark. */
+/** Shows the ribbon if the current page has a bookmark. */
 export function showBookmark({ book, page, movedBookmarks }: ReadingSession): void {
   if (!page) return;
   const isHere = (mark: Bookmark) =>
@@ -97,7 +100,7 @@ export function showBookmark({ book, page, movedBookmarks }: ReadingSession): vo
 const bookmarksOf = ({ key }: Book) =>
   useBookmarkStore.getState().bookmarks.filter(({ bookKey }) => bookKey === key);
 
-/** A book without lasting names for its places may have other chapters now than when a bookmark was set. */
+/** Books without stable positions may be split into other chapters now than when the bookmark was set. */
 export function findMovedBookmarks(session: ReadingSession): void {
   const { book, webView } = session;
   session.movedBookmarks = {};
@@ -111,7 +114,7 @@ export const hasNoLastingPlace = ({ cfi }: { cfi: string }) => readLocation(cfi)
 const isWithin = ({ range }: ShownPage, offset = Number.NaN) =>
   !!range && offset >= range.start && offset < range.end;
 
-/** Running text is cut anew with each font size: there a bookmark lies between the page's first word and its last. */
+/** Page breaks depend on the font size, so a bookmark matches the page whose text contains its position. */
 function isOnPage(bookmark: Bookmark, page: ShownPage): boolean {
   const { location } = page;
   const marked = readLocation(bookmark.cfi);
@@ -120,7 +123,7 @@ function isOnPage(bookmark: Bookmark, page: ShownPage): boolean {
   return isWithin(page, typeof marked.count === "string" && marked.count ? Number(marked.count) : undefined);
 }
 
-/** The place that a note, a bookmark or a search hit names; empty where it cannot be read. */
+/** Parses the position of a note, a bookmark or a search hit; empty if it is invalid. */
 export function readLocation(text: string): LocationLike {
   try {
     return JSON.parse(text) ?? {};

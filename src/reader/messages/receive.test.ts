@@ -94,7 +94,7 @@ it("gives each opening its own time, and forgives a book that comes late", async
   vi.useFakeTimers();
   const failure = () => session.screen.getState().failure;
   session.startPage();
-  // Read aloud in the background, the book keeps its place, but it is there.
+  // While reading aloud in the background the position is not saved, but the book counts as open.
   useManagerStore.setState({ appState: "background" });
   useReaderStore.setState({ isAudioPlaying: true });
   await say("content-loaded", { bookLocation: place() });
@@ -180,7 +180,7 @@ it("lights the marker where a bookmark of other chapters lies now, and nowhere e
 });
 
 it("draws the chapter's notes", async () => {
-  // One of another chapter, whose place has no lasting name, may be in this chapter now.
+  // A highlight without a stable position may have moved here from another chapter.
   const places = [
     [1, "{}"],
     [1, '{"cfi":""}'],

@@ -1,4 +1,4 @@
-// Every message of the reader's web view comes in here.
+// Dispatches the messages of the reader's web view to their handlers.
 
 import {
   type MessageHandlers,
@@ -21,16 +21,16 @@ const handlers: MessageHandlers = {
   ...speechMessages,
 };
 
-/** Texts that are no message, and messages that nobody knows, have no effect. */
+/** Ignores unknown messages. */
 export async function receiveMessage(text: string, session: ReadingSession): Promise<void> {
   const message = parse(text);
   if (!message || session.isClosed) return;
-  // A script failed. Before the first book is there, it was the engine's own.
+  // A message without an event reports a failed script. Before the first book is open, that was the engine's own.
   const isStarting = session.stage === "loading" && !session.screen.getState().isLoaded;
   if (!message.event && isStarting) session.fail(noReader);
   if (!isKnown(message)) return;
   try {
-    // The aids also listen to messages that the reader itself has a use for.
+    // Both tables can have a handler for the same event.
     for (const table of [handlers, aidMessages]) {
       await (table[message.event] as Handler | undefined)?.(message, session);
     }

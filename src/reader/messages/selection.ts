@@ -1,4 +1,4 @@
-// What happens to text that the reader selects, and to notes that are tapped.
+// Messages about selected text and tapped notes.
 
 import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
 import { isOn, setting } from "@/kit/settings/setting";
@@ -10,7 +10,7 @@ import { WebViewUtil } from "../bridge/webViewUtil";
 import { addNote } from "../selection/notes";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
 
-/** Sheets that open at once for a selected text, by the setting `selectAction`. */
+/** The sheets that open without the menu, by the value of the setting `selectAction`. */
 const sheets = new Map<string, SheetName>([
   ["translation", "translationSheet"],
   ["dict", "dictionarySheet"],
@@ -29,7 +29,7 @@ export const selectionMessages: MessageHandlers = {
       selectedText,
       selectedSentence: sentence,
       selectedRange: range,
-      // Of two pages side by side it may be either.
+      // With two pages side by side the selection may be on either.
       selectedChapterDocIndex: session.isPaginated
         ? Math.trunc(Number(position.chapterDocIndex))
         : currentChapterDocIndex,
@@ -64,7 +64,7 @@ export const selectionMessages: MessageHandlers = {
     if (session.isClosed) return;
     const { currentSelectedNote, currentChapterDocIndex } = useReaderStore.getState();
     if (currentSelectedNote) useManagerStore.getState().setCurrentSheet("addNoteSheet");
-    // A sync has deleted it since the page was drawn.
+    // A sync has deleted the note since the page was drawn.
     else WebViewUtil.removeOneNote(session.webView, { key: noteKey, chapterIndex: currentChapterDocIndex });
   },
 };

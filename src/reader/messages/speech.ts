@@ -1,4 +1,4 @@
-// Texts for reading aloud, cut into sentences.
+// Messages with the texts for read-aloud, which are split into sentences here.
 
 import { splitSentences } from "@/kit/text/sentences";
 import { useReaderStore } from "@/stores/readerStore";

@@ -1,5 +1,5 @@
-// What a tap on the page brings up in each of the three readers: the bars, the round buttons and the menu sheet. It is
-// the last child of a reader's screen.
+// The controls that a tap on the page brings up in all three readers: bars, floating buttons and the menu sheet. Render
+// it last, so that it lies on top.
 
 import type { CurrentReader } from "@/services/library/currentReader";
 import { useManagerStore } from "@/stores/managerStore";
@@ -12,7 +12,7 @@ import { ReaderMenuSheet, type SettingsPage } from "./ReaderMenuSheet";
 
 interface ReaderControlsProps {
   route: CurrentReader["route"];
-  /** This reader's page "Setting" of the menu sheet. */
+  /** The "Setting" page of the menu sheet, which differs between the readers. */
   Settings: SettingsPage;
   floatingButtons?: FloatingButtons;
 }

@@ -1,4 +1,4 @@
-// The sheet behind the action bar. It shows the page that the bar's buttons have chosen.
+// The reader's menu sheet. The buttons of the action bar below it choose its page.
 
 import { BottomSheetModalProvider } from "@gorhom/bottom-sheet";
 import { type ComponentProps, type ComponentType, type RefObject, useRef, useState } from "react";
@@ -19,9 +19,9 @@ import { ReaderThemeOption } from "./theme/ReaderThemeOption";
 export type Picker = Omit<ComponentProps<typeof PickerSheet>, "onClose">;
 
 export interface SettingsPageProps {
-  /** The area that the page scrolls in. */
+  /** The scroll view around the page. */
   scrollViewRef: RefObject<ScrollView | null>;
-  /** Shows a list to choose from, over the sheet and the bar. */
+  /** Opens a list of choices over the sheet and the action bar. */
   openPicker: (picker: Picker) => void;
 }
 
@@ -35,7 +35,7 @@ export function ReaderMenuSheet({ Settings }: { Settings: SettingsPage }) {
   const title = ReaderActionConfig.find(({ key }) => key === page)?.title ?? "";
   return (
     <>
-      {/* A host of its own keeps this sheet below the action bar; all others lie above the whole screen. */}
+      {/* Its own provider keeps this sheet below the action bar. Those of the root provider cover the whole screen. */}
       <BottomSheetModalProvider>
         <AppSheet title={t(title)} height={550} onLeave={hideMenu} onDismiss={hideMenu}>
           <View key={page} style={styles.page}>

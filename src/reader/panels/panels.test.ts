@@ -1,5 +1,3 @@
-// The rules behind the reader's panels.
-
 import { beforeEach, expect, it } from "vitest";
 import { OptionMenuList } from "@/components/options/optionTables";
 import { shownLabel, withStoredChoice } from "@/components/settings/shownLabel";

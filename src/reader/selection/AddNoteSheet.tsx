@@ -1,5 +1,5 @@
-// The note editor: a note on the selected text, or a change to one that exists. It opens over a book and over the
-// list of notes.
+// The note editor, for a new note on the selected text or for an existing one. It opens over a book and over the list
+// of notes.
 
 import { useTheme } from "expo-router/react-navigation";
 import { type Ref, useEffect, useRef, useState } from "react";
@@ -51,7 +51,7 @@ function NoteSheet() {
   const isFocused = useRef(false);
   const open = (isWhole: boolean) => {
     setExpanded(isWhole);
-    // Who opens a note that has been written wants to read it first.
+    // An existing note opens for reading, without the on-screen keyboard.
     if (!isFocused.current && !note?.notes) field.current?.focus();
     isFocused.current = true;
   };
@@ -67,7 +67,7 @@ function NoteSheet() {
       onOpen={open}
       onDismiss={close}
     >
-      {/* The sheet is laid out for its full height, of which the lower position shows a part. */}
+      {/* The sheet's content is as high as its upper snap point, so it is limited to the visible part here. */}
       <View
         style={[styles.frame, !isExpanded && { maxHeight: Math.min(height, window.height) - handleHeight }]}
       >
@@ -87,7 +87,7 @@ function Editor({ note, field }: { note: Note | null; field: Ref<TextInput> }) {
   );
   const [isBusy, setBusy] = useState(false);
 
-  /** What was typed stays on show until it is safe. */
+  /** Keeps the editor open until the text is saved. */
   const write = async (start: () => Promise<boolean>) => {
     if (isBusy) return;
     setBusy(true);

@@ -1,4 +1,4 @@
-// The menu beside a selected text.
+// The pop-up menu for selected text.
 
 import type { SelectionPosition } from "@engine/protocol";
 import Feather from "@expo/vector-icons/Feather";
@@ -40,7 +40,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
   const sorted = useManagerStore((state) => state.sortedMenuList);
   const hidden = useManagerStore((state) => state.hiddenMenuList);
   const margin = useReaderStore((state) => state.mobileMargin);
-  /** What the row of highlight styles shows, once it is open. */
+  /** The highlight style in the picker; null while the picker is closed. */
   const [picked, setPicked] = useState<HighlightValue | null>(null);
   const isSaving = useRef(false);
 
@@ -56,7 +56,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
     else setPicked(getNoteHighlightValue());
   };
   const pick = (style: HighlightValue) => {
-    // Another style only shows its colours.
+    // Choosing another style only shows its colours; choosing a colour adds the highlight.
     if (style.styleType === picked?.styleType) void highlight(style);
     setPicked(style);
   };
@@ -72,7 +72,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
         styles.menu,
         isEinkMode && styles.eink,
         isAbove && styles.upwards,
-        // What is being marked stays in sight.
+        // The open picker must not cover the selection.
         { left, top: picked && isAbove ? Math.max(0, top - pickerHeight) : top },
       ]}
     >

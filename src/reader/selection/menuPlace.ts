@@ -1,4 +1,4 @@
-// Where the menu of a selected text stands: above it, or below where there is no room, and always within the window.
+// Positions the selection menu above the selected text, or below it if there is no room, always inside the window.
 
 import type { ReaderMode, SelectionPosition } from "@engine/protocol";
 
@@ -15,7 +15,7 @@ export interface Surroundings {
 export interface MenuPlace {
   left: number;
   top: number;
-  /** It stands above the selection, and grows upwards. */
+  /** The menu is above the selection and grows upwards. */
   isAbove: boolean;
 }
 
@@ -25,7 +25,7 @@ export function menuPlace(
 ): MenuPlace {
   const pageHeight = position.sectionHeight || window.height;
   const rightmost = window.width - menuWidth;
-  // It runs over the edge of its page.
+  // The selection continues on the previous or the next page.
   if (position.width > position.screenWidth / (mode === "double" ? 2 : 1)) {
     const startsBefore = position.left < 0;
     return {

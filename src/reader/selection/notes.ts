@@ -1,5 +1,5 @@
-// Notes and highlights are written here: to the table first, and only then into the page. Each write answers whether it
-// happened, and has told the user when it did not.
+// Saves notes and highlights, and draws them in the page once they are stored. Each function returns whether that
+// worked, and tells the user if it did not.
 
 import { type Book, Note } from "@/kit/records/records";
 import { formatHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
@@ -13,7 +13,7 @@ import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { savedLocation } from "../messages/position";
 
-/** Marks the selected text. Without `notes` it is a plain highlight. */
+/** Adds a note to the selected text. Without `notes` it is a highlight. */
 export async function addNote(book: Book, style: HighlightValue, notes = ""): Promise<boolean> {
   const reader = useReaderStore.getState();
   const { webviewRef } = reader;
@@ -43,7 +43,7 @@ export async function addNote(book: Book, style: HighlightValue, notes = ""): Pr
 export async function updateNote(before: Note, style: HighlightValue, notes: string): Promise<boolean> {
   const { webviewRef } = useReaderStore.getState();
   const note = { ...before, notes, color: formatHighlightValue(style) };
-  // A sync may have brought its deletion while it was edited.
+  // A sync may have deleted the note while it was being edited.
   const isThere = await DatabaseService.getRecord(note.key, "notes");
   const write = isThere ? DatabaseService.updateRecord : DatabaseService.saveRecord;
   if (!(await written(write(note, "notes")))) return false;
@@ -66,7 +66,7 @@ async function written(write: Promise<boolean>): Promise<boolean> {
   return isDone;
 }
 
-/** Takes away the selection and its menu. The store keeps the text for the sheet that may follow. */
+/** Clears the selection and hides its menu. The store keeps the text for the sheet that may open next. */
 export function closeSelection(): void {
   useReaderStore.setState({ isShowSelectionMenu: false, menuPosition: null });
   WebViewUtil.generalAction(useReaderStore.getState().webviewRef, "clearSelection", "clear-selection");

@@ -1,4 +1,4 @@
-// What the items of the selection menu do with the selected text, but for the highlight, which the menu asks about.
+// The actions of the selection menu, except for highlighting, which the menu does itself.
 
 import { Linking } from "react-native";
 import { startTextActivity } from "@/device/exchange/textActivity";
@@ -74,7 +74,7 @@ export const selectionActions: Record<Exclude<SelectedMenuItem["key"], "highligh
   },
 };
 
-/** With a draft in its field. False when something has to be set up or allowed first. */
+/** Opens the assistant with a draft question. Returns false if something has to be set up or allowed first. */
 export function openAssistant(draft: string): boolean {
   const hasOwn = isOn("isEnableAIAssistance");
   const isSetUp =
@@ -92,7 +92,7 @@ export function openAssistant(draft: string): boolean {
     return false;
   }
   useReaderStore.setState({ aiToolDraft: draft, aiToolMode: "ask", isHideFloatingButton: true });
-  // It comes a moment after the sheet.
+  // The text arrives after the sheet has opened.
   WebViewUtil.getChapterText(useReaderStore.getState().webviewRef);
   open("aiToolSheet");
   return true;
@@ -127,7 +127,7 @@ async function handOver(app: OutsideApp, text: string): Promise<void> {
 }
 
 async function openAddress(app: OutsideApp, text: string): Promise<boolean> {
-  // It fails without the app. The systems do not tell of every app whether it is there.
+  // Fails if the app is not installed. `canOpenURL` cannot tell for every app.
   await Linking.openURL(outsideAppLink(app, text));
   return true;
 }

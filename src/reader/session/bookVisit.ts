@@ -1,4 +1,4 @@
-// What begins when a book is on the screen and ends when it is left, in all three readers.
+// Sets up the app for an open book, and back when the book is left. All three readers use it.
 
 import { showNavigationBar } from "@/device/screen/navigationBar";
 import { ConfigService } from "@/kit/settings/configService";
@@ -14,10 +14,10 @@ import { useReaderStore } from "@/stores/readerStore";
 /** `onBookmarks` is called once the bookmarks are read, unless the book has been left by then. */
 export function enterBook(bookKey: string, reader: CurrentReader, onBookmarks: () => void): void {
   setCurrentReader(reader);
-  // A reader whose place this one took has just cleared it.
+  // The previous reader has just cleared it if this one replaces it.
   ConfigService.currentBookKey = bookKey;
   const store = useReaderStore.getState();
-  // The list of notes sets the place before it opens the book.
+  // A tap in the list of notes sets the place before it opens the book.
   store.resetBook({ jumpPosition: store.jumpPosition });
   store.fetchFontFamily();
   store.fetchTextColor();
@@ -30,7 +30,7 @@ export function enterBook(bookKey: string, reader: CurrentReader, onBookmarks: (
   useManagerStore.getState().fetchCustomFonts();
   void useNoteStore.getState().fetchNotes();
   void usePluginStore.getState().fetchPlugins();
-  // The first page may show before the bookmarks are read, and the book may be left.
+  // The first page may be shown before the bookmarks are read, and the book may be left by then.
   void useBookmarkStore
     .getState()
     .fetchBookmarks()
@@ -40,7 +40,7 @@ export function enterBook(bookKey: string, reader: CurrentReader, onBookmarks: (
 }
 
 export function leaveBook(reader: CurrentReader): void {
-  // Another reader may have taken over already.
+  // Another reader may have replaced this one.
   if (currentReader() !== reader) return;
   setCurrentReader(null);
   void showNavigationBar();

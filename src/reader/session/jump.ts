@@ -1,4 +1,4 @@
-// Going to another place of the open book from one of its panels, with a way back.
+// Jumps within the open book, with a way back.
 
 import type { ChapterItem, LocationLike } from "@engine/protocol";
 import { ConfigService } from "@/kit/settings/configService";
@@ -14,7 +14,7 @@ export function jumpToChapter({ index, href, label }: ChapterItem): void {
     beginJump();
     WebViewUtil.goToChapter(webviewRef, index, href, label);
   }
-  // Readers without the engine go to the page that this names.
+  // The comic and PDF readers follow this field.
   setCurrentChapterDocIndex(index);
   hideMenu();
 }
@@ -31,14 +31,14 @@ export function jumpToLocation(location: LocationLike): void {
   hideMenu();
 }
 
-/** The engine tells by itself where it has come to. The other readers follow the store's page. */
+/** The engine reports its new position itself. The other readers follow `currentChapterDocIndex`. */
 export function goToPercentage(value: number): void {
   const { webviewRef, pageCount, setCurrentChapterDocIndex } = useReaderStore.getState();
   if (webviewRef?.current) WebViewUtil.goToPercentage(webviewRef, value / 100);
   else setCurrentChapterDocIndex(Math.max(0, Math.min(Math.floor((pageCount * value) / 100), pageCount - 1)));
 }
 
-/** `from` is where the way back leads, if not to the page on show. */
+/** `from` is the place to return to, by default the current page. */
 export function beginJump(from?: LocationLike | null): void {
   const { key } = useManagerStore.getState().currentBook;
   dropListeningPlace(key);
@@ -46,7 +46,7 @@ export function beginJump(from?: LocationLike | null): void {
   useReaderStore.setState({ returnPosition, isShowReturnButton: true, isJumping: true });
 }
 
-/** Where read-aloud came in the background would take the reader away from the place that was just chosen. */
+/** Forgets the place that read-aloud reached in the background: going there would undo the jump. */
 export function dropListeningPlace(bookKey: string): void {
   if (ConfigService.getObjectConfig(bookKey, "ttsLocation", null)) {
     ConfigService.deleteObjectConfig(bookKey, "ttsLocation");

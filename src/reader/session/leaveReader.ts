@@ -1,5 +1,3 @@
-// The way out of a reader.
-
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 

@@ -1,4 +1,4 @@
-// The controls over the page: bars and round buttons, which a tap in the middle of the page shows and hides.
+// Shows and hides the controls over the page, and opens sheets and screens from them.
 
 import { currentReader } from "@/services/library/currentReader";
 import { navigation } from "@/services/navigation";
@@ -43,20 +43,20 @@ export function openSearch(): void {
   useManagerStore.getState().setCurrentSheet("inBookSearchSheet");
 }
 
-/** Opens a page of the menu sheet. The one that is open already gives way to the bare bars. */
+/** Opens a page of the menu sheet, or closes it if it is open, which leaves only the bars. */
 export function toggleMenuPage(page: string): void {
   const isOpen = useReaderStore.getState().actionMode === page;
   useReaderStore.setState({ actionMode: isOpen ? "" : page, isHideFloatingButton: !isOpen });
   useManagerStore.getState().setCurrentSheet(isOpen ? MENU : "readerMenuSheet");
 }
 
-/** A screen over the reader, which stays open beneath it. */
+/** Opens a screen over the reader, which stays mounted. */
 export function openOverReader(path: string, parameters?: Record<string, string>): void {
   hideMenu();
   navigation.push(path, parameters);
 }
 
-/** Builds the reader's screen anew, or another reader's in its place. */
+/** Replaces the reader screen by a new one, or by that of another reader. */
 export function reopenReader(route = currentReader()?.route, parameters?: Record<string, string>): void {
   hideMenu();
   if (route) navigation.replace(route, parameters);

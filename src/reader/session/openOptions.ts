@@ -1,4 +1,4 @@
-// What the reader engine is told when it opens a book: the settings of the moment and what the record says.
+// The options with which the reader engine opens a book, from the settings and the book's record.
 
 import type { BookOpenOptions, LocationLike, YesNo } from "@engine/protocol";
 import { getPdfPassword, isFixedLayoutComic } from "@/kit/library/bookKind";
@@ -16,7 +16,7 @@ interface OpenCircumstances {
   isAuthed: boolean;
   backgroundColor: string;
   bookLocation: LocationLike;
-  /** Of a scanned PDF that is read as text; 0 where it is unknown. */
+  /** For a scanned PDF that is converted to text; 0 if unknown. */
   pdfPageCount: number;
 }
 
@@ -72,7 +72,7 @@ const isScanned = (book: Book) => (book.description ?? "").includes("scanned");
 export const isConverted = (book: Book) =>
   ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
 
-/** Its pages are pictures, and it is read as text all the same. */
+/** A scanned PDF that is converted to text by OCR. */
 export const isConvertedScan = (book: Book) => book.format === "PDF" && isConverted(book) && isScanned(book);
 
 function fullTranslation(bookKey: string, isAuthed: boolean): "no" | "both" | "target" | undefined {

@@ -1,10 +1,10 @@
-// The page of the local server that a book is shown in. Another address loads it anew.
+// The address of the engine's page on the local server. A new address reloads the page.
 
 import type { ReaderMode } from "@engine/protocol";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 
-/** Their part of the engine's page loads by itself and reports when it is ready. */
+/** Formats whose libraries load separately: the page reports when they are ready. */
 export const slowFormats = ["PDF", "CBR", "CB7"];
 
 interface Page {
@@ -13,7 +13,7 @@ interface Page {
   mode: ReaderMode;
 }
 
-/** Without a book it is the page that most books have. */
+/** Without a book: the page that most formats use. */
 export function pageAddress(serverUrl: string, { margin, width, mode }: Page, book?: Book): string {
   const query = `mobileMargin=${margin}&width=${width}&readerMode=${mode}`;
   if (!book || !slowFormats.includes(book.format)) return `${serverUrl}/nodep.html?${query}`;

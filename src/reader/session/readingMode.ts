@@ -1,4 +1,4 @@
-// How a book shows, by the settings of the moment: in which mode, turned in which way, and which tap does what.
+// Derives the reading mode, the page turn and the tap zones from the settings.
 
 import { isDrawnByApp, type ReaderMode, type TapZones, type TurnAnimation } from "@engine/protocol";
 import { TouchControlConfig } from "@/components/customise/touchControlConfig";
@@ -7,7 +7,7 @@ import { isOn, setting } from "@/kit/settings/setting";
 export interface ReadingMode {
   mode: ReaderMode;
   animation: TurnAnimation;
-  /** The app draws the turn: a picture of the page slides away, or the page curls. */
+  /** The turn that the app animates itself: a cover turn or a page curl. */
   drawnTurn: "overlay" | "mimical" | null;
 }
 
@@ -15,7 +15,7 @@ interface Circumstances {
   isPaginated: boolean;
   isEink: boolean;
   isWide: boolean;
-  /** The book scrolls by itself. */
+  /** Auto scrolling is on. */
   isAutoReading: boolean;
 }
 
@@ -38,7 +38,7 @@ function readerMode({ isPaginated, isWide, isAutoReading }: Circumstances): Read
 
 function turnAnimation(): TurnAnimation {
   const animation = setting("animation");
-  // These draw over the page, which a picture of it would hide.
+  // These draw over the page, and the snapshot of a cover turn would hide them.
   const isBusy = isOn("isSpeedReading") || isOn("isParagraphMode") || isOn("isReadingRuler");
   return animation === "overlay" && isBusy ? "none" : animation;
 }

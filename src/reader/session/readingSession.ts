@@ -1,5 +1,5 @@
-// One book on the reader screen, from the first page load to the last message: the web view that shows it, how far it
-// has been opened, and what the screen draws around it.
+// The state of one book on the reader screen: its web view, how far it has been opened, and what the screen shows
+// around it. It ends when the book is left.
 
 import { type BookLocation, type EngineMessage, engineErrorTexts, type Progress } from "@engine/protocol";
 import { createRef, type RefObject } from "react";
@@ -17,10 +17,10 @@ import type { DrawnTurn } from "../turning/drawnTurn";
 import { isConvertedScan } from "./openOptions";
 import { getReadingMode, type ReadingMode } from "./readingMode";
 
-/** A book that has not come on show by then will not come by itself. */
+/** After this time without a visible page, opening the book has failed. */
 const PATIENCE = 60_000;
 
-/** Said when the engine's page or script cannot be had. */
+/** Shown when the engine's page or script cannot be loaded. */
 export const noReader = "The reader could not be started";
 
 export type ReaderMessage = EngineMessage | ReplyMessage;
@@ -31,7 +31,7 @@ type MessageOf<Event, Message = ReaderMessage> = Message extends { event: infer 
     : never
   : never;
 
-/** What the reader screen does about the messages that it knows. */
+/** Handlers for the engine's messages, by event. */
 export type MessageHandlers = {
   [Event in ReaderMessage["event"]]?: (
     message: MessageOf<Event>,
@@ -40,23 +40,23 @@ export type MessageHandlers = {
 };
 
 interface ScreenState {
-  /** The book stands in the page; panels may send commands. */
+  /** The book is open in the engine, and panels can send commands. */
   isLoaded: boolean;
-  /** A page of the book stands on the screen. It stays while the book opens anew, but not when its frame does. */
+  /** A page of the book is visible. Stays true while the book is opened anew in the same web page. */
   isSeen: boolean;
-  /** Counts the openings: each one takes up the settings of its moment, and so does the screen. */
+  /** How often the book was opened: each time the engine and the screen read the settings again. */
   openings: number;
   /** Why the book could not be opened, as a translation key. */
   failure: string | null;
-  /** Of the chapter; absent when the engine did not tell it. */
+  /** Within the chapter; missing if the engine has not reported it. */
   progress: Progress | undefined;
-  /** Beside the text column, beyond the page's margin. */
+  /** The space beside the text column, in addition to the page margin. */
   sideRoom: number;
-  /** Above the first line, and as much below the last: the app's own lines stand in the middle of it. */
+  /** The height of the page's header and footer. */
   headRoom: number;
-  /** Of the search, while its sheet is open: its upper and lower edge on the page. */
+  /** The vertical extent of the current search hit on the page, while the search sheet is open. */
   hit: { top: number; bottom: number } | null;
-  /** Null until the engine has brought it. */
+  /** Null until the engine has sent it. */
   chapterText: string | null;
   footnote: string;
   imageFile: string;
@@ -66,9 +66,9 @@ interface ScreenState {
 
 export interface ShownPage {
   location: BookLocation;
-  /** In its chapter. */
+  /** The page number within the chapter. */
   number: number | undefined;
-  /** Its text, as offsets in the document. */
+  /** The character offsets of its text in the document. */
   range: { start: number; end: number } | undefined;
 }
 
@@ -94,35 +94,38 @@ export class ReadingSession {
   readonly isPaginated: boolean;
   readonly isRawPDF: boolean;
   readonly isConvertedScan: boolean;
-  /** The next page lies to the left. */
+  /** The next page is on the left. */
   isRightToLeft = false;
-  /** Of documents, or of fixed pages. */
+  /** The number of documents in the spine, or of fixed pages. */
   documentCount = 0;
-  /** How far the latest opening has come: the book is parsed, then its first page shows. */
+  /** How far the latest opening has got: the book is parsed, then its first page is visible. */
   stage: "loading" | "parsed" | "shown" = "loading";
   page: ShownPage | null = null;
-  /** Where bookmarks lie in the chapter on show that were set when the book had other chapters, by their keys. */
+  /**
+   * Character offsets in the current chapter, by bookmark key, of bookmarks from when the book was split into other
+   * chapters.
+   */
   movedBookmarks: Readonly<Record<string, number>> = {};
-  /** While the app draws the turns. */
+  /** Null unless the app animates the page turns itself. */
   drawnTurn: DrawnTurn | null = null;
-  /** Waits for the engine to have done all that it was asked. */
+  /** Called when the engine has processed all previous commands. */
   onEngineIdle: (() => void) | null = null;
-  // These two follow the screen.
-  /** The window is wider than high. */
+  // The screen keeps these two up to date.
+  /** The window is in landscape. */
   isWide = false;
-  /** What lies behind a page without a colour of its own. */
+  /** The background of pages without a colour of their own. */
   themeColor = "";
   isScriptLoaded = false;
   isPdfReady = false;
   #staged: Promise<string> | null = null;
-  /** The book was left. What arrives now must change nothing: the screen may show the next book. */
+  /** The book was left. Answers that arrive now must not change anything: the next book may be open. */
   isClosed = false;
   #waiting: (() => void) | null = null;
   readonly #timers = new Set<ReturnType<typeof setTimeout>>();
 
   constructor(
     readonly book: Book,
-    /** The book scrolls by itself. */
+    /** Auto scrolling is on. */
     readonly isAutoReading: boolean,
   ) {
     this.isPaginated = isPaginatedBook(book);
@@ -130,7 +133,7 @@ export class ReadingSession {
     this.isConvertedScan = isConvertedScan(book);
   }
 
-  /** As the settings have it now. */
+  /** By the current settings. */
   get reading(): ReadingMode {
     const { isPaginated, isAutoReading, isWide } = this;
     return getReadingMode({
@@ -141,7 +144,7 @@ export class ReadingSession {
     });
   }
 
-  /** Begins an opening and answers whether it is still the latest one: others may follow while files are copied. */
+  /** Starts opening the book. The returned function tells whether this is still the latest attempt. */
   beginOpening(): () => boolean {
     const own = this.screen.getState().openings + 1;
     const isLatest = () => !this.isClosed && own === this.screen.getState().openings;
@@ -151,7 +154,7 @@ export class ReadingSession {
     return isLatest;
   }
 
-  /** The book is on show, late or not. */
+  /** A page is visible, possibly after the timeout. */
   show(): void {
     this.stage = "shown";
     this.screen.setState({ isSeen: true, failure: null });
@@ -160,7 +163,9 @@ export class ReadingSession {
     act?.();
   }
 
-  /** Now or, while the book on the screen opens anew, as soon as it can move. The latest wish counts. */
+  /**
+   * Calls `act` now or, if the book is just being opened anew, when its page is visible. Only the latest call counts.
+   */
   whenShown(act: () => void): void {
     if (this.stage === "shown") act();
     else this.#waiting = act;
@@ -170,26 +175,26 @@ export class ReadingSession {
     if (!this.isClosed) this.screen.setState({ failure: reason });
   }
 
-  /** The page loads: nothing of the one before counts any more. */
+  /** A new page is loading: forgets the state of the previous one. */
   startPage(): void {
     this.#clearTimers();
     this.beginOpening();
     this.screen.setState({ isSeen: false });
     this.isScriptLoaded = false;
     this.isPdfReady = false;
-    // The copy is there by the time that the page is.
+    // Copies the file while the page loads.
     this.#staged = this.#stageBook();
     this.#staged.catch(() => {});
   }
 
-  /** The address of the book's file for the engine. Rejects when the library has no such file. */
+  /** The address from which the engine loads the book's file. Rejects if the file is missing. */
   get bookUrl(): Promise<string> {
     return this.#staged ?? this.#stageBook();
   }
 
   async #stageBook(): Promise<string> {
     const { key, md5, size, format } = this.book;
-    // Without an MD5 the key names the copy: two such books are not the same.
+    // Without an MD5 the copy is named after the key, so that two such books do not share one.
     const name = `${md5 || key}.${format.toLowerCase()}`;
     const staged = await stageFile(
       { path: bookPath(this.book), size, name },
@@ -198,7 +203,7 @@ export class ReadingSession {
     return staged.url;
   }
 
-  /** A timer that ends with the page. */
+  /** A timeout that is cleared when the page is reloaded or the book is left. */
   later(delay: number, action: () => void): void {
     const timer = setTimeout(() => {
       this.#timers.delete(timer);

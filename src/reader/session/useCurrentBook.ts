@@ -1,4 +1,4 @@
-// The book that a reader shows. A window that was reloaded has none yet: it goes on with the one that was read last.
+// The book that a reader shows. After a reload of the window it is the one that was read last.
 
 import { useEffect } from "react";
 import type { Book } from "@/kit/records/records";

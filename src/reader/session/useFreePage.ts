@@ -1,4 +1,5 @@
-// A page with nothing over it has the keyboard, whatever had it before: a bar, a sheet or the library.
+// Gives the page the keyboard focus when nothing covers it any more, and swallows an extra press of the back button
+// then.
 
 import { useIsFocused } from "expo-router";
 import { useEffect, useLayoutEffect, useRef } from "react";
@@ -6,10 +7,10 @@ import { listenToBackButton } from "@/device/screen/backButton";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 
-/** Who closes something by one press too many does not mean to leave the book. */
+/** For so many milliseconds after something was closed, another press does not leave the book. */
 export const reprieve = 700;
 
-/** `takeFocus` is missing until the page is there, and where a reader needs no focus to hear keys. */
+/** `takeFocus` is undefined until the page is loaded, and in readers that need no focus to receive keys. */
 export function useFreePage(takeFocus?: () => void): void {
   const isFocused = useIsFocused();
   const hasSheet = useManagerStore((state) => state.currentSheet !== "");
@@ -23,7 +24,7 @@ export function useFreePage(takeFocus?: () => void): void {
   }, [isFree, isThere]);
 
   const wasCovered = useRef(false);
-  // At once: the press too many may follow quickly.
+  // A layout effect, because the extra press may follow quickly.
   useLayoutEffect(() => {
     const hasClosed = isFree && wasCovered.current;
     wasCovered.current = isFocused && !isFree;

@@ -1,4 +1,4 @@
-// While the user looks at the library, the reader's page and its engine are loaded for the book that will be tapped.
+// Preloads the reader's page and its engine while the library is open.
 
 import { usePathname } from "expo-router";
 import { useEffect } from "react";
@@ -11,7 +11,7 @@ import { useReaderStore } from "@/stores/readerStore";
 import { pageAddress } from "./pageAddress";
 import { getReadingMode } from "./readingMode";
 
-/** The library itself comes first. */
+/** Lets the library load first. */
 const delay = 700;
 
 export function usePreloadedReader(): void {

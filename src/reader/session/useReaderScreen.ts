@@ -1,4 +1,4 @@
-// What a reader screen does when it shows and when it is left.
+// The lifecycle of the reader screens.
 
 import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
 import { useNavigation } from "expo-router";
@@ -28,10 +28,10 @@ export function useReaderScreen(session: ReadingSession): void {
       navigation.addListener("blur", () => {
         wasCovered = true;
       }),
-      // The screens that open over a book are all settings.
+      // The screens that can cover a book change settings, so the book is opened anew afterwards.
       navigation.addListener("focus", () => wasCovered && reader.engine?.render()),
       useManagerStore.subscribe(({ isDarkMode }, before) => {
-        // The pages were opened for the looks of before.
+        // The book was opened for the previous theme.
         if (isDarkMode !== before.isDarkMode && session.stage !== "loading") reader.engine?.render();
       }),
     ];
@@ -52,7 +52,7 @@ function engineReader({ book, webView, isPaginated }: ReadingSession): CurrentRe
   };
 }
 
-/** The part that all three readers share. */
+/** The lifecycle that all three readers share. */
 export function useShownReader(book: Book, reader: CurrentReader, onBookmarks: () => void): void {
   const navigation = useNavigation();
   const markPage = useEffectEvent(onBookmarks);
@@ -67,9 +67,9 @@ export function useShownReader(book: Book, reader: CurrentReader, onBookmarks: (
         isReplaced = data.action.type === "REPLACE";
       }),
       navigation.addListener("focus", () => {
-        // The options over the reader may have changed it.
+        // The setting may have been changed on the options screen.
         keepAwake(isOn("isDisableLock"));
-        // The system brings its bar back when another screen or app was in front.
+        // The system shows its navigation bar again when another screen or app was in front.
         void handleNavBar();
       }),
       navigation.addListener("blur", () => void showNavigationBar()),
@@ -86,7 +86,7 @@ export function useShownReader(book: Book, reader: CurrentReader, onBookmarks: (
   }, [key, reader, navigation]);
 }
 
-/** Keeps the screen from going dark while that is wanted. */
+/** Keeps the screen from turning off while it is called with true. */
 function wakeLock(tag: string): (isWanted: boolean) => void {
   let isHeld = false;
   return (isWanted) => {

@@ -1,5 +1,5 @@
-// Counts the time in which a book is open in front of its reader. It is stored every minute: the app may be killed, and a
-// computer that falls asleep over a book tells nobody.
+// Measures the reading time. It is stored every minute, because an app that is killed or a computer that goes to sleep
+// sends no event.
 
 import { useEffect } from "react";
 import { ConfigService } from "@/kit/settings/configService";
@@ -8,7 +8,7 @@ import { useManagerStore } from "@/stores/managerStore";
 
 const MINUTE = 60_000;
 
-// A window that closes goes to the background first.
+// No unload handler is needed: a closing window goes to the background first.
 const platform = { registerUnloadHandler: () => () => {}, longestSpan: 2 * MINUTE };
 
 export function useReadingTime(bookKey: string): void {

@@ -1,4 +1,4 @@
-// While the book scrolls by itself: its speed, and the way back to turning pages. The page stays within reach.
+// The controls of auto scrolling: its speed, and a button that ends it. They leave the page visible and usable.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
@@ -44,7 +44,7 @@ function AutoReadSlider({ session }: { session: ReadingSession }) {
   const commit = (value: number) => {
     setPercent(value);
     ConfigService.setReaderConfig("autoScrollRate", (value / 100).toFixed(2));
-    // The new speed shows at once.
+    // Applies the new speed at once.
     WebViewUtil.autoScroll(session.webView, "yes");
   };
   return (

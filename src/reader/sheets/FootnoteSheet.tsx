@@ -1,4 +1,4 @@
-// The footnote whose mark was tapped.
+// Shows the footnote whose reference was tapped.
 
 import { useTheme } from "expo-router/react-navigation";
 import { ScrollView, StyleSheet } from "react-native";

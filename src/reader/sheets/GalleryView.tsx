@@ -1,4 +1,4 @@
-// One picture of the gallery over the whole screen. A swipe or an arrow leads to the next.
+// A full-screen view of the book's pictures, one at a time.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef } from "react";
@@ -34,7 +34,7 @@ export function GalleryView({ gallery, onClose }: { gallery: Gallery; onClose: (
       kind="icon"
       {...{ icon, onPress }}
       label={t(label)}
-      // It keeps the focus, and with it the keys.
+      // Not `disabled`, which would take the keyboard focus away.
       aria-disabled={isUseless}
       style={{ backgroundColor: colors.card, opacity: isUseless ? 0.3 : 0.9 }}
     />

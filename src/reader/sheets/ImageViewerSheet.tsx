@@ -1,4 +1,4 @@
-// The picture that was tapped, to share and to keep, and from there all pictures of the book.
+// Shows the picture that was tapped, with buttons to share and save it. A tap on it opens the gallery of all pictures.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
@@ -25,7 +25,7 @@ export function ImageViewerSheet({ session }: { session: ReadingSession }) {
   const file = useStore(session.screen, (state) => state.imageFile);
   const [gallery, setGallery] = useState<{ pictures: Gallery; asking: AbortController } | null>(null);
   useEffect(() => () => gallery?.asking.abort(), [gallery]);
-  // Pictures as texts are large.
+  // Frees the memory: pictures as data URLs are large.
   useEffect(() => () => session.screen.setState({ chapterImageList: [] }), [session]);
 
   const openGallery = () => {
@@ -77,7 +77,7 @@ export function ImageViewerSheet({ session }: { session: ReadingSession }) {
   );
 }
 
-/** Never answers once the gallery has been closed, which ends its search. */
+/** Never resolves once the gallery has been closed, which stops its loading. */
 function askForImages({ screen, webView }: ReadingSession, chapter: number, signal: AbortSignal) {
   return new Promise<readonly string[]>((resolve) => {
     if (signal.aborted) return;

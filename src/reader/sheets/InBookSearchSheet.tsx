@@ -1,4 +1,4 @@
-// Searches the open book. The sheet stays while the reader goes from hit to hit.
+// Searches the open book. The sheet stays open while the user looks at the hits.
 
 import type { SearchHit } from "@engine/protocol";
 import { FlashList } from "@shopify/flash-list";
@@ -22,10 +22,10 @@ import { ReaderSheetFrame } from "./ReaderSheetFrame";
 import { nearestHit, placeOfHit, splitAtTerm } from "./searchHits";
 
 const height = 480;
-/** Between the hit and the sheet. */
+/** The space between the hit and the sheet. */
 const gap = 20;
 
-/** How far the page has to go up, so that the sheet does not hide the hit. */
+/** How far the page has to move up so that the sheet does not cover the hit. */
 export function liftOf({ top, bottom }: { top: number; bottom: number }, window: number): number {
   return Math.max(0, Math.min(bottom + gap - (window - height), top - gap));
 }
@@ -38,7 +38,7 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
   const field = useRef<TextInput>(null);
   const text = useRef("");
   const [term, setTerm] = useState("");
-  // However many hits are looked at, the way back leads to where the search began.
+  // The way back leads to where the search began, not to the previous hit.
   const [origin] = useState(() => savedLocation(book.key) ?? {});
   const leaveHit = () => session.screen.setState({ hit: null });
   useEffect(() => () => useReaderStore.getState().setSearchResult([]), []);
@@ -52,7 +52,7 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
   const follow = (hit: SearchHit) => {
     beginJump(origin);
     WebViewUtil.goToPosition(webView, placeOfHit(hit));
-    // The engine does one after the other.
+    // The engine runs commands in order.
     WebViewUtil.highlightSearchNode(webView, term, buildSearchHighlightStyle());
   };
 
@@ -90,7 +90,7 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
 interface HitsProps {
   hits: readonly SearchHit[];
   term: string;
-  /** Finds the hit at which the list opens. */
+  /** The index of the hit that the list is scrolled to at first. */
   first: () => number;
   onPress: (hit: SearchHit) => void;
 }
@@ -104,7 +104,7 @@ function Hits({ hits, term, first, onPress }: HitsProps) {
     <FlashList
       data={hits}
       extraData={current}
-      // A few are all in sight.
+      // A short list needs no scrolling.
       initialScrollIndex={hits.length > 4 && start > 0 ? start : undefined}
       keyboardShouldPersistTaps="always"
       renderItem={({ item }) => (

@@ -1,4 +1,5 @@
-// A sheet over the open book that is drawn while the store has its name, and takes the name away when it has gone.
+// A sheet over the open book. Mount it while the store's `currentSheet` has its name, which it clears when it is
+// closed.
 
 import type { ComponentProps, ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
@@ -8,14 +9,14 @@ import type { SheetName } from "@/stores/sheetName";
 
 interface ReaderSheetFrameProps extends Omit<ComponentProps<typeof AppSheet>, "onDismiss"> {
   name: SheetName;
-  /** They stand in a row at its lower end. */
+  /** Shown in a row at the bottom. */
   buttons?: ReactNode;
 }
 
 export function ReaderSheetFrame({ name, buttons, children, ...sheet }: ReaderSheetFrameProps) {
   const close = () => {
     const { currentSheet, setCurrentSheet } = useManagerStore.getState();
-    // Another sheet may have opened while this one moved away.
+    // Another sheet may have opened during the closing animation.
     if (currentSheet === name) setCurrentSheet("");
   };
   return (

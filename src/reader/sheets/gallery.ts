@@ -1,25 +1,28 @@
-// The pictures of a book, gathered chapter by chapter while the reader leafs through them.
+// Loads the pictures of a book chapter by chapter, as the user swipes through them.
 
 import { createStore } from "zustand";
 
 export interface GalleryBook {
   chapterCount: number;
   imagesOf: (chapter: number) => Promise<readonly string[]>;
-  /** The book follows the picture in view. */
+  /** Turns the book to the chapter of the current picture. */
   goTo: (chapter: number) => void;
 }
 
 interface Shown {
   images: readonly { source: string; chapter: number }[];
-  /** The number of the first. It falls when pictures are found before it, so that each keeps its number. */
+  /**
+   * The index of the first picture. It decreases when pictures are added before it, so that all others keep their
+   * index.
+   */
   first: number;
-  /** The number of the one in view. */
+  /** The index of the current picture. */
   index: number;
 }
 
 export class Gallery {
   readonly shown = createStore<Shown>(() => ({ images: [], first: 0, index: 0 }));
-  /** The chapters that were looked through. */
+  /** The range of chapters that have been searched. */
   #first: number;
   #last: number;
   #isLoading = false;
@@ -32,7 +35,7 @@ export class Gallery {
     this.#last = chapter;
   }
 
-  /** At the picture that was tapped. */
+  /** Starts at the picture that was tapped. */
   async open(tapped: string): Promise<void> {
     const { chapter } = this;
     const found = await this.book.imagesOf(chapter);
@@ -42,7 +45,7 @@ export class Gallery {
     await this.#grow();
   }
 
-  /** Another one is in view. */
+  /** The user has swiped to another picture. */
   async turnTo(index: number): Promise<void> {
     const { images, first } = this.shown.getState();
     const image = images[index - first];
@@ -53,7 +56,7 @@ export class Gallery {
     await this.#grow();
   }
 
-  /** Until there is a picture on either side of the one in view, or the book has no more. */
+  /** Loads chapters until there is a picture on both sides of the current one, or no chapter is left. */
   async #grow(): Promise<void> {
     if (this.#isLoading) return;
     this.#isLoading = true;

@@ -1,10 +1,10 @@
-// The hits of a search in the open book, as the sheet shows and follows them.
+// Helpers for the hits of a search in the open book.
 
 import type { LocationLike, SearchHit } from "@engine/protocol";
 import { textRuleMatcher } from "@/kit/text/textRules";
 import { readLocation } from "../messages/position";
 
-/** An excerpt cut at the term, in any letter case: every second piece is the term. */
+/** Splits an excerpt at the search term, ignoring case. Every second piece is the term. */
 export function splitAtTerm(excerpt: string, term: string): string[] {
   const matcher = term && textRuleMatcher({ pattern: term, matchType: "plain" });
   return matcher ? excerpt.split(new RegExp(`(${matcher.source})`, "i")) : [excerpt];
@@ -12,11 +12,11 @@ export function splitAtTerm(excerpt: string, term: string): string[] {
 
 export function placeOfHit(hit: SearchHit): LocationLike {
   const location = readLocation(hit.cfi);
-  // Where there is an exact name for the place, the offset has no say.
+  // A CFI is exact, so the engine shall ignore the character offset.
   return location.cfi ? { ...location, count: "ignore" } : location;
 }
 
-/** The first hit from a place on, or else the last one. They stand in the order of the book. */
+/** The index of the first hit at or after a place, else of the last hit. The hits are in reading order. */
 export function nearestHit(hits: readonly SearchHit[], place: LocationLike): number {
   const isBefore = ({ cfi }: SearchHit) => {
     const { chapterDocIndex, count } = readLocation(cfi);

@@ -1,5 +1,5 @@
-// The flap of a page that is being turned, with its three shadows. It is flat geometry, and only moves and fades, so
-// that no frame of a turn lays anything out.
+// The turned-over part of a page curl, with its three shadows. It animates only transforms and opacity, so no frame
+// needs a layout.
 
 import { useId } from "react";
 import { type ColorValue, StyleSheet, View } from "react-native";
@@ -7,7 +7,10 @@ import Animated, { interpolate, type SharedValue, useAnimatedStyle } from "react
 import Svg, { Defs, LinearGradient, Rect, Stop } from "react-native-svg";
 import { clamp } from "./turnStyles";
 
-/** Of a leaf at an angle from 0, lying flat, to 180, turned over: how far its flat part reaches, and its flap's edges. */
+/**
+ * The geometry of a page curled by 0 (flat) to 180 degrees (turned over): the width of its flat part, and the edges of
+ * the flap.
+ */
 export function leafAt(degrees: number, width: number) {
   "worklet";
   const edge = width * (1 - degrees / 120);
@@ -21,7 +24,7 @@ export function leafAt(degrees: number, width: number) {
 interface PageCurlProps {
   degrees: Pick<SharedValue<number>, "value">;
   width: number;
-  /** Of the paper. */
+  /** The page's background colour. */
   color: ColorValue;
 }
 
@@ -58,7 +61,7 @@ export function PageCurl({ degrees, width, color }: PageCurlProps) {
   );
 }
 
-/** Black, as opaque from left to right as `shades` say. */
+/** A horizontal gradient of black with these opacities. */
 function Shadow({ shades }: { shades: readonly number[] }) {
   const id = useId().replace(/\W/g, "");
   const stops = shades.map((shade, at) => ({ shade, offset: at / (shades.length - 1) }));

@@ -1,4 +1,5 @@
-// The still picture of the page during a drawn turn: it slides away like a cover, or shrinks behind a curl.
+// The snapshot of the page during an animated turn: it slides away ("overlay") or shrinks behind a page curl
+// ("mimical").
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef, useState } from "react";
@@ -24,7 +25,7 @@ import { clamp, turnStyles } from "./turnStyles";
 interface TurnOverlayProps {
   session: ReadingSession;
   kind: keyof typeof turnStyles;
-  /** Of the web view. */
+  /** The web view's address. */
   uri: string;
 }
 
@@ -43,7 +44,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
   const [width, setWidth] = useState(0);
   const laidOut = useRef(width);
   laidOut.current = width;
-  /** The turn under way. `mirror` is -1 in a book whose next page lies to the left. */
+  /** The current turn. `mirror` is -1 in right-to-left books. */
   const turn = useSharedValue({ isShown: false, step: 1, mirror: 1 });
   const share = useSharedValue(0);
 
@@ -65,7 +66,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
         }),
       uncover() {
         turn.value = { ...turn.value, isShown: false };
-        // Out of the window, a picture would not be painted.
+        // The snapshot must be inside the window to be painted in time for the next turn.
         share.value = 0;
       },
     };
@@ -79,7 +80,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
     };
   }, [session, kind, turn, share]);
 
-  // Turning back, the leaf is the page that comes, and the picture is what it has not covered yet.
+  // When turning back, the curling page is the new one, and the snapshot is the part that it has not covered yet.
   const degrees = useDerivedValue(
     () => 180 * clamp(turn.value.step > 0 ? share.value : 1 - share.value, 0, 1),
   );
@@ -90,7 +91,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
   });
   const shown = useAnimatedStyle(() => ({ opacity: turn.value.isShown ? 1 : 0 }));
   const frame = useAnimatedStyle(() => ({ transform: [{ translateX: shift.value }] }));
-  // Behind a curl the picture stays where it is, and only its frame moves.
+  // During a curl the snapshot stays in place and is only clipped.
   const content = useAnimatedStyle(() => ({
     transform: [{ translateX: kind === "mimical" ? -shift.value : 0 }],
   }));

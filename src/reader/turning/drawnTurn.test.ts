@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 
 const after = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
 
-/** A book of pages 1 to 3 whose engine takes its time. `seen` has every page that came into view, in order. */
+/** A book with three pages and a slow engine. `seen` lists every page that became visible, in order. */
 function open(kind: keyof typeof turnStyles, { page = 2, isRightToLeft = false, hasPicture = true } = {}) {
   const now = { page, picture: 0, share: null as number | null, turns: 0, seen: [page] };
   const look = () => {

@@ -1,18 +1,18 @@
-// A turn that the app draws. A still picture of the page covers the web view, the engine turns the page beneath it, and
-// only then does the picture move away: by itself, or under a finger. So no page is ever seen that is not the one that
-// is left or the one that comes.
+// A page turn that the app animates itself: a snapshot of the page covers the web view, the engine turns the page
+// beneath it, and then the snapshot moves away, by itself or with the finger. So only the old and the new page are ever
+// visible.
 
 import { clamp, type Glide, type TurnStyle } from "./turnStyles";
 
 export type Step = 1 | -1;
 
-/** What the screen does with the picture. */
+/** The layer with the snapshot. */
 export interface TurnLayer {
   width: () => number;
   take: () => Promise<boolean>;
-  /** Lays the picture over the page; done when it is seen. */
+  /** Shows the snapshot over the page. Resolves when it is painted. */
   cover: (step: Step) => Promise<void>;
-  /** From 0, where the picture covers the page, to 1, where it has gone. */
+  /** Moves the snapshot to a fraction of the turn: 0 covers the page, 1 is gone. */
   hold: (share: number) => void;
   glide: (glide: Glide) => Promise<void>;
   uncover: () => void;
@@ -20,18 +20,21 @@ export interface TurnLayer {
 
 export interface TurnedBook {
   isRightToLeft: () => boolean;
-  /** Done when the engine is; answers whether another page stands there now. */
+  /** Resolves when the engine has finished, with false if there was no page to turn to. */
   turn: (step: Step) => Promise<boolean>;
 }
 
-/** A finger on the page: how far it is to the right of where it came down. `velocity` comes when it is lifted. */
+/**
+ * A finger's horizontal movement since touchdown, positive to the right. The last event, when it is lifted, has a
+ * `velocity`.
+ */
 export interface Drag {
   distance: number;
   velocity?: number;
 }
 
 interface Finger {
-  /** 1 where the page leaves to the right. */
+  /** 1 when the page moves out to the right, -1 to the left. */
   side: Step;
   distance: number;
   isFollowed: boolean;
@@ -39,9 +42,9 @@ interface Finger {
 }
 
 const startLength = 30;
-/** A tap does not wait longer for the picture, and turns without it. A finger that holds the page does. */
+/** How long to wait for the snapshot. After a tap the page then turns without animation. */
 const patience = { tap: 250, finger: 3_000 };
-/** The page that was turned back to is painted before the picture goes. */
+/** Gives the web view time to paint the page again before the snapshot is removed. */
 const paintTime = 300;
 
 const wait = <Value>(time: number, value?: Value) =>
@@ -50,7 +53,7 @@ const wait = <Value>(time: number, value?: Value) =>
 export class DrawnTurn {
   #isBusy = false;
   #finger: Finger | null = null;
-  /** Steps that were asked for during a turn, added up. */
+  /** The sum of the steps requested during a turn. */
   #waiting = 0;
   #advance: ReturnType<typeof setTimeout> | undefined;
 
@@ -85,17 +88,17 @@ export class DrawnTurn {
     if (velocity === undefined) {
       if (!this.#isBusy) void this.#run(() => this.#turnHeld(step, side, distance * side));
     } else if (isFlick(distance * side, velocity * side)) {
-      // It began while the turn before was still under way.
+      // A swipe that began during the previous turn.
       this.#turnNext(step);
     }
   }
 
-  /** Takes the picture for the next turn in advance, once the reader rests. */
+  /** Takes the snapshot for the next turn in advance, when no turn has happened for `delay` milliseconds. */
   prepare(delay: number): void {
     clearTimeout(this.#advance);
     const advance = setTimeout(async () => {
       const isTaken = this.#isBusy || (await this.layer.take());
-      // What draws it may still be loading.
+      // The snapshot view may still be loading.
       if (!isTaken && this.#advance === advance && delay < 10_000) this.prepare(2 * delay);
     }, delay);
     this.#advance = advance;
@@ -114,7 +117,7 @@ export class DrawnTurn {
       while (this.#waiting !== 0) {
         const step = this.#waiting > 0 ? 1 : -1;
         this.#waiting -= step;
-        // Who is that quick sees only the last turn drawn.
+        // Of several queued turns, only the last is animated.
         await (this.#waiting === 0 ? this.#turnTimed(step) : this.book.turn(step));
       }
     } finally {
@@ -154,12 +157,12 @@ export class DrawnTurn {
     const velocity = await lifted;
     const glide = this.style.settle({ distance: finger.distance, velocity, width: this.layer.width() });
     await this.layer.glide(glide);
-    // At an end of the book there is nothing to take back.
+    // At the end of the book no page was turned, so none is turned back.
     if (glide.to === 0 && hasMoved) await Promise.all([this.book.turn(step > 0 ? -1 : 1), wait(paintTime)]);
     this.layer.uncover();
   }
 
-  /** Not beyond where it came down: there the page beneath would be the wrong one. */
+  /** The page cannot be dragged past its starting position: the page beneath would be the wrong one. */
   #follow({ distance }: Finger): void {
     this.layer.hold(clamp(distance / this.layer.width(), 0, 1));
   }

@@ -1,16 +1,16 @@
-// One page on or back, asked for by a tap or by a key.
+// Turns one page forwards or back after a tap or a key press.
 
 import { isOn } from "@/kit/settings/setting";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import type { ReadingSession } from "../session/readingSession";
 import type { Step } from "./drawnTurn";
 
-/** An engine that was opened anew meanwhile never answers. */
+/** If the book is opened anew during the turn, the engine never answers. */
 const patience = 5_000;
 
 export function turnPage(session: ReadingSession, step: Step, by: "tap" | "key"): void {
   const { reading, webView, drawnTurn } = session;
-  // Who scrolls with a finger easily touches the page without wanting to turn it.
+  // When scrolling by touch, accidental taps are common.
   if (reading.mode === "scroll" && by === "tap" && !isOn("isTapToTurn")) return;
   const slides = reading.mode !== "scroll" && reading.animation === "sliding" && by === "key";
   session.whenShown(() => {
@@ -20,14 +20,16 @@ export function turnPage(session: ReadingSession, step: Step, by: "tap" | "key")
   });
 }
 
-/** Waits until the engine has turned, and answers whether it came to another page. */
+/**
+ * Turns the page beneath the snapshot. Resolves when the engine has finished, with false if the page is still the same.
+ */
 export async function turnBeneath(session: ReadingSession, step: Step): Promise<boolean> {
   const pageOf = ({ page }: ReadingSession) =>
     `${page?.location.chapterDocIndex} ${page?.range?.start} ${page?.number}`;
   const before = pageOf(session);
   askForPage(session, step);
   await new Promise<void>((resolve) => {
-    // The engine does one thing after the other: this answer follows all that the turn has to tell.
+    // The engine works in order: its reply to `getProgress` comes after all messages of the turn.
     session.onEngineIdle = resolve;
     WebViewUtil.getProgress(session.webView);
     setTimeout(resolve, patience);

@@ -1,15 +1,15 @@
-// The two turns that the app draws, in numbers: how long they take, and when a page that was let go is turned.
+// Timing and thresholds of the two page turns that the app animates itself.
 
 export type Curve = "cubicOut" | "quadOut" | "quadInOut";
 
 export interface Glide {
-  /** 1 is turned, 0 is back where it was. */
+  /** 1 completes the turn, 0 cancels it. */
   to: 0 | 1;
   duration: number;
   curve: Curve;
 }
 
-/** How far and how fast the finger went towards the side that the page leaves by, and the page's width. */
+/** The finger's distance and velocity in the direction of the turn when it is lifted, and the page's width. */
 export interface Release {
   distance: number;
   velocity: number;
@@ -17,10 +17,10 @@ export interface Release {
 }
 
 export interface TurnStyle {
-  /** A turn that was asked for by a tap or a key. */
+  /** The animation after a tap or a key press. */
   timed: Glide;
   settle: (release: Release) => Glide;
-  /** What taps and keys ask for during a turn is done after it. Otherwise it is dropped. Swipes always count. */
+  /** Whether taps and key presses during a turn are queued or dropped. Swipes are always queued. */
   keepsRequests: boolean;
 }
 
@@ -41,7 +41,7 @@ export const turnStyles: Record<"overlay" | "mimical", TurnStyle> = {
   mimical: {
     timed: { to: 1, duration: 500, curve: "quadInOut" },
     settle({ distance, velocity, width }) {
-      // Where the page would be a quarter of a second later.
+      // Extrapolates the movement by a quarter of a second.
       const to = distance + velocity / 4 >= width / 2 ? 1 : 0;
       const degrees = 180 * Math.abs(to - clamp(distance / width, 0, 1));
       return { to, duration: clamp(8 * degrees - Math.abs(velocity) / 10, 350, 1_000), curve: "quadInOut" };

@@ -1,4 +1,4 @@
-// Pages turn by the keyboard, too, wherever the focus is.
+// Keyboard shortcuts and volume keys of the readers. They work wherever the focus is.
 
 import { useFocusEffect } from "expo-router";
 import { useCallback, useRef } from "react";
@@ -34,7 +34,7 @@ const ends = new Map<string, Step>([
 ]);
 
 export function useReaderKeys(session: ReadingSession): void {
-  // Also while it opens anew: its page is there.
+  // Stays true while the book is opened anew.
   const isThere = () => session.screen.getState().isLoaded;
   usePageKeys({
     turn: (step) => isThere() && turnPage(session, step, "key"),
@@ -51,7 +51,7 @@ export function useReaderKeys(session: ReadingSession): void {
     },
     isRightToLeft: () => session.isRightToLeft,
     find: () => isThere() && openSearch(),
-    // The engine enlarges pages by itself.
+    // The engine zooms fixed pages itself.
     enlarge: (step) => isThere() && !session.isPaginated && changeFontSize(step),
   });
 }
@@ -65,19 +65,19 @@ function changeFontSize(step: Step): void {
 
 interface KeyActions {
   turn: (step: Step) => void;
-  /** These two answer whether the key was theirs. */
+  /** These two return whether they have handled the key. */
   toggleMenu: () => boolean;
   escape: () => boolean;
   isRightToLeft: () => boolean;
-  /** Ctrl+F. A reader without text has nothing to find. */
+  /** Ctrl+F. Missing in readers without text. */
   find?: () => void;
-  /** By + and −, where the page has not done it by itself. */
+  /** The keys + and −, unless the page has handled them. */
   enlarge?: (step: Step) => void;
-  /** By Home and End, likewise. */
+  /** The keys Home and End, unless the page has handled them. */
   goToEnd?: (side: Step) => void;
 }
 
-/** The keys of all three readers. */
+/** The keys that all three readers share. */
 export function usePageKeys(actions: KeyActions): void {
   const latest = useRef(actions);
   latest.current = actions;
@@ -103,7 +103,7 @@ export function usePageKeys(actions: KeyActions): void {
     if (!isOn("isVolumeKey")) return stop;
     let lastPress = 0;
     const stopVolumeKeys = takeVolumeKeys((key) => {
-      // Held down, it would leaf through the book.
+      // Holding the key down must not turn page after page.
       if (Date.now() - lastPress < 500) return;
       lastPress = Date.now();
       latest.current.turn(key === "up" ? -1 : 1);
@@ -113,7 +113,7 @@ export function usePageKeys(actions: KeyActions): void {
       stopVolumeKeys();
     };
   }, []);
-  // Not while another screen lies over the book.
+  // Not while another screen covers the book.
   useFocusEffect(listen);
 }
 
@@ -127,7 +127,8 @@ function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | und
 let closedAt = Number.NEGATIVE_INFINITY;
 
 /**
- * Puts the controls away, and then the book: not by one press too many. An open sheet takes the key before it comes here.
+ * Hides the controls or, if they are hidden, leaves the book. A press right after hiding them is ignored: it was one
+ * too many. An open sheet handles the key before it gets here.
  */
 export function closeOrLeave(): boolean {
   if (!useReaderStore.getState().isHideFloatingButton) {

@@ -1,4 +1,4 @@
-// The place in the whole book, to be dragged, between buttons for the chapter before and the next.
+// The progress slider, between buttons for the previous and the next chapter.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
@@ -17,13 +17,13 @@ export function ProgressSlider() {
   const { colors } = useTheme();
   const hasChapters = useReaderStore((state) => state.currentChapterList.length > 0);
   const percentage = useReaderStore((state) => state.percentage);
-  // The thumb stays where it was let go until the reader tells its new place.
+  // After a drag the thumb stays where it was dropped until the new position is reported.
   const [shown, setShown] = useState({ value: percentage, percentage });
   if (shown.percentage !== percentage) setShown({ value: percentage, percentage });
   if (!hasChapters) return <View style={styles.row} />;
 
   const commit = (value: number) => {
-    // A whole number stands for many pages: who only touches the thumb stays on theirs.
+    // One per cent can be many pages: touching the thumb without moving it must not turn to another one.
     if (value === Math.round(shown.value)) return;
     setShown({ value, percentage });
     goToPercentage(value);
@@ -54,7 +54,7 @@ export function ProgressSlider() {
   );
 }
 
-/** The engine tells by itself where it has come to. The other readers follow the store's page. */
+/** The engine reports its new position itself. The other readers follow `currentChapterDocIndex`. */
 function turnChapter(step: 1 | -1): void {
   const { webviewRef, currentChapterList, currentChapterDocIndex, setCurrentChapterDocIndex } =
     useReaderStore.getState();

@@ -1,4 +1,4 @@
-// The bar at the lower edge of a reader: the menu's pages, and the place in the book.
+// The action bar at the bottom of the readers: the buttons of the menu pages and the progress slider.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";

@@ -1,5 +1,4 @@
-// The bar at the upper edge of a reader: the way back, a word on what just happened, options, search, sync, and the
-// ways in which this book can be read.
+// The header bar of the readers: back, a status message, options, search, sync and the reading modes.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useLocalSearchParams } from "expo-router";
@@ -41,7 +40,7 @@ export function ReaderHeaderButton({ route }: { route: CurrentReader["route"] })
         {title && t(title)}
       </Text>
       <Button
-        // A message needs the room of its word.
+        // The button's label makes room for a status message.
         kind={title ? "icon" : "plain"}
         icon="sliders"
         label={t("Options")}

@@ -1,4 +1,4 @@
-// The pages of the readers' menu, and how the bars that lead to them come in.
+// The pages of the reader menu, and the bars' size and entrance animation.
 
 import { useEffect } from "react";
 import { Easing, useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
@@ -9,7 +9,7 @@ interface ReaderAction {
   key: string;
   title: string;
   icon: IconName;
-  /** Only the engine's reader has this page. */
+  /** Not available in the comic and PDF readers. */
   needsEngine?: boolean;
 }
 
@@ -27,7 +27,7 @@ export const actionBarHeight = sliderRowHeight + 65;
 
 const curve = Easing.bezier(0.25, 0.46, 0.45, 0.94);
 
-/** Slides a bar to its place from so far below it. */
+/** Slides a bar in from `distance` pixels below its place. */
 export function useEntrance(distance: number) {
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const shift = useSharedValue(isEinkMode ? 0 : distance);

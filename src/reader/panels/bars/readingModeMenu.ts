@@ -1,4 +1,4 @@
-// The ways in which one book can be read. Each takes effect when the reader has opened anew.
+// The menu of reading modes for one book. Each reopens the reader to take effect.
 
 import { getReaderPath } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
@@ -27,7 +27,7 @@ export function readingModeItems({ book, route, isAutoReading }: Reading): Readi
   const setListed = (list: string, isWanted: boolean) =>
     isWanted ? ConfigService.setListConfig(book.key, list) : ConfigService.deleteListConfig(book.key, list);
 
-  /** These send the book's text to the app's services, which the user has to allow before switching one on. */
+  /** Modes that send the book's text to a server, which the user has to allow before switching one on. */
   const served = (title: string, isTicked: boolean, set: (isWanted: boolean) => void): ReadingModeItem => ({
     title,
     isTicked,

@@ -1,4 +1,4 @@
-// The rows of a table of contents, opened at the marked one, below a field that sifts them.
+// The list of a table of contents, scrolled to the current chapter, with a search field for long ones.
 
 import type { ChapterItem } from "@engine/protocol";
 import { FlashList } from "@shopify/flash-list";
@@ -21,14 +21,14 @@ type Row = ChapterItem & { level?: number };
 
 interface ChapterRowsProps {
   rows: readonly Row[];
-  /** So many entries decide whether there is a field to search. */
+  /** The number of entries in the whole table: long ones get a search field. */
   size: number;
   marked: ChapterItem | undefined;
-  /** So many rows stand above the marked one at first. */
+  /** How many rows are visible above the current chapter at first. */
   rowsAbove: number;
-  /** How deep the rows lie, in a list that shows one level at a time. */
+  /** The nesting level of the rows, in a list that shows one level at a time. */
   depth?: number;
-  /** Shows the entries below a row. */
+  /** Opens the entries nested below a row. */
   onOpen?: (row: ChapterItem) => void;
 }
 
@@ -60,7 +60,7 @@ export function ChapterRows({ rows, size, marked, rowsAbove, depth = 0, onOpen }
         />
       )}
       <FlashList
-        // Other rows are another list, which begins at its own place.
+        // A new key, so that each set of rows starts at its own scroll position.
         key={`${depth} ${text}`}
         data={found}
         initialScrollIndex={first > 0 ? first : undefined}

@@ -1,10 +1,10 @@
-// A table of contents as rows, and which of them is being read.
+// Flattens a table of contents, and finds the chapter that is being read.
 
 import type { ChapterItem } from "@engine/protocol";
 
 export type ChapterRow = ChapterItem & { level: number };
 
-/** Each entry stands before its subitems. */
+/** Depth first: each entry is followed by its subitems. */
 export function flattenChapters(entries: readonly ChapterItem[], level = 0): ChapterRow[] {
   return entries.flatMap((entry) => [
     { ...entry, level },
@@ -12,7 +12,7 @@ export function flattenChapters(entries: readonly ChapterItem[], level = 0): Cha
   ]);
 }
 
-/** `withChildren`: a row also stands for the entries right below it. */
+/** `withChildren`: a row also matches by the titles of its direct subitems. */
 export function findCurrent(
   rows: readonly ChapterItem[],
   now: { title: string; index: number },
@@ -22,7 +22,8 @@ export function findCurrent(
     row.label === now.title || (withChildren && !!row.subitems?.some(({ label }) => label === now.title));
   const hasBegun = (row: ChapterItem) => row.index <= now.index;
   return (
-    // Many books have a "Chapter 1" in each of their parts, and many chapters in one document.
+    // Titles repeat ("Chapter 1" in every part), and one document can hold many chapters: neither alone identifies a
+    // chapter.
     rows.findLast((row) => hasTitle(row) && hasBegun(row)) ??
     rows.find((row) => hasTitle(row) || row.index === now.index) ??
     rows.findLast(hasBegun) ??

@@ -1,4 +1,4 @@
-// Notes or bookmarks by chapter. A press on one leads to its place.
+// A list of notes or bookmarks, grouped by chapter. A tap on one jumps to its place.
 
 import { FlashList } from "@shopify/flash-list";
 import { type ReactNode, useMemo } from "react";
@@ -13,7 +13,7 @@ import type { ChapterGroup, Mark } from "./byChapter";
 interface MarkListProps<Entry> {
   groups: readonly ChapterGroup<Entry>[];
   renderEntry: (entry: Entry) => ReactNode;
-  /** At the end of an entry's row. */
+  /** A control at the end of the entry's row. */
   renderControl?: (entry: Entry) => ReactNode;
 }
 

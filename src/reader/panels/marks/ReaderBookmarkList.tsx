@@ -1,4 +1,4 @@
-// The menu's page with the open book's bookmarks.
+// The menu page with the open book's bookmarks.
 
 import { useMemo } from "react";
 import { StyleSheet, View } from "react-native";

@@ -1,4 +1,4 @@
-// The menu's page with the open book's notes and, on a second tab, its highlights.
+// The menu page with the open book's notes and, on a second tab, its highlights.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useMemo, useState } from "react";

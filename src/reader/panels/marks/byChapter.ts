@@ -1,4 +1,4 @@
-// Notes and bookmarks under the headings of their chapters, in the order of the book.
+// Groups notes and bookmarks by chapter, in reading order.
 
 import type { Bookmark, Note } from "@/kit/records/records";
 import { readLocation } from "../../messages/position";
@@ -15,7 +15,7 @@ export const groupNotesByChapter = (notes: readonly Note[]) => group(notes, (not
 export const groupBookmarksByChapter = (bookmarks: readonly Bookmark[]) =>
   group(bookmarks, ({ cfi }) => Number.parseInt(String(readLocation(cfi).chapterDocIndex), 10) || 0);
 
-/** Chapters of one title share a heading. At the same place the newer entry comes first. */
+/** Chapters with the same title form one group. Of several entries at one place the newest comes first. */
 function group<Entry extends Mark>(
   entries: readonly Entry[],
   indexOf: (entry: Entry) => number,

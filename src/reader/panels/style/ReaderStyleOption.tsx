@@ -1,4 +1,4 @@
-// The menu's page for how the open book is set. It draws the rows of `styleRows.ts`.
+// The menu page for typography and layout. Its rows are defined in `styleRows.ts`.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useReducer, useRef, useState } from "react";
@@ -26,7 +26,7 @@ export function ReaderStyleOption({ scrollViewRef, openPicker }: SettingsPagePro
 
   const draw = (rows: readonly StyleRow[]) =>
     rows.map((row) => {
-      // With a style of its own the book has other values, which the controls read when they are made.
+      // Switching to the book's own style changes the values, so the controls are mounted anew to read them.
       const key = row.key === "isSeperateStyle" ? row.key : `${row.key} ${hasOwnStyle(book)}`;
       return <Row key={key} {...{ row, book, openPicker, redraw }} />;
     });
@@ -64,7 +64,7 @@ export function ReaderStyleOption({ scrollViewRef, openPicker }: SettingsPagePro
 interface RowProps extends Pick<SettingsPageProps, "openPicker"> {
   row: StyleRow;
   book: Book;
-  /** A setting has changed that other rows may follow. */
+  /** Call it when a setting has changed, as other rows may depend on it. */
   redraw: () => void;
 }
 
@@ -104,7 +104,7 @@ function Row({ row, book, openPicker, redraw }: RowProps) {
   }
 }
 
-/** Fetches the lists that the rows offer, follows the fonts, and answers a way to draw the rows anew. */
+/** Loads the lists of fonts and parsers, and returns a function that redraws the rows. */
 function useSettingsOfRows(): () => void {
   useReaderStore((state) => `${state.fontFamily} ${state.subFontFamily}`);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
@@ -139,7 +139,7 @@ function useFolding(scrollViewRef: SettingsPageProps["scrollViewRef"]) {
       now.current.buttonTop = nativeEvent.layout.height;
     },
     onGroupsLayout() {
-      // Not when a row comes or goes.
+      // Only after "More settings" was pressed, not when a single row appears or disappears.
       if (now.current.isUnfolding) scrollViewRef.current?.scrollTo({ y: now.current.buttonTop, animated });
       now.current.isUnfolding = false;
     },

@@ -1,4 +1,4 @@
-// A row of a reader's settings page with a slider.
+// A settings row with a slider.
 
 import { type ComponentProps, type ReactNode, useReducer, useState } from "react";
 import { StyleSheet, View } from "react-native";
@@ -12,7 +12,7 @@ import type { NumberKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
 
 export interface SliderRowProps extends ComponentProps<typeof SliderWrapper> {
-  /** Without a stored value the book's own holds, and it can be had back. */
+  /** The book's own value applies until the user sets one, and can be restored. */
   isInBook?: boolean;
 }
 
@@ -63,7 +63,7 @@ interface TitledSliderProps {
   children: ReactNode;
 }
 
-/** For a slider whose value is no setting. */
+/** For sliders whose value is not a reader setting. */
 export function TitledSlider({ title, note, children }: TitledSliderProps) {
   const t = useT();
   return (
@@ -82,7 +82,7 @@ export function sliderOf(mode: NumberKey): SliderRowProps {
   return { title, mode, minValue, maxValue, step };
 }
 
-/** A setting's row in one of the option tables. */
+/** Finds a setting's row in an option table; `mode` is the setting's key there. */
 export function rowOf<Row extends { mode: string }>(table: readonly Row[], mode: Row["mode"]): Row {
   const row = table.find((candidate) => candidate.mode === mode);
   if (!row) throw new Error(`No table offers the setting ${mode}`);

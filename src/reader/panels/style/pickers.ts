@@ -1,4 +1,4 @@
-// The rows of the style panel whose choices are too many for a drop-down: each opens a sheet.
+// Rows of the style panel with too many choices for a drop-down: each opens a sheet.
 
 import { codeHighlightLangList } from "@/components/options/optionTables";
 import { storeSetting } from "@/components/options/storeSetting";
@@ -16,9 +16,9 @@ import { openOverReader } from "../../session/menu";
 import type { Picker } from "../ReaderMenuSheet";
 
 export interface PickerRow {
-  /** A text key. */
+  /** A translation key. */
   title: string;
-  /** The present choice, as it is shown. */
+  /** The current choice, translated. */
   value: string;
   sheet: Picker;
 }
@@ -74,7 +74,7 @@ export function parserPicker({ key }: Book): PickerRow {
   const sheet: Picker = {
     title: i18n.t("Select TXT parser"),
     rows: [
-      // One of the user's takes the place of the built-in parser of its name.
+      // A parser of the user's replaces the built-in one of the same name.
       ...ContentRegxConfig.filter(({ value }) => !own.includes(value)).map(({ value, label }) => ({
         value,
         label: i18n.t(label),
@@ -95,7 +95,7 @@ export function codePicker(): PickerRow {
   const title = "Code highlighting";
   const sheet: Picker = {
     title: i18n.t(title),
-    // The languages have names, which are not translated.
+    // Names of programming languages are not translated.
     rows: codeHighlightLangList.map(({ value, label }) => ({ value, label: value ? label : i18n.t(label) })),
     current: setting("codeHighlight"),
     onPick(language) {

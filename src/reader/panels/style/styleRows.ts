@@ -1,4 +1,4 @@
-// The rows of the style panel, and for which kinds of book each stands.
+// The rows of the style panel, and the kinds of books that each applies to.
 
 import type { ComponentType } from "react";
 import { OptionMenuList, PDFConvertOptionList, SwitchList } from "@/components/options/optionTables";
@@ -22,7 +22,7 @@ type Books = (book: Book) => boolean;
 export type StyleControl =
   | { kind: "menu"; menu: MenuRow }
   | { kind: "slider"; slider: SliderRowProps }
-  // `before` may answer false, which leaves the switch as it is.
+  // `before` runs before the change is stored; returning false cancels it.
   | { kind: "switch"; row: (book: Book) => SwitchRow; before?: (isWanted: boolean, book: Book) => unknown }
   | { kind: "picker"; picker: (book: Book) => PickerRow }
   | { kind: "link"; title: string; path: string }
@@ -51,7 +51,7 @@ function slider(shownFor: Books, key: NumberKey, own?: Omit<SliderRowProps, "mod
   return { kind: "slider", key, shownFor, slider: own ? { ...own, mode: key } : sliderOf(key) };
 }
 
-/** For what books set by themselves. */
+/** For settings that a book's own style sheet has a value for. */
 const bookSlider = (shownFor: Books, key: NumberKey) =>
   slider(shownFor, key, { ...sliderOf(key), isInBook: true });
 
@@ -62,7 +62,7 @@ function toggle(shownFor: Books, key: SwitchKey, title = rowOf(SwitchList, key).
 
 const readingAids = ["isParagraphMode", "isReadingRuler", "isSpeedReading"] as const;
 
-/** One of them at a time. */
+/** Switching one on switches the others off. */
 function readingAid(key: (typeof readingAids)[number], title?: string): StyleRow {
   const before = (isWanted: boolean) => {
     if (!isWanted) return;
@@ -107,7 +107,7 @@ const boldBeginnings: StyleRow = {
   },
 };
 
-/** They stand above "More settings". */
+/** The rows above "More settings". */
 export const firstRows: readonly StyleRow[] = [
   picker(flowing, "fontFamily", () => fontPicker("fontFamily")),
   menu(flowing, "readerMode"),

@@ -1,4 +1,4 @@
-// The menu's page for colours and brightness.
+// The menu page for colours and brightness.
 
 import { StyleSheet, View } from "react-native";
 import { Text } from "@/components/base/Text";

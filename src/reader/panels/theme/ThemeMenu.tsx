@@ -1,4 +1,4 @@
-// Shows the colour of the text or of the page, and drops down the others: the built-in ones, then the user's.
+// A drop-down for the text colour or the background colour, with the built-in colours and the user's own.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
@@ -16,7 +16,6 @@ const menus = {
   backgroundColor: { title: "Background color", builtIn: BackgroundColorConfig },
 };
 
-/** A whole row of a settings page. */
 export function ThemeMenu({ mode }: { mode: ColorMode }) {
   const t = useT();
   const { title, builtIn } = menus[mode];

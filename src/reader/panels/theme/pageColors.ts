@@ -1,4 +1,4 @@
-// Choosing the colours of a book's pages.
+// Stores the page colours that the user chooses and applies them to the open book.
 
 import type { PageLook } from "@/components/customise/pageLook";
 import type { PresetTheme } from "@/kit/config/presetThemeList";
@@ -13,7 +13,7 @@ import { reopenReader } from "../../session/menu";
 export type ColorMode = "textColor" | "backgroundColor";
 type Colors = Record<ColorMode, string>;
 
-/** The other colour gives way where the chosen one could not be read on it. */
+/** Replaces the other colour if the text would be unreadable with the chosen one. */
 export function withContrast({ textColor, backgroundColor }: Colors, mode: ColorMode, color: string): Colors {
   if (!color) return { textColor, backgroundColor, [mode]: color };
   if (mode === "textColor") {
@@ -29,10 +29,10 @@ export function withContrast({ textColor, backgroundColor }: Colors, mode: Color
   };
 }
 
-/** A page without a colour of its own has the app's. */
+/** A page without a background colour of its own follows the app's theme. */
 const paperOf = (color: string) => color || (useManagerStore.getState().isDarkMode ? night : white);
 
-/** The empty colour unsets it. */
+/** "" goes back to the default. */
 export function chooseColor(mode: ColorMode, color: string): void {
   const isNewPaper = mode === "backgroundColor" && color !== "";
   if (isNewPaper) setPicture("");
@@ -45,7 +45,7 @@ export function chooseTheme(theme: PresetTheme): void {
   showColors(theme, [before, theme.backgroundColor].some(isNight));
 }
 
-/** For the screens that lie over the reader. Without a `backgroundImage` the picture stays as it is. */
+/** For the colour and background screens over the reader. Without `backgroundImage` the image stays as it is. */
 export function choosePageLook({ backgroundImage, ...colors }: PageLook): void {
   if (backgroundImage !== undefined) setPicture(backgroundImage);
   showColors(colors, false);
@@ -68,7 +68,7 @@ function showColors({ textColor, backgroundColor }: Colors, repaintsPdf: boolean
   before.fetchBackgroundColor();
 
   if (repaintsPdf && isReadingRawPDF(book)) reopenReader();
-  // The engine learns only at an opening whether the book's own boxes and colours have to suit a dark page.
+  // The engine adapts the book's own boxes and colours to a dark page only when it opens the book.
   else if (isNight(backgroundColor) !== isNight(before.backgroundColor)) WebViewUtil.render(webviewRef);
   else if (backgroundColor) WebViewUtil.addPageAnimation(webviewRef, backgroundColor);
 }
