@@ -1,4 +1,4 @@
-// Three bars that rise and fall while the book is read aloud.
+// An animation of three bars, shown while the book is read aloud.
 
 import { useEffect } from "react";
 import { type ColorValue, StyleSheet, View } from "react-native";

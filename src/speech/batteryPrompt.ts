@@ -1,4 +1,4 @@
-// Asks once that the system lets the app go on reading in the background.
+// Asks the user, once, to exempt the app from battery optimization, so that read-aloud goes on in the background.
 
 import { Alert } from "react-native";
 import {

@@ -1,11 +1,11 @@
-// Lets the commands of the lock screen, the notification, headsets and cars act on the audio player, also while no screen
-// of the app is in front. "Next" and "previous" are the read-aloud player's: the sentence may not be in the queue yet.
+// Media controls of the lock screen, the notification, headsets and cars, also while the app is in the background.
+// "Next" and "previous" are handled by the read-aloud player, because the next sentence may not be in the queue yet.
 
 import { audioPlayer } from "@/device/sound/audioPlayer";
 
 export async function PlaybackService(): Promise<void> {
   audioPlayer.addEventListener("RemotePlay", () => {
-    // Nobody is there to read about a failure.
+    // No screen is open that could show a failure.
     ensureIOSPlaybackAudioSession()
       .then(audioPlayer.play)
       .catch(() => {});
@@ -14,5 +14,5 @@ export async function PlaybackService(): Promise<void> {
   audioPlayer.addEventListener("RemoteStop", audioPlayer.stop);
 }
 
-/** To be called before a sound starts that is to go on in the background. */
+/** Call it before starting a sound that is to go on in the background. */
 export const ensureIOSPlaybackAudioSession = (): Promise<void> => audioPlayer.prepareOutput();

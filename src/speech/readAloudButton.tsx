@@ -1,4 +1,4 @@
-// The round button over the book that opens the player.
+// The floating button that opens the read-aloud player.
 
 import Feather from "@expo/vector-icons/Feather";
 import type { ColorValue } from "react-native";

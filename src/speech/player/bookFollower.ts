@@ -1,6 +1,6 @@
-// The open book as the player sees it: it gives the chapters' texts, and shows the sentence that sounds. While the app
-// is in the background the book stays where it is: the chapters come from those that were fetched ahead, and the place
-// is written down for the return.
+// Connects the player with the open book: provides the chapters' texts, and highlights the sentence that is being read.
+// While the app is in the background the book does not move. The texts then come from the prefetched chapters, and the
+// position is stored for later.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { buildTtsHighlightStyle } from "@/kit/settings/highlightSettings";
@@ -56,7 +56,7 @@ export class BookFollower {
       this.#show(chapter, text);
       return;
     }
-    // Sentences without a sound may lie between the two.
+    // Silent sentences may have been skipped in between.
     const endsPage = (_: unknown, step: number) => checkReachPageEnd(after + step, nodes, visibleNodeList);
     if (!isPaginated && nodes.slice(after, index).some(endsPage)) WebViewUtil.nextPage(webView);
     this.mark({ text });
@@ -70,7 +70,7 @@ export class BookFollower {
     WebViewUtil.highlightAudioNode(this.session.webView, "", "");
   }
 
-  /** The app is in front again: the book goes to where the reading has come meanwhile. */
+  /** Goes to the position that reading reached in the background. */
   catchUp(): void {
     const { key } = this.session.book;
     const location = ConfigService.getObjectConfig<TtsLocation | null>(key, "ttsLocation", null);

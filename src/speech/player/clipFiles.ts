@@ -1,5 +1,5 @@
-// Makes the sound of a sentence with the engine that its node names. What a server or a service has made is kept, and
-// never asked for twice.
+// Generates the audio of a sentence with the engine that its node names. Clips of servers and services are cached and
+// reused.
 
 import { type SpeechOrder, speech } from "@/device/sound/speech";
 import { files } from "@/device/storage/files";
@@ -23,10 +23,10 @@ const QUOTA_USED_UP = 20009;
 const voiceIsGone = "This voice is no longer there. Please select another one.";
 
 export class ClipFiles {
-  /** The kept files by their keys. */
+  /** The cached files by key. */
   #index: Promise<Map<string, string>> | null = null;
 
-  /** Null: the server's voices may not be used now, and the user has been told why. */
+  /** Returns null if the server's voices cannot be used now; the user has been told why. */
   async make(node: SpeechNode, isFirst: boolean, signal?: AbortSignal): Promise<string | null> {
     if (node.speechEngine === SYSTEM_ENGINE) return (await speech.synthesizeSpeech(orderOf(node))).filePath;
     try {
@@ -39,7 +39,7 @@ export class ClipFiles {
     }
   }
 
-  /** A file that cannot be played is made anew the next time. */
+  /** Removes a file that cannot be played, so that it is generated again. */
   async discard(path: string): Promise<void> {
     const index = await this.#scan();
     for (const [key, kept] of index) if (kept === path) index.delete(key);
@@ -66,7 +66,7 @@ export class ClipFiles {
     const named = customVoices(usePluginStore.getState().ttsPlugins).filter(
       (voice) => voice.engine === engine && voice.identifier === voiceId,
     );
-    // A service may offer one name in many languages.
+    // A service may use one voice name for several languages.
     const voice = named.find((each) => each.language === language) ?? named[0];
     if (!plugin || !voice) throw new Error(voiceIsGone);
     const config = await withSecrets(engine, voice.config);
@@ -113,20 +113,20 @@ export function orderOf({ speechText, speechVoice, speechPitch = 1 }: SpeechNode
   };
 }
 
-/** Asked again at once, the service would say the same: the key is wrong, or it does not take the text. */
+/** Whether retrying at once is pointless: the key is wrong, or the service rejects the text. */
 export function isRefusal(error: unknown): boolean {
   if (!(error instanceof ServiceRefusal)) return error instanceof Error && error.message === voiceIsGone;
   const { status } = error.answer;
   return status >= 400 && status < 500 && status !== 408 && status !== 429;
 }
 
-/** While AI features are switched off, the user is asked first. */
+/** While AI features are switched off, opens the sheet that asks for permission. */
 export function mayUseServer(): boolean {
   if (isOn("isDisableAI")) useManagerStore.getState().setCurrentSheet("allowThirdSheet");
   return !isOn("isDisableAI");
 }
 
-/** `audio` is a data address. */
+/** `audio` is a data URL. */
 export function saveServerAudio(name: string, audio: string): Promise<string> {
   const [head = "", data = ""] = audio.split("base64,");
   const format = getFormatFromAudioPath(head.replace(/\/(x-)?/, "."));

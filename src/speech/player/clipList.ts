@@ -1,5 +1,5 @@
-// The sounds of one list of sentences, made a little ahead of the listener. They go with their list: what arrives after
-// `close` reaches nobody.
+// Generates the audio clips of a list of sentences a little ahead of playback. Clips that arrive after `close` are
+// ignored.
 
 import { DeviceError } from "@/device/deviceError";
 
@@ -7,66 +7,66 @@ export const SYSTEM_ENGINE = "system";
 export const OFFICIAL_ENGINE = "official-ai-voice-plugin";
 
 export interface SpeechNode {
-  /** As the book shows it. */
+  /** The text in the book. */
   text: string;
-  /** After the user's text rules. */
+  /** The text after applying the user's text rules. */
   speechText: string;
   speechVoice: string;
-  /** 1, the default, is the voice's own. */
+  /** 1, the default, is the voice's normal pitch. */
   speechPitch?: number;
   speechEngine: string;
 }
 
 export type Clip =
   | { kind: "file"; path: string }
-  /** The device makes no file of it, and has to say it itself. */
+  /** The device cannot write this to a file and has to speak it directly. */
   | { kind: "direct" }
-  /** The text rules have left nothing to say. */
+  /** The text rules have removed the whole text. */
   | { kind: "silent" }
   | { kind: "failed"; error: unknown };
 
 export interface ClipSource {
   /**
-   * Answers the file, or null when no more may be asked for now. `isFirst`: the listener waits for it. `signal`: it has
-   * been given up.
+   * Resolves with the file, or with null if no more requests are allowed now. `isFirst`: the listener is waiting for
+   * this clip. `signal` aborts the request.
    */
   makeClip(node: SpeechNode, isFirst: boolean, signal: AbortSignal): Promise<string | null>;
-  /** The service has understood, and will hardly answer otherwise the next time. */
+  /** Whether retrying is pointless, as the service has rejected the request. */
   isRefusal(error: unknown): boolean;
-  /** Nobody will play these files again. */
+  /** The files are no longer needed. */
   release(paths: string[]): void;
-  /** Answers the way to cancel it. */
+  /** Returns a function that cancels the timer. */
   later(delay: number, action: () => void): () => void;
 }
 
 export interface ClipListener {
   onClip(): void;
   onRefusal(): void;
-  /** The voice is asked again in a moment. `isLasting`: it has been for a while, in vain. */
+  /** A request has failed and will be retried. `isLasting`: it has been failing for a while. */
   onTrouble(error: unknown, isLasting: boolean): void;
 }
 
 const LOOK_AHEAD = 20;
 const FIRST_BATCH = 10;
-/** `loading`: a server may have to load the voice before its first answer. */
+/** `loading`: before its first answer a server may have to load the voice. */
 const PATIENCE = { device: 10_000, service: 20_000, loading: 60_000 };
 const PAUSE = { first: 500, longest: 8_000 };
-/** Without one good answer between them. With the pauses these are half a minute. */
+/** So many failures in a row count as lasting. With the pauses these take half a minute. */
 const LASTING_TROUBLE = 8;
-/** A sentence that fails so often, while others get their sound, gets none. */
+/** After so many failed tries a sentence is skipped, if other sentences work. */
 const MOST_TRIES = 4;
 
 export class ClipList {
   readonly #clips = new Map<number, Clip>();
   readonly #pending = new Map<number, () => void>();
   readonly #tries = new Map<number, number>();
-  /** Since the last good answer. */
+  /** Failures in a row. */
   #failures = 0;
-  /** Stands while nothing is asked for after a failure, and ends that. */
+  /** Ends the pause after a failure; null while there is none. */
   #endPause: (() => void) | null = null;
-  /** Where the listener is, and where they began; null while they have paused. */
+  /** The current sentence, and the one where playback started; null while paused. */
   #wanted: { at: number; first: number } | null = null;
-  /** The device's synthesis has hung, or there is none: it is not asked again. */
+  /** The device's speech synthesis to files hangs or is missing, so it is not used again. */
   #isStuck = false;
 
   constructor(
@@ -84,7 +84,7 @@ export class ClipList {
     return this.#clips.get(index) ?? (this.#isStuck && this.nodes[index] ? { kind: "direct" } : undefined);
   }
 
-  /** The sentence at `index`, and those after it, that the device is known to say itself. */
+  /** The sentence at `index` and those after it that have to be spoken directly. */
   directFrom(index: number): SpeechNode[] {
     const nodes: SpeechNode[] = [];
     for (const [step, node] of this.nodes.slice(index).entries()) {
@@ -95,23 +95,23 @@ export class ClipList {
     return nodes;
   }
 
-  /** Works on the sentence at `index` and those that follow it. */
+  /** Generates the clip at `index` and those after it. */
   want(index: number): void {
     this.#wanted = { at: index, first: this.#wanted?.first ?? index };
     this.#work();
   }
 
-  /** Asks for nothing more. What is on its way is kept when it comes. */
+  /** Starts no new requests. The results of running ones are kept. */
   rest(): void {
     this.#wanted = null;
   }
 
-  /** Its file cannot be played. */
+  /** Marks a clip whose file cannot be played. */
   spoil(index: number, error: unknown): void {
     this.#clips.set(index, this.#isOfDevice(index) ? { kind: "direct" } : { kind: "failed", error });
   }
 
-  /** Sentences that have failed get another try, at once. */
+  /** Retries all failed sentences at once. */
   forgive(): void {
     for (const [index, { kind }] of this.#clips) if (kind === "failed") this.#clips.delete(index);
     this.#tries.clear();
@@ -132,7 +132,7 @@ export class ClipList {
     if (!this.#wanted || this.#endPause) return;
     const { first } = this.#wanted;
     const missing = this.#missing();
-    // Whether it is the voice that fails or the sentence, the next ones tell.
+    // After repeated failures, tries later sentences: they show whether the voice or this sentence is the problem.
     const passed = missing.length > 0 ? (this.#failures >> 1) % missing.length : 0;
     for (const index of [...missing.slice(passed), ...missing.slice(0, passed)]) {
       const node = this.nodes[index];
@@ -186,18 +186,18 @@ export class ClipList {
   }
 
   #failed(index: number, error: unknown, isLate = false): void {
-    // Asking again soon is of little use.
+    // Counts double, as a retry will hardly help.
     const isGrave = isLate || this.source.isRefusal(error);
     const tries = (this.#tries.get(index) ?? 0) + (isGrave ? 2 : 1);
     this.#tries.set(index, tries);
-    // At a chapter's end there may be no others left.
+    // At the end of a chapter there may be no other sentences to compare with.
     const areLast = isGrave && this.#missing().every((other) => (this.#tries.get(other) ?? 0) >= MOST_TRIES);
     const isAnswering = this.#failures === 0 || (this.hasAnswered && areLast);
     if (this.#isOfDevice(index) || (tries >= MOST_TRIES && isAnswering)) {
       this.spoil(index, error);
       this.listener.onClip();
     } else if (!this.#endPause) {
-      // Requests that were under way together fail for one reason, and count once.
+      // Parallel requests fail for the same reason, so they count once.
       if (isLate) this.#failures += this.hasAnswered ? LASTING_TROUBLE / 2 : LASTING_TROUBLE;
       else this.#failures += isGrave ? 2 : 1;
       const pause = Math.min(PAUSE.first * 2 ** (this.#failures - 1), PAUSE.longest);

@@ -30,7 +30,7 @@ it("gives the device many sentences while another app is in front, and each is s
   isInFront = true;
   end();
   expect(calls).toEqual([["a"], ["b", "c", "d", "e"]]);
-  // A pause, and on from the sentence that it met.
+  // Pauses, and resumes with the interrupted sentence.
   voice.stop();
   readFrom(3);
   end();

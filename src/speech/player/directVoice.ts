@@ -1,18 +1,18 @@
-// Says sentences with the device's own voice. While another app is in front, the system may put this one to sleep between
-// two of them: the device gets many at once then, and says them whether or not the app is awake.
+// Speaks sentences with the device's voice, without files. In the background the system may suspend the app between two
+// sentences, so the device gets many sentences at once then.
 
 import type { SpeechOrder } from "@/device/sound/speech";
 
 const MOST_AT_ONCE = 500;
 
 interface Speech {
-  /** Says them one after the other, and calls `onEnd` after each. */
+  /** Speaks them in order, and calls `onEnd` after each. */
   speak(orders: readonly SpeechOrder[], onEnd: (error?: unknown) => void): void;
   stop(): void;
 }
 
 export class DirectVoice<Sentence> {
-  /** What the device has been given. It is saying the first one. */
+  /** The sentences that the device has queued; it is speaking the first one. */
   #given: readonly Sentence[] = [];
   #onEnd: (error?: unknown) => void = () => {};
 
@@ -22,7 +22,7 @@ export class DirectVoice<Sentence> {
     private readonly isInFront: () => boolean,
   ) {}
 
-  /** Says the first sentence. Those that follow it may be said ahead of the call that asks for them. */
+  /** Speaks the first sentence. The others may be queued in advance. */
   speak(sentences: readonly Sentence[], onEnd: (error?: unknown) => void): void {
     this.#onEnd = onEnd;
     if (this.#given.length > 0 && this.#given[0] === sentences[0]) return;

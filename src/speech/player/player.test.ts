@@ -1,4 +1,4 @@
-// The player in a small world of its own: a scripted clock, a book, an audio queue and a voice that fails and dawdles.
+// Simulates the player's surroundings: a clock, a book, an audio queue, and a voice that fails or is slow.
 
 import { expect, it, vi } from "vitest";
 import { OFFICIAL_ENGINE, type SpeechNode, SYSTEM_ENGINE } from "./clipList";
@@ -10,11 +10,11 @@ type Fate = "good" | "slow" | "loading" | "fails" | "down" | "hangs" | "broken" 
 const delays: Partial<Record<Fate, number>> = { slow: 10_000, loading: 24_000, hangs: 600_000 };
 
 class World {
-  /** What has sounded to its end, as "voice text". */
+  /** What was played to the end, as "voice text". */
   readonly heard: string[] = [];
   readonly asked: string[] = [];
   readonly troubles: unknown[] = [];
-  /** When the audio player was given back: after so many sentences. */
+  /** After how many sentences the audio player was released. */
   readonly releases: number[] = [];
   readonly player = new Player(this.ports());
   view: PlayerView = { nodes: null, index: 0, isPlaying: false, isWaiting: false };
@@ -129,7 +129,7 @@ class World {
       book: {
         chapterCount: () => this.book.length,
         ask: (index = 0) => {
-          // The reader tells of a chapter more than once.
+          // The reader reports a chapter more than once.
           const tell = () => this.player.offer({ index, blocks: [this.book[index] ?? []] }, 0);
           for (const delay of [200, 200]) this.later(delay, tell);
         },
@@ -165,7 +165,7 @@ it.each(engines)("%s: speaks what has a sound once and in order, whatever is pre
     const fates = new Map(all.map((text) => [text, troubles[random(30)] ?? "good"]));
     const world = new World(book, engine, (text) => fates.get(text) ?? "good");
     const { player } = world;
-    // What the device cannot make a file of, it says itself.
+    // The device speaks directly what it cannot write to a file.
     const hasSound = (text: string) => engine === SYSTEM_ENGINE || /good|slow/.test(fates.get(text) ?? "");
     let due = 0;
     let counted = 0;
@@ -263,7 +263,7 @@ it.each([
   world.player.play();
   await world.run(100_000);
   expect(world.heard).toEqual(book.flat().map((text) => `A ${text}`));
-  // A phone would not let the sound begin anew while its screen is off.
+  // While its screen is off, a phone would not let the app start playback again.
   expect(world.releases).toEqual([book.flat().length]);
 });
 

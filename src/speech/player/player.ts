@@ -1,86 +1,89 @@
-// The read-aloud player: presses, chapters and the audio player's events go in, commands come out through its ports.
-// Nothing in here waits. Every event changes the state and calls `#proceed`, which does what that state asks for; so a
-// clip that comes late finds the pause, the jump or the closed book that came before it.
+// The read-aloud player, a state machine. User actions, chapters and events of the audio player come in; commands go
+// out through `PlayerPorts`. It never waits: each event changes the state and calls `#proceed`, which acts on the new
+// state. So a clip that arrives late cannot undo a pause or a jump.
 
 import { lettersOf } from "@/kit/text/sentences";
 import { type Clip, ClipList, type ClipSource, type SpeechNode } from "./clipList";
 
 export interface Chapter {
-  /** Its place among the book's documents. */
+  /** The index of the document in the book. */
   index: number;
-  /** Its sentences, by paragraph. */
+  /** The sentences by paragraph. */
   blocks: readonly (readonly string[])[];
 }
 
-/** What the sheet shows. */
+/** The state for the player sheet. */
 export interface PlayerView {
-  /** Null while there is no list yet. */
+  /** Null until the chapter's sentences are known. */
   nodes: readonly SpeechNode[] | null;
   index: number;
   isPlaying: boolean;
-  /** For the sound of the current sentence. */
+  /** Waiting for the audio of the current sentence. */
   isWaiting: boolean;
-  /** Why the voice had to be asked again for it. */
+  /** The error that made a retry necessary. */
   trouble?: unknown;
 }
 
 export interface PlayerPorts extends ClipSource {
-  /** The audio player. It answers with `clipBegan`, `queueEnded` and `clipFailed`. */
+  /** The audio player's queue. Its events call `clipBegan`, `queueEnded` and `clipFailed`. */
   queue: {
     add(mediaId: string, path: string, node: SpeechNode): void;
     skipTo(position: number): void;
     play(): void;
     pause(): void;
     clear(): void;
-    /** The reading has ended. */
+    /** Reading has ended. */
     release(): void;
   };
-  /** The device's own voice says the first of these, and may prepare for the others. After `stop` it calls nothing back. */
+  /** The device's voice speaks the first sentence and may prepare the others. After `stop` it calls nothing back. */
   voice: { speak(nodes: readonly SpeechNode[], onEnd: (error?: unknown) => void): void; stop(): void };
   book: {
     chapterCount(): number;
-    /** Asks for a chapter's text, by default the one on show. The answer is `offer`. */
+    /** Requests the text of a chapter, by default the current one. The reply is a call of `offer`. */
     ask(chapter?: number): void;
-    /** Shows a sentence. `after`: reading has come there by itself, from that one. */
+    /** Shows a sentence in the book. `after` is the previous sentence if playback has moved on by itself. */
     follow(chapter: number, nodes: readonly SpeechNode[], index: number, after?: number): void;
-    /** Marks a sentence if it is on the page, and turns no page. */
+    /** Highlights a sentence if it is on the page, without turning to it. */
     mark(node: SpeechNode): void;
   };
   /** Never rejects. */
   makeNodes(chapter: Chapter): Promise<SpeechNode[]>;
   show(view: PlayerView): void;
-  /** The voice fails at every sentence, and reading has paused. */
+  /** Reports that reading has stopped because the voice keeps failing. */
   giveUp(error: unknown): void;
 }
 
-/** So many in a row are not bad luck: passing over them all would race through the book. */
+/** After so many failures in a row reading stops. Skipping on would race through the book. */
 const MOST_FAILURES = 5;
 
 const mediaIdOf = (index: number) => `audio-${index}`;
 
 export class Player {
-  /** The book has offered this place, and nobody has played or chosen anything there yet. */
+  /** Nothing has been played or selected here yet. */
   isUntouched = true;
   #chapter: Chapter | null = null;
-  /** Null while the chapter's nodes are made. */
+  /** Null while the chapter's nodes are being made. */
   #clips: ClipList | null = null;
-  /** Until then: so many letters stand before the sentence to begin with. */
+  /** The number of letters before the first sentence to read, until the nodes are made. */
   #start = 0;
-  /** Between two chapters: the one that is asked for. */
+  /** The next chapter, while its text is being requested. */
   #awaited: number | undefined;
   #index = 0;
   #isPlaying = false;
   #sound: "none" | "queue" | "voice" = "none";
-  /** The sentences in the audio player's queue. Unless it is empty, the current one is its active item. */
+  /**
+   * The indices of the sentences in the audio player's queue. If there are any, the current sentence is the queue's
+   * active item.
+   */
   #queued: number[] = [];
   #failures = 0;
-  /** Where the first of these was, which may have been in the chapter before. */
+  /** Where the first of these failures happened, possibly in the previous chapter. */
   #troubleBegan: { chapter: Chapter; letters: number } | null = null;
-  /** The voice's last failure, until it answers again. */
+  /** The voice's last error, until it works again. */
   #trouble: unknown;
-  /** The voice has made a sound: it is loaded. */
+  /** The voice has generated a clip, so it is loaded. */
   #hasAnswered = false;
-  /** Stands for the latest making of nodes. */
+  /** Identifies the latest call of `makeNodes`. */
   #making = {};
 
   constructor(private readonly ports: PlayerPorts) {}
@@ -116,7 +119,7 @@ export class Player {
     this.#proceed();
   }
 
-  /** Ends the reading and forgets its place. */
+  /** Stops reading and forgets the position. */
   reset(): void {
     this.#isPlaying = false;
     this.#awaited = undefined;
@@ -125,7 +128,7 @@ export class Player {
     this.#proceed();
   }
 
-  /** The listener has chosen a sentence. */
+  /** The user has selected a sentence. */
   select(index: number): void {
     if (!this.#clips?.nodes[index]) return;
     this.isUntouched = false;
@@ -147,15 +150,15 @@ export class Player {
   }
 
   prev(): void {
-    // A sentence without a sound would lead straight back here.
+    // A silent sentence would be skipped, which leads straight back here.
     let index = this.#index - 1;
     while (index > 0 && this.#clips?.get(index)?.kind === "silent") index--;
     this.select(Math.max(index, 0));
   }
 
   /**
-   * The book tells which chapter it shows, and with which of its sentences the page begins. It does so for many reasons:
-   * the chapter that is being read, or has just been, only counts when the user has `isMoved` to another place.
+   * The book reports its current chapter, and the first sentence on the page. It does so for many reasons, so a chapter
+   * that is being read already counts only if the user has moved (`isMoved`).
    */
   offer(chapter: Chapter, start: number, isMoved = false): void {
     const isKnown = chapter.index === this.chapter || chapter.index + 1 === this.#awaited;
@@ -166,7 +169,7 @@ export class Player {
     this.#load(chapter, isNext ? 0 : lettersIn(chapter.blocks.flat().slice(0, start)));
   }
 
-  /** Voice or speed have changed: the same sentence, with new clips. */
+  /** The voice or the speed has changed: continues at the same sentence with new clips. */
   refresh(): void {
     if (!this.#chapter) return;
     this.#hasAnswered = false;
@@ -174,16 +177,16 @@ export class Player {
     this.#load(this.#chapter, before ? lettersIn(before) : this.#start);
   }
 
-  /** The book's page has lost its mark. */
+  /** The book was opened anew, which has removed the highlight of the sentence. */
   openedAnew(): void {
     if (!this.isUntouched && this.sentence) this.ports.book.mark(this.sentence);
   }
 
-  /** The audio player has gone on to its next item by itself. */
+  /** The audio player has moved on to its next item. */
   clipBegan(mediaId: string): void {
     const index = this.#queued.find((queued) => mediaIdOf(queued) === mediaId);
     if (index === undefined) return;
-    // A clip's end may be told after the pause that met it.
+    // The event may arrive after a pause.
     if (this.#sound !== "queue") this.ports.queue.pause();
     this.#failures = 0;
     this.#moveOn(index);
@@ -237,7 +240,7 @@ export class Player {
     const clips = this.#clips;
     if (clips && this.#isPlaying) {
       if (this.#sound === "none") this.#passOver(clips);
-      // Reading was given up, and is back in the chapter before.
+      // Reading has stopped and gone back to the previous chapter.
       if (clips !== this.#clips) return;
       if (!clips.nodes[this.#index]) {
         this.#endChapter();
@@ -261,14 +264,14 @@ export class Player {
     this.#proceed();
   }
 
-  /** Nobody is told while sentences are left that have their sound. */
+  /** Reports a failure only when no generated clips are left to play. */
   #voiceFailed(error: unknown, isLasting: boolean): void {
     this.#trouble = error;
     if (isLasting && this.#isPlaying && this.#sound === "none") this.#giveUp(error);
     this.#proceed();
   }
 
-  /** Goes to the first sentence from here that has a sound or may still get one. */
+  /** Skips silent and failed sentences. */
   #passOver(clips: ClipList): void {
     let index = this.#index;
     for (let clip = clips.get(index); isMute(clip); clip = clips.get(++index)) {
@@ -277,7 +280,7 @@ export class Player {
     if (index > this.#index) this.#moveOn(index);
   }
 
-  /** Answers whether that was one too many: reading has then been given up. */
+  /** Counts a failure. Returns true if reading has stopped because of it. */
   #hasFailed(error: unknown, index: number): boolean {
     if (this.#failures === 0 && this.#chapter && this.#clips) {
       const before = this.#clips.nodes.slice(0, index).map(({ text }) => text);
@@ -289,7 +292,7 @@ export class Player {
     return true;
   }
 
-  /** Reading pauses where the trouble began. */
+  /** Stops reading and goes back to where the failures began. */
   #giveUp(error: unknown): void {
     this.#isPlaying = false;
     this.#silence();
@@ -300,7 +303,7 @@ export class Player {
     this.ports.giveUp(error);
   }
 
-  /** The queue holds the files from the current sentence on, as far as they are there without a gap. */
+  /** Queues the clips that follow the current sentence without a gap. */
   #fillQueue(clips: ClipList): void {
     let passed = 0;
     for (let index = (this.#queued.at(-1) ?? this.#index - 1) + 1; passed < MOST_FAILURES; index++) {
@@ -370,7 +373,9 @@ export class Player {
 
 const isMute = (clip: Clip | undefined) => clip?.kind === "failed" || clip?.kind === "silent";
 
-/** A place that holds however a chapter is cut into sentences: the roles' speeches are cut in their own way. */
+/**
+ * A position that does not depend on how the text is split into sentences, which multi-role speech does differently.
+ */
 const lettersIn = (texts: readonly string[]) => lettersOf(texts.join("")).length;
 
 function indexAtLetter(nodes: readonly SpeechNode[], letters: number): number {

@@ -1,4 +1,4 @@
-// The player of one open book, joined to the device, the stores and the reader.
+// Connects the player of one open book with the audio player, the stores and the reader.
 
 import { Dimensions } from "react-native";
 import { createStore } from "zustand";
@@ -29,11 +29,11 @@ import { makeSpeechNodes } from "./speechNodes";
 
 type ReaderState = ReturnType<typeof useReaderStore.getState>;
 
-/** So long after the app has come back, the system has given the sound back to it, too. */
+/** After this time in front the system has given the audio focus back to the app. */
 const RETURN_TIME = 3_000;
-/** A kept clip is there sooner than this: no toast flashes for it. */
+/** A cached clip loads faster than this, so that no toast flashes. */
 const NOTICEABLE_WAIT = 300;
-/** Who waits longer wants to know what for. */
+/** After this time the toast explains the delay. */
 const LONG_WAIT = 5_000;
 
 export class ReadAloud {
@@ -46,7 +46,7 @@ export class ReadAloud {
   readonly player: Player;
   readonly #book: BookFollower;
   readonly #files = new ClipFiles();
-  /** The next text of the book says where to go on, whatever is being read. */
+  /** The next text from the book sets the position, even if another one is being read. */
   #isPlaceAsked = false;
   #wasOpened = false;
   #artwork: string | undefined;
@@ -57,7 +57,7 @@ export class ReadAloud {
     this.player = new Player(this.#ports());
   }
 
-  /** Listens until the answer is called, which also ends all sound. */
+  /** Subscribes to all events. The returned function unsubscribes and stops the sound. */
   connect(): () => void {
     const { player } = this;
     let wasWide = isWide();
@@ -82,7 +82,7 @@ export class ReadAloud {
       }),
     ];
     const stops = [
-      // The book opens anew when the reader comes back to it from some screens, as from the list of voices.
+      // The book is opened anew when the user returns from some screens, such as the voice list.
       session.screen.subscribe((now) => {
         if (session.stage !== "shown" || now.openings === openings) return;
         openings = now.openings;
@@ -96,7 +96,7 @@ export class ReadAloud {
           this.#refillSheet();
         }
         if (currentSheet === before.currentSheet) return;
-        // The roles may have other voices now.
+        // The voices of the roles may have changed.
         if (before.currentSheet === "audioOptionSheet") player.refresh();
         if (currentSheet === "audioPlayerSheet") this.#sheetOpened();
         if (before.currentSheet === "audioPlayerSheet" && currentSheet === "") this.#sheetClosed();
@@ -112,14 +112,16 @@ export class ReadAloud {
     };
   }
 
-  /** The play and pause button. */
+  /** For the play and pause button. */
   toggle(): void {
     if (this.view.getState().isPlaying) this.player.pause();
     else if (this.#hasVoice()) this.player.play();
     else this.#askForVoice();
   }
 
-  /** The choice leads back here, and the reading begins: at the sentence that was chosen for it, if any. */
+  /**
+   * Opens the voice list. After a choice it returns here and starts reading, at `audioStartSentence` if there is one.
+   */
   #askForVoice(audioStartSentence = ""): void {
     toast.plain(i18n.t("Please select a voice first"), { id: "setVoice", duration: 2_000 });
     useManagerStore.getState().setCurrentSheet("");
@@ -132,7 +134,7 @@ export class ReadAloud {
     navigation.push("/voice-list");
   }
 
-  /** A call or another app may have silenced the sound, which nobody tells. */
+  /** A phone call or another app may have stopped the sound without an event. */
   async #wake(): Promise<void> {
     const isSounding = () => this.view.getState().isPlaying && !this.view.getState().isWaiting;
     if (!isSounding()) return;
@@ -168,11 +170,11 @@ export class ReadAloud {
     if (isPlaying && !audioStartSentence) return;
     this.#askForPlace();
     if (!isPlaying && this.player.chapter !== currentChapterDocIndex) this.player.reset();
-    // Not while the sheet moves.
+    // Not during the sheet's animation.
     this.session.later(900, () => this.#book.fetchAhead());
   }
 
-  /** Who only had a look at the sheet leaves no mark in the book. */
+  /** If nothing was played, removes the highlight from the book. */
   #sheetClosed(): void {
     if (!this.player.isUntouched) return;
     this.#isPlaceAsked = false;
@@ -180,7 +182,7 @@ export class ReadAloud {
     this.#book.unmark();
   }
 
-  /** The reading has ended, and has taken its list along: an open sheet shows that of the page. */
+  /** When reading has ended and the sheet is open, loads the sentences of the current page. */
   #refillSheet(): void {
     const { currentSheet, appState } = useManagerStore.getState();
     const isIdle = this.player.chapter === undefined && !this.player.isBetweenChapters;
@@ -196,7 +198,7 @@ export class ReadAloud {
   #readerChanged(state: ReaderState, before: ReaderState): void {
     const voiceOf = (of: ReaderState) =>
       [of.speechVoice, of.speechEngine, of.speechLanguage, of.speechSpeed].join();
-    // The sleep timer, or the reader that closes.
+    // The sleep timer has run out, or the book was left.
     if (before.isAudioPlaying && !state.isAudioPlaying) this.player.pause();
     if (voiceOf(state) !== voiceOf(before)) this.player.refresh();
     if (before.isJumping && !state.isJumping && state.isAudioPlaying) this.#askForPlace();
@@ -209,12 +211,12 @@ export class ReadAloud {
     const { isPlaying } = this.view.getState();
     const isAsked = this.#isPlaceAsked;
     this.#isPlaceAsked = false;
-    // Word meanings ask for the text, too.
+    // Other features request the text, too.
     if (!isAsked && !isPlaying && !player.isBetweenChapters) return;
     const chapter = { index: audioChapterDocIndex, blocks: rawNodeList };
     const chosen = isAsked ? findSentence(rawNodeList.flat(), audioStartSentence, audioStartIndex) : -1;
     if (isAsked) state.setAudioStartSentence("");
-    // While the nodes are being made, the place that they will begin at stands.
+    // While the nodes are being made there is no current sentence, which counts as visible.
     const current = player.sentence?.text ?? "";
     const isInSight =
       player.chapter === chapter.index && visibleNodeList.some((shown) => overlaps(shown, current));
@@ -301,7 +303,10 @@ export function describeFailure(error: unknown): string {
 
 const overlaps = (one: string, other: string) => one.includes(other) || other.includes(one);
 
-/** On the page that is shown rather than before it, and a sentence that holds the selection rather than a part of it. */
+/**
+ * Finds the sentence of a selection. Prefers one on the current page to an earlier one, and one that contains the
+ * selection to a part of it.
+ */
 function findSentence(sentences: readonly string[], wanted: string, pageStart: number): number {
   const text = wanted.trim();
   if (!text) return -1;

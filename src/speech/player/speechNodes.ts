@@ -1,4 +1,5 @@
-// A chapter's sentences with the voices that say them: one voice, or one for each role that the server finds in the text.
+// Assigns voices to a chapter's sentences: one for all or, with multi-role speech, one for each role that the server
+// finds in the text.
 
 import { getTextRules } from "@/kit/settings/getTextRules";
 import { isOn } from "@/kit/settings/setting";
@@ -30,7 +31,7 @@ export async function makeSpeechNodes(chapter: Chapter, bookKey: string): Promis
   return parts.map((part) => ({ ...part, speechText: applyTextRulesToText(part.text, rules) }));
 }
 
-/** Null: the chapter is read with the one voice. */
+/** Null if the chapter is to be read with a single voice. */
 async function speechesOf(chapter: Chapter): Promise<Omit<SpeechNode, "speechText">[] | null> {
   const speechEngine = roleEngine();
   const voices = await (speechEngine === SYSTEM_ENGINE ? deviceVoices() : serverVoices());
@@ -46,7 +47,7 @@ async function speechesOf(chapter: Chapter): Promise<Omit<SpeechNode, "speechTex
   );
 }
 
-/** Another speed or voice does not cost another analysis. */
+/** The last analysis, kept so that a new speed or voice does not need another one. */
 let last: { text: string; speeches: Speech[] } | null = null;
 
 async function analyzeSpeechRoles({ blocks }: Chapter): Promise<Speech[] | null> {

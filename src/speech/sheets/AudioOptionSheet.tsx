@@ -1,4 +1,4 @@
-// How the book is read aloud: how fast, how long, and whether with a voice for each role. It leads back to the player.
+// The options of read-aloud: speed, sleep timer and multi-role speech. Closing the sheet leads back to the player.
 
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { useTheme } from "expo-router/react-navigation";

@@ -1,4 +1,5 @@
-// The read-aloud player of the open book. It lives as long as the book is open; its sheet only shows it.
+// The read-aloud player of the open book. It is mounted as long as the book is open, and goes on when its sheet is
+// closed.
 
 import { useEffect, useState } from "react";
 import { useWindowDimensions } from "react-native";

@@ -1,4 +1,4 @@
-// The voices of the roles: their kind and language, and one for each part.
+// The settings of multi-role speech: the kind of voices, their language, and a voice for each role.
 
 import { FlashList } from "@shopify/flash-list";
 import { useReducer, useState } from "react";
@@ -32,7 +32,7 @@ const voiceTypes = [
 ];
 
 interface Question {
-  /** A text key. */
+  /** A translation key. */
   title: string;
   options: readonly Choice[];
   current: string;
@@ -41,7 +41,7 @@ interface Question {
 
 export function RoleRows() {
   const t = useT();
-  // The settings are read at each drawing.
+  // The settings are read at each render.
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [question, setQuestion] = useState<Question | null>(null);
   const [chosenLanguage, setChosenLanguage] = useState(setting("multiRoleVoiceLanguage") || null);

@@ -1,4 +1,4 @@
-// The chapter's sentences, with the one that is read kept near the top.
+// The chapter's sentences. The current one is kept near the top.
 
 import { FlashList, type FlashListRef } from "@shopify/flash-list";
 import { useCallback, useEffect, useRef, useState } from "react";
@@ -11,7 +11,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import type { SpeechNode } from "../player/clipList";
 import type { ReadAloud } from "../player/readAloud";
 
-/** Above the current sentence. */
+/** The space above the current sentence. */
 const ROOM = 100;
 
 export function SentenceList({ readAloud }: { readAloud: ReadAloud }) {
@@ -32,7 +32,7 @@ function Sentences({ nodes, readAloud }: { nodes: readonly SpeechNode[]; readAlo
   );
   const list = useRef<FlashListRef<SpeechNode>>(null);
   const [first] = useState(current);
-  /** The list is neither loading nor on its way to a far row. */
+  /** The list has loaded and is not scrolling to a distant row. */
   const [isSteady, setSteady] = useState(false);
   const reached = useRef(first);
 
@@ -46,12 +46,13 @@ function Sentences({ nodes, readAloud }: { nodes: readonly SpeechNode[]; readAlo
       list.current.scrollToOffset({ offset, animated: !useManagerStore.getState().isEinkMode });
       return;
     }
-    // The list's own way to a row goes in steps, which only a row that has not been measured is worth.
+    // `scrollToIndex` approaches its row in steps, so it is used only for distant rows, whose position is not known
+    // yet.
     setSteady(false);
     void list.current.scrollToIndex({ index: current, viewOffset: -ROOM }).then(() => setSteady(true));
   }, [current, isSteady]);
 
-  // Each row follows the player itself: two of them are drawn anew for a sentence, not all.
+  // Each row subscribes to the player itself: a new sentence renders two rows, not the whole list.
   const renderItem = useCallback(
     ({ item, index }: { item: SpeechNode; index: number }) => (
       <Sentence text={item.text} index={index} readAloud={readAloud} />
@@ -83,6 +84,6 @@ const styles = StyleSheet.create({
   empty: { flex: 1, alignItems: "center", justifyContent: "center" },
   row: { paddingHorizontal: 24, paddingVertical: 8 },
   sentence: { fontSize: 16, textAlign: "center" },
-  // Smaller to the eye only: with another font size the lines would break anew, and the rows jump.
+  // Scaled, because another font size would change the line breaks and make the rows jump.
   other: { opacity: 0.5, transform: [{ scale: 15 / 16 }] },
 });

@@ -1,4 +1,4 @@
-// The speeds of reading aloud, and how speed and time are written.
+// The available speech speeds, and the formatting of speed and remaining time.
 
 export const speechSpeedConfig = [
   "0.25",

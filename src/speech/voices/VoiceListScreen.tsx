@@ -1,4 +1,4 @@
-// Where the listener chooses the voice that reads: one of the device, of the account server, or of their own services.
+// The screen for choosing the voice of read-aloud: from the device, the account server, or the user's own services.
 
 import { FlashList } from "@shopify/flash-list";
 import { useTheme } from "expo-router/react-navigation";
@@ -50,7 +50,7 @@ export function VoiceListScreen() {
   const plugins = usePluginStore((state) => state.ttsPlugins);
   const custom = useMemo(() => customVoices(plugins), [plugins]);
   const [serverFailure, setServerFailure] = useState("");
-  // Who looks for another voice need not have an account server.
+  // Asks the server only when its tab is open, as not every user has one.
   const official = useAnswer(
     async () => (tab === "Official" ? serverVoices(setServerFailure) : undefined),
     [tab],
@@ -88,12 +88,15 @@ export function VoiceListScreen() {
 function firstTab(): Tab {
   const { speechEngine } = useReaderStore.getState();
   if (speechEngine !== SYSTEM_ENGINE) return speechEngine === OFFICIAL_ENGINE ? "Official" : "Custom";
-  // Their own voices are known not to work.
+  // The built-in voices of these phones are known not to work.
   const { isOPPO, isOnePlus } = getDeviceBrandInfo([deviceModel.brand, deviceModel.name]);
   return isOPPO || isOnePlus ? "Official" : "Local";
 }
 
-/** They are listed again whenever the app comes to the front. Undefined until the device has answered, or is given up. */
+/**
+ * Loads the device's voices, again whenever the app comes to the front. Undefined until the device has answered, []
+ * after a timeout.
+ */
 function useDeviceVoices() {
   const [local, setLocal] = useState<Voice[]>();
   const isInFront = useManagerStore((state) => state.appState === "active");

@@ -1,4 +1,4 @@
-// The settings of reading with roles: which books, with which kind of voices, and who speaks each part.
+// The settings of multi-role speech: the books that use it, the kind of voices, and the voice of each role.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
@@ -19,16 +19,17 @@ export const storedRoleVoice = (role: Role): string => setting(`multiRole${role}
 
 export interface Speaker {
   voice: string;
-  /** 1 is the voice's own. */
+  /** 1 is the voice's normal pitch. */
   pitch: number;
 }
 
-/** For who has to share a voice with another role, without the user having wanted it. */
+/** Used when two roles get the same voice automatically, to tell them apart. */
 const pitches: Record<Role, number> = { Narrator: 1, Male: 0.75, Female: 1.25, Child: 1.6 };
 
 /**
- * Who speaks each part: the voice that the user has chosen for it, else a man or a woman of the narrator's language.
- * Null: there is no narrator either. `voices`: those to choose from; a choice may be older than their list.
+ * Assigns a voice to each role: the user's choice, else a matching voice in the narrator's language. Returns null if
+ * there is no narrator's voice. `voices` are the available ones; a stored choice may be missing there and is checked by
+ * `isValid`.
  */
 export function castRoles(
   voices: readonly Voice[],

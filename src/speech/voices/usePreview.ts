@@ -1,4 +1,5 @@
-// Lets one voice at a time say a sample. A sample ends with the screen, and one that is overtaken never sounds.
+// Plays a sample of a voice, one at a time. It stops when the screen closes; a sample that arrives after another was
+// chosen is not played.
 
 import { useEffect, useState } from "react";
 import { playSample } from "@/device/sound/audioPlayer";
@@ -22,7 +23,7 @@ const anySample = "Hello, this is a text to speech demo.";
 const sampleOf = ({ language }: Voice) =>
   SpeechList.find(({ code }) => code === language.split("-")[0])?.example;
 
-/** The voice that sounds, and the way to choose another or none. */
+/** Returns the voice that is playing, and a function that plays another one or none. */
 export function usePreview(): [Voice | null, (voice: Voice | null) => void] {
   const [voice, setVoice] = useState<Voice | null>(null);
   useEffect(() => {
@@ -36,7 +37,7 @@ export function usePreview(): [Voice | null, (voice: Voice | null) => void] {
   return [voice, setVoice];
 }
 
-/** Answers the way to end it. */
+/** Returns a function that stops it. */
 function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => void {
   if (voice.engine === SYSTEM_ENGINE) {
     const { identifier: voiceId, language } = voice;
@@ -60,7 +61,7 @@ function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => voi
     });
   };
   const isPrepared = voice.family === "Kokoro" || (voice.family === "Azure" && !sampleOf(voice));
-  // A server that has no prepared sample can still say one.
+  // If the server has no recorded sample, it generates one.
   if (isPrepared) play(preparedSample(voice), synthesize);
   else synthesize();
   return () => {
@@ -75,7 +76,7 @@ function preparedSample({ identifier }: Voice): string {
   return `${host}/tts_samples/${identifier}.mp3`;
 }
 
-/** Null when the server has refused, which it tells the user itself. */
+/** Null if the server has refused; the API client has shown the reason. */
 async function makeSample(voice: Voice): Promise<string | null> {
   const text = sampleOf(voice) ?? anySample;
   if (voice.engine !== OFFICIAL_ENGINE) {

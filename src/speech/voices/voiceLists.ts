@@ -1,4 +1,4 @@
-// The voices of the device, of the account server and of the user's services, in one shape.
+// Lists the voices of the device, the account server and the user's services in one format.
 
 import { getLocales } from "expo-localization";
 import { speech } from "@/device/sound/speech";
@@ -10,24 +10,24 @@ import { failureText } from "@/services/account/sessionClient";
 import { configOf, voicesOf } from "@/services/records/pluginRecords";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
 
-/** Of the account server: it has no program that speaks, or is away. */
+/** Status codes of an account server that has no speech program or cannot be reached. */
 const NO_VOICES = [501, 503];
 
 export interface Voice {
-  /** What the setting `speechVoice` holds. */
+  /** The value of the setting `speechVoice`. */
   identifier: string;
-  /** What the setting `speechEngine` holds. */
+  /** The value of the setting `speechEngine`. */
   engine: string;
   name: string;
   language: string;
   gender?: string;
-  /** What stands before its name in lists: the service that it comes from. */
+  /** The service or model that it belongs to, shown before its name in lists. */
   family?: string;
-  /** What a service's adapter is called with, without its keys. */
+  /** The configuration for the service's adapter, without its API keys. */
   config?: PluginConfig;
 }
 
-/** A text key: where a computer's voices come from. */
+/** A translation key. */
 export const noDeviceVoices =
   "Local voices come from the browser and from the program espeak-ng. Install espeak-ng to get some.";
 
@@ -41,17 +41,17 @@ const ofServer = (voices: readonly ServerVoice[], family?: string): Voice[] =>
     family,
   }));
 
-/** Those that the server can speak with now. `onFailure` hears why there are none, in the user's language. */
+/** The voices that the server offers now. If there are none, `onFailure` gets the translated reason. */
 export async function serverVoices(onFailure?: (reason: string) => void): Promise<readonly Voice[]> {
   const reply = await getServerVoices();
   if (reply.code === 200 && reply.data) return ofServer(reply.data.voices);
-  // A server that does not tell has the voices that every one of them had once.
+  // Servers that cannot list their voices have the ones that all servers used to have.
   if (!NO_VOICES.includes(reply.code)) return formerVoices();
   onFailure?.(failureText("Operation failed", reply));
   return [];
 }
 
-/** A server speaks for whoever has chosen one of these, too. */
+/** Voices of earlier versions. Servers still support them for users who have chosen one. */
 export async function formerVoices(): Promise<readonly Voice[]> {
   try {
     const { AzureTTSVoiceList, OfficialVoiceList } = await import("@/kit/config/voices/serverVoices");
@@ -62,7 +62,7 @@ export async function formerVoices(): Promise<readonly Voice[]> {
   }
 }
 
-/** None when the device cannot list them. */
+/** Returns [] if the device cannot list its voices. */
 export async function deviceVoices(): Promise<Voice[]> {
   try {
     const voices = await speech.getAvailableVoices();
@@ -90,7 +90,7 @@ export function customVoices(records: readonly PluginRecord[]): Voice[] {
   );
 }
 
-/** Services call their voices "Polly - Hans (de-DE) - Male". The sex is told in the user's language, and once. */
+/** Splits names such as "Polly - Hans (de-DE) - Male". The gender is removed because the app shows it translated. */
 function partsOfName(full: string, gender?: string): Pick<Voice, "family" | "name"> {
   const text = isSex(gender) ? full.replace(new RegExp(` - ${gender}\\b`, "i"), "") : full;
   const [family = "", ...rest] = text.split(" - ");
@@ -109,7 +109,7 @@ export async function voicesOfEngine(
     : customVoices(records.filter(({ key }) => key === engine));
 }
 
-/** For narrow places: of "Google Deutsch" no more than the maker's name could be read there. */
+/** For narrow places, which would cut off "Google Deutsch" after the vendor's name. */
 export const shortName = (voice: Voice): Voice => ({
   ...voice,
   name: voice.name.replace(/^(eSpeak|Google|Microsoft) (?=.)/, ""),
@@ -122,7 +122,7 @@ export function nameWithGender({ name, gender }: Voice): string {
 
 export const deviceLanguage = (): string => getLocales()[0]?.languageCode || "en";
 
-/** Those of the device's language first, as they come; then the others by their tags. */
+/** The device's language first, then the others by language tag. */
 export function sortLanguageList(
   voices: readonly Pick<Voice, "language">[],
   own = deviceLanguage(),

@@ -1,4 +1,5 @@
-// A press on "Play" before there is a voice: the voice list opens, and a choice there leads back and begins the reading.
+// If "Play" is pressed before a voice was chosen, the voice list opens. Choosing one there goes back and starts
+// reading.
 
 let whenChosen: (() => void) | null = null;
 
@@ -11,7 +12,7 @@ export function voiceWasChosen(): void {
   whenChosen = null;
 }
 
-/** The list has closed without a choice. */
+/** Call it when the list or the book was closed without a choice. */
 export function dropVoiceQuestion(): void {
   whenChosen = null;
 }
