@@ -1,5 +1,5 @@
 export { ErrorBoundary } from "expo-router";
 export { RootLayout as default } from "@/shell/RootLayout";
 
-// The tabs lie at the bottom of the stack, also when the app is opened at another address.
+// The tabs are always at the bottom of the stack, even if the app is opened at another address.
 export const unstable_settings = { initialRouteName: "(tabs)" };

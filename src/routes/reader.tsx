@@ -7,7 +7,7 @@ import { readAloudButton } from "@/speech/readAloudButton";
 import { AudioOptionSheet } from "@/speech/sheets/AudioOptionSheet";
 import { AudioPlayerSheet } from "@/speech/sheets/AudioPlayerSheet";
 
-// What read-aloud and the plugins bring to an open book.
+// The features of read-aloud and the plugins in the reader.
 const sheets: ReaderProps["sheets"] = {
   aiToolSheet: AiToolSheet,
   audioOptionSheet: AudioOptionSheet,

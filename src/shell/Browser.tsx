@@ -1,4 +1,4 @@
-// Shows one page of the web inside the app: the store's `browserUrl`.
+// The in-app browser. It shows the store's `browserUrl`.
 
 import { Redirect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -27,7 +27,7 @@ export function Browser() {
     hasFailed.current = true;
     toast.error(t("Failed to load, please check your network connection"));
   };
-  // After a reload nobody knows which page it was.
+  // After a reload of the window the address is lost.
   if (!isPage) return <Redirect href="/" />;
 
   return (
@@ -49,14 +49,14 @@ export function Browser() {
   );
 }
 
-/** The product's pages can ask for notices of new messages. */
+/** The product's own pages can switch on the check for new messages. */
 function hear(text: string): void {
   try {
     const message: unknown = JSON.parse(text);
     const isNews = typeof message === "object" && message && Reflect.get(message, "event") === "new-message";
     if (isNews) ConfigService.setReaderConfig("isAllowNotification", "yes");
   } catch {
-    // Pages say many things to each other.
+    // Other pages post messages of their own.
   }
 }
 
@@ -77,7 +77,7 @@ function BackButton() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  // What pages expect behind them.
+  // Web pages expect a white background.
   page: { backgroundColor: "white" },
   waiting: { ...StyleSheet.absoluteFill, alignItems: "center", justifyContent: "center" },
   back: {

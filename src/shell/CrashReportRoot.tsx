@@ -1,5 +1,5 @@
-// Stands around the app's screens and reports what fails while they are drawn. The failure then goes on to whoever shows
-// it.
+// An error boundary around the app's screens. It reports a render error and then throws it again for the next boundary,
+// which shows it.
 
 import { Component, type ComponentType, type ReactNode } from "react";
 import { reportCrash } from "@/services/app/crashReport";

@@ -1,5 +1,5 @@
-// Stands in front of the app while it cannot keep anything: this window has not been let in, another one has the
-// library, or the device host is gone.
+// Covers the app while nothing can be saved: this window has no access, another window has the library, or the device
+// host has stopped.
 
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { StyleSheet, View } from "react-native";
@@ -10,7 +10,7 @@ import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { libraryAccess, onLibraryAccess, takeOver } from "@/device/storage/libraryAccess";
 import { useT } from "@/locales/i18n";
 
-/** A connection that comes back sooner was not worth a word. */
+/** Shorter interruptions are not shown. */
 const PATIENCE = 1_500;
 
 export function HostGate({ children }: { children: ReactNode }) {
@@ -38,7 +38,7 @@ export function HostGate({ children }: { children: ReactNode }) {
   return (
     <>
       {children}
-      {/* Over the app, which keeps what was typed until the host is back. */}
+      {/* The app stays mounted below, so that nothing typed is lost. */}
       {isGone && (
         <View style={[StyleSheet.absoluteFill, styles.cover]}>
           <Notice
@@ -72,7 +72,7 @@ function Notice({ title, text, button }: NoticeProps) {
   );
 }
 
-/** True once the condition has held for some time. */
+/** True once the condition has been true for `time` milliseconds. */
 function useHolds(condition: boolean, time: number): boolean {
   const [holds, setHolds] = useState(false);
   useEffect(() => {

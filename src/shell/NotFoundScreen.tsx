@@ -1,4 +1,5 @@
-// Shown for an address that no route matches, such as that of a file which was opened with the app. It leads home.
+// Shown for an address without a route, such as that of a file that was opened with the app. It leads to the start
+// page.
 
 import { useRouter } from "expo-router";
 import { useEffect } from "react";
@@ -9,7 +10,7 @@ import { useT } from "@/locales/i18n";
 import { isFileAddress } from "./importFiles";
 import { importOnce } from "./incomingLinks";
 
-/** The system names the launch address as long as the app runs. */
+/** `getInitialURL` returns the same address as long as the app runs. */
 let hasSeenLaunch = false;
 
 export function NotFoundScreen() {

@@ -1,4 +1,4 @@
-// What lies behind the readers' pages: the user's colour or picture, up to the edges of the screen.
+// The background behind the readers, up to the edges of the screen: the user's colour or image.
 
 import { usePathname } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -8,7 +8,7 @@ import { useReaderStore } from "@/stores/readerStore";
 
 const readerPaths = ["/reader", "/pdf-reader", "/comic-reader"];
 
-/** The colour behind the open screen. */
+/** The background colour for the current screen. */
 export function useScreenBackground(): ColorValue {
   const path = usePathname();
   const { colors } = useTheme();
@@ -19,7 +19,7 @@ export function useScreenBackground(): ColorValue {
   return color || colors.background;
 }
 
-/** Reaches to the edges that the app's screens leave free. */
+/** Also covers the safe area insets, which the screens leave free. */
 export function ReaderBackground() {
   return usePathname() === "/reader" ? <ReaderPicture /> : null;
 }

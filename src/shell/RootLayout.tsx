@@ -1,4 +1,4 @@
-// The app's root. The first screen shows when its texts, its font and its colours are there.
+// The app's root component. It shows the first screen once texts, font and theme are loaded.
 
 import Feather from "@expo/vector-icons/Feather";
 import FontAwesome from "@expo/vector-icons/FontAwesome";
@@ -35,7 +35,7 @@ const isReportingCrashes = startCrashReport();
 void SplashScreen.preventAutoHideAsync();
 
 const iconFonts = [FontAwesome, Feather, MaterialIcons, Ionicons, Octicons];
-// An icon is a letter of its font, which nobody should read out.
+// Icons are characters of a font, which screen readers would read out.
 for (const icon of iconFonts) Object.assign(icon.defaultProps, { "aria-hidden": true });
 
 function Root() {
@@ -53,7 +53,7 @@ function Root() {
   if (!isReady) return null;
   return (
     <ThemeProvider value={isDark ? AppDarkTheme : AppLightTheme}>
-      {/* On e-ink every animation is at its end at once, those of libraries too. */}
+      {/* On e-ink all animations are skipped, also those of libraries. */}
       {isEink && <ReducedMotionConfig mode={ReduceMotion.Always} />}
       <LanguageFrame tag={language.tag} isFromRight={language.isFromRight}>
         <HostGate>
@@ -66,9 +66,9 @@ function Root() {
 
 export const RootLayout = isReportingCrashes ? withCrashReport(Root) : Root;
 
-/** No screen sees the library of a restore that was cut short. */
+/** Rolls back an interrupted restore before any screen shows the library. */
 async function prepareLibrary(): Promise<void> {
-  // It may be running in the window that has the library.
+  // The restore may still be running in the window that has the library.
   if (libraryAccess() === "taken" || libraryAccess() === "locked") return;
   try {
     if (await undoUnfinishedRestore()) loadSettings();
@@ -77,7 +77,7 @@ async function prepareLibrary(): Promise<void> {
   }
 }
 
-/** Nothing in here keeps the app from starting: what fails is logged, and the usual texts and fonts serve. */
+/** Loads icons, texts and the font. Failures are logged, and the app starts with the defaults. */
 async function prepareLooks(): Promise<void> {
   const log = (error: unknown) => console.error("error", error);
   const icons = Promise.all(iconFonts.map((icon) => loadAsync(icon.font))).catch(log);
@@ -85,6 +85,6 @@ async function prepareLooks(): Promise<void> {
   const systemFont = ConfigService.getReaderConfig("systemFont");
   if (systemFont) await registerFont(systemFont).catch(log);
   await texts;
-  // The app's own font is drawn with the icons or not at all; without one, icons may come later.
+  // With a custom font the splash screen waits for the icons, too. Otherwise they may appear a moment later.
   void (systemFont ? icons : texts).then(() => SplashScreen.hideAsync());
 }

@@ -1,4 +1,4 @@
-// Everything that is there whichever screen is open: the stack of screens, the sheets over them and the toasts.
+// What is mounted on every screen: the navigation stack, the app-wide sheets and the toasts.
 
 import { BottomSheetModalProvider } from "@gorhom/bottom-sheet";
 import { Stack, usePathname } from "expo-router";
@@ -77,7 +77,7 @@ export function RootNavigator() {
   );
 }
 
-/** While a sync runs, its messages stay away from the page that is being read, or from everywhere if so wished. */
+/** During a sync, hides toasts over an open book, or everywhere if the user has chosen so. */
 function Toasts() {
   const path = usePathname();
   const isSyncing = useManagerStore((state) => state.refreshing);

@@ -1,4 +1,4 @@
-// The app-wide sheets. Each one shows itself while the store's `currentSheet` has its name.
+// The app-wide sheets. Each one opens while the store's `currentSheet` has its name.
 
 import { AllowThirdSheet } from "@/components/account/AllowThirdSheet";
 import { DeleteAccountSheet } from "@/components/account/DeleteAccountSheet";

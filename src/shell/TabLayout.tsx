@@ -30,7 +30,7 @@ export function TabLayout() {
 
   const isTablet = Math.min(width, height) >= 600;
   const isWide = isTablet && width > height;
-  // The bar has no more room.
+  // Larger labels would not fit.
   const [labelSize, largestLabel] = isTablet ? [14, 16] : [12, 13];
   const tabs =
     order.length === 0 ? TabConfig : [...TabConfig].sort((a, b) => place(order, a) - place(order, b));
@@ -88,7 +88,7 @@ export function TabLayout() {
                   <Icon.idle color={color} width={25} height={20} />
                 ),
               tabBarBadge: tab.name === "setting" && unread > 0 ? unread : undefined,
-              // A hidden tab keeps its address and has no button.
+              // A hidden tab keeps its route but has no button.
               ...(isHidden
                 ? { href: null }
                 : { tabBarButton: (props) => <PlatformPressable {...props} pressColor="transparent" /> }),
@@ -104,14 +104,14 @@ const place = (order: readonly string[], tab: Tab) => order.indexOf(tab.title);
 
 const selectedBackground = (isDark: boolean) => (isDark ? "rgba(255,255,255,0.07)" : "rgba(75,75,75,0.07)");
 
-/** The first tab of the user's order is where the app starts, and where a new order leads. */
+/** Opens the first tab of the user's order at the start, and again when the order changes. */
 function useLandingTab(order: readonly string[]): void {
   const router = useRouter();
   const path = usePathname();
   const isFirst = useRef(true);
   const isElsewhere = useRef(path !== "/");
   useEffect(() => {
-    // Who opened the app at another address wants to be there.
+    // Not if the app was opened at another address.
     const stays = isFirst.current && isElsewhere.current;
     isFirst.current = false;
     const landing = landingPath(order);
@@ -126,7 +126,7 @@ function useLandingTab(order: readonly string[]): void {
 
 const styles = StyleSheet.create({
   bar: { elevation: 0, shadowOpacity: 0 },
-  // Otherwise the frame of the tab that has the keyboard would be cut off.
+  // Otherwise the focus ring would be cut off.
   item: { overflow: "visible" },
   badge: { backgroundColor: "#FF3B30", fontSize: 10 },
   title: { fontSize: 18 },

@@ -1,8 +1,8 @@
-// Shows the toasts, over everything else. It stands beside the screens at the app's root.
+// Shows the toasts on top of everything else.
 //
-// A toast takes no press: what lies beneath it works as if it were not there. It stands in the middle of the screen's
-// header, between the buttons, or above an open sheet. Where these have no room, it keeps away from the last press, which
-// is mostly what it speaks of.
+// Toasts never receive touches. They appear in the middle of the screen's header, between its buttons, or at the top of
+// the window if a sheet is open. Where the header has no room, they appear at the end of the window that is farther
+// from the last touch, as they are mostly about what was touched.
 
 import { useCallback, useEffect, useState } from "react";
 import { Dimensions, type GestureResponderEvent, StyleSheet, useWindowDimensions, View } from "react-native";
@@ -14,22 +14,22 @@ import { ToastItem } from "./ToastItem";
 
 export interface ShownToast extends Toast {
   isLeaving: boolean;
-  /** At the window's lower end. */
+  /** At the bottom of the window. */
   isLow: boolean;
 }
 
-/** Older ones wait until there is room. */
+/** Older ones reappear when there is room. */
 const mostAtOnce = 3;
-/** Of a screen's header, and of the tabs at the lower end. */
+/** The height of a screen's header and of the tab bar. */
 const barHeight = 60;
-/** From here on the middle of every header is free. */
+/** From this width on, every header has room in the middle. */
 const wide = 800;
-/** The screens with more than the way back and a title in their header. */
+/** The screens whose header has more than a back button and a title. */
 const fullHeaders = ["/", "/shelf", "/note", "/setting", "/book-list", "/note-list", ...readerPaths];
 
 let lastPress = 0;
 
-/** For the app's root, which sees every press first and leaves it to others. */
+/** Notes where the last touch was. Returns false, so that the touch is handled as usual. */
 export function notePress({ nativeEvent }: GestureResponderEvent): boolean {
   lastPress = nativeEvent.pageY;
   return false;
@@ -40,7 +40,7 @@ export function ToastHost({ path }: { path: string }) {
   const insets = useSafeAreaInsets();
   const { width } = useWindowDimensions();
   const isFull = fullHeaders.includes(path);
-  // Nothing beside an open sheet can be pressed, and a sheet begins with its title.
+  // Behind a sheet no header button is in use, so the top of the window is free.
   const isBehindSheet = useOpenSheets((open) => open.some(({ isScreenUsable }) => !isScreenUsable));
   const isTopFree = isBehindSheet || width >= wide || !isFull;
   const besides = isBehindSheet || !isTopFree ? 20 : isFull ? 250 : 66;
@@ -52,7 +52,7 @@ export function ToastHost({ path }: { path: string }) {
       setToasts((current) => {
         const former = current.find(({ id }) => id === toast.id);
         if (!former) return [...current, shown];
-        // What was waited for is told in the same place.
+        // The result appears where the loading toast was.
         const next = former.kind === "loading" ? { ...shown, isLow: former.isLow } : shown;
         return current.map((other) => (other === former ? next : other));
       });

@@ -1,4 +1,4 @@
-// One toast: it comes from the nearer edge of the window, stays its time and leaves.
+// A single toast. It slides in from the nearer edge and out again after its duration.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -14,7 +14,7 @@ import type { ShownToast } from "./ToastHost";
 interface ToastItemProps {
   toast: ShownToast;
   widest: number;
-  /** It has left the screen. */
+  /** Called after the toast has slid out. */
   onGone: (toast: ShownToast) => void;
 }
 

@@ -1,4 +1,4 @@
-// Tells of a new version, and brings it or leads to the page where it can be had.
+// Offers a new version: as a download, or through its web page.
 
 import Feather from "@expo/vector-icons/Feather";
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
@@ -20,7 +20,7 @@ const sheetName = "updateAppSheet";
 export function UpdateAppSheet() {
   const isShown = useManagerStore((state) => state.currentSheet === sheetName);
   const changeLog = useManagerStore((state) => state.changeLog);
-  // There the store brings new versions itself.
+  // The store installs new versions itself.
   const isOffered = AppConfig.distributionChannel !== "play-store";
   return isShown && isOffered && changeLog ? <UpdateSheet changeLog={changeLog} /> : null;
 }
@@ -78,11 +78,11 @@ function UpdateSheet({ changeLog }: { changeLog: UpdateRecord }) {
 
 function close(): void {
   const { currentSheet, setCurrentSheet } = useManagerStore.getState();
-  // Another sheet may have opened while this one moved away.
+  // Another sheet may have opened during the closing animation.
   if (currentSheet === sheetName) setCurrentSheet("");
 }
 
-/** The address that the feed names, if nobody on the way can have changed what lies there. */
+/** The download page from the update feed, if it is secured by HTTPS. */
 function downloadPage({ download }: UpdateRecord): string {
   const isOwnPage = AppConfig.distributionChannel === "android-signed";
   const named: unknown = typeof download === "object" && download ? Reflect.get(download, "ios") : undefined;

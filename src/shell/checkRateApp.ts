@@ -1,4 +1,4 @@
-// Asks readers of many hours, once, what they think of the app.
+// Asks users once for a rating, after they have read for some hours.
 
 import { hasAction, isAvailableAsync, requestReview } from "expo-store-review";
 import { ConfigService } from "@/kit/settings/configService";

@@ -14,7 +14,7 @@ setToastDisplay({ show: ({ text }) => messages.push(text), hide: () => {} });
 beforeEach(() => messages.splice(0));
 afterAll(() => rmSync(outside, { recursive: true, force: true }));
 
-/** A file of another app, as the address by which it arrives. */
+/** Writes a file outside the app's folders and returns its address. */
 async function fileOf(folder: string, name: string, text: string): Promise<string> {
   mkdirSync(join(outside, folder), { recursive: true });
   writeFileSync(join(outside, folder, name), text);

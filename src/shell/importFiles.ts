@@ -1,4 +1,4 @@
-// Files that come from outside (opened with the app, or sent to it by a link) go to the add-book sheet.
+// Imports files that were opened with the app or shared with it, through the add-book sheet.
 
 import { openAddBookSheet } from "@/components/import/importSources";
 import { cacheDirectory, files } from "@/device/storage/files";
@@ -18,7 +18,7 @@ export function importFiles(addresses: readonly string[]): Promise<void> {
 }
 
 async function takeFiles(addresses: readonly string[]): Promise<void> {
-  // The start may still be emptying the folder that the files go to.
+  // At the start the target folder may still be being cleared.
   await prepareStorage();
   const configs: AddBookConfig[] = [];
   for (const address of addresses) {
@@ -34,7 +34,7 @@ async function takeFiles(addresses: readonly string[]): Promise<void> {
 }
 
 async function takeFile(address: string): Promise<AddBookConfig | null> {
-  // Other apps and pages can name any file; settings, records and tokens are not theirs to move.
+  // Other apps can pass any address. The app's own files (settings, records, tokens) must not be moved away.
   if (files.isOwn(address)) return null;
   const source = await files.info(address);
   if (!source.exists || source.isFolder) return null;
@@ -47,7 +47,9 @@ async function takeFile(address: string): Promise<AddBookConfig | null> {
   return { bookName, extension, md5, size, path, parserRegex: getParserRegex(extension) };
 }
 
-/** A file that is handed over again has its copy already; another one of its name keeps the folder of its own. */
+/**
+ * If the same file was imported before, its copy is reused. A different file of the same name stays in its own folder.
+ */
 async function keepOnce(copy: string, name: string, md5: string): Promise<string> {
   const usual = files.join(cacheDirectory, "temp", name);
   const present = await files.info(usual, { md5: true });

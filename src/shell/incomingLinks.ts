@@ -1,15 +1,15 @@
-// Addresses that the device hands to the app: links of the app's own scheme open a screen, files are imported.
+// Handles deep links and opened files: links of the app's scheme open a screen, files are imported.
 
 import { router } from "expo-router";
 import { Linking } from "react-native";
 import { importFiles, isFileAddress } from "./importFiles";
 import { pathOfLink } from "./pathOfLink";
 
-/** In milliseconds. After that, the user has opened the file anew. */
+/** In milliseconds. Later the user has opened the file again on purpose. */
 const SAME_ARRIVAL = 5_000;
 let last = { address: "", time: 0 };
 
-/** For the whole run of the app. */
+/** Call it once. The listener is never removed. */
 export function linkingWorkaround(): void {
   Linking.addEventListener("url", ({ url }) => {
     if (isFileAddress(url)) importOnce(url);
@@ -18,7 +18,7 @@ export function linkingWorkaround(): void {
   });
 }
 
-/** One file can arrive twice, as the address that the app was started with and as a link. */
+/** The same file can arrive twice: as the launch address and as a link event. */
 export function importOnce(address: string): void {
   const time = Date.now();
   const isRepeated = address === last.address && time - last.time < SAME_ARRIVAL;

@@ -1,4 +1,4 @@
-// Fetches the app's next version as a package and hands it to the system's installer.
+// Downloads a new version of the app and starts the system's installer.
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { installer } from "@/device/system/installer";
@@ -11,13 +11,13 @@ const target = files.join(documentDirectory, "package", "release.apk");
 
 let running: AbortController | null = null;
 
-/** Null where this device or the feed has none. */
+/** Null if the device cannot install packages or the feed has none for it. */
 export function packageAddress({ download }: UpdateRecord): string | null {
   if (!installer) return null;
   const packages = fieldOf(download, "android");
   const isSigned = AppConfig.distributionChannel === "android-signed";
   const named = fieldOf(packages, isSigned ? "universal" : installer.kind);
-  // Nobody on the way may change what gets installed.
+  // Without HTTPS the package could be tampered with.
   if (typeof named !== "string" || !named.startsWith("https://")) return null;
   return isSigned ? named.replace("universal.apk", "signed.apk") : named;
 }

@@ -1,18 +1,21 @@
-/** The screen that a link leads to; null when it is none of ours. */
+/** The route of a deep link, or null if it is not one of the app's links. */
 export function pathOfLink(link: string): string | null {
-  // By these the phone's share sheet wakes the app. What was shared comes by itself.
+  // The share extension opens the app with these. The shared files arrive separately.
   if (link.includes("://dataUrl=")) return null;
   const rest = /^veldo-reader:\/\/\/*([^?#]*)\??([^#]*)/.exec(link);
   if (!rest) return null;
   const parameters = new URLSearchParams(rest[2]);
-  // With these, screens ask one another to do something; a link only opens a screen.
+  // These parameters trigger actions between the app's own screens. A link from outside may only open a screen.
   parameters.delete("operation");
   parameters.delete("url");
   const text = parameters.toString();
   return `/${rest[1]}${text && `?${text}`}`;
 }
 
-/** What the router makes of an address that the phone hands to the app. Later ones are the app's own to act on. */
+/**
+ * Called by the router for links from the system. Only the launch address is handled here, later ones in
+ * `incomingLinks.ts`.
+ */
 export function redirectSystemPath({ path, initial }: { path: string; initial: boolean }): string {
   if (!initial) return "";
   return path.includes("dataUrl=") ? "/" : (pathOfLink(path) ?? path);

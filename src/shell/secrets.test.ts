@@ -1,6 +1,6 @@
-// Every credential that the app takes is given to it with a mark, and every service that gets one fails and quotes the
-// request. The mark may stand nowhere but in the secure store. The app's own tables say what there is to fill in, so a
-// new service is tried without a line here; a field counts as a credential unless `plain` names it.
+// Fills every credential field of the app with a marked value, and lets every service fail and quote the request. The
+// marks may be found only in the secure store. The fields come from the app's own tables, so new services are covered
+// without a change here. A field counts as a credential unless it is listed in `plain`.
 
 import { createHash } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
@@ -43,7 +43,7 @@ import { listen, type SmallReply, type SmallRequest, startSmallServer } from "..
 import { clearSettings, storeSettings } from "../../test/settings";
 import { deviceHost } from "../../test/withHost";
 
-/** What a form may keep in the open, with a value that its service can be called with. */
+/** Fields that are not secret, with a valid value for each. */
 const plain: Record<string, string> = {
   accessKeyId: "testid",
   appId: "testid",
@@ -78,7 +78,7 @@ const plain: Record<string, string> = {
 
 const MARK = "Zq7mark";
 const marks: string[] = [];
-/** With signs that are written otherwise in an address, in JSON and on a page. */
+/** Contains characters that are escaped in URLs, JSON and HTML. */
 function newMark(): string {
   marks.push(`${MARK}${marks.length}x&"/+ ~`);
   return marks.at(-1) ?? "";
@@ -86,7 +86,7 @@ function newMark(): string {
 const fill = (fields: readonly { key: string; isPassword?: boolean }[]): Record<string, string> =>
   Object.fromEntries(fields.map(({ key, isPassword }) => [key, (!isPassword && plain[key]) || newMark()]));
 
-/** As a service may quote it: as it is, in Base64 wherever it begins, or as the hash that stands for a password. */
+/** All forms in which a service may quote the marks: plain, in Base64 at any offset, or as a password hash. */
 function needles(): string[] {
   const encoded = [0, 1, 2].map((before) => {
     const text = Buffer.from("-".repeat(before) + MARK).toString("base64");
@@ -103,7 +103,7 @@ const quote = ({ method, url, headers, body }: SmallRequest): string =>
     ...Object.entries(headers).map((pair) => pair.join(": ")),
   ].join("\n");
 
-/** How a service refuses. */
+/** The ways in which the services fail. */
 const refusals: Record<string, (request: SmallRequest) => SmallReply> = {
   "with a message": (request) => ({
     status: 401,
@@ -131,7 +131,7 @@ const crashes = await startSmallServer(({ body }) => {
   reports.push(String(body));
   return {};
 });
-/** Asks for the password, and repeats it. Speaks no SSH that anybody knows. */
+/** Asks for the password and echoes it. It is no valid SSH server. */
 const fileServer = createServer((socket) => {
   socket.write("220 Welcome\r\n");
   socket
@@ -145,7 +145,7 @@ const fileServer = createServer((socket) => {
 const filePort = await listen(fileServer as never);
 const account = await startTestServer();
 
-/** Where the app's requests to outside go, in the place of their own servers. */
+/** The server that gets all outgoing requests instead of the real services. */
 let target: string | undefined;
 const realFetch = globalThis.fetch;
 vi.stubGlobal("fetch", (to: string | URL, init: RequestInit = {}) => {
@@ -161,7 +161,7 @@ vi.stubGlobal("fetch", (to: string | URL, init: RequestInit = {}) => {
   return realFetch(to, { ...init, headers, ...(!inHead && { body: led(String(init.body)) }) });
 });
 
-/** What escapes would be logged, and reported as a crash. */
+/** Logs uncaught errors, as the app's crash report does. */
 async function attempt(work: () => Promise<unknown>): Promise<void> {
   try {
     await work();
@@ -171,7 +171,9 @@ async function attempt(work: () => Promise<unknown>): Promise<void> {
   }
 }
 
-/** Tries each way to fail, and looks for marks in all that is left behind. Answers whether anything was logged. */
+/**
+ * Runs `work` with each kind of failure and checks everything that was written. Returns whether anything was logged.
+ */
 async function failAll(work: () => Promise<unknown>): Promise<boolean> {
   for (const how of Object.values(refusals)) {
     [refuse, target] = [how, service.url];
@@ -188,7 +190,7 @@ async function failAll(work: () => Promise<unknown>): Promise<boolean> {
   return exists;
 }
 
-/** All that the app keeps outside the secure store, by where it lies. */
+/** All files and settings outside the secure store, by path. */
 function keptFiles(): Record<string, Uint8Array> {
   const paths = readdirSync(deviceHost.dataFolder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
@@ -199,7 +201,7 @@ function keptFiles(): Record<string, Uint8Array> {
   );
 }
 
-/** The places that hold a mark, each with the words around it. */
+/** Finds the marks, each with the text around it. */
 function marked(contents: Record<string, Uint8Array | string>): string[] {
   const wanted = needles();
   return Object.entries(contents).flatMap(([name, content]) => {

@@ -1,5 +1,5 @@
-// What happens once when the app starts: settings go into the store before the first screen shows, folders and the
-// local server follow on their own.
+// Runs once at the start: loads the settings into the store before the first screen shows, then prepares folders and
+// the local server.
 
 import { Appearance } from "react-native";
 import { systemFacts } from "@/device/system/system";
@@ -10,7 +10,7 @@ import { startWebsiteServer } from "@/services/localServer/websiteServer";
 import { TokenService } from "@/services/tokenService";
 import { useManagerStore } from "@/stores/managerStore";
 
-/** So that the first screen already has the user's looks and order. */
+/** Call it before the first screen, which needs theme and order. */
 export function loadSettings(): void {
   const store = useManagerStore.getState();
   store.fetchDarkMode();
@@ -34,7 +34,7 @@ export function loadSettings(): void {
   const { os, osVersion } = systemFacts();
   ConfigService.setItem("appVersion", AppConfig.version);
   ConfigService.setItem("appPlatform", `${os} ${osVersion}`);
-  // Facts of this device, and no choices: the user's other devices are not to hear of them.
+  // These describe the device and are not user settings, so they are not synced.
   noteSystemLooks();
   if (!ConfigService.getReaderConfig("appSkin")) ConfigService.setReaderConfig("appSkin", "system", false);
 }
@@ -51,13 +51,13 @@ function applyDarkMode(): void {
   if (isDark !== isDarkMode) setIsDarkMode(isDark);
 }
 
-/** The looks follow the system's, or the user's choice. */
+/** Keeps dark mode in line with the system or the user's choice. */
 export function followDarkMode(): () => void {
   const stopStore = useManagerStore.subscribe((state, before) => {
     if (state.appSkin !== before.appSkin) applyDarkMode();
   });
   const subscription = Appearance.addChangeListener(() => {
-    // Before the pages of an open book follow.
+    // Must come first: an open book reads it when dark mode changes.
     noteSystemLooks();
     applyDarkMode();
   });
@@ -83,7 +83,7 @@ export function prefetchTokenStorage(): void {
 
 let storage: Promise<void> | undefined;
 
-/** Done when the cache has been trimmed and every folder and table has its place. Nobody copies into them before. */
+/** Resolves when the cache is trimmed and all folders and tables exist. Wait for it before writing to them. */
 export function prepareStorage(): Promise<void> {
   storage ??= startWebsiteServer(useManagerStore.getState())
     .then(() => FolderUtil.initLocalDatabase())

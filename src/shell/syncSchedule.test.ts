@@ -4,7 +4,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { setupScheduledSync } from "./syncSchedule";
 
 let requests = 0;
-/** The runner: it counts, and is done when told. */
+/** Stands for the sync runner, which resets these flags when a sync has ended. */
 const finishSync = () => useManagerStore.setState({ refreshing: false, autoRefreshing: false });
 const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000);
 
@@ -34,7 +34,7 @@ it("syncs every five minutes, never while a sync runs, until it is switched off"
   finishSync();
   ConfigService.setReaderConfig("disableAutoSync", "yes");
   minutes(5);
-  // A schedule that has ended stays ended.
+  // A stopped schedule does not start again.
   ConfigService.setReaderConfig("disableAutoSync", "no");
   minutes(60);
   expect(requests).toBe(2);

@@ -1,10 +1,10 @@
-// Asks the sync runner for syncs that nobody started by hand.
+// Starts the automatic syncs.
 
 import { isOn, setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { requestSync } from "@/stores/requestSync";
 
-/** A timer can hold little more than three weeks; beyond that it would never rest. */
+/** In minutes. JavaScript timers overflow after little more than three weeks, and would fire without pause. */
 const longestInterval = 30_000;
 const isOff = (): boolean => isOn("disableAutoSync");
 
@@ -12,7 +12,7 @@ export function runSyncTask(): void {
   if (!isOff()) requestSync();
 }
 
-/** Returns the way to end the schedule. A changed interval counts from the next start. */
+/** Returns a function that stops the schedule. A changed interval applies from the next start of the app. */
 export function setupScheduledSync(): () => void {
   const minutes = readInterval();
   if (isOff() || minutes === 0) return () => {};
@@ -23,7 +23,7 @@ export function setupScheduledSync(): () => void {
   return () => clearInterval(timer);
 }
 
-/** In minutes; 0 when there is no schedule. */
+/** In minutes; 0 if there is no schedule. */
 function readInterval(): number {
   const minutes = Math.trunc(setting("scheduledSyncInterval"));
   return Math.min(Math.max(minutes, 0), longestInterval);

@@ -1,4 +1,4 @@
-// Follows the app into the background and back.
+// Keeps the store's `appState` up to date, and reacts when the app goes to the background or comes back.
 
 import { useEffect } from "react";
 import { AppState, type AppStateStatus } from "react-native";
@@ -10,7 +10,7 @@ import { prefetchTokenStorage } from "./startUp";
 export function useAppState(): void {
   useEffect(() => {
     const subscription = AppState.addEventListener("change", follow);
-    // A browser says that a closing window is hidden only when nothing can be stored any more.
+    // When a window closes, a browser reports it as hidden only after it is too late to save anything.
     const stop = onClosing(() => follow("background"));
     return () => {
       subscription.remove();

@@ -1,4 +1,4 @@
-// What begins when the first screen shows. None of it holds the screen up.
+// Start-up work that does not delay the first screen.
 
 import { router } from "expo-router";
 import { useEffect } from "react";
@@ -15,11 +15,11 @@ import { importFiles } from "./importFiles";
 import { linkingWorkaround } from "./incomingLinks";
 import { prefetchTokenStorage, prepareStorage } from "./startUp";
 
-// Before any screen, since the first one may already lead to another.
+// Set before any screen renders, as the first one may already navigate.
 setNavigator({
   push: (pathname, params) => router.push({ pathname, params }),
   replace: (pathname, params) => {
-    // The tabs lie at the bottom of the stack already.
+    // The tabs are already at the bottom of the stack.
     if (pathname === "/" || pathname === "/setting") router.dismissTo({ pathname, params });
     else router.replace({ pathname, params });
   },
@@ -28,7 +28,7 @@ setNavigator({
 
 export function useFirstSteps(): void {
   useEffect(() => {
-    // The first books need no large setting. Whoever needs one that has not come asks for it.
+    // Large settings load after the first books. Code that needs one earlier requests it itself.
     void prepareStorage()
       .then(keyValue.bringAll)
       .then(releasePageColors)
@@ -36,9 +36,9 @@ export function useFirstSteps(): void {
     prefetchTokenStorage();
     const { fetchIsAuthed, fetchChangeLog } = useManagerStore.getState();
     void fetchIsAuthed();
-    // Without an answer there is no update to offer.
+    // If the feed cannot be reached, no update is offered.
     fetchChangeLog().catch(() => {});
-    // Whoever cannot be asked is not asked.
+    // A failure only means that the user is not asked.
     checkRateApp().catch(() => {});
     linkingWorkaround();
 

@@ -1,4 +1,5 @@
-// What follows from being signed in: the user's record, the count of unread notices, updates of the app's script.
+// Work for signed-in users: loads the user's record and the number of unread notifications, and checks for updates of
+// the app's script.
 
 import Constants, { ExecutionEnvironment } from "expo-constants";
 import { useEffect } from "react";
@@ -18,7 +19,7 @@ export function useSession(): void {
       .getState()
       .fetchUserInfo()
       .catch((error) => console.error("The user's record could not be read", error));
-    // Nobody misses a notice that the server could not tell of.
+    // A failure is not worth a message.
     if (isOn("isAllowNotification")) fetchUnreadCount().catch(() => {});
   }, [isAuthed]);
 
@@ -27,13 +28,13 @@ export function useSession(): void {
   const changeLog = useManagerStore((state) => state.changeLog);
   useEffect(() => {
     const { currentSheet, setCurrentSheet } = useManagerStore.getState();
-    // Who has asked for updates sees the sheet already.
+    // Already open if the user has checked for updates.
     if (!changeLog || currentSheet === "updateAppSheet") return;
     return openWhenFree(() => setCurrentSheet("updateAppSheet"));
   }, [changeLog]);
 }
 
-/** Asked again after each sync, and only in builds that take updates of their script. */
+/** Checks for script updates after each sync, only in builds that support them. */
 function useScriptUpdates(): void {
   const isDue = useManagerStore(
     (state) => state.allowHotUpdate && state.finishSyncCheck && !state.refreshing && state.isAuthed,

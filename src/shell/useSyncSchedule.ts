@@ -1,4 +1,4 @@
-// The first sync of a signed-in user, once their record has arrived, and those that follow on schedule.
+// Syncs once the user's record is loaded, and then on schedule.
 
 import { useEffect } from "react";
 import { ConfigService } from "@/kit/settings/configService";
@@ -7,7 +7,7 @@ import { runSyncTask, setupScheduledSync } from "./syncSchedule";
 
 export function useSyncSchedule(): void {
   const isAuthed = useManagerStore((state) => state.isAuthed);
-  // A fresh copy of the record, as each sync brings one, starts nothing.
+  // Only its presence counts: each sync reloads the record, which must not start another sync.
   const hasUserInfo = useManagerStore((state) => state.userInfo !== null);
   useEffect(() => {
     const isSyncing = isAuthed && hasUserInfo && !!ConfigService.getItem("defaultSyncOption");

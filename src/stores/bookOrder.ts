@@ -1,7 +1,7 @@
-// In which order the library stands: rules on keys, books and collections alike. Both kinds of key are creation times
-// as text, so comparing them as texts compares their ages.
+// Sort functions for the library, on keys of books and collections. Keys are creation times as strings, so sorting by
+// key sorts by age.
 
-/** What the order needs to know of a collection. */
+/** The parts of a collection that sorting needs. */
 export interface CollectionMembers {
   key: string;
   name: string;
@@ -9,10 +9,10 @@ export interface CollectionMembers {
   books: readonly string[];
 }
 
-// Chinese names by their sound, "part 2" before "part 10", whatever the case and the accents.
+// Sorts Chinese names by pinyin and "part 2" before "part 10", and ignores case and accents.
 const collator = new Intl.Collator("zh-CN", { sensitivity: "base", numeric: true });
 
-/** The books that were opened last come first, then those that never were; upwards it is the reverse. */
+/** Most recently opened first, then the books that were never opened. Ascending order is the reverse. */
 export function byReadingTime(
   bookKeys: readonly string[],
   recentBooks: readonly string[],
@@ -24,7 +24,7 @@ export function byReadingTime(
   return isDescending ? sequence : sequence.reverse();
 }
 
-/** Equal ones keep their order, in both directions. */
+/** Equal entries keep their order in both directions. */
 export function byNumber(
   keys: readonly string[],
   numberOf: (key: string) => number,
@@ -35,7 +35,7 @@ export function byNumber(
   return rows.sort((a, b) => sign * (a.number - b.number)).map(({ key }) => key);
 }
 
-/** What has no name stands where its key would. */
+/** Entries without a name are sorted by their key. */
 export function byName(
   keys: readonly string[],
   nameOf: (key: string) => string | undefined,
@@ -51,7 +51,7 @@ export function byKey(keys: readonly string[], isDescending: boolean): string[] 
   return isDescending ? sorted.reverse() : sorted;
 }
 
-/** Without what is in the trash; with a filter, only its keys and the collections that hold one of them. */
+/** Removes the books in the trash. With a filter, keeps only its keys and the collections that contain one of them. */
 export function withoutOthers(
   keys: readonly string[],
   deletedBooks: readonly string[],

@@ -1,4 +1,4 @@
-// The library as the screens show it: every book and every collection outside the trash, in the order of the settings.
+// The library for the screens: all books and collections outside the trash, in the user's order.
 
 import { create } from "zustand";
 import { collectionUtil } from "@/kit/library/collectionUtil";
@@ -14,7 +14,7 @@ export interface LibraryEntry {
   key: string;
 }
 
-/** Only the entries with these keys, when there are any, and the collections that hold one of them. */
+/** `filterKeys` keeps only these entries, and the collections that contain one of them. */
 export async function getSortedBookKeys(filterKeys?: readonly string[]): Promise<LibraryEntry[]> {
   const collections = collectionUtil.getCollectionList();
   const ordered = await orderedKeys(collections.map(({ key }) => key));
@@ -56,7 +56,7 @@ interface BookStore {
   books: readonly LibraryEntry[];
   /** Without the collections. */
   bookCount: number;
-  /** Reads the library again. Without `force`, a list of the same keys stays the same list. */
+  /** Reloads the library. Without `force` the list object is kept if its keys are unchanged. */
   fetchBooks: (force?: boolean) => Promise<readonly LibraryEntry[]>;
 }
 
@@ -69,7 +69,7 @@ export const useBookStore = create<BookStore>()((set, get) => ({
   async fetchBooks(force = false) {
     const asked = ++lastAsked;
     const books = await getSortedBookKeys();
-    // A newer answer is there already.
+    // A later call has already returned.
     if (asked < lastAnswered) return books;
     lastAnswered = asked;
     const known = get().books;

@@ -6,7 +6,7 @@ import { DatabaseService } from "@/services/records/databaseService";
 
 interface BookmarkStore {
   bookmarks: readonly Bookmark[];
-  /** Reads them again. Nobody is drawn anew when the list is as it was. */
+  /** Reloads the bookmarks. The list object is kept if its keys are unchanged, so nothing renders. */
   fetchBookmarks: () => Promise<readonly Bookmark[]>;
 }
 

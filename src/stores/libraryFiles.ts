@@ -1,4 +1,4 @@
-// Which covers and book files are on the device. Lists ask for every row that they draw, so the answer is at hand.
+// Which covers and book files are on the device. Held in memory, as lists ask for every row.
 
 import { create } from "zustand";
 import { makeThumbnail } from "@/device/pictures/thumbnails";
@@ -9,11 +9,11 @@ import { bookFileName, bookFolder, coverFolder } from "@/services/library/librar
 import { useManagerStore } from "./managerStore";
 
 interface LibraryFiles {
-  /** By the key of their book. */
+  /** By book key. */
   covers: ReadonlyMap<string, FolderEntry>;
-  /** Names of the small copies that large covers have. */
+  /** The file names of the existing thumbnails of large covers. */
   thumbnails: ReadonlySet<string>;
-  /** Names in the folder of book files; null until it has been read. */
+  /** The file names in the folder `book/`; null until it has been read. */
   bookNames: ReadonlySet<string> | null;
 }
 
@@ -24,14 +24,14 @@ const useLibraryFiles = create<LibraryFiles>()(() => ({
 }));
 
 const thumbnailFolder = files.join(cacheDirectory, "covers");
-/** Enough for three times the size at which lists show a cover. */
+/** Three times the height of covers in lists, for screens with a high pixel density. */
 const THUMBNAIL_HEIGHT = 390;
 const LARGE_COVER = 60_000;
 
 let reading: Promise<void> | null = null;
 let isOutdated = false;
 
-/** Reads the folders again. Calls that come while they are being read lead to one more reading. */
+/** Reads the folders again. Calls during a run lead to one more run. */
 export function fetchLibraryFiles(): Promise<void> {
   isOutdated = true;
   reading ??= readUntilFresh().finally(() => {
@@ -51,7 +51,7 @@ async function readUntilFresh(): Promise<void> {
     useLibraryFiles.setState({
       bookNames: new Set(books),
       thumbnails: new Set(thumbnails),
-      // Of several, the first in the folder counts.
+      // If a book has several covers, the first in the folder counts.
       covers: new Map(covers.toReversed().map((cover) => [cover.name.split(".")[0] ?? "", cover])),
     });
   }
@@ -67,7 +67,7 @@ function read<Entry>(from: (folder: string) => Promise<Entry[]>, folder: string)
 const asked = new Set<string>();
 const inTurn = turns();
 
-/** Makes the small copy of a cover that is on the screen, if it needs one. The next reading of the folders finds it. */
+/** Creates a thumbnail for a cover, if it needs one. It is used after the next call of `fetchLibraryFiles`. */
 export function shrinkCover(key: string): void {
   const { covers, thumbnails } = useLibraryFiles.getState();
   const cover = covers.get(key);
@@ -76,11 +76,11 @@ export function shrinkCover(key: string): void {
   asked.add(name);
   const address = files.pageAddress(files.join(coverFolder, cover.name));
   const thumbnail = files.join(thumbnailFolder, name);
-  // One at a time, beside whatever the reader does. A picture that cannot be drawn stays as it is.
+  // One at a time, to keep the app responsive. A picture that cannot be decoded gets no thumbnail.
   inTurn(() => makeThumbnail(address, thumbnail, THUMBNAIL_HEIGHT)).catch(() => {});
 }
 
-/** The address of a book's cover for an image view, or nothing. */
+/** The URL of a book's cover, or undefined. */
 export function useCover(key: string): string | undefined {
   return useLibraryFiles(({ covers, thumbnails }) => {
     const cover = covers.get(key);
@@ -92,20 +92,20 @@ export function useCover(key: string): string | undefined {
   });
 }
 
-/** Whether `useCover` can tell yet. */
+/** False until the folders have been read, and `useCover` knows the covers. */
 export function useCoversKnown(): boolean {
   return useLibraryFiles(({ bookNames }) => bookNames !== null);
 }
 
 const thumbnailName = (key: string, { modified }: FolderEntry) => `${key}-${modified}.jpg`;
 
-/** Changes with the picture, so that no older one is shown. */
+/** The URL contains the file's date, so that a changed cover is not taken from the image cache. */
 function addressOf(folder: string, name: string, modified: number): string {
   const address = files.pageAddress(files.join(folder, name));
   return `${address}${address.includes("?") ? "&" : "?"}v=${modified}`;
 }
 
-/** Whether the book's file is on this device; until that is known, it counts as there. */
+/** Whether the book's file is on this device. True until the folders have been read. */
 export function isLocal(book: Book, { bookNames } = useLibraryFiles.getState()): boolean {
   return bookNames?.has(bookFileName(book)) ?? true;
 }
@@ -114,10 +114,10 @@ export function useIsLocal(book: Book): boolean {
   return useLibraryFiles((state) => isLocal(book, state));
 }
 
-// Both counters rise when covers or book files may have changed.
+// Both counters increase when covers or book files may have changed.
 useManagerStore.subscribe((state, before) => {
   const isChanged = state.renderFlag !== before.renderFlag || state.renderBookKey !== before.renderBookKey;
   if (isChanged) void fetchLibraryFiles();
 });
-// This module comes with the first row of a list, when the counters have risen already.
+// The module is loaded with the first list row, after the counters have changed for the first time.
 void fetchLibraryFiles();

@@ -1,5 +1,5 @@
-// What screens, sheets and services share while the app runs. Nothing is kept here for good: fetch actions read the
-// settings into the store, and whoever changes a setting calls the matching one.
+// The app-wide store. Nothing is stored here permanently: `fetch…` actions copy the settings into the store, and
+// whoever changes a setting calls the matching one.
 
 import { create } from "zustand";
 import { updateFromStore } from "@/device/system/storeUpdate";
@@ -18,28 +18,29 @@ import { TokenService } from "@/services/tokenService";
 import type { SheetName } from "./sheetName";
 import { decideUpdate, readUpdateFeed, type UpdateRecord } from "./updateDecision";
 
-/** `sort` for books: 1 reading time, 2 name, 3 add time, 4 size, 5 progress; for notes 1 add time. `order`: 1 up, 2 down. */
 export interface SortCode {
+  /** For books: 1 reading time, 2 name, 3 date added, 4 size, 5 progress. For notes: 1 date added. */
   sort: number;
+  /** 1 ascending, 2 descending. */
   order: number;
 }
 
 export interface SheetEntry {
   label: string;
   value: string;
-  /** The label is somebody's own words, and no text key. */
+  /** The label is user data, not a translation key. */
   isOwnName?: boolean;
-  /** A smaller line below the label, as it is shown. */
+  /** A smaller line below the label, already translated. */
   detail?: string;
   [member: string]: unknown;
 }
 
 export interface ListSheetRequest {
   title: string;
-  /** What the choice means, as it is shown. */
+  /** An explanation, already translated. */
   text?: string;
   list: readonly SheetEntry[];
-  /** The opener's tag for this question. */
+  /** Identifies the question in `sheetValueTarget` when the answer arrives. */
   target: string;
   defaultValue: string;
   height: number;
@@ -134,7 +135,7 @@ const initialState = {
   /** Without those in the trash. */
   recentBookList: [] as readonly string[],
   dataSourceList: [] as readonly string[],
-  /** Null while they are not known. */
+  /** Null until they are loaded. */
   loginOptionList: null as readonly AccountLogin[] | null,
   userInfo: null as UserInfo | null,
   bookDownloadProgress: {} as Readonly<Record<string, number>>,
@@ -230,14 +231,14 @@ const actions = {
   fetchUserInfo: async (): Promise<UserInfo> => set("userInfo", await loadUserInfo()) ?? {},
   fetchLoginOptionList: async () => set("loginOptionList", await loadLoginOptions()),
 
-  /** Rejects when the update feed does not answer; nothing has changed then. */
+  /** Rejects without a change if the update feed cannot be reached. */
   async fetchChangeLog(): Promise<void> {
     const isStable = setting("updateChannel") === "stable";
     const feed = readUpdateFeed(await (isStable ? getStableUpdateInfo() : getUpdateInfo()));
-    // Every start would else journal a change, and read the whole journal for it.
+    // Writing it at every start would add a change to the sync journal each time.
     if (setting("latestVersion") !== feed.version)
       ConfigService.setReaderConfig("latestVersion", feed.version);
-    // There the store brings new versions itself.
+    // The store installs new versions itself.
     if (AppConfig.distributionChannel === "play-store") {
       updateFromStore().catch((error) => console.info("In-app update unavailable:", error));
       useManagerStore.setState({ changeLog: null, allowHotUpdate: false });
@@ -255,7 +256,7 @@ const actions = {
 
 export const useManagerStore = create<State & typeof actions>()(() => ({ ...initialState, ...actions }));
 
-// Screens follow the end of a session, whoever ends it.
+// Updates the screens whenever a session ends, for whatever reason.
 registerExitAppCallback(() => {
   const { fetchIsAuthed, fetchDefaultSyncOption, fetchDataSourceList } = useManagerStore.getState();
   useManagerStore.setState({ userInfo: null, loginOptionList: null });
@@ -268,7 +269,7 @@ function readFontScale(): number {
   return setting("systemFontSize") || 1;
 }
 
-/** A damaged sort code gives the default order. */
+/** Invalid sort codes give the default order. */
 export function readSortCode(key: "bookSortCode" | "noteSortCode"): SortCode {
   try {
     const stored: Partial<SortCode> = JSON.parse(setting(key) || "{}") ?? {};

@@ -1,12 +1,13 @@
-// The notes and highlights of all books, in their light form. Whoever adds, changes or deletes one fetches them again.
+// The notes and highlights of all books, without their long fields. Call `fetchNotes` after adding, changing or
+// deleting one.
 
 import { create } from "zustand";
 import { ConfigUtil, type NoteRow } from "@/services/records/configUtil";
 
 interface NoteStore {
-  /** In the table's own order. */
+  /** In the order of the database table. */
   notes: readonly NoteRow[];
-  /** Reads them again. Without `force`, a list of the same keys stays the same list: an edit needs `force`. */
+  /** Reloads the notes. Without `force` the list object is kept if its keys are unchanged, so use it after an edit. */
   fetchNotes: (force?: boolean) => Promise<readonly NoteRow[]>;
 }
 

@@ -1,4 +1,4 @@
-// The translation and speech services that the user added, without their keys.
+// The translation and speech services that the user has added, without their API keys.
 
 import { create } from "zustand";
 import type { PluginRecord } from "@/kit/records/records";
@@ -8,7 +8,7 @@ interface PluginState {
   plugins: readonly PluginRecord[];
   translationPlugins: readonly PluginRecord[];
   ttsPlugins: readonly PluginRecord[];
-  /** Reads the table again. Nobody hears of it when nothing has changed. */
+  /** Reloads the table. The store changes only if the records have. */
   fetchPlugins: () => Promise<PluginRecord[]>;
 }
 

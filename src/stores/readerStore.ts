@@ -17,13 +17,13 @@ import { DatabaseService } from "@/services/records/databaseService";
 /** Holds the reader's web view while it is on the screen. */
 export type WebViewRef = RefObject<WebViewHandle | null> | null;
 
-/** A chapter's texts for reading aloud, whole and cut into sentences. */
+/** A chapter's sentences for read-aloud, as one list and by paragraph. */
 export interface AudioChapter {
   audioText: string[];
   rawAudioText: string[][];
 }
 
-/** A picture of the user's; `name` is that of its file in the folder `background/`. */
+/** A background image of the user's. `name` is its file name in the folder `background/`. */
 export interface CustomBackground {
   id: string;
   name: string;
@@ -187,7 +187,7 @@ const actions = {
     set("customBackgrounds", ConfigService.getAllObjectConfig<CustomBackground>("customBackgrounds")),
   fetchDefaultTranslator: () => set("defaultTranslator", ConfigService.getReaderConfig("defaultTranslator")),
   fetchDefaultDictionary: () => set("defaultDictionary", ConfigService.getReaderConfig("defaultDictionary")),
-  // Spelled like this by its callers.
+  // The misspelt name is kept because others use it.
   fetchCurerntVolume: async () => set("currentVolume", await getMediaVolume()),
 
   async fetchSystemBrightness(): Promise<void> {
@@ -201,13 +201,13 @@ const actions = {
     }
   },
 
-  /** Read-aloud ends by itself after so many seconds. A later call takes the place of an earlier one. */
+  /** Stops read-aloud after so many seconds. Another call replaces a running countdown. */
   startTimer(seconds: number): void {
     stopClock();
     set("timerValue", seconds);
     const start = Date.now();
     stopClock = everySecond(() => {
-      // By the clock: ticks come late while the app is in the background.
+      // Measured by the clock, as timer ticks are delayed in the background.
       const left = seconds - Math.floor((Date.now() - start) / 1_000);
       if (left >= 0) {
         set("timerValue", left);

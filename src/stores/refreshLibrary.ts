@@ -1,14 +1,14 @@
-// For whoever has changed the library: its screens follow.
+// Updates the library's screens. Call these functions after changing the library.
 
 import { useBookStore } from "./bookStore";
 import { useManagerStore } from "./managerStore";
 
-/** Lists and covers are drawn anew: pins, collections, records or files have changed. */
+/** Redraws lists and covers, after changes of pins, collections, records or files. */
 export function redrawLibrary(): void {
   useManagerStore.setState(({ renderFlag }) => ({ renderFlag: renderFlag + 1 }));
 }
 
-/** The same after the library and its shelves have been read again. */
+/** Reloads the library and its shelves, and redraws them. */
 export async function refreshLibrary(force = false): Promise<void> {
   await useBookStore.getState().fetchBooks(force);
   const { fetchShelfList, fetchRecentBookList } = useManagerStore.getState();

@@ -1,4 +1,4 @@
-// Asks the sync runner for a sync.
+// Starts a sync.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
@@ -8,7 +8,7 @@ export function requestSync(): void {
   useManagerStore.setState({ autoRefreshing: true, refreshing: true });
 }
 
-/** What has changed here goes to the other devices, unless the user syncs by hand. */
+/** Syncs after changes, unless automatic sync is off. */
 export function syncChanges(): void {
   const { isAuthed } = useManagerStore.getState();
   if (isOn("disableAutoSync") || !isAuthed || !ConfigService.getItem("defaultSyncOption")) return;

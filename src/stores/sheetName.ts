@@ -1,4 +1,4 @@
-/** The sheets that open by name, through the app store's `currentSheet`. */
+/** The names of sheets for the app store's `currentSheet`. */
 export type SheetName =
   // Anywhere
   | "folderSheet"

@@ -1,16 +1,17 @@
-// Shelves are named lists of books; `sortedShelfList` is their order. Whoever changes one changes what all screens show.
+// Changes the user's shelves, which are named lists of books, and updates the screens. `sortedShelfList` has their
+// order.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "./managerStore";
 
-/** Makes a shelf when there is none of this name, and shows it. */
+/** Creates a shelf if there is none of this name, and selects it. */
 export function createShelf(name: string): void {
   ConfigService.setMapConfig(name, "", "shelfList");
   ConfigService.setListConfig(name, "sortedShelfList");
   showShelf(name);
 }
 
-/** The shelf keeps its books and comes first. False when another one has the name: neither may lose its books. */
+/** Renames a shelf, which then comes first. Returns false if another shelf has the name. */
 export function renameShelf(current: string, name: string): boolean {
   const shelves = ConfigService.getAllMapConfig("shelfList");
   if (name !== current && Object.hasOwn(shelves, name)) return false;
@@ -23,14 +24,14 @@ export function renameShelf(current: string, name: string): boolean {
   return true;
 }
 
-/** The books stay in the library. */
+/** Deletes a shelf. Its books stay in the library. */
 export function deleteShelf(name: string): void {
   ConfigService.deleteMapConfig(name, "shelfList");
   ConfigService.deleteListConfig(name, "sortedShelfList");
   showShelf(ConfigService.getAllListConfig("sortedShelfList")[0] ?? "");
 }
 
-/** Those that are not there yet go to its front, the last one first. */
+/** Adds books to the front of a shelf, the last key first. Books that are already there keep their place. */
 export function putOnShelf(name: string, keys: readonly string[]): void {
   const held = ConfigService.getMapConfig(name, "shelfList");
   const known = new Set(held);

@@ -6,14 +6,14 @@ const upToDate = { isOffered: false, allowHotUpdate: true };
 
 it.each([
   [{ version: "2.5.0", stable_version: "2.5.0" }, {}, { ...offered, updateChannel: "" }],
-  // Who runs the stable version hears nothing of the developers' one.
+  // Users of the stable version are not offered developer versions.
   [{ version: "2.9.0", stable_version: "2.4.8" }, {}, { ...upToDate, updateChannel: "" }],
   [
     { version: "2.9.0", stable_version: "2.4.8" },
     { updateChannel: "dev" },
     { ...offered, updateChannel: "dev" },
   ],
-  // Whose version is newer than the stable one is a tester from then on.
+  // Users of a version newer than the stable one count as testers from then on.
   [{ version: "2.4.8", stable_version: "2.4.7" }, {}, { ...upToDate, updateChannel: "dev" }],
   [{ version: "2.4.9", stable_version: "2.4.7" }, {}, { ...offered, updateChannel: "dev" }],
   [{ version: "2.5.0", stable: "no" }, { skipVersion: "2.5.0" }, { ...upToDate, updateChannel: "" }],

@@ -1,18 +1,18 @@
-// Whether the newest version on the update feed is offered to the user, and whether the running version may take
-// updates of its script.
+// Decides whether the newest version of the update feed is offered, and whether the running version may update its
+// script.
 
 import { compareVersions } from "@/kit/util/formatting";
 
-/** What the update feed says about the newest version. */
+/** The update feed's record of the newest version. */
 export interface UpdateRecord {
   version: string;
   stable_version?: string;
-  /** "yes" for a release, anything else for a developers' version. */
+  /** "yes" for a release, anything else for a developer version. */
   stable?: string;
   [field: string]: unknown;
 }
 
-/** The record in the feed's reply. Throws when there is none. */
+/** Returns the record in the feed's reply. Throws if there is none. */
 export function readUpdateFeed(reply: unknown): UpdateRecord {
   const log: unknown = typeof reply === "object" && reply !== null && "log" in reply ? reply.log : undefined;
   if (typeof log === "object" && log !== null && "version" in log && typeof log.version === "string") {
@@ -23,7 +23,7 @@ export function readUpdateFeed(reply: unknown): UpdateRecord {
 
 interface Choices {
   running: string;
-  /** "stable", "dev", or empty when the user has not chosen. */
+  /** "stable", "dev", or "" if the user has not chosen. */
   updateChannel: string;
   skipVersion: string;
 }
@@ -40,7 +40,7 @@ export function decideUpdate(feed: UpdateRecord, choices: Choices): UpdateDecisi
   if (feed.stable === "no" && skipVersion === feed.version) {
     return { changeLog: null, allowHotUpdate: true, updateChannel: choices.updateChannel };
   }
-  // Who runs a version newer than the stable one is a tester.
+  // Users of a version newer than the stable one are testers.
   const isTester = choices.updateChannel === "" && compareVersions(running, stable) > 0;
   const updateChannel = isTester ? "dev" : choices.updateChannel;
   if (running === stable && updateChannel !== "dev") {

@@ -1,10 +1,10 @@
-// Files that are on their way to the add-book sheet. Whoever would put something else on the screen looks here first.
+// Tracks files that are being prepared for the add-book sheet. Check `isImporting` before opening something else.
 
 import { useManagerStore } from "./managerStore";
 
 let waiting = 0;
 
-/** `prepare` ends with the open sheet. */
+/** `prepare` resolves when the sheet is open. */
 export async function announceImport<T>(prepare: () => Promise<T>): Promise<T> {
   waiting += 1;
   try {
