@@ -19,28 +19,28 @@ import { useReaderStore } from "@/stores/readerStore";
 import type { SheetName } from "@/stores/sheetName";
 import { receiveMessage } from "./messages/receive";
 import { OpeningFailure, WayBack } from "./OpeningFailure";
-import { PageLines } from "./PageLines";
+import { PageBackgroundImage } from "./PageBackgroundImage";
+import { PageHeaderAndFooter } from "./PageHeaderAndFooter";
 import { ReaderControls } from "./panels/ReaderControls";
 import { ReaderStyleOption } from "./panels/style/ReaderStyleOption";
 import type { FloatingButtons } from "./ReaderFloatingButton";
 import { BookmarkMarker, ReaderStatusBar } from "./ReaderMarks";
-import { ReaderPicture } from "./ReaderPicture";
 import { ReaderTheme } from "./ReaderTheme";
 import { ReturnButton } from "./ReturnButton";
 import { TextSelectedMenu } from "./selection/TextSelectedMenu";
 import { pageAddress } from "./session/pageAddress";
-import { noReader, ReadingSession } from "./session/readingSession";
+import { engineUnavailable, ReadingSession } from "./session/readingSession";
 import { useCurrentBook } from "./session/useCurrentBook";
-import { useFreePage } from "./session/useFreePage";
+import { usePageFocus } from "./session/usePageFocus";
 import { useReaderScreen } from "./session/useReaderScreen";
 import { useReadingTime } from "./session/useReadingTime";
 import { AutoReadingSheet } from "./sheets/AutoReadingSheet";
 import { FootnoteSheet } from "./sheets/FootnoteSheet";
 import { ImageViewerSheet } from "./sheets/ImageViewerSheet";
-import { InBookSearchSheet, liftOf } from "./sheets/InBookSearchSheet";
+import { InBookSearchSheet, liftForHit } from "./sheets/InBookSearchSheet";
 import { TurnOverlay } from "./turning/TurnOverlay";
 import { useReaderKeys } from "./turning/useReaderKeys";
-import { useHeld } from "./useHeld";
+import { useDebounced } from "./useDebounced";
 
 export type ReaderSheet = ComponentType<{ session: ReadingSession }>;
 
@@ -77,7 +77,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
   const t = useT();
   const [session] = useState(() => new ReadingSession(book, isAutoReading));
   const isLoaded = useStore(session.screen, (state) => state.isLoaded);
-  const isSeen = useStore(session.screen, (state) => state.isSeen);
+  const isPageVisible = useStore(session.screen, (state) => state.isPageVisible);
   const failure = useStore(session.screen, (state) => state.failure);
   // Draws the screen again with the current settings whenever the book is opened anew.
   useStore(session.screen, (state) => state.openings);
@@ -86,19 +86,19 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
   const { drawnTurn } = session.reading;
   const hit = useStore(session.screen, (state) => state.hit);
   const window = useWindowDimensions();
-  const lift = hit ? liftOf(hit, window.height) : 0;
+  const lift = hit ? liftForHit(hit, window.height) : 0;
   useReaderScreen(session);
   useReaderKeys(session);
-  useFreePage(isSeen ? () => session.webView.current?.requestFocus() : undefined);
+  usePageFocus(isPageVisible ? () => session.webView.current?.requestFocus() : undefined);
   useReadingTime(book.key);
 
   return (
     <View style={styles.screen}>
       <ReaderStatusBar />
       {/* In a browser each screen has an opaque background, which hides the background image at the app's root. */}
-      <ReaderPicture />
+      <PageBackgroundImage />
       <View style={[styles.page, { transform: [{ translateY: -lift }] }]}>
-        <PageLines session={session} />
+        <PageHeaderAndFooter session={session} />
         {serverUrl !== "" && (
           <View style={styles.page}>
             <WebView
@@ -107,7 +107,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
               title={book.name}
               onLoadStart={() => session.startPage()}
               onLoadEnd={() => void fetchScript(session.webView, serverUrl)}
-              onError={() => session.fail(noReader)}
+              onError={() => session.fail(engineUnavailable)}
               onMessage={(text) => void receiveMessage(text, session)}
               onKey={passKeyOn}
             />
@@ -115,7 +115,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
         )}
         {isLoaded && drawnTurn && <TurnOverlay session={session} kind={drawnTurn} uri={uri} />}
       </View>
-      {!isSeen && !failure && (
+      {!isPageVisible && !failure && (
         <View style={styles.cover}>
           <CircleAnimation title={t("Book loading, please wait...")} isReaderSheet />
           <WayBack />
@@ -151,9 +151,9 @@ function usePageAddress(session: ReadingSession, serverUrl: string): string {
   const window = useWindowDimensions();
   useManagerStore((state) => state.isEinkMode);
   const mobileMargin = useReaderStore((state) => state.mobileMargin);
-  const width = useHeld(window.width - insets.left - insets.right, 300);
+  const width = useDebounced(window.width - insets.left - insets.right, 300);
   session.themeColor = String(useTheme().colors.background);
-  session.isWide = useHeld(window.width > window.height, 300);
+  session.isWide = useDebounced(window.width > window.height, 300);
 
   // Behind another screen the page has no size for the layout, so it is reloaded when the reader is back in front.
   const wanted = pageAddress(serverUrl, { margin: mobileMargin, width, mode: session.reading.mode }, book);

@@ -20,7 +20,7 @@ import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { textColorOn } from "./ReaderTheme";
-import { darker, faded, hexOf, isDarkColor } from "./readerColors";
+import { darker, hexOf, isDarkColor, withOpacity } from "./readerColors";
 import { leaveReader } from "./session/leaveReader";
 import { toggleBookmark } from "./toggleBookmark";
 
@@ -115,7 +115,9 @@ function useButtonColors(theme: keyof typeof themes): { background: ColorValue; 
   if (!page) return { background: themes[theme][isDark ? "darkCard" : "card"], icon: colors.text };
   const icon = textColorOn(page, text);
   // On a dark page a darker button would be invisible.
-  const background = isDarkColor(page) ? blendWithBackground(faded(icon, 0.2), hexOf(page)) : darker(page);
+  const background = isDarkColor(page)
+    ? blendWithBackground(withOpacity(icon, 0.2), hexOf(page))
+    : darker(page);
   return { background, icon };
 }
 

@@ -5,33 +5,34 @@ import { useTheme } from "expo-router/react-navigation";
 import { type ReactNode, useMemo } from "react";
 import { AppDarkTheme, AppLightTheme } from "@/components/base/themes";
 import { useReaderStore } from "@/stores/readerStore";
-import { darker, faded, inkOn, isDarkColor } from "./readerColors";
+import { darker, isDarkColor, readableTextColor, withOpacity } from "./readerColors";
 
-/** The text colour on a page with a background colour of its own. */
-export const textColorOn = (page: string, ink: string) =>
-  inkOn(page, ink) || String((isDarkColor(page) ? AppDarkTheme : AppLightTheme).colors.text);
+/** The user's text colour or, if it cannot be read on this background, that of the light or dark theme. */
+export const textColorOn = (background: string, textColor: string) =>
+  readableTextColor(background, textColor) ||
+  String((isDarkColor(background) ? AppDarkTheme : AppLightTheme).colors.text);
 
 export function ReaderTheme({ children }: { children: ReactNode }) {
   const app = useTheme();
-  const ink = useReaderStore((state) => state.textColor);
-  const page = useReaderStore((state) => state.backgroundColor);
+  const textColor = useReaderStore((state) => state.textColor);
+  const background = useReaderStore((state) => state.backgroundColor);
   const theme = useMemo(() => {
-    if (!page) {
-      const text = inkOn(String(app.colors.card), ink) || app.colors.text;
+    if (!background) {
+      const text = readableTextColor(String(app.colors.card), textColor) || app.colors.text;
       return { ...app, colors: { ...app.colors, text } };
     }
-    const isDark = isDarkColor(page);
-    const text = textColorOn(page, ink);
+    const isDark = isDarkColor(background);
+    const text = textColorOn(background, textColor);
     const colors = {
       text,
       primary: text,
-      card: page,
-      background: darker(page, isDark ? 0.25 : 0.05),
-      border: faded(text, 0.1),
-      // On a dark page a darker colour would be invisible.
-      notification: isDark ? faded(text, 0.3) : darker(page),
+      card: background,
+      background: darker(background, isDark ? 0.25 : 0.05),
+      border: withOpacity(text, 0.1),
+      // On a dark background a darker colour would be invisible.
+      notification: isDark ? withOpacity(text, 0.3) : darker(background),
     };
     return { ...app, colors };
-  }, [app, ink, page]);
+  }, [app, textColor, background]);
   return <ThemeProvider value={theme}>{children}</ThemeProvider>;
 }

@@ -17,7 +17,7 @@ export function darker(color: string, by = 0.1): string {
   return `rgba(${red},${green},${blue},${alpha})`;
 }
 
-export function faded(color: string, opacity: number): string {
+export function withOpacity(color: string, opacity: number): string {
   const { channels } = readColor(color);
   return channels ? `rgba(${channels.join()},${opacity})` : color;
 }
@@ -39,10 +39,12 @@ export function isDarkPage(settings: ConfigStore = ConfigService): boolean {
   return skin === "night" || (skin === "system" && isOn("isOSNight", settings));
 }
 
-export const isReadable = (ink: string, paper: string) => getContrastRatio(hexOf(ink), hexOf(paper)) > 2;
+export const isReadable = (textColor: string, background: string) =>
+  getContrastRatio(hexOf(textColor), hexOf(background)) > 2;
 
 /**
  * The chosen text colour, or "" if it cannot be read on this background: a page without a colour of its own changes its
  * background with the app's theme.
  */
-export const inkOn = (paper: string, ink: string) => (ink && isReadable(ink, paper) ? ink : "");
+export const readableTextColor = (background: string, textColor: string) =>
+  textColor && isReadable(textColor, background) ? textColor : "";

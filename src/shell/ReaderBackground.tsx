@@ -3,7 +3,7 @@
 import { usePathname } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import type { ColorValue } from "react-native";
-import { ReaderPicture } from "@/reader/ReaderPicture";
+import { PageBackgroundImage } from "@/reader/PageBackgroundImage";
 import { useReaderStore } from "@/stores/readerStore";
 
 const readerPaths = ["/reader", "/pdf-reader", "/comic-reader"];
@@ -21,5 +21,5 @@ export function useScreenBackground(): ColorValue {
 
 /** Also covers the safe area insets, which the screens leave free. */
 export function ReaderBackground() {
-  return usePathname() === "/reader" ? <ReaderPicture /> : null;
+  return usePathname() === "/reader" ? <PageBackgroundImage /> : null;
 }

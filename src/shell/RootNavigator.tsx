@@ -19,16 +19,16 @@ import { ReaderBackground, useScreenBackground } from "./ReaderBackground";
 import { SheetHost } from "./SheetHost";
 import { notePress, ToastHost } from "./ToastHost";
 import { useAppState } from "./useAppState";
-import { useFirstSteps } from "./useFirstSteps";
-import { useSession } from "./useSession";
+import { useSignedInTasks } from "./useSignedInTasks";
+import { useStartTasks } from "./useStartTasks";
 import { useSyncSchedule } from "./useSyncSchedule";
 
 const reader = { autoHideHomeIndicator: true };
 
 export function RootNavigator() {
-  useFirstSteps();
+  useStartTasks();
   useSyncSchedule();
-  useSession();
+  useSignedInTasks();
   useAppState();
   usePreloadedReader();
   useLoginVisit();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { byKey, byName, byNumber, byReadingTime, withoutOthers } from "./bookOrder";
+import { byKey, byName, byNumber, byReadingTime, filterEntries } from "./bookOrder";
 
 test("books come by the time they were opened, and what is no book does not come", () => {
   const order = (isDescending: boolean) =>
@@ -36,7 +36,7 @@ test("the trash and a filter take entries out; a collection stays for the sake o
   ];
   const keys = ["1", "2", "C", "3", "D", "4"];
 
-  expect(withoutOthers(keys, ["2", "D"], collections)).toEqual(["1", "C", "3", "4"]);
-  expect(withoutOthers(keys, [], collections, ["3", "1"])).toEqual(["1", "C", "3"]);
+  expect(filterEntries(keys, ["2", "D"], collections)).toEqual(["1", "C", "3", "4"]);
+  expect(filterEntries(keys, [], collections, ["3", "1"])).toEqual(["1", "C", "3"]);
   expect(byKey(["20", "10", "15"], true)).toEqual(["20", "15", "10"]);
 });

@@ -52,7 +52,7 @@ export function byKey(keys: readonly string[], isDescending: boolean): string[] 
 }
 
 /** Removes the books in the trash. With a filter, keeps only its keys and the collections that contain one of them. */
-export function withoutOthers(
+export function filterEntries(
   keys: readonly string[],
   deletedBooks: readonly string[],
   collections: readonly CollectionMembers[],

@@ -5,7 +5,7 @@ import { collectionUtil } from "@/kit/library/collectionUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { BookUtil } from "@/services/library/bookUtil";
 import { DatabaseService } from "@/services/records/databaseService";
-import { byKey, byName, byNumber, byReadingTime, withoutOthers } from "./bookOrder";
+import { byKey, byName, byNumber, byReadingTime, filterEntries } from "./bookOrder";
 import { readSortCode } from "./managerStore";
 import { readingProgress } from "./readingProgress";
 
@@ -19,7 +19,7 @@ export async function getSortedBookKeys(filterKeys?: readonly string[]): Promise
   const collections = collectionUtil.getCollectionList();
   const ordered = await orderedKeys(collections.map(({ key }) => key));
   const deletedBooks = ConfigService.getAllListConfig("deletedBooks");
-  return withoutOthers(ordered, deletedBooks, collections, filterKeys).map((key) => ({ key }));
+  return filterEntries(ordered, deletedBooks, collections, filterKeys).map((key) => ({ key }));
 }
 
 async function orderedKeys(collectionKeys: readonly string[]): Promise<string[]> {

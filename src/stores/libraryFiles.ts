@@ -68,7 +68,7 @@ const asked = new Set<string>();
 const inTurn = turns();
 
 /** Creates a thumbnail for a cover, if it needs one. It is used after the next call of `fetchLibraryFiles`. */
-export function shrinkCover(key: string): void {
+export function ensureThumbnail(key: string): void {
   const { covers, thumbnails } = useLibraryFiles.getState();
   const cover = covers.get(key);
   const name = cover && thumbnailName(key, cover);

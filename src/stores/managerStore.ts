@@ -80,16 +80,23 @@ export type AppState = "active" | "inactive" | "background" | "unknown" | "exten
 const defaultSortCode: SortCode = { sort: 1, order: 2 };
 
 const initialState = {
+  /** The book of the open reader or details sheet. It keeps its value when they close. */
   currentBook: new Book("", "", "", "", "", "", "", "", 0, 0, "", ""),
+  /** The files in the add-book sheet. */
   addBookConfigs: null as readonly AddBookConfig[] | null,
+  /** A counter, and no key: when it changes, book items reload their cover and progress. */
   renderBookKey: 0,
+  /** A counter, too: when it changes, the library's lists reload covers and files. */
   renderFlag: 0,
   unreadNotificationCount: 0,
   currentSheet: "" as SheetName | "",
+  /** The address of the local server, not of the account server. */
   serverUrl: "",
   serverInstance: null as { stop: () => Promise<void> } | null,
   appState: "active" as AppState,
+  /** What the sheet for selecting books is opened for. */
   selectBookMode: "shelf" as SelectBookMode,
+  /** The answer from a list sheet, and the `target` of the question that it belongs to. */
   sheetValue: null as SheetEntry | null,
   sheetValueTarget: "",
   sheetInputConfig: null as InputSheetRequest | null,
@@ -106,39 +113,52 @@ const initialState = {
   hiddenFloatingButtonList: [] as readonly string[],
   sortedMenuList: [] as readonly string[],
   hiddenMenuList: [] as readonly string[],
+  /** The app has started the current sync by itself. */
   autoRefreshing: false,
+  /** A sync was requested or is running. Setting it starts one. */
   refreshing: false,
   browserUrl: "",
+  /** The accent colour. Light and dark mode are `appSkin`. */
   theme: "default",
   isDarkMode: false,
   isEinkMode: false,
   customFonts: {} as StoredObject<CustomFont>,
+  /** The app's script may be updated without a new version from the store. */
   allowHotUpdate: false,
   fontList: [] as readonly string[],
+  /** The app's text scale, 1 being normal. */
   systemFontSize: readFontScale(),
+  /** It has been decided whether the app syncs at its start. */
   finishSyncCheck: false,
+  /** Books on a shelf are left out of the home tab. */
   isHideShelfBook: false,
+  /** Signed in to the account server. */
   isAuthed: false,
+  /** The drive that the app syncs with; "" if none is bound. */
   defaultSyncOption: "",
   bookSortCode: defaultSortCode,
   noteSortCode: defaultSortCode,
   bookDisplayMode: setting("bookDisplayMode"),
   noteDisplayMode: "card",
+  /** The font of the app's own texts, not of books. */
   systemFont: setting("systemFont"),
   currentShelfName: "",
   shelfList: {} as StoredObject<readonly string[]>,
   sortedShelfList: [] as readonly string[],
   txtParserList: [] as readonly string[],
   kindleDeviceList: [] as readonly string[],
+  /** The new version that is offered. */
   changeLog: null as UpdateRecord | null,
   appSkin: "system",
   /** Without those in the trash. */
   recentBookList: [] as readonly string[],
+  /** The drives that are bound. */
   dataSourceList: [] as readonly string[],
   /** Null until they are loaded. */
   loginOptionList: null as readonly AccountLogin[] | null,
   userInfo: null as UserInfo | null,
   bookDownloadProgress: {} as Readonly<Record<string, number>>,
+  /** For the sheet that asks which of the account's devices to remove when there are too many. */
   deviceRemovalConfig: null as { devices: readonly AccountDevice[]; onConfirm?: () => void } | null,
 };
 

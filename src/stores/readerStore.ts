@@ -41,7 +41,9 @@ const mirrors = {
   textColorList: () => list("textColorList"),
   backgroundColorList: () => list("backgroundColorList"),
   fontFamily: () => setting("fontFamily"),
+  /** The font for Chinese, Japanese and Korean text. */
   subFontFamily: () => setting("subFontFamily"),
+  /** The page margin, on all devices. */
   mobileMargin: () => Math.trunc(setting("mobileMargin")),
   footerMargin: () => Math.trunc(setting("footerMargin")),
   speechLanguage: () => setting("speechLanguage") || getLocales()[0]?.languageTag || "zh-CN",

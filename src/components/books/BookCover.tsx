@@ -6,7 +6,7 @@ import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import { Picture } from "@/device/pictures/picture";
 import type { Book } from "@/kit/records/records";
-import { shrinkCover, useCover, useIsLocal } from "@/stores/libraryFiles";
+import { ensureThumbnail, useCover, useIsLocal } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../base/Text";
 import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";
@@ -43,7 +43,7 @@ function CoverPicture({ book, isSmall }: { book: Book; isSmall?: boolean }) {
   const { colors } = useTheme();
   const cover = useCover(book.key);
   useEffect(() => {
-    if (cover) shrinkCover(book.key);
+    if (cover) ensureThumbnail(book.key);
   }, [book.key, cover]);
   if (cover) {
     const size = isSmall ? { width: 55, height: 75 } : { width: COVER_WIDTH, height: COVER_HEIGHT };

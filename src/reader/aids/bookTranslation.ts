@@ -13,9 +13,9 @@ const CHECK_PAUSE = 1_000;
 
 export class BookTranslation {
   /** The user has confirmed the target language although the book seems to be in it already. */
-  isTargetMeant = false;
+  isTargetConfirmed = false;
   /** The sheet that asks for another target language is open. */
-  isTargetAsked = false;
+  isAskingForTarget = false;
   #checkedAt = 0;
   #hasFailed = false;
   #memo: { key: string; cache: Cache } | null = null;
@@ -27,7 +27,7 @@ export class BookTranslation {
    * already. A request during a quick run of page turns is delayed, not dropped, because the last page is the one that
    * is read.
    */
-  planCheck(now = Date.now()): number | null {
+  requestDelay(now = Date.now()): number | null {
     if (this.#checkedAt > now) return null;
     this.#checkedAt = Math.max(now, this.#checkedAt + CHECK_PAUSE);
     return this.#checkedAt - now;
@@ -46,7 +46,7 @@ export class BookTranslation {
       const reply =
         missing.length > 0 ? await getBatchTrans(missing, "Automatic", target, this.#hasFailed) : undefined;
       if (missing.length > 0) this.#hasFailed = !reply?.data;
-      if (!this.isTargetMeant && isSameLanguage(reply?.data?.language, target)) return null;
+      if (!this.isTargetConfirmed && isSameLanguage(reply?.data?.language, target)) return null;
       const arrived = new Map(missing.map((text, at) => [text, reply?.data?.texts[at]]));
       for (const [text, result] of arrived) {
         if (result && !isRateLimitedResult(result)) known.set(text, result);

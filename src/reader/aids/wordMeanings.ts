@@ -23,7 +23,7 @@ export interface Learner {
 }
 
 export class WordMeanings {
-  isUnsupportedTold = false;
+  isUnsupportedReported = false;
   #hasFailed = false;
   #memo: { key: string; findings: Findings } | null = null;
   readonly #inTurn = turns();

@@ -4,7 +4,7 @@
 import type { ConfigStore } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
 import { isOn, setting } from "@/kit/settings/setting";
-import { inkOn, isDarkPage, night, white } from "../readerColors";
+import { isDarkPage, night, readableTextColor, white } from "../readerColors";
 
 type TranslationMode = "both" | "target" | "";
 
@@ -231,8 +231,9 @@ function fontWeight(names: string): number | undefined {
 
 function color(settings: ConfigStore): string {
   const isDark = isDarkPage(settings);
-  const paper = setting("backgroundColor", settings) || (isDark ? night : white);
-  const value = keyword(inkOn(paper, setting("textColor", settings))) || (isDark ? "white" : "");
+  const background = setting("backgroundColor", settings) || (isDark ? night : white);
+  const value =
+    keyword(readableTextColor(background, setting("textColor", settings))) || (isDark ? "white" : "");
   const isForced = isDark || isOn("isOverwriteText", settings);
   return value && `color: ${value}${isForced ? " !important" : ""}`;
 }

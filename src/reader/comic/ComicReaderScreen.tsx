@@ -18,9 +18,9 @@ import { useReaderStore } from "@/stores/readerStore";
 import { ImagePager } from "../ImagePager";
 import { PagedScreen } from "../paged/PagedScreen";
 import { ThemeMenu } from "../panels/theme/ThemeMenu";
-import { faded } from "../readerColors";
+import { withOpacity } from "../readerColors";
+import { toggleControls } from "../session/controls";
 import { leaveReader } from "../session/leaveReader";
-import { toggleBars } from "../session/menu";
 import { useCurrentBook } from "../session/useCurrentBook";
 import { ComicPicture } from "./ComicPicture";
 import type { ComicPage } from "./comicFile";
@@ -88,10 +88,10 @@ function Pages({ reading }: { reading: ComicReading }) {
         initialIndex={index}
         renderPage={(at, onAspect) => <ComicPicture file={file} index={at} onAspect={onAspect} />}
         onIndexChange={(at) => reading.handleImageIndexChange(at)}
-        onTap={toggleBars}
+        onTap={toggleControls}
       />
       {areBarsHidden ? (
-        <Text style={[styles.badge, { backgroundColor: faded(String(colors.card), 0.75) }]}>
+        <Text style={[styles.badge, { backgroundColor: withOpacity(String(colors.card), 0.75) }]}>
           {`${index + 1} / ${file.pages.length}`}
         </Text>
       ) : (

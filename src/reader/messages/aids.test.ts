@@ -94,7 +94,7 @@ it("asks for another language for a book that is in this one, and takes this one
 
 it("checks once a second, and does not forget the last page", () => {
   const translation = new BookTranslation();
-  expect([5_000, 5_400, 5_800, 7_100].map((now) => translation.planCheck(now))).toEqual([0, 600, null, 0]);
+  expect([5_000, 5_400, 5_800, 7_100].map((now) => translation.requestDelay(now))).toEqual([0, 600, null, 0]);
 });
 
 it("has hard words explained at the level of the text's language, but no Korean ones", async () => {

@@ -37,10 +37,10 @@ export const aidMessages: MessageHandlers = {
     // The target language was changed meanwhile, and the page has asked again.
     if (target !== getFullTranslationTarget()) return;
     WebViewUtil.handleBatchTransResult(webView, texts, results ?? texts.map(() => null));
-    if (results || translation.isTargetAsked || session.isClosed) return;
-    translation.isTargetAsked = true;
+    if (results || translation.isAskingForTarget || session.isClosed) return;
+    translation.isAskingForTarget = true;
     await askForOtherTarget(session, target);
-    translation.isTargetAsked = false;
+    translation.isAskingForTarget = false;
   },
 
   "nearby-texts": async ({ nearby }, session) => {
@@ -51,8 +51,8 @@ export const aidMessages: MessageHandlers = {
     if (language === "ko") {
       const unsupported =
         "Unsupported language for word definition, currently only Chinese, Japanese and English are supported";
-      if (!meanings.isUnsupportedTold) toast.error(i18n.t(unsupported), { id: "wordDefinitions" });
-      meanings.isUnsupportedTold = true;
+      if (!meanings.isUnsupportedReported) toast.error(i18n.t(unsupported), { id: "wordDefinitions" });
+      meanings.isUnsupportedReported = true;
       return;
     }
     const learner = { level: levels[language](), language, to: setting("lang") };
@@ -80,7 +80,7 @@ function askForTexts(session: ReadingSession): void {
   const isTranslated = isListed("fullTranslationBooks", session) && setting("fullTranslationMode") !== "no";
   const isExplained = isListed("wordDefinitionBooks", session) && !isRawPDF;
   if (!(isTranslated || isExplained) || !mayAsk()) return;
-  const delay = translation.planCheck();
+  const delay = translation.requestDelay();
   const check = () => {
     if (isTranslated) WebViewUtil.getBatchTransTexts(webView);
     if (isExplained) WebViewUtil.nearbyTexts(webView);
@@ -102,7 +102,7 @@ async function askForOtherTarget({ book, webView, translation }: ReadingSession,
     target: "translationTarget",
     height: 600,
   });
-  translation.isTargetMeant = answer !== null;
+  translation.isTargetConfirmed = answer !== null;
   if (answer) return sheet.onPick(answer.value);
   ConfigService.deleteListConfig(book.key, "fullTranslationBooks");
   WebViewUtil.render(webView);

@@ -14,12 +14,12 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { FontUtil } from "../bridge/fontUtil";
 import { type TtsLocation, WebViewUtil } from "../bridge/webViewUtil";
-import { dropListeningPlace } from "../session/jump";
+import { forgetListeningPlace } from "../session/jump";
 import { getOpenOptions, isConverted } from "../session/openOptions";
-import { slowFormats } from "../session/pageAddress";
+import { separatelyLoadedFormats } from "../session/pageAddress";
 import { getTapZones } from "../session/readingMode";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
-import { findMovedBookmarks, hasNoLastingPlace, savedLocation, updatePosition } from "./position";
+import { findMovedBookmarks, hasNoStablePosition, savedLocation, updatePosition } from "./position";
 
 const startPosition: LocationLike = {
   text: "",
@@ -75,7 +75,7 @@ export const openingMessages: MessageHandlers = {
     else WebViewUtil.goToPosition(webView, position);
     if (isPaginated) WebViewUtil.addPageAnimation(webView, pageColor(session));
     else WebViewUtil.addTouchEvent(webView, getTapZones());
-    if (jumpPosition) dropListeningPlace(book.key);
+    if (jumpPosition) forgetListeningPlace(book.key);
     setJumpPosition(null);
     screen.setState({ isLoaded: true, failure: null });
     useReaderStore.getState().setWebviewRef(webView);
@@ -111,7 +111,7 @@ export const openingMessages: MessageHandlers = {
 
 async function openWhenReady(session: ReadingSession): Promise<void> {
   const { book, webView, isScriptLoaded, isPdfReady } = session;
-  if (!isScriptLoaded || (slowFormats.includes(book.format) && !isPdfReady)) return;
+  if (!isScriptLoaded || (separatelyLoadedFormats.includes(book.format) && !isPdfReady)) return;
   session.isScriptLoaded = false;
   const isLatest = session.beginOpening();
   const reader = useReaderStore.getState();
@@ -179,7 +179,7 @@ async function showNotes({ book, webView, isPaginated, reading }: ReadingSession
   for (const index of chapters) {
     WebViewUtil.renderHighlighters(
       webView,
-      shown.filter((note) => note.chapterIndex === index || (!isPaginated && hasNoLastingPlace(note))),
+      shown.filter((note) => note.chapterIndex === index || (!isPaginated && hasNoStablePosition(note))),
     );
   }
 }

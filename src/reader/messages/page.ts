@@ -9,14 +9,14 @@ import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
-import { areBarsShown, hideMenu, toggleMenu } from "../session/menu";
+import { areControlsShown, hideControls, toggleMenu } from "../session/controls";
 import type { MessageHandlers } from "../session/readingSession";
 import { turnPage } from "../turning/turnPage";
 import { savedLocation } from "./position";
 
 export const pageMessages: MessageHandlers = {
-  left: (_, session) => (areBarsShown() ? hideMenu() : turnPage(session, -1, "tap")),
-  right: (_, session) => (areBarsShown() ? hideMenu() : turnPage(session, 1, "tap")),
+  left: (_, session) => (areControlsShown() ? hideControls() : turnPage(session, -1, "tap")),
+  right: (_, session) => (areControlsShown() ? hideControls() : turnPage(session, 1, "tap")),
   center: (_, session) => toggleMenu(session),
 
   drag: (drag, { drawnTurn }) => drawnTurn?.drag(drag),

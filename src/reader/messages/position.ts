@@ -104,12 +104,12 @@ const bookmarksOf = ({ key }: Book) =>
 export function findMovedBookmarks(session: ReadingSession): void {
   const { book, webView } = session;
   session.movedBookmarks = {};
-  const places = bookmarksOf(book).filter(hasNoLastingPlace);
+  const places = bookmarksOf(book).filter(hasNoStablePosition);
   if (!places.length) return;
   WebViewUtil.findMovedBookmarks(webView, Object.fromEntries(places.map(({ key, cfi }) => [key, cfi])));
 }
 
-export const hasNoLastingPlace = ({ cfi }: { cfi: string }) => readLocation(cfi).cfi === "";
+export const hasNoStablePosition = ({ cfi }: { cfi: string }) => readLocation(cfi).cfi === "";
 
 const isWithin = ({ range }: ShownPage, offset = Number.NaN) =>
   !!range && offset >= range.start && offset < range.end;

@@ -1,8 +1,8 @@
 // Dispatches the messages of the reader's web view to their handlers.
 
 import {
+  engineUnavailable,
   type MessageHandlers,
-  noReader,
   type ReaderMessage,
   type ReadingSession,
 } from "../session/readingSession";
@@ -27,7 +27,7 @@ export async function receiveMessage(text: string, session: ReadingSession): Pro
   if (!message || session.isClosed) return;
   // A message without an event reports a failed script. Before the first book is open, that was the engine's own.
   const isStarting = session.stage === "loading" && !session.screen.getState().isLoaded;
-  if (!message.event && isStarting) session.fail(noReader);
+  if (!message.event && isStarting) session.fail(engineUnavailable);
   if (!isKnown(message)) return;
   try {
     // Both tables can have a handler for the same event.

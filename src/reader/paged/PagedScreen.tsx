@@ -11,11 +11,11 @@ import { ReaderControls } from "../panels/ReaderControls";
 import type { SettingsPage } from "../panels/ReaderMenuSheet";
 import { BookmarkMarker, ReaderStatusBar } from "../ReaderMarks";
 import { ReaderTheme } from "../ReaderTheme";
-import { toggleBars } from "../session/menu";
-import { useFreePage } from "../session/useFreePage";
-import { useShownReader } from "../session/useReaderScreen";
+import { toggleControls } from "../session/controls";
+import { usePageFocus } from "../session/usePageFocus";
+import { useReaderLifecycle } from "../session/useReaderScreen";
 import { useReadingTime } from "../session/useReadingTime";
-import { closeOrLeave, usePageKeys } from "../turning/useReaderKeys";
+import { hideControlsOrLeave, usePageKeys } from "../turning/useReaderKeys";
 import { showPageBookmark } from "./pagePlace";
 
 interface PagedScreenProps {
@@ -48,9 +48,9 @@ export function PagedScreen({
   const { colors } = useTheme();
   const page = useReaderStore((state) => state.backgroundColor);
   const reader = useMemo(() => ({ route }), [route]);
-  useShownReader(book, reader, () => showPageBookmark(book.key));
+  useReaderLifecycle(book, reader, () => showPageBookmark(book.key));
   const toggleMenu = () => {
-    toggleBars();
+    toggleControls();
     return true;
   };
   usePageKeys({
@@ -58,10 +58,10 @@ export function PagedScreen({
     goToEnd,
     enlarge,
     toggleMenu,
-    escape: closeOrLeave,
+    escape: hideControlsOrLeave,
     isRightToLeft: () => isRightToLeft,
   });
-  useFreePage(takeFocus);
+  usePageFocus(takeFocus);
   useReadingTime(book.key);
   const themeColor = route === "/pdf-reader" ? colors.card : colors.background;
   return (

@@ -8,7 +8,7 @@ import { PickerSheet } from "@/components/sheets/PickerSheet";
 import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
-import { hideMenu } from "../session/menu";
+import { hideControls } from "../session/controls";
 import { actionBarHeight, ReaderActionConfig } from "./bars/actionBar";
 import { ReaderChapterCollapsedList } from "./contents/ReaderChapterCollapsedList";
 import { ReaderChapterList } from "./contents/ReaderChapterList";
@@ -37,7 +37,7 @@ export function ReaderMenuSheet({ Settings }: { Settings: SettingsPage }) {
     <>
       {/* Its own provider keeps this sheet below the action bar. Those of the root provider cover the whole screen. */}
       <BottomSheetModalProvider>
-        <AppSheet title={t(title)} height={550} onLeave={hideMenu} onDismiss={hideMenu}>
+        <AppSheet title={t(title)} height={550} onLeave={hideControls} onDismiss={hideControls}>
           <View key={page} style={styles.page}>
             {page === "content" && <Contents />}
             {page === "note" && <ReaderNoteList />}

@@ -17,7 +17,7 @@ import { OpeningFailure, WayBack } from "../OpeningFailure";
 import { PagedScreen } from "../paged/PagedScreen";
 import { followJumps, pageChapter, recordPage, startPage } from "../paged/pagePlace";
 import { type ChapterRow, flattenChapters } from "../panels/contents/chapters";
-import { toggleBars } from "../session/menu";
+import { toggleControls } from "../session/controls";
 import { useCurrentBook } from "../session/useCurrentBook";
 import { PDFReaderStyleOption } from "./PDFReaderStyleOption";
 
@@ -94,7 +94,7 @@ function OpenPdf({ book }: { book: Book }) {
           settings={settings}
           onLoaded={showContents}
           onPageChanged={record}
-          onSingleTap={toggleBars}
+          onSingleTap={toggleControls}
           onLinkPressed={() => console.info("A link of the PDF was pressed")}
           onError={fail}
         />

@@ -9,7 +9,7 @@ import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { TitledSlider } from "../panels/style/SliderRow";
-import { hideMenu } from "../session/menu";
+import { hideControls } from "../session/controls";
 import { getCropFromConfig, hasCropValues, noCrop, saveCrop } from "./pdfCrop";
 
 export function PdfCropSection({ bookKey }: { bookKey: string }) {
@@ -41,7 +41,7 @@ export function PdfCropSection({ bookKey }: { bookKey: string }) {
               value={crop[mode]}
               unit="%"
               {...{ minValue, maxValue, step }}
-              onCommit={(value) => apply({ ...crop, [mode]: value }) && hideMenu()}
+              onCommit={(value) => apply({ ...crop, [mode]: value }) && hideControls()}
             />
           </TitledSlider>
         ))}

@@ -20,7 +20,7 @@ import { copyText } from "@/services/passText";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { ReaderTheme } from "../ReaderTheme";
-import { faded } from "../readerColors";
+import { withOpacity } from "../readerColors";
 import { addNote, deleteNote, updateNote } from "./notes";
 
 const height = 450;
@@ -112,7 +112,7 @@ function Editor({ note, field }: { note: Note | null; field: Ref<TextInput> }) {
         ref={field}
         multiline
         placeholder={t("Enter your thoughts")}
-        placeholderTextColor={faded(String(colors.text), 0.5)}
+        placeholderTextColor={withOpacity(String(colors.text), 0.5)}
         autoCapitalize="sentences"
         defaultValue={note?.notes}
         onChangeText={setText}

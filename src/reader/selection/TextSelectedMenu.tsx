@@ -63,7 +63,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
 
   const { isPaginated, reading } = session;
   const { left, top, isAbove } = menuPlace(menuPosition, { window, mode: reading.mode, isPaginated, margin });
-  const ink = isEinkMode ? "#000000" : "#ffffff";
+  const textColor = isEinkMode ? "#000000" : "#ffffff";
   const keys = enabledItems(readMenuLayout(sorted, hidden)).slice(0, mostMenuItems);
   return (
     <View
@@ -87,18 +87,18 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
               style={styles.slot}
             >
               {item.iconType === "material" ? (
-                <MaterialIcons name={item.icon} size={24} color={ink} />
+                <MaterialIcons name={item.icon} size={24} color={textColor} />
               ) : (
-                <Feather name={item.icon} size={23} color={ink} />
+                <Feather name={item.icon} size={23} color={textColor} />
               )}
-              <Text numberOfLines={1} largest={11} style={[styles.label, { color: ink }]}>
+              <Text numberOfLines={1} largest={11} style={[styles.label, { color: textColor }]}>
                 {t(item.name)}
               </Text>
             </Touchable>
           ))}
       </View>
       {picked && (
-        <HighlightPicker value={picked} onValueChange={pick} textColor={ink} style={styles.picker} />
+        <HighlightPicker value={picked} onValueChange={pick} textColor={textColor} style={styles.picker} />
       )}
     </View>
   );

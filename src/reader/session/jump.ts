@@ -6,7 +6,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { savedLocation } from "../messages/position";
-import { hideMenu } from "./menu";
+import { hideControls } from "./controls";
 
 export function jumpToChapter({ index, href, label }: ChapterItem): void {
   const { webviewRef, setCurrentChapterDocIndex } = useReaderStore.getState();
@@ -16,7 +16,7 @@ export function jumpToChapter({ index, href, label }: ChapterItem): void {
   }
   // The comic and PDF readers follow this field.
   setCurrentChapterDocIndex(index);
-  hideMenu();
+  hideControls();
 }
 
 export function jumpToLocation(location: LocationLike): void {
@@ -28,7 +28,7 @@ export function jumpToLocation(location: LocationLike): void {
     beginJump();
     WebViewUtil.goToPosition(webviewRef, location);
   }
-  hideMenu();
+  hideControls();
 }
 
 /** The engine reports its new position itself. The other readers follow `currentChapterDocIndex`. */
@@ -41,13 +41,13 @@ export function goToPercentage(value: number): void {
 /** `from` is the place to return to, by default the current page. */
 export function beginJump(from?: LocationLike | null): void {
   const { key } = useManagerStore.getState().currentBook;
-  dropListeningPlace(key);
+  forgetListeningPlace(key);
   const returnPosition = from ?? savedLocation(key) ?? {};
   useReaderStore.setState({ returnPosition, isShowReturnButton: true, isJumping: true });
 }
 
 /** Forgets the place that read-aloud reached in the background: going there would undo the jump. */
-export function dropListeningPlace(bookKey: string): void {
+export function forgetListeningPlace(bookKey: string): void {
   if (ConfigService.getObjectConfig(bookKey, "ttsLocation", null)) {
     ConfigService.deleteObjectConfig(bookKey, "ttsLocation");
   }

@@ -5,7 +5,7 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 
 /** Formats whose libraries load separately: the page reports when they are ready. */
-export const slowFormats = ["PDF", "CBR", "CB7"];
+export const separatelyLoadedFormats = ["PDF", "CBR", "CB7"];
 
 interface Page {
   margin: number;
@@ -16,7 +16,7 @@ interface Page {
 /** Without a book: the page that most formats use. */
 export function pageAddress(serverUrl: string, { margin, width, mode }: Page, book?: Book): string {
   const query = `mobileMargin=${margin}&width=${width}&readerMode=${mode}`;
-  if (!book || !slowFormats.includes(book.format)) return `${serverUrl}/nodep.html?${query}`;
+  if (!book || !separatelyLoadedFormats.includes(book.format)) return `${serverUrl}/nodep.html?${query}`;
   const isConverted = ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
   return `${serverUrl}/withdep.html?${query}&isConvertPDF=${isConverted ? "yes" : "no"}`;
 }

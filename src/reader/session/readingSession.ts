@@ -21,7 +21,7 @@ import { getReadingMode, type ReadingMode } from "./readingMode";
 const PATIENCE = 60_000;
 
 /** Shown when the engine's page or script cannot be loaded. */
-export const noReader = "The reader could not be started";
+export const engineUnavailable = "The reader could not be started";
 
 export type ReaderMessage = EngineMessage | ReplyMessage;
 
@@ -43,7 +43,7 @@ interface ScreenState {
   /** The book is open in the engine, and panels can send commands. */
   isLoaded: boolean;
   /** A page of the book is visible. Stays true while the book is opened anew in the same web page. */
-  isSeen: boolean;
+  isPageVisible: boolean;
   /** How often the book was opened: each time the engine and the screen read the settings again. */
   openings: number;
   /** Why the book could not be opened, as a translation key. */
@@ -76,7 +76,7 @@ export class ReadingSession {
   readonly webView: RefObject<WebViewHandle | null> = createRef();
   readonly screen = createStore<ScreenState>(() => ({
     isLoaded: false,
-    isSeen: false,
+    isPageVisible: false,
     openings: 0,
     failure: null,
     progress: { currentPage: 0, totalPage: 0 },
@@ -157,7 +157,7 @@ export class ReadingSession {
   /** A page is visible, possibly after the timeout. */
   show(): void {
     this.stage = "shown";
-    this.screen.setState({ isSeen: true, failure: null });
+    this.screen.setState({ isPageVisible: true, failure: null });
     const act = this.#waiting;
     this.#waiting = null;
     act?.();
@@ -179,7 +179,7 @@ export class ReadingSession {
   startPage(): void {
     this.#clearTimers();
     this.beginOpening();
-    this.screen.setState({ isSeen: false });
+    this.screen.setState({ isPageVisible: false });
     this.isScriptLoaded = false;
     this.isPdfReady = false;
     // Copies the file while the page loads.

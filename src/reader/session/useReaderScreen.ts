@@ -12,13 +12,13 @@ import { useManagerStore } from "@/stores/managerStore";
 import { syncChanges } from "@/stores/requestSync";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { findMovedBookmarks, showBookmark } from "../messages/position";
-import { enterBook, leaveBook } from "./bookVisit";
+import { setUpReader, tearDownReader } from "./readerSetup";
 import type { ReadingSession } from "./readingSession";
 
 export function useReaderScreen(session: ReadingSession): void {
   const navigation = useNavigation();
   const reader = useMemo(() => engineReader(session), [session]);
-  useShownReader(session.book, reader, () => {
+  useReaderLifecycle(session.book, reader, () => {
     showBookmark(session);
     if (session.page && !session.isPaginated) findMovedBookmarks(session);
   });
@@ -53,14 +53,14 @@ function engineReader({ book, webView, isPaginated }: ReadingSession): CurrentRe
 }
 
 /** The lifecycle that all three readers share. */
-export function useShownReader(book: Book, reader: CurrentReader, onBookmarks: () => void): void {
+export function useReaderLifecycle(book: Book, reader: CurrentReader, onBookmarks: () => void): void {
   const navigation = useNavigation();
   const markPage = useEffectEvent(onBookmarks);
   const { key } = book;
   useEffect(() => {
     const keepAwake = wakeLock(key);
     keepAwake(isOn("isDisableLock"));
-    enterBook(key, reader, () => markPage());
+    setUpReader(key, reader, () => markPage());
     let isReplaced = false;
     const stops = [
       navigation.addListener("beforeRemove", ({ data }) => {
@@ -80,7 +80,7 @@ export function useShownReader(book: Book, reader: CurrentReader, onBookmarks: (
     return () => {
       for (const stop of stops) stop();
       keepAwake(false);
-      leaveBook(reader);
+      tearDownReader(reader);
       if (!isReplaced) syncChanges();
     };
   }, [key, reader, navigation]);

@@ -11,7 +11,7 @@ import { setting } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
-import { reopenReader } from "../session/menu";
+import { reopenReader } from "../session/controls";
 import type { ReadingSession } from "../session/readingSession";
 
 export function AutoReadingSheet({ session }: { session: ReadingSession }) {

@@ -15,7 +15,7 @@ import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { readLocation, savedLocation } from "../messages/position";
-import { faded } from "../readerColors";
+import { withOpacity } from "../readerColors";
 import { beginJump } from "../session/jump";
 import type { ReadingSession } from "../session/readingSession";
 import { ReaderSheetFrame } from "./ReaderSheetFrame";
@@ -26,7 +26,7 @@ const height = 480;
 const gap = 20;
 
 /** How far the page has to move up so that the sheet does not cover the hit. */
-export function liftOf({ top, bottom }: { top: number; bottom: number }, window: number): number {
+export function liftForHit({ top, bottom }: { top: number; bottom: number }, window: number): number {
   return Math.max(0, Math.min(bottom + gap - (window - height), top - gap));
 }
 
@@ -67,7 +67,7 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
       <SearchField
         ref={field}
         placeholder={t("Search in book")}
-        placeholderTextColor={faded(String(colors.text), 0.5)}
+        placeholderTextColor={withOpacity(String(colors.text), 0.5)}
         onChangeText={(typed) => {
           text.current = typed;
         }}

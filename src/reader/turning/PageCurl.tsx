@@ -11,7 +11,7 @@ import { clamp } from "./turnStyles";
  * The geometry of a page curled by 0 (flat) to 180 degrees (turned over): the width of its flat part, and the edges of
  * the flap.
  */
-export function leafAt(degrees: number, width: number) {
+export function curlGeometry(degrees: number, width: number) {
   "worklet";
   const edge = width * (1 - degrees / 120);
   return {
@@ -31,18 +31,18 @@ interface PageCurlProps {
 export function PageCurl({ degrees, width, color }: PageCurlProps) {
   const edgeShadow = 0.02 * width;
   const flap = useAnimatedStyle(() => ({
-    transform: [{ translateX: leafAt(degrees.value, width).edge }, { scaleX: degrees.value / 180 }],
+    transform: [{ translateX: curlGeometry(degrees.value, width).edge }, { scaleX: degrees.value / 180 }],
   }));
   const onFlap = useAnimatedStyle(() => ({
     opacity: interpolate(degrees.value, [0, 130, 180], [1, 0.5, 0]),
   }));
   const beyondFold = useAnimatedStyle(() => ({
     opacity: interpolate(degrees.value, [0, 15, 90, 165, 180], [0, 0.6, 0.6, 0, 0]),
-    transform: [{ translateX: leafAt(degrees.value, width).fold }],
+    transform: [{ translateX: curlGeometry(degrees.value, width).fold }],
   }));
   const beforeEdge = useAnimatedStyle(() => ({
     opacity: interpolate(degrees.value, [0, 30, 55, 180], [0, 0, 1, 0]),
-    transform: [{ translateX: leafAt(degrees.value, width).edge - edgeShadow }],
+    transform: [{ translateX: curlGeometry(degrees.value, width).edge - edgeShadow }],
   }));
   return (
     <View style={StyleSheet.absoluteFill}>

@@ -14,12 +14,12 @@ import Animated, {
 import { scheduleOnRN } from "react-native-worklets";
 import { StillPicture, type StillPictureHandle } from "@/device/pages/stillPicture";
 import { useReaderStore } from "@/stores/readerStore";
-import { PageLines } from "../PageLines";
-import { ReaderPicture } from "../ReaderPicture";
+import { PageBackgroundImage } from "../PageBackgroundImage";
+import { PageHeaderAndFooter } from "../PageHeaderAndFooter";
 import type { ReadingSession } from "../session/readingSession";
 import { DrawnTurn, type TurnLayer } from "./drawnTurn";
-import { leafAt, PageCurl } from "./PageCurl";
-import { turnBeneath } from "./turnPage";
+import { curlGeometry, PageCurl } from "./PageCurl";
+import { turnUnderSnapshot } from "./turnPage";
 import { clamp, turnStyles } from "./turnStyles";
 
 interface TurnOverlayProps {
@@ -39,7 +39,7 @@ const nextFrame = () => new Promise<void>((resolve) => requestAnimationFrame(() 
 
 export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
   const { colors } = useTheme();
-  const paper = useReaderStore((state) => state.backgroundColor) || colors.background;
+  const background = useReaderStore((state) => state.backgroundColor) || colors.background;
   const picture = useRef<StillPictureHandle>(null);
   const [width, setWidth] = useState(0);
   const laidOut = useRef(width);
@@ -70,7 +70,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
         share.value = 0;
       },
     };
-    const book = { isRightToLeft: () => session.isRightToLeft, turn: turnBeneath.bind(null, session) };
+    const book = { isRightToLeft: () => session.isRightToLeft, turn: turnUnderSnapshot.bind(null, session) };
     const drawn = new DrawnTurn(turnStyles[kind], layer, book);
     session.drawnTurn = drawn;
     drawn.prepare(600);
@@ -87,7 +87,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
   const shift = useDerivedValue(() => {
     const { step, mirror } = turn.value;
     if (kind === "overlay") return -step * mirror * clamp(share.value, 0, 1) * width;
-    return mirror * (leafAt(degrees.value, width).flat - (step > 0 ? width : 0));
+    return mirror * (curlGeometry(degrees.value, width).flat - (step > 0 ? width : 0));
   });
   const shown = useAnimatedStyle(() => ({ opacity: turn.value.isShown ? 1 : 0 }));
   const frame = useAnimatedStyle(() => ({ transform: [{ translateX: shift.value }] }));
@@ -105,15 +105,15 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
       style={[styles.layer, shown]}
     >
       <Animated.View style={[styles.layer, kind === "overlay" && styles.shadow, frame]}>
-        <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: paper }, content]}>
-          <ReaderPicture />
-          <PageLines session={session} />
+        <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: background }, content]}>
+          <PageBackgroundImage />
+          <PageHeaderAndFooter session={session} />
           <StillPicture ref={picture} uri={uri} />
         </Animated.View>
       </Animated.View>
       {kind === "mimical" && (
         <Animated.View style={[StyleSheet.absoluteFill, mirrored]}>
-          <PageCurl degrees={degrees} width={width} color={paper} />
+          <PageCurl degrees={degrees} width={width} color={background} />
         </Animated.View>
       )}
     </Animated.View>

@@ -23,7 +23,7 @@ export function turnPage(session: ReadingSession, step: Step, by: "tap" | "key")
 /**
  * Turns the page beneath the snapshot. Resolves when the engine has finished, with false if the page is still the same.
  */
-export async function turnBeneath(session: ReadingSession, step: Step): Promise<boolean> {
+export async function turnUnderSnapshot(session: ReadingSession, step: Step): Promise<boolean> {
   const pageOf = ({ page }: ReadingSession) =>
     `${page?.location.chapterDocIndex} ${page?.range?.start} ${page?.number}`;
   const before = pageOf(session);

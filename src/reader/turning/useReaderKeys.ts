@@ -10,10 +10,10 @@ import { isOn, setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { closeSelection } from "../selection/notes";
+import { hideControls, openSearch, toggleMenu } from "../session/controls";
 import { leaveReader } from "../session/leaveReader";
-import { hideMenu, openSearch, toggleMenu } from "../session/menu";
 import type { ReadingSession } from "../session/readingSession";
-import { reprieve } from "../session/useFreePage";
+import { extraPressTime } from "../session/usePageFocus";
 import type { Step } from "./drawnTurn";
 import { turnPage } from "./turnPage";
 
@@ -46,7 +46,7 @@ export function useReaderKeys(session: ReadingSession): void {
     escape: () => {
       if (useReaderStore.getState().isShowSelectionMenu) closeSelection();
       else if (useManagerStore.getState().currentSheet === "autoReadingSheet") toggleMenu(session);
-      else closeOrLeave();
+      else hideControlsOrLeave();
       return true;
     },
     isRightToLeft: () => session.isRightToLeft,
@@ -130,10 +130,10 @@ let closedAt = Number.NEGATIVE_INFINITY;
  * Hides the controls or, if they are hidden, leaves the book. A press right after hiding them is ignored: it was one
  * too many. An open sheet handles the key before it gets here.
  */
-export function closeOrLeave(): boolean {
+export function hideControlsOrLeave(): boolean {
   if (!useReaderStore.getState().isHideFloatingButton) {
     closedAt = performance.now();
-    hideMenu();
-  } else if (performance.now() - closedAt > reprieve) leaveReader();
+    hideControls();
+  } else if (performance.now() - closedAt > extraPressTime) leaveReader();
   return true;
 }

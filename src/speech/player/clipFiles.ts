@@ -28,7 +28,8 @@ export class ClipFiles {
 
   /** Returns null if the server's voices cannot be used now; the user has been told why. */
   async make(node: SpeechNode, isFirst: boolean, signal?: AbortSignal): Promise<string | null> {
-    if (node.speechEngine === SYSTEM_ENGINE) return (await speech.synthesizeSpeech(orderOf(node))).filePath;
+    if (node.speechEngine === SYSTEM_ENGINE)
+      return (await speech.synthesizeSpeech(toSpeechOrder(node))).filePath;
     try {
       return await (node.speechEngine === OFFICIAL_ENGINE
         ? this.#ofServer(node, isFirst, signal)
@@ -47,8 +48,8 @@ export class ClipFiles {
   }
 
   async #ofServer(node: SpeechNode, isFirst: boolean, signal?: AbortSignal): Promise<string | null> {
-    if (!mayUseServer()) return null;
-    const { text, language, voiceId, rate, pitch } = orderOf(node);
+    if (!ensureServerAllowed()) return null;
+    const { text, language, voiceId, rate, pitch } = toSpeechOrder(node);
     const own = pitch === 1 ? "" : `-${pitch}`;
     const key = getTTSAudioKey(text, rate, { voiceIdentifier: `official-ai-${language}-${voiceId}${own}` });
     return this.#kept(key, async () => {
@@ -60,7 +61,7 @@ export class ClipFiles {
   }
 
   async #ofPlugin(node: SpeechNode, signal?: AbortSignal): Promise<string | null> {
-    const { text, voiceId, rate, language } = orderOf(node);
+    const { text, voiceId, rate, language } = toSpeechOrder(node);
     const engine = node.speechEngine;
     const plugin = getVoicePlugin(engine);
     const named = customVoices(usePluginStore.getState().ttsPlugins).filter(
@@ -102,7 +103,7 @@ async function scanTTSCache(): Promise<Map<string, string>> {
   );
 }
 
-export function orderOf({ speechText, speechVoice, speechPitch = 1 }: SpeechNode): SpeechOrder {
+export function toSpeechOrder({ speechText, speechVoice, speechPitch = 1 }: SpeechNode): SpeechOrder {
   const { speechLanguage, speechSpeed } = useReaderStore.getState();
   return {
     text: speechText,
@@ -121,7 +122,7 @@ export function isRefusal(error: unknown): boolean {
 }
 
 /** While AI features are switched off, opens the sheet that asks for permission. */
-export function mayUseServer(): boolean {
+export function ensureServerAllowed(): boolean {
   if (isOn("isDisableAI")) useManagerStore.getState().setCurrentSheet("allowThirdSheet");
   return !isOn("isDisableAI");
 }

@@ -107,12 +107,12 @@ export class ClipList {
   }
 
   /** Marks a clip whose file cannot be played. */
-  spoil(index: number, error: unknown): void {
+  markUnplayable(index: number, error: unknown): void {
     this.#clips.set(index, this.#isOfDevice(index) ? { kind: "direct" } : { kind: "failed", error });
   }
 
   /** Retries all failed sentences at once. */
-  forgive(): void {
+  retryFailed(): void {
     for (const [index, { kind }] of this.#clips) if (kind === "failed") this.#clips.delete(index);
     this.#tries.clear();
     this.#failures = 0;
@@ -194,7 +194,7 @@ export class ClipList {
     const areLast = isGrave && this.#missing().every((other) => (this.#tries.get(other) ?? 0) >= MOST_TRIES);
     const isAnswering = this.#failures === 0 || (this.hasAnswered && areLast);
     if (this.#isOfDevice(index) || (tries >= MOST_TRIES && isAnswering)) {
-      this.spoil(index, error);
+      this.markUnplayable(index, error);
       this.listener.onClip();
     } else if (!this.#endPause) {
       // Parallel requests fail for the same reason, so they count once.

@@ -12,8 +12,8 @@ it("gives the device many sentences while another app is in front, and each is s
     },
     stop() {},
   };
-  const orderOf = (text: string) => ({ text, voiceId: "", language: "", rate: 1, pitch: 1 });
-  const voice = new DirectVoice(device, orderOf, () => isInFront);
+  const toSpeechOrder = (text: string) => ({ text, voiceId: "", language: "", rate: 1, pitch: 1 });
+  const voice = new DirectVoice(device, toSpeechOrder, () => isInFront);
   const book = ["a", "b", "c", "d", "e"];
   const heard: string[] = [];
   const readFrom = (index: number): void => {

@@ -18,7 +18,7 @@ export class DirectVoice<Sentence> {
 
   constructor(
     private readonly speech: Speech,
-    private readonly orderOf: (sentence: Sentence) => SpeechOrder,
+    private readonly toSpeechOrder: (sentence: Sentence) => SpeechOrder,
     private readonly isInFront: () => boolean,
   ) {}
 
@@ -27,7 +27,7 @@ export class DirectVoice<Sentence> {
     this.#onEnd = onEnd;
     if (this.#given.length > 0 && this.#given[0] === sentences[0]) return;
     this.#given = sentences.slice(0, this.isInFront() ? 1 : MOST_AT_ONCE);
-    this.speech.speak(this.#given.map(this.orderOf), (error) => {
+    this.speech.speak(this.#given.map(this.toSpeechOrder), (error) => {
       this.#given = this.#given.slice(1);
       this.#onEnd(error);
     });

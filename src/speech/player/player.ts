@@ -106,7 +106,7 @@ export class Player {
     this.isUntouched = false;
     this.#failures = 0;
     this.#trouble = undefined;
-    this.#clips?.forgive();
+    this.#clips?.retryFailed();
     this.#follow();
     this.#proceed();
     if (!this.#chapter) this.ports.book.ask(this.#awaited);
@@ -135,7 +135,7 @@ export class Player {
     this.#silence();
     this.#index = index;
     this.#failures = 0;
-    this.#clips.forgive();
+    this.#clips.retryFailed();
     const position = this.#queued.indexOf(index);
     if (position >= 0) this.ports.queue.skipTo(position);
     else this.#clearQueue();
@@ -178,7 +178,7 @@ export class Player {
   }
 
   /** The book was opened anew, which has removed the highlight of the sentence. */
-  openedAnew(): void {
+  bookReopened(): void {
     if (!this.isUntouched && this.sentence) this.ports.book.mark(this.sentence);
   }
 
@@ -202,7 +202,7 @@ export class Player {
   clipFailed(error: unknown): void {
     if (this.#queued.length === 0) return;
     this.#clearQueue();
-    this.#clips?.spoil(this.#index, error);
+    this.#clips?.markUnplayable(this.#index, error);
     this.#proceed();
   }
 

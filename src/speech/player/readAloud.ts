@@ -21,7 +21,7 @@ import { hasRoles } from "../voices/roles";
 import { noDeviceVoices } from "../voices/voiceLists";
 import { askForVoice, dropVoiceQuestion } from "../voices/voiceQuestion";
 import { BookFollower } from "./bookFollower";
-import { ClipFiles, isRefusal, orderOf } from "./clipFiles";
+import { ClipFiles, isRefusal, toSpeechOrder } from "./clipFiles";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "./clipList";
 import { DirectVoice } from "./directVoice";
 import { Player, type PlayerPorts, type PlayerView } from "./player";
@@ -86,7 +86,7 @@ export class ReadAloud {
       session.screen.subscribe((now) => {
         if (session.stage !== "shown" || now.openings === openings) return;
         openings = now.openings;
-        player.openedAnew();
+        player.bookReopened();
       }),
       useReaderStore.subscribe((state, before) => this.#readerChanged(state, before)),
       useManagerStore.subscribe(({ appState, currentSheet }, before) => {
@@ -288,7 +288,7 @@ export class ReadAloud {
         clear: audioPlayer.clear,
         release: audioPlayer.release,
       },
-      voice: new DirectVoice(speech, orderOf, () => useManagerStore.getState().appState === "active"),
+      voice: new DirectVoice(speech, toSpeechOrder, () => useManagerStore.getState().appState === "active"),
       show: (view) => this.#show(view),
       giveUp: (error) => toast.error(describeFailure(error), { id: "speechFailed", duration: 8_000 }),
     };

@@ -26,7 +26,7 @@ import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { mayUseServer } from "../player/clipFiles";
+import { ensureServerAllowed } from "../player/clipFiles";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
 import { usePreview } from "./usePreview";
 import {
@@ -187,7 +187,7 @@ function Voices({ voices }: { voices: readonly Voice[] }) {
 }
 
 function choose({ identifier, language, engine }: Voice): void {
-  if (engine === OFFICIAL_ENGINE && !mayUseServer()) return;
+  if (engine === OFFICIAL_ENGINE && !ensureServerAllowed()) return;
   ConfigService.setReaderConfig("speechVoice", identifier);
   ConfigService.setReaderConfig("speechLanguage", language || "en-US");
   ConfigService.setReaderConfig("speechEngine", engine);

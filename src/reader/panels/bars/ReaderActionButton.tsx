@@ -7,7 +7,7 @@ import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
-import { toggleMenuPage } from "../../session/menu";
+import { toggleMenuPage } from "../../session/controls";
 import { ReaderActionConfig } from "./actionBar";
 
 export function ReaderActionButton({ hasEngine }: { hasEngine: boolean }) {

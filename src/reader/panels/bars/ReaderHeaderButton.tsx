@@ -15,8 +15,8 @@ import type { CurrentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { openOverReader, openSearch } from "../../session/controls";
 import { leaveReader } from "../../session/leaveReader";
-import { openOverReader, openSearch } from "../../session/menu";
 import { useEntrance } from "./actionBar";
 import { readingModeItems } from "./readingModeMenu";
 

@@ -8,7 +8,7 @@ import { i18n } from "@/locales/i18n";
 import type { CurrentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
-import { hideMenu, reopenReader } from "../../session/menu";
+import { hideControls, reopenReader } from "../../session/controls";
 
 interface ReadingModeItem {
   title: string;
@@ -33,7 +33,7 @@ export function readingModeItems({ book, route, isAutoReading }: Reading): Readi
     isTicked,
     press() {
       if (isTicked || !isOn("isDisableAI")) return set(!isTicked);
-      hideMenu();
+      hideControls();
       useManagerStore.getState().setCurrentSheet("allowThirdSheet");
     },
   });

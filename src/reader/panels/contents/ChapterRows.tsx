@@ -13,7 +13,7 @@ import { Touchable } from "@/components/base/Touchable";
 import { useAccent } from "@/components/base/themes";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
-import { faded } from "../../readerColors";
+import { withOpacity } from "../../readerColors";
 import { jumpToChapter } from "../../session/jump";
 import { findCurrent } from "./chapters";
 
@@ -52,7 +52,7 @@ export function ChapterRows({ rows, size, marked, rowsAbove, depth = 0, onOpen }
       {size > 20 && (
         <SearchField
           placeholder={t("Search from table of contents")}
-          placeholderTextColor={faded(String(colors.text), 0.5)}
+          placeholderTextColor={withOpacity(String(colors.text), 0.5)}
           value={text}
           onChangeText={setText}
           onSearch={() => setSifted(true)}

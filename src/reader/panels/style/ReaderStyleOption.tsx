@@ -12,7 +12,7 @@ import type { Book } from "@/kit/records/records";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { openOverReader } from "../../session/menu";
+import { openOverReader } from "../../session/controls";
 import type { SettingsPageProps } from "../ReaderMenuSheet";
 import { SliderRow } from "./SliderRow";
 import { firstRows, hasOwnStyle, type StyleRow, styleGroups } from "./styleRows";

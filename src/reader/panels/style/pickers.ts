@@ -12,7 +12,7 @@ import { currentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { openOverReader } from "../../session/menu";
+import { openOverReader } from "../../session/controls";
 import type { Picker } from "../ReaderMenuSheet";
 
 export interface PickerRow {

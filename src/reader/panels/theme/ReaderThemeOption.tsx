@@ -11,7 +11,7 @@ import { useLanguage } from "@/locales/useLanguage";
 import { AppConfig } from "@/services/appConfig";
 import { useReaderStore } from "@/stores/readerStore";
 import { hexOf } from "../../readerColors";
-import { openOverReader } from "../../session/menu";
+import { openOverReader } from "../../session/controls";
 import { SliderRow, sliderOf } from "../style/SliderRow";
 import { chooseTheme } from "./pageColors";
 import { ThemeMenu } from "./ThemeMenu";

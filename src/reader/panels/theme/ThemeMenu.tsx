@@ -8,15 +8,16 @@ import { BackgroundColorConfig, FontColorConfig } from "@/components/options/opt
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { hexOf } from "../../readerColors";
-import { openOverReader } from "../../session/menu";
-import { type ColorMode, chooseColor } from "./pageColors";
+import { openOverReader } from "../../session/controls";
+import { type ColorSetting, chooseColor } from "./pageColors";
 
 const menus = {
   textColor: { title: "Text color", builtIn: FontColorConfig },
   backgroundColor: { title: "Background color", builtIn: BackgroundColorConfig },
 };
 
-export function ThemeMenu({ mode }: { mode: ColorMode }) {
+/** `mode` is the setting that it edits. */
+export function ThemeMenu({ mode }: { mode: ColorSetting }) {
   const t = useT();
   const { title, builtIn } = menus[mode];
   const own = useReaderStore((state) => state[`${mode}List`]);

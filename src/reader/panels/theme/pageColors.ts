@@ -7,36 +7,41 @@ import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../../bridge/webViewUtil";
-import { black, inkOn, isDarkColor, isReadable, night, white } from "../../readerColors";
-import { reopenReader } from "../../session/menu";
+import { black, isDarkColor, isReadable, night, readableTextColor, white } from "../../readerColors";
+import { reopenReader } from "../../session/controls";
 
-export type ColorMode = "textColor" | "backgroundColor";
-type Colors = Record<ColorMode, string>;
+export type ColorSetting = "textColor" | "backgroundColor";
+type Colors = Record<ColorSetting, string>;
 
 /** Replaces the other colour if the text would be unreadable with the chosen one. */
-export function withContrast({ textColor, backgroundColor }: Colors, mode: ColorMode, color: string): Colors {
+export function withContrast(
+  { textColor, backgroundColor }: Colors,
+  mode: ColorSetting,
+  color: string,
+): Colors {
   if (!color) return { textColor, backgroundColor, [mode]: color };
   if (mode === "textColor") {
-    const isKept = isReadable(color, paperOf(backgroundColor));
+    const isKept = isReadable(color, effectiveBackground(backgroundColor));
     return {
       textColor: color,
       backgroundColor: isKept ? backgroundColor : isDarkColor(color) ? white : night,
     };
   }
   return {
-    textColor: inkOn(color, textColor) || (isDarkColor(color) ? white : black),
+    textColor: readableTextColor(color, textColor) || (isDarkColor(color) ? white : black),
     backgroundColor: color,
   };
 }
 
 /** A page without a background colour of its own follows the app's theme. */
-const paperOf = (color: string) => color || (useManagerStore.getState().isDarkMode ? night : white);
+const effectiveBackground = (color: string) =>
+  color || (useManagerStore.getState().isDarkMode ? night : white);
 
 /** "" goes back to the default. */
-export function chooseColor(mode: ColorMode, color: string): void {
-  const isNewPaper = mode === "backgroundColor" && color !== "";
-  if (isNewPaper) setPicture("");
-  showColors(withContrast(useReaderStore.getState(), mode, color), isNewPaper);
+export function chooseColor(mode: ColorSetting, color: string): void {
+  const isNewBackground = mode === "backgroundColor" && color !== "";
+  if (isNewBackground) setPicture("");
+  showColors(withContrast(useReaderStore.getState(), mode, color), isNewBackground);
 }
 
 export function chooseTheme(theme: PresetTheme): void {
@@ -73,4 +78,4 @@ function showColors({ textColor, backgroundColor }: Colors, repaintsPdf: boolean
   else if (backgroundColor) WebViewUtil.addPageAnimation(webviewRef, backgroundColor);
 }
 
-const isNight = (color: string) => isDarkColor(paperOf(color));
+const isNight = (color: string) => isDarkColor(effectiveBackground(color));

@@ -10,6 +10,7 @@ import type { ReadingSession } from "./readingSession";
 const MENU = "readerActionSheet";
 const SCROLLING = "autoReadingSheet";
 
+/** Shows or hides the controls. While auto scrolling, it stops or resumes and shows or hides the sheet for that. */
 export function toggleMenu({ isAutoReading, webView }: ReadingSession): void {
   if (isAutoReading) {
     const { currentSheet, setCurrentSheet } = useManagerStore.getState();
@@ -17,15 +18,15 @@ export function toggleMenu({ isAutoReading, webView }: ReadingSession): void {
     setCurrentSheet(currentSheet === SCROLLING ? "" : SCROLLING);
     WebViewUtil.autoScroll(webView, runs);
     WebViewUtil.autoScrollPDF(webView, runs);
-  } else toggleBars();
+  } else toggleControls();
 }
 
-export const areBarsShown = () => useManagerStore.getState().currentSheet === MENU;
+export const areControlsShown = () => useManagerStore.getState().currentSheet === MENU;
 
-export function toggleBars(): void {
+export function toggleControls(): void {
   const { setCurrentSheet } = useManagerStore.getState();
-  const isShown = areBarsShown() || useReaderStore.getState().menuPosition !== null;
-  if (isShown) hideMenu();
+  const isShown = areControlsShown() || useReaderStore.getState().menuPosition !== null;
+  if (isShown) hideControls();
   else {
     setCurrentSheet(MENU);
     useReaderStore.setState({ actionMode: "", isHideFloatingButton: false });
@@ -33,13 +34,13 @@ export function toggleBars(): void {
   useReaderStore.getState().setMenuPosition(null);
 }
 
-export function hideMenu(): void {
+export function hideControls(): void {
   useManagerStore.getState().setCurrentSheet("");
   useReaderStore.setState({ actionMode: "", isHideFloatingButton: true });
 }
 
 export function openSearch(): void {
-  hideMenu();
+  hideControls();
   useManagerStore.getState().setCurrentSheet("inBookSearchSheet");
 }
 
@@ -52,12 +53,12 @@ export function toggleMenuPage(page: string): void {
 
 /** Opens a screen over the reader, which stays mounted. */
 export function openOverReader(path: string, parameters?: Record<string, string>): void {
-  hideMenu();
+  hideControls();
   navigation.push(path, parameters);
 }
 
 /** Replaces the reader screen by a new one, or by that of another reader. */
 export function reopenReader(route = currentReader()?.route, parameters?: Record<string, string>): void {
-  hideMenu();
+  hideControls();
   if (route) navigation.replace(route, parameters);
 }

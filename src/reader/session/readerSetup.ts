@@ -12,7 +12,7 @@ import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
 
 /** `onBookmarks` is called once the bookmarks are read, unless the book has been left by then. */
-export function enterBook(bookKey: string, reader: CurrentReader, onBookmarks: () => void): void {
+export function setUpReader(bookKey: string, reader: CurrentReader, onBookmarks: () => void): void {
   setCurrentReader(reader);
   // The previous reader has just cleared it if this one replaces it.
   ConfigService.currentBookKey = bookKey;
@@ -39,7 +39,7 @@ export function enterBook(bookKey: string, reader: CurrentReader, onBookmarks: (
   void handleNavBar();
 }
 
-export function leaveBook(reader: CurrentReader): void {
+export function tearDownReader(reader: CurrentReader): void {
   // Another reader may have replaced this one.
   if (currentReader() !== reader) return;
   setCurrentReader(null);

@@ -11,7 +11,7 @@ import { UpdateService } from "@/services/app/updateService";
 import { AppConfig } from "@/services/appConfig";
 import { useManagerStore } from "@/stores/managerStore";
 
-export function useSession(): void {
+export function useSignedInTasks(): void {
   const isAuthed = useManagerStore((state) => state.isAuthed);
   useEffect(() => {
     if (!isAuthed) return;

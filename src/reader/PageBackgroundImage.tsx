@@ -4,7 +4,7 @@ import { Image, StyleSheet } from "react-native";
 import { pictureOf } from "@/components/customise/backgrounds/backgrounds";
 import { useReaderStore } from "@/stores/readerStore";
 
-export function ReaderPicture() {
+export function PageBackgroundImage() {
   const name = useReaderStore((state) => state.backgroundImage);
   const source = name ? pictureOf(name) : undefined;
   return source ? <Image source={source} resizeMode="cover" style={StyleSheet.absoluteFill} alt="" /> : null;

@@ -8,10 +8,10 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 
 /** For so many milliseconds after something was closed, another press does not leave the book. */
-export const reprieve = 700;
+export const extraPressTime = 700;
 
 /** `takeFocus` is undefined until the page is loaded, and in readers that need no focus to receive keys. */
-export function useFreePage(takeFocus?: () => void): void {
+export function usePageFocus(takeFocus?: () => void): void {
   const isFocused = useIsFocused();
   const hasSheet = useManagerStore((state) => state.currentSheet !== "");
   const hasControls = useReaderStore((state) => !state.isHideFloatingButton || state.isShowSelectionMenu);
@@ -30,7 +30,7 @@ export function useFreePage(takeFocus?: () => void): void {
     wasCovered.current = isFocused && !isFree;
     if (!hasClosed) return;
     const stop = listenToBackButton(() => {});
-    const timer = setTimeout(stop, reprieve);
+    const timer = setTimeout(stop, extraPressTime);
     return () => {
       clearTimeout(timer);
       stop();

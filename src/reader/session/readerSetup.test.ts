@@ -8,7 +8,7 @@ import { useReaderStore } from "@/stores/readerStore";
 import { receiveMessage } from "../messages/receive";
 import { addNote } from "../selection/notes";
 import { toggleBookmark } from "../toggleBookmark";
-import { enterBook, leaveBook } from "./bookVisit";
+import { setUpReader, tearDownReader } from "./readerSetup";
 import { ReadingSession } from "./readingSession";
 
 const first = { route: "/reader" } as const;
@@ -27,27 +27,27 @@ const changedSince = (before: Map<string, unknown>) =>
 
 it("leaves nothing of a book to the next one", () => {
   const before = new Map(fields());
-  enterBook("7", first, () => {});
+  setUpReader("7", first, () => {});
   for (const [field] of before) useReaderStore.setState({ [field]: "of the first book" });
-  leaveBook(first);
-  enterBook("8", second, () => {});
+  tearDownReader(first);
+  setUpReader("8", second, () => {});
   expect(changedSince(before).sort()).toEqual(lasting.split(" "));
 });
 
 it("opens at a note's place once, and never if the book did not open", () => {
   useReaderStore.setState({ jumpPosition: { cfi: "note" } });
-  enterBook("7", first, () => {});
+  setUpReader("7", first, () => {});
   expect(useReaderStore.getState().jumpPosition).toEqual({ cfi: "note" });
-  leaveBook(first);
-  enterBook("8", second, () => {});
+  tearDownReader(first);
+  setUpReader("8", second, () => {});
   expect(useReaderStore.getState().jumpPosition).toBeNull();
 });
 
 it("does not mark a page for a book that was left before its bookmarks were read", async () => {
   const markPage = vi.fn();
-  enterBook("7", first, markPage);
-  leaveBook(first);
-  await new Promise<void>((resolve) => enterBook("8", second, resolve));
+  setUpReader("7", first, markPage);
+  tearDownReader(first);
+  await new Promise<void>((resolve) => setUpReader("8", second, resolve));
   expect(markPage).not.toHaveBeenCalled();
 });
 
@@ -73,12 +73,12 @@ it.each<[string, (session: ReadingSession) => Promise<unknown>]>([
   const note = { ...new Note("7", "", 0, "whale", "{}", "{}", "", "0", "", []), key: "5" };
   await DatabaseService.saveRecord(note, "notes");
   const session = new ReadingSession(book, false);
-  enterBook("7", first, () => {});
+  setUpReader("7", first, () => {});
   useReaderStore.setState({ webviewRef: session.webView, selectedText: "whale" });
   const end = begin(session);
-  leaveBook(first);
+  tearDownReader(first);
   session.close();
-  enterBook("8", second, () => {});
+  setUpReader("8", second, () => {});
   useReaderStore.setState({ webviewRef: createRef(), isShowSelectionMenu: true });
   const before = new Map(fields());
   await end;

@@ -12,7 +12,7 @@ import { BatteryIcon } from "./BatteryIcon";
 import { ReaderTheme } from "./ReaderTheme";
 import type { ReadingSession } from "./session/readingSession";
 
-export function PageLines({ session }: { session: ReadingSession }) {
+export function PageHeaderAndFooter({ session }: { session: ReadingSession }) {
   const sideRoom = useStore(session.screen, (state) => state.sideRoom);
   const headRoom = useStore(session.screen, (state) => state.headRoom);
   return (

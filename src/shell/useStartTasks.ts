@@ -26,7 +26,7 @@ setNavigator({
   back: () => router.back(),
 });
 
-export function useFirstSteps(): void {
+export function useStartTasks(): void {
   useEffect(() => {
     // Large settings load after the first books. Code that needs one earlier requests it itself.
     void prepareStorage()
