@@ -73,6 +73,24 @@ it("keeps wide and tall things on their page", async () => {
   expect(outside).toEqual([]);
 });
 
+it("leaves no page blank beside a table's row that is as high as the page", async () => {
+  const reading = await lab.openPage();
+  const lines = `<p>${"<i>one</i><br/>".repeat(30)}</p>`;
+  const blank = [];
+  // Of the page's 744 pixels the lines take 720.
+  for (const padding of [8, 12, 14, 16, 24]) {
+    const style = `<style>table{margin:22px 0;border-collapse:collapse}td{padding:${padding}px}p{line-height:24px;margin:0}</style>`;
+    const body = `${style}<table>${`<tr><td>${lines}</td><td>x</td></tr>`.repeat(3)}</table>`;
+    const book = makeEpub({ chapters: [{ name: "a.xhtml", body }] });
+    await reading.open(lab.stage(`rows${padding}.epub`, book));
+    const filled = new Set((await boxes(reading, "i")).map(({ page }) => page));
+    const last = Math.max(...(await boxes(reading, "table")).map(({ page }) => page));
+    for (let page = 0; page <= last; page++)
+      if (!filled.has(page)) blank.push(`padding of ${padding}, page ${page}`);
+  }
+  expect(blank).toEqual([]);
+});
+
 it("keeps lines that hang into their margin on the page when the app takes the margin away", async () => {
   const reading = await lab.openPage();
   const head = "<style>p{margin-left:2em;text-indent:-2em}</style>";

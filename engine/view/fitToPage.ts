@@ -15,6 +15,7 @@ export function fitToPage(view: PageView): void {
   keepReadable(view);
   fitHangingLines(view);
   containOverflow(view);
+  fitLongRows(view);
 }
 
 /**
@@ -30,7 +31,7 @@ export function fitStart({ document, units: { units } }: PageView): void {
   for (let at = walker.previousNode(); at && at !== document.body; at = walker.previousNode()) {
     if (isElement(at)) before.push(at);
   }
-  // Below a margin, a picture as high as the page would leave that page blank.
+  // Below a margin, a picture or a table's row as high as the page would leave that page blank.
   const isPicture = !isText(first);
   for (const element of before)
     element.setAttribute(
@@ -58,6 +59,23 @@ function wrapLines({ document }: PageView): void {
     return wanted ? [{ block, wanted }] : [];
   });
   for (const { block, wanted } of found) block.style.setProperty("white-space", wanted, "important");
+}
+
+/**
+ * Rows that are longer than what is left of a page begin on the next one. The room above and below the text of a row that
+ * fills its page would go on to one more, which stays blank when the next row is as long.
+ */
+function fitLongRows({ document, geometry, flow, isScrolled }: PageView): void {
+  if (isScrolled) return;
+  const isVertical = flow === "vertical";
+  const most = (isVertical ? geometry.width : geometry.height) * 0.8;
+  const isLong = (row: Element) => {
+    let length = 0;
+    for (const { width, height } of row.getClientRects()) length += isVertical ? width : height;
+    return length > most;
+  };
+  const rows = [...document.querySelectorAll("tr")].map((row) => ({ row, isLong: isLong(row) }));
+  for (const { row, isLong } of rows) row.toggleAttribute("data-pavrik-long", isLong);
 }
 
 const hanging = "data-pavrik-hanging";
