@@ -29,8 +29,15 @@ async function setUp(hasServer = false) {
   const fail = (operations: RegExp) => {
     failing = operations;
   };
+  const join = async () => {
+    const device = new Device("c", world, connect);
+    await device.boot();
+    onTestFinished(() => device.kill());
+    return device;
+  };
   return {
     fail,
+    join,
     a,
     b,
     world,
@@ -140,6 +147,21 @@ test.each(["note", "position"] as const)(
     for (const device of [a, b]) expect(await all(device, kind)).toEqual({ 1: "third" });
   },
 );
+
+test("where two runs at once have mixed their files, no device takes the older state for the newer one", async () => {
+  const { a, b, make, sync, stored } = await setUp();
+  await make(a, "position", "1", "old");
+  for (const device of [a, b]) await sync(device);
+  const before = new Map(stored);
+  await sync(b);
+  const settingsOfB = stored.get("config/config.json") ?? new Uint8Array();
+  for (const [path, bytes] of before) stored.set(path, bytes);
+  await make(a, "position", "1", "new");
+  await sync(a);
+  stored.set("config/config.json", settingsOfB);
+  for (const device of [b, a, b]) await sync(device);
+  for (const device of [a, b]) expect(await all(device, "position")).toEqual({ 1: "new" });
+});
 
 test("a cover that was replaced by a picture of another type does not come back from a device that has it", async () => {
   const { a, b, make, sync, stored } = await setUp();
@@ -267,6 +289,33 @@ describe("covers and files", () => {
       };
       expect([coversOn(a), coversOn(b), inCloud()]).toEqual([wanted, wanted, wanted]);
     }
+  });
+
+  test("a restore outlasts the removal of a cover that it has brought back, whoever syncs first", async () => {
+    for (const order of ["ab", "ba"]) {
+      const { a, b, world, change, remove, sync, inCloud } = await setUpBooks();
+      await change(a, "1", "chosen", "jpg", /^$/);
+      for (const device of [a, b]) await sync(device);
+      const backup = await world.finish(b.backUp());
+      await remove(a, "1");
+      await world.finish(b.restore(backup));
+      for (const name of `${order}${order}`) await sync(name === "a" ? a : b);
+      const wanted = { "1.jpg": "chosen", "2.png": original };
+      expect([coversOn(a), coversOn(b), inCloud()]).toEqual([wanted, wanted, wanted]);
+    }
+  });
+
+  test("a restore chooses no cover for a book that the backup lacks", async () => {
+    const { a, b, world, change, make, remove, sync, inCloud } = await setUpBooks();
+    const backup = await world.finish(b.backUp());
+    await make(a, "book", "3");
+    await change(a, "3", "chosen", "jpg", /^$/);
+    for (const device of [a, b]) await sync(device);
+    await remove(a, "3");
+    await world.finish(b.restore(backup));
+    for (const device of [a, b, a, b]) await sync(device);
+    for (const covers of [coversOn(a), coversOn(b), inCloud()])
+      expect(Object.keys(covers).sort()).toEqual(["1.png", "2.png"]);
   });
 
   test("a cover that was cut on its way up is sent again, and replaces what came of it", async () => {
@@ -501,6 +550,29 @@ describe("lists", () => {
     unstar(a, "3");
     for (const device of [a, b]) await sync(device);
     for (const device of [a, b]) expect([...stars(device)].sort()).toEqual(["1", "2", "4"]);
+  });
+
+  test("a removal that was sent without its journal is not overwritten unread", async () => {
+    const { a, b, join, sync } = await setUp();
+    for (const key of ["1", "2"]) star(a, key);
+    for (const device of [a, b]) await sync(device);
+    unstar(a, "1");
+    await expect(sync(a, /^upload.*sync.json/)).rejects.toThrow();
+    const c = await join();
+    await expect(sync(c, /^upload.*config.json/)).rejects.toThrow();
+    for (const device of [b, c, a, b]) await sync(device);
+    expect([a, b, c].map(stars)).toEqual([["2"], ["2"], ["2"]]);
+  });
+
+  test("a removal after a reset holds also when it was sent without its journal", async () => {
+    const { a, b, world, sync } = await setUp();
+    for (const key of ["1", "2"]) star(a, key);
+    for (const device of [a, b]) await sync(device);
+    for (const { app } of [a, b]) await world.finish(app.generateSyncRecord());
+    unstar(b, "1");
+    await expect(sync(b, /^upload.*sync.json/)).rejects.toThrow();
+    for (const device of [a, b]) await sync(device);
+    expect([a, b].map(stars)).toEqual([["2"], ["2"]]);
   });
 
   test("a shelf that is made anew keeps no book that another device has removed", async () => {

@@ -67,7 +67,9 @@ export class Histories {
     }
     const text = thing.text ?? `${device.name} ${world.now()}`;
     this.write(kind, key, text);
-    void thing.write(device, key, text, known === undefined);
+    const written = thing.write(device, key, text, known === undefined);
+    // A cover is chosen when its file is complete, and another device's may come before that.
+    if (kind === "cover") void Promise.resolve(written).then(() => this.write(kind, key, text));
   }
 
   async deleteShelf(device: Device): Promise<void> {

@@ -3,7 +3,15 @@
 
 import { configList } from "../settings/configList";
 import { parseJson } from "../util/json";
-import { fieldsOf, isPlainObject, kindOf, settingKey } from "./journal";
+import {
+  fieldsOf,
+  isPlainObject,
+  type Journal,
+  journalOf,
+  kindOf,
+  settingKey,
+  textOfJournal,
+} from "./journal";
 
 export type ItemName = (typeof configList)[number];
 export type ItemKind = "listConfig" | "objectConfig" | "mapConfig";
@@ -93,6 +101,20 @@ export function isSoundItem(name: ItemName, text: string): boolean {
 export const textOfDocument = (members: ReadonlyMap<string, string>): string =>
   `{${[...members].map(([name, text]) => `"${name}":${text}`).join(",")}}`;
 
+/**
+ * The lists' journal entries, in the document itself: another device may find it beside an older or a newer journal.
+ * Older versions of the app neither read nor write this member.
+ */
+const LIST_JOURNAL = "listJournal";
+
+export async function withListJournal(
+  members: ReadonlyMap<string, string>,
+  journal: Journal,
+): Promise<ReadonlyMap<string, string>> {
+  const lists = new Map([...journal].filter(([key]) => isMerged(addressOf(key))));
+  return new Map([...members, [LIST_JOURNAL, JSON.stringify(await textOfJournal(lists))]]);
+}
+
 export class ConfigDocument {
   private readonly parsed = new Map<ItemName, unknown>();
 
@@ -119,9 +141,15 @@ export class ConfigDocument {
     });
   }
 
-  textOf(name: ItemName): string | undefined {
+  textOf(name: ItemName | typeof LIST_JOURNAL): string | undefined {
     const text = this.members[name];
     return typeof text === "string" ? text : undefined;
+  }
+
+  /** Undefined in a document of an older version. */
+  async listJournal(): Promise<Journal | undefined> {
+    const entries = parseJson(this.textOf(LIST_JOURNAL) ?? "");
+    return isPlainObject(entries) ? journalOf(entries) : undefined;
   }
 
   private item(name: ItemName): unknown {

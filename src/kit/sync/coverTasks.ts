@@ -3,7 +3,10 @@
 // are the same everywhere: where two differ, the smaller one was cut on its way.
 
 import type { ListedFile } from "../drives/syncUtil";
+import { revives } from "./compareJournals";
+import { type ConfigDocument, journalKeyOf, type SettingAddress } from "./configDocument";
 import { bookKeyOf, type FileTask, type Listings } from "./fileTasks";
+import { isLiving, isPlainObject, type Journal } from "./journal";
 
 export const COVER_CHOICES = "bookCovers";
 
@@ -23,6 +26,34 @@ export interface CoverState {
   /** A drive that bears few requests gives only the covers that take the place of others. */
   mayDownload: boolean;
 }
+
+/**
+ * In the journals, "no cover" is an edit like any other choice. But a cover that a restore or a reset has put in place
+ * survives its older removal, as a deleted record would: its entry gets the later time. `seen` is this device's journal
+ * as it is stored.
+ */
+export function reviveCovers(
+  document: ConfigDocument,
+  choiceHere: (address: SettingAddress) => unknown,
+  { seen, own, theirs }: { seen: Journal; own: Journal; theirs: Journal },
+): void {
+  for (const address of document.addresses([COVER_CHOICES])) {
+    const key = journalKeyOf(address);
+    const here = { journal: own, entry: seen.get(key), choice: choiceHere(address) };
+    const there = { journal: theirs, entry: theirs.get(key), choice: document.valueAt(address) };
+    for (const [kept, removed] of [
+      [here, there],
+      [there, here],
+    ] as const) {
+      const [{ entry }, { entry: removal }] = [kept, removed];
+      if (!entry || !removal || !isLiving(entry) || !isLiving(removal) || !revives(entry, removal)) continue;
+      if (hasName(kept.choice) && !hasName(removed.choice))
+        kept.journal.set(key, { ...entry, time: Math.max(entry.time, removal.time + 1) });
+    }
+  }
+}
+
+const hasName = (choice: unknown) => isPlainObject(choice) && !!choice.name;
 
 interface Sides {
   local: ListedFile[];

@@ -81,7 +81,7 @@ export function stampsOf(document: ConfigDocument): ListBase["stamps"] {
   return Object.fromEntries(stamps.map((address) => [address.key, timeOfStamp(document.valueAt(address))]));
 }
 
-const isWithin = (stamps: ListBase["stamps"], others: ListBase["stamps"]) =>
+export const isWithin = (stamps: ListBase["stamps"], others: ListBase["stamps"]) =>
   Object.entries(stamps).every(([device, time]) => time <= (others[device] ?? -1));
 
 const isSame = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other);

@@ -18,11 +18,12 @@ import {
 import {
   addressOf,
   ConfigDocument,
-  isMerged,
   journalKeyOf,
   type SettingAddress,
   textOfDocument,
+  withListJournal,
 } from "./configDocument";
+import { reviveCovers } from "./coverTasks";
 import {
   isLiving,
   isTable,
@@ -35,7 +36,8 @@ import {
   textOfJournal,
   withRevival,
 } from "./journal";
-import { isStamp, ListExchange } from "./syncLists";
+import { isWithin, type ListBase, stampsOf } from "./listBases";
+import { isStamp, ListExchange, stampsIn } from "./syncLists";
 import type { Incoming, SyncCloud, SyncStorage } from "./syncPorts";
 
 export interface SyncSetting {
@@ -59,16 +61,18 @@ class Exchange {
   private readonly storage: SyncStorage;
   private readonly cloud: SyncCloud;
   /** This device's journal when the run began. */
-  private seen: Journal = new Map();
+  seen: Journal = new Map();
   /** What this device can vouch for. It goes up; what the user does meanwhile waits for the next run. */
-  private readonly own: Journal = new Map();
-  private theirs: Journal = new Map();
+  readonly own: Journal = new Map();
+  theirs: Journal = new Map();
   private readonly localKeys = new Map<TableName, ReadonlySet<string>>();
   private readonly images = new Map<TableName, ReadonlyMap<string, StoredRow>>();
   private document: ConfigDocument | undefined;
   /** Named by the cloud's journal, but not in its files. */
   private readonly lacking: string[] = [];
   private hasNews = false;
+  /** Two runs at once have left the journal of the one beside files of the other. */
+  private isMixed = false;
 
   constructor(private readonly setting: SyncSetting) {
     this.storage = setting.storage;
@@ -80,13 +84,15 @@ class Exchange {
     this.theirs = journal ? await journalOf(journal) : await this.journalOfFiles();
     await this.readOwnJournal();
     await this.setting.onRead?.(this.own, this.theirs);
-    const mode = await this.conflictMode();
+    const document = await this.readDocument();
+    this.isMixed = areMixed(stampsIn(this.theirs), stampsOf(document));
+    reviveCovers(document, this.storage.readSetting, this);
+    const mode = this.conflictMode(document);
     const result = await compareAll(this.own, this.theirs, mode);
     const tables = databaseList.filter((table) => this.localKeys.has(table));
     const wanted = (kind: JournalKind) =>
       [...result[kind].save, ...result[kind].update].filter((key) => isLiving(this.theirs.get(key)));
     for (const table of tables) if (wanted(table).length > 0) await this.readImage(table);
-    if (settingKinds.flatMap(wanted).some(addressOf) || this.hasNewerList()) await this.readDocument();
     this.setting.onCompared?.(result);
 
     const taken = (kind: JournalKind) => [
@@ -97,8 +103,7 @@ class Exchange {
     for (const table of tables) await this.takeRecords(table, taken(table));
     for (const key of settingKinds.flatMap(taken)) if (!isStamp(key)) await this.takeSetting(key);
     const lists = new ListExchange(this.storage, this.theirs);
-    // Where the cloud has nothing new, its document was not read.
-    if (this.document) await lists.take(this.document);
+    await lists.take(document);
     for (const [key, entry] of lists.entries) this.own.set(key, entry);
     this.hasNews ||= lists.hasNews;
     await this.stamp(result, mode);
@@ -108,9 +113,10 @@ class Exchange {
     const sent = tables.filter((table) => result[table].upload.length > 0 || this.isImageShort(table));
     const members = await this.storage.dumpConfig();
     await lists.willSend(members);
+    const text = textOfDocument(await withListJournal(members, this.own));
     await allDone([
       ...sent.map((table) => this.cloud.uploadDatabase(table)),
-      this.cloud.uploadConfig("config", textOfDocument(members)),
+      this.cloud.uploadConfig("config", text),
     ]);
     await this.cloud.uploadConfig("sync", await textOfJournal(this.own));
     return databaseList.filter((table) => !tables.includes(table));
@@ -162,17 +168,11 @@ class Exchange {
     return !address || this.storage.hasSetting(address);
   }
 
-  private async conflictMode(): Promise<ConflictMode> {
+  private conflictMode(document: ConfigDocument): ConflictMode {
     if (!this.storage.keepsLocal) return "cloud";
-    const document = await this.readDocument();
     const others = document.addresses(["cloudSyncTime"]).filter(({ key }) => key !== this.storage.deviceId);
     const stamps = others.map((address) => document.valueAt(address));
-    return modeOfKeeper(this.storage.readStamp(this.storage.deviceId), stamps);
-  }
-
-  private hasNewerList(): boolean {
-    const isNewer = (key: string, time: number) => !((this.own.get(key)?.time ?? -1) >= time);
-    return [...this.theirs].some(([key, { time }]) => isNewer(key, time) && isMerged(addressOf(key)));
+    return modeOfKeeper(this.storage.readSetting(stampAddress(this.storage.deviceId)), stamps);
   }
 
   private async readImage(table: TableName): Promise<ReadonlyMap<string, StoredRow>> {
@@ -191,7 +191,9 @@ class Exchange {
     const entry = this.theirs.get(journalKey);
     const value = isLiving(entry) ? find() : undefined;
     if (entry && (value !== undefined || !isLiving(entry))) {
-      const adopted = withRevival(entry, this.own.get(journalKey));
+      // Who has the state that the journal names then sends it again.
+      const time = this.isMixed && isLiving(entry) ? entry.time - 1 : entry.time;
+      const adopted = withRevival({ ...entry, time }, this.own.get(journalKey));
       return { journalKey, value, entry: adopted, seen: this.seen.get(journalKey) };
     }
     this.lacking.push(journalKey);
@@ -224,7 +226,7 @@ class Exchange {
     const address = stampAddress(deviceId);
     const journalKey = journalKeyOf(address);
     // No two syncs of a device have the same one, whatever its clock does.
-    const time = Math.max(this.setting.now(), timeOfStamp(this.storage.readStamp(deviceId)) + 1);
+    const time = Math.max(this.setting.now(), timeOfStamp(this.storage.readSetting(address)) + 1);
     const value = stampOf(result, mode, time);
     const entry = { operation: "update", time };
     const seen = this.own.get(journalKey) ?? this.seen.get(journalKey);
@@ -255,6 +257,9 @@ class Exchange {
 async function allDone(works: Promise<void>[]): Promise<void> {
   for (const end of await Promise.allSettled(works)) if (end.status === "rejected") throw end.reason;
 }
+
+const areMixed = (inJournal: ListBase["stamps"], inDocument: ListBase["stamps"]) =>
+  !isWithin(inJournal, inDocument) && !isWithin(inDocument, inJournal);
 
 const stampAddress = (deviceId: string): SettingAddress => ({
   kind: "objectConfig",

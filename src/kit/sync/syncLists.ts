@@ -32,8 +32,7 @@ export class ListExchange {
     private readonly storage: SyncStorage,
     private readonly theirs: Journal,
   ) {
-    const stamps = [...theirs].filter(([key]) => isStamp(key));
-    this.stamps = Object.fromEntries(stamps.map(([key, { time }]) => [fieldsOf(key).key, time]));
+    this.stamps = stampsIn(theirs);
   }
 
   async take(document: ConfigDocument): Promise<void> {
@@ -48,11 +47,12 @@ export class ListExchange {
 
     const addresses = [document, origin].flatMap((each) => each?.addresses(mergedItems) ?? []);
     const keys = new Set(addresses.map(journalKeyOf));
-    await inSlices(this.theirs.keys(), (key) => isMerged(addressOf(key)) && keys.add(key));
+    const journal = (await document.listJournal()) ?? this.theirs;
+    await inSlices(journal.keys(), (key) => isMerged(addressOf(key)) && keys.add(key));
     await inSlices(keys, (journalKey) => {
       const address = addressOf(journalKey);
       if (!address) return;
-      const cloud = { value: document.valueAt(address), entry: this.theirs.get(journalKey) };
+      const cloud = { value: document.valueAt(address), entry: journal.get(journalKey) };
       const isDeletion = !!cloud.entry && !isLiving(cloud.entry);
       // A list can be empty, but not deleted.
       const base = origin?.valueAt(address);
@@ -101,6 +101,11 @@ export class ListExchange {
     if (this.bases !== known) await this.storage.keepBases(this.bases);
   }
 }
+
+export const stampsIn = (journal: Journal): ListBase["stamps"] =>
+  Object.fromEntries(
+    [...journal].flatMap(([key, { time }]) => (isStamp(key) ? [[fieldsOf(key).key, time]] : [])),
+  );
 
 export const isStamp = (journalKey: string): boolean => addressOf(journalKey)?.item === "cloudSyncTime";
 

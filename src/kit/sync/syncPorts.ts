@@ -31,7 +31,7 @@ export interface SyncStorage {
   /** Answers the changes that were made; rejects when one could not be. */
   takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Promise<Incoming<StoredRow>[]>;
   hasSetting(address: SettingAddress): boolean;
-  readStamp(deviceId: string): unknown;
+  readSetting(address: SettingAddress): unknown;
   /** In one step, between which and the next the user may change something. Answers the entry that it stands with. */
   changeSetting(address: SettingAddress, journalKey: string, change: (now: Side) => Change): SyncRecord;
   readBases(): Promise<ListBase[]>;

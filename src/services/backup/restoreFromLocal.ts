@@ -2,12 +2,14 @@
 
 import { type GivenFile, pickArchive } from "@/device/exchange/givenFiles";
 import { cacheDirectory, files } from "@/device/storage/files";
-import { ConfigService } from "@/kit/settings/configService";
+import { ConfigService, type StoredObject } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
+import { bookKeyOf } from "@/kit/sync/fileTasks";
 import { i18n } from "@/locales/i18n";
 import { BookUtil } from "../library/bookUtil";
 import { chooseCoversHere } from "../library/coverChoices";
 import { keepSecrets } from "../sync/configDocument";
+import { oweDrive } from "../sync/driveDebts";
 import { toast } from "../toast";
 import { runTask, withPercent } from "./backupTask";
 import { readBackup } from "./readBackup";
@@ -30,9 +32,9 @@ export function restoreFrom(picked: Pick<GivenFile, "copyInto">): Promise<boolea
       const archive = await picked.copyInto(files.join(workFolder, "picked"));
       const { replacement, secrets } = await readBackup(archive, files.join(workFolder, "unpacked"), report);
       report(100);
-      const chosen = Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES));
+      const choices = ConfigService.getAllObjectConfig(COVER_CHOICES);
       await replaceLibrary(replacement).finally(BookUtil.clearBookNameList);
-      await chooseCoversHere(chosen).catch(log);
+      await followRestoredCovers(replacement.paths, choices).catch(log);
       // Only now, since the secure store has no way back.
       for (const { group, key, record } of secrets) await keepSecrets(group, key, record).catch(log);
     } finally {
@@ -40,6 +42,22 @@ export function restoreFrom(picked: Pick<GivenFile, "copyInto">): Promise<boolea
     }
     toast.success(i18n.t("Restore successfully"), { id });
   });
+}
+
+/** Takes what the backup has changed of the covers for the user's new choice. `before` are the former choices. */
+async function followRestoredCovers(paths: readonly string[], before: StoredObject): Promise<void> {
+  const restored = paths.flatMap((path) =>
+    path.startsWith("cover/") ? (bookKeyOf(path.slice("cover/".length)) ?? []) : [],
+  );
+  const choices = ConfigService.getAllObjectConfig(COVER_CHOICES);
+  // The backup may have a choice whose picture had not arrived yet when it was made.
+  oweDrive(
+    "cover",
+    restored.filter((key) => choices[key]),
+  );
+  await chooseCoversHere(
+    restored.filter((key) => before[key] && JSON.stringify(before[key]) !== JSON.stringify(choices[key])),
+  );
 }
 
 /** For what fails beside the restore itself. */

@@ -33,7 +33,7 @@ export async function openSyncStorage(): Promise<SyncStorage> {
     takeRecords,
     hasSetting: ({ kind, item, key }) =>
       kind === "listConfig" ? !!ConfigService.getItem(item) : key in KeyValueStore.textsOf(item),
-    readStamp: (deviceId) => ConfigService.getObjectConfig(deviceId, "cloudSyncTime", undefined),
+    readSetting: settingAt,
     takeSetting,
     changeSetting,
     readBases,
