@@ -3,11 +3,11 @@
 import type { PluginConfig, PluginVoice } from "@/kit/records/records";
 import { isTranslatorKey, isVoiceKey } from "./catalogue";
 import { pluginClipKey, saveTTSAudio } from "./clips";
-import { type HttpClient, httpClient, reasonIn, ServiceAnswer, strictClient } from "./serviceHttp";
+import { type HttpClient, httpClient, ServiceAnswer, ServiceRefusal, strictClient } from "./serviceHttp";
 
 /** `config` holds the service's keys too: see `withSecrets`. */
 export interface TranslationPlugin {
-  /** Answers the translation, or one line that says why there is none; or rejects with such a line. */
+  /** Rejects when there is no translation. */
   translate(
     text: string,
     from: string,
@@ -34,7 +34,7 @@ export function getBuiltinTranslation(key: string): TranslationPlugin | undefine
 }
 
 /** A text key. */
-export const noSound = "The voice has sent no sound.";
+export const noSound = "The voice has sent nothing that can be played. Please select another one.";
 
 export function getVoicePlugin(key: string, client = httpClient): VoicePlugin | undefined {
   if (!isVoiceKey(key)) return undefined;
@@ -46,7 +46,7 @@ export function getVoicePlugin(key: string, client = httpClient): VoicePlugin | 
       const bytes = await speak({ text, speed: speed || 1, config, send });
       if (bytes.length === 0) throw new Error(noSound);
       // Some services refuse with a good status, and no sound begins so.
-      if (bytes[0] === "{".charCodeAt(0)) throw new Error(reasonIn(new ServiceAnswer(200, "", bytes)));
+      if (bytes[0] === "{".charCodeAt(0)) throw new ServiceRefusal(new ServiceAnswer(200, "", bytes));
       return saveTTSAudio(`${pluginClipKey(text, speed, key, config)}.${extension}`, bytes);
     },
     async getTTSVoice(config) {

@@ -1,4 +1,4 @@
-// How the adapters talk to their services. A failure tells what the service said, never the address, the headers or a key.
+// How the adapters talk to their services. A failure's message holds what the service said, for the log, and never a key.
 
 import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/network/http";
@@ -6,9 +6,8 @@ import type { PluginConfig } from "@/kit/records/records";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { maskSecrets, rememberSecretsOf } from "@/kit/util/maskSecrets";
+import { Refusal } from "@/kit/util/refusal";
 import { percentEncode } from "@/kit/util/signing";
-
-const UNREACHABLE = "The server cannot be reached. Please check the address and your network.";
 
 export interface ServiceRequest {
   url: string;
@@ -67,7 +66,9 @@ export const httpClient: HttpClient = async (wanted) => {
     });
     return new ServiceAnswer(reply.status, reply.statusText, await reply.bytes());
   } catch (error) {
-    throw late.signal.aborted ? new Error("The server did not answer in time") : error;
+    throw late.signal.aborted
+      ? new DeviceError({ code: "timeout", message: "The server did not answer in time" })
+      : error;
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener("abort", end);
@@ -75,12 +76,9 @@ export const httpClient: HttpClient = async (wanted) => {
 };
 
 /** A service has answered with a status outside 200 to 299. */
-export class ServiceRefusal extends Error {
-  constructor(
-    message: string,
-    readonly answer: ServiceAnswer,
-  ) {
-    super(message);
+export class ServiceRefusal extends Refusal {
+  constructor(readonly answer: ServiceAnswer) {
+    super(reasonIn(answer), answer.status);
   }
 }
 
@@ -88,18 +86,10 @@ export class ServiceRefusal extends Error {
 export function strictClient(client: HttpClient, config: PluginConfig): HttpClient {
   rememberSecretsOf(config);
   return async (wanted) => {
-    const answer = await client(wanted).catch((error) => {
-      throw new Error(maskSecrets(getPluginRequestError(error)));
-    });
+    const answer = await client(wanted);
     if (answer.status >= 200 && answer.status < 300) return answer;
-    throw new ServiceRefusal(reasonIn(answer), answer);
+    throw new ServiceRefusal(answer);
   };
-}
-
-/** A text key, or what somebody else has said. */
-export function getPluginRequestError(error: unknown): string {
-  if (error instanceof DeviceError && error.code === "unreachable") return UNREACHABLE;
-  return textAt(error, "message") || "Error happened";
 }
 
 /** What a service says about its refusal, without the keys that it may quote. */

@@ -23,7 +23,7 @@ const { t } = i18n;
 export async function handleLogin(provider: LoginProvider, code: string, onDevicesRemoved?: () => void) {
   const login = { id: "login" };
   toast.loading(t("Logging in..."), login);
-  const reply = await loginRegister(provider, code);
+  const reply = withHint(provider, await loginRegister(provider, code));
   if (reply.code === 200) {
     Keyboard.dismiss();
     await useManagerStore.getState().fetchIsAuthed();
@@ -43,7 +43,6 @@ export async function handleLogin(provider: LoginProvider, code: string, onDevic
       toast.success(t("Please login again"), login);
     });
   } else {
-    hintAtCode(provider, reply);
     showFailure("Login failed, error code", reply, login);
   }
 }
@@ -58,8 +57,7 @@ export async function askForProof(provider: LoginProvider, action: AccountAction
 export async function handleAddLogin(provider: LoginProvider, code: string): Promise<boolean> {
   const adding = { id: "addLogin" };
   toast.loading(t("Adding..."), adding);
-  const reply = await getUserRequest().addLogin(loginProof(provider, code));
-  hintAtCode(provider, reply);
+  const reply = withHint(provider, await getUserRequest().addLogin(loginProof(provider, code)));
   if (reported(reply, "Addition failed, error code", adding).code !== 200) return false;
   toast.success(t("Addition successful"), adding);
   void useManagerStore.getState().fetchLoginOptionList();
@@ -118,6 +116,8 @@ function showDevices(devices: readonly AccountDevice[], onConfirm?: () => void):
   });
 }
 
-function hintAtCode(provider: LoginProvider, { code }: ServerReply): void {
-  if (provider === "email" && code === 400) toast.plain(t("Please make sure the email and code are correct"));
+/** A server that gives no reason of its own means the code. */
+function withHint<Reply extends ServerReply>(provider: LoginProvider, reply: Reply): Reply {
+  const isUnexplained = provider === "email" && reply.code === 400 && !i18n.knows(reply.msg);
+  return isUnexplained ? { ...reply, msg: "Please make sure the email and code are correct" } : reply;
 }

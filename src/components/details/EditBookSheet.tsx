@@ -43,7 +43,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
     // The server's reason is on the screen already.
     if (reply?.code !== 200) return toast.dismiss(id);
     const { name, author } = reply.data ?? {};
-    if (!name) return toast.error(t("Fetch failed, error code"), { id });
+    if (!name) return toast.error(t("No metadata found"), { id });
     setForm((current) => ({ ...current, name, author: author || current.author }));
     toast.success(t("Analyzed successfully"), { id });
   };

@@ -9,7 +9,8 @@ import { Button } from "@/components/base/Button";
 import { Illustration } from "@/components/base/Illustration";
 import { Text } from "@/components/base/Text";
 import { importFoundFiles } from "@/components/import/importSources";
-import { useT } from "@/locales/i18n";
+import { i18n, useT } from "@/locales/i18n";
+import { ownReason } from "@/services/explainFailure";
 import {
   startTransfer,
   type Transfer,
@@ -17,7 +18,6 @@ import {
   uploadedBooks,
 } from "@/services/import/wifiTransfer";
 import { toast } from "@/services/toast";
-import { failureText } from "./failureText";
 import { SourceNotice } from "./SourceNotice";
 import { SourceScreen } from "./SourceScreen";
 
@@ -27,7 +27,10 @@ export function WifiTransferScreen() {
   const [books, setBooks] = useState<readonly UploadedBook[]>([]);
 
   const detectFileChanges = () =>
-    uploadedBooks().then(setBooks, (error) => toast.error(failureText(error, "Failed to read folder")));
+    uploadedBooks().then(setBooks, (error) => {
+      console.error("The uploaded books could not be listed", error);
+      toast.error(t("Failed to read folder"));
+    });
   const [isReading, setReading] = useState(false);
   const handleImport = async () => {
     setReading(true);
@@ -113,7 +116,7 @@ function useTransfer() {
     const fail = (error: unknown) => {
       if (signal.aborted) return;
       console.error("Server error:", error);
-      setState({ failure: failureText(error, "Operation failed") });
+      setState({ failure: i18n.t(ownReason(error, "Operation failed")) });
     };
     setState({});
     startTransfer(signal, () => fail(new Error("Connection failed"))).then(

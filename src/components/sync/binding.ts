@@ -12,8 +12,8 @@ import { i18n } from "@/locales/i18n";
 import { type DriveScreenName, openDrivePage } from "@/services/account/authorization";
 import { leadToLogin } from "@/services/account/session";
 import { encryptToken, onSyncCallback } from "@/services/account/thirdpartyApi";
+import { explainFailure } from "@/services/explainFailure";
 import { forgetMergeAnswer } from "@/services/sync/mergeConsent";
-import { adviceFor } from "@/services/sync/syncFailure";
 import { markFilesDue } from "@/services/sync/syncLibrary";
 import { testConnection } from "@/services/sync/testConnection";
 import { tellServer } from "@/services/sync/veldoSync";
@@ -136,14 +136,15 @@ async function connect(source: FormDrive, values: InputValues): Promise<InputVal
     // Only a server that did not answer may do so at the next address.
     if (failure instanceof DriveError && failure.trouble === "refused") break;
   }
-  toast.error([t("Connection failed"), adviceFor(failure)].join("\n").trim(), { id, duration: 6_000 });
+  toast.error(explainFailure(t(InputConfig[source].label), failure), { id, duration: 6_000 });
   return null;
 }
 
 async function onConfirmInput(source: FormDrive, values: InputValues): Promise<boolean> {
   toast.loading(t("Binding..."), { id });
   if ((await encryptToken(source, values)).code !== 200) {
-    toast.error(t("Binding failed"), { id });
+    // The reason is on the screen already.
+    toast.dismiss(id);
     return false;
   }
   ConfigService.setListConfig(source, "dataSourceList");

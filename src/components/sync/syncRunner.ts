@@ -7,6 +7,7 @@ import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
+import { explainFailure } from "@/services/explainFailure";
 import { koreader } from "@/services/integrations/outsideServices";
 import { currentReader } from "@/services/library/currentReader";
 import { getBookPartialMd5 } from "@/services/library/getBookPartialMd5";
@@ -143,6 +144,6 @@ async function handleKOReaderSync(): Promise<void> {
     else toast.dismiss(own.id);
   } catch (error) {
     console.error("KOReader sync error:", error);
-    toast.error(named((error instanceof Error && error.message) || t("Synchronization failed")), own);
+    toast.error(explainFailure("KOReader", error), { ...own, duration: 6_000 });
   }
 }

@@ -1,5 +1,7 @@
 // The constants and small rules of the KOReader progress-sync protocol.
 
+import { Refusal } from "../util/refusal";
+
 export const koreaderDeviceName = "Veldo Reader";
 export const koreaderMediaType = "application/vnd.koreader.v1+json";
 
@@ -12,19 +14,19 @@ export function koreaderAuthHeaders(account: { username: string; passwordHash: s
   };
 }
 
-export class KOReaderRequestError extends Error {
+export class KOReaderRequestError extends Refusal {
   override name = "KOReaderRequestError";
 
   constructor(
     message: string,
     /** The HTTP status. */
-    readonly status: number,
+    status: number,
     /** The server's own error code, when its reply has one. */
     readonly code?: number,
     /** The reply, parsed where it is JSON. */
     readonly body?: unknown,
   ) {
-    super(message);
+    super(message, status);
   }
 }
 

@@ -3,6 +3,7 @@
 import { request } from "@/device/network/http";
 import { parseJson } from "../util/json";
 import { maskSecrets, rememberSecretsOf } from "../util/maskSecrets";
+import { Refusal } from "../util/refusal";
 import type { ServiceRecord } from "./serviceRecords";
 
 export interface ServiceReply {
@@ -12,16 +13,6 @@ export interface ServiceReply {
   /** Parsed; null when it is no JSON. */
   body: unknown;
   text: string;
-}
-
-/** A service has answered, and not done what it was asked. */
-export class ServiceError extends Error {
-  constructor(
-    message: string,
-    readonly status: number,
-  ) {
-    super(message);
-  }
 }
 
 /** Hears after each export whether it has reached its service. */
@@ -55,7 +46,7 @@ export class ServiceLink {
   expect(reply: ServiceReply, line: string, failure: string): unknown {
     if (reply.isGood) return reply.body;
     this.logRefusal(line, reply);
-    throw new ServiceError(`${failure}: ${statusOf(reply)}`, reply.status);
+    throw new Refusal(`${failure}: ${statusOf(reply)}`, reply.status);
   }
 
   logRefusal(line: string, reply: ServiceReply): void {

@@ -1,8 +1,10 @@
 // What is fetched from a catalogue: its pages, pictures and books.
 
+import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/network/http";
 import { files, type TransferProgress } from "@/device/storage/files";
 import { arrayBufferToBase64 } from "../util/base64";
+import { Refusal } from "../util/refusal";
 import { type CatalogAuth, withCatalogAuth } from "./catalogAuth";
 import { type OPDSFeed, parseOPDSFeed, searchTemplateIn } from "./feed";
 
@@ -70,7 +72,7 @@ async function fetchWithCatalogAuth(url: string, auth: CatalogAuth) {
 }
 
 function check({ status, statusText }: { status: number; statusText: string }): void {
-  if (status < 200 || status > 299) throw new Error(`HTTP ${status}: ${statusText}`);
+  if (status < 200 || status > 299) throw new Refusal(statusText, status);
 }
 
 async function whileAlive<Result>(
@@ -86,7 +88,9 @@ async function whileAlive<Result>(
   try {
     return await work(silent.signal, isAlive);
   } catch (error) {
-    throw silent.signal.aborted ? new Error("The server did not answer in time") : error;
+    throw silent.signal.aborted
+      ? new DeviceError({ code: "timeout", message: "The server did not answer in time" })
+      : error;
   } finally {
     clearTimeout(timer);
   }

@@ -8,6 +8,7 @@ import { deleteSecrets, joinSecrets, splitSecrets, storeSecrets } from "@/kit/se
 import { setting } from "@/kit/settings/setting";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
+import { i18n } from "@/locales/i18n";
 import { DatabaseService } from "@/services/records/databaseService";
 import { TokenService } from "@/services/tokenService";
 
@@ -105,6 +106,12 @@ async function store(key: string, displayName: string, config: object): Promise<
   const { plain, secrets } = splitSecrets(GROUP, config);
   await storeSecrets(TokenService, GROUP, key, plain, secrets);
   ConfigService.setObjectConfig(key, { key, displayName, config: plain }, GROUP);
+}
+
+/** Who answers for a model, as the user knows them. */
+export function serverName({ providerId, endpoint }: Pick<AiModel, "providerId" | "endpoint">): string {
+  const provider = AiProviderList.find(({ id }) => id === providerId && id !== "custom");
+  return provider ? i18n.t(provider.name) : endpoint.replace(/^\w+:\/\//, "").replace(/\/.*/, "");
 }
 
 export const promptOf = (task: AiTask): string => setting(`${task}Prompt`) || DefaultPrompts[task];

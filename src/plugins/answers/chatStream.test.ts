@@ -81,17 +81,17 @@ it("asks a model that refuses to go without thinking once more, and then remembe
 
 const refusal = (status: number, message: string) => (response: ServerResponse) =>
   response.writeHead(status).end(JSON.stringify({ error: { message } }));
-const noNetwork = "Failed to load, please check your network connection";
+const noNetwork = "Ollama (Local) cannot be reached.";
 
 it.each([
-  ["a wrong key", refusal(401, `Incorrect key ${KEY}`), {}, "401: Incorrect key ***"],
-  ["a used-up quota", refusal(429, "Quota exceeded"), {}, "429: Quota exceeded"],
+  ["a wrong key", refusal(401, `Incorrect key ${KEY}`), {}, "does not accept the login"],
+  ["a used-up quota", refusal(429, "Quota exceeded"), {}, "takes no more requests"],
   [
     "a service that fails in the middle of its answer",
     (response: ServerResponse) =>
       response.end(`${eventOf("Ha")}data: {"error":{"code":502,"message":"Overloaded"}}\n\ndata: [DONE]\n\n`),
     {},
-    "502: Overloaded",
+    "is out of order",
   ],
   ["no network", null, { url: "http://127.0.0.1:1/v1" }, noNetwork],
   [
@@ -100,12 +100,12 @@ it.each([
     {},
     noNetwork,
   ],
-  ["a server that never answers", () => {}, { silence: 300 }, "The server did not answer in time"],
+  ["a server that never answers", () => {}, { silence: 300 }, noNetwork],
 ])("tells of %s, and the next try works", async (_name, respond, options, reason) => {
   model.respond = respond;
   const { failure } = await ask(options);
   expect(failure).toContain(reason);
-  expect(shown).toEqual([failure]);
+  expect(shown).toEqual([]);
   model.respond = null;
   expect(await ask()).toEqual({ text: "Fine" });
 });

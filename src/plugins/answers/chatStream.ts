@@ -2,7 +2,6 @@
 
 import { utf8ToBytes } from "@noble/hashes/utils.js";
 import { createParser } from "eventsource-parser";
-import { DeviceError } from "@/device/deviceError";
 import type { HttpReply } from "@/device/network/http";
 import { type Exchange, replyTexts, type StreamPiece } from "@/kit/account/exchange";
 import type { ChatMessage } from "@/kit/account/readerRequest";
@@ -10,14 +9,14 @@ import { getDisableThinkingParams } from "@/kit/config/disableThinkingParams";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { rememberSecret } from "@/kit/util/maskSecrets";
-import { i18n } from "@/locales/i18n";
-import { toast } from "@/services/toast";
-import { reasonIn, ServiceAnswer, ServiceRefusal } from "../serviceHttp";
+import { explainFailure } from "@/services/explainFailure";
+import { ServiceAnswer, ServiceRefusal } from "../serviceHttp";
+import { serverName } from "./aiModels";
 import { ThinkFilter } from "./thinkFilter";
 
 const REMEMBERED = 5;
 
-/** Never rejects. A failure has been shown; it names neither the address nor the key. */
+/** Never rejects. A failure is told in the user's language. */
 export async function chatStream(
   endpoint: string,
   providerId: string,
@@ -37,7 +36,10 @@ export async function chatStream(
       const event = parseJson(data);
       const error = dig(event, "error");
       // After the first word a service has no status left to say it with.
-      if (error) throw refusalOf(new ServiceAnswer(200, "", utf8ToBytes(JSON.stringify(error))));
+      if (error) {
+        const status = Number(dig(error, "code")) || 500;
+        throw new ServiceRefusal(new ServiceAnswer(status, "", utf8ToBytes(JSON.stringify(error))));
+      }
       const choice = dig(event, "choices", 0);
       pass(filter.take(textAt(choice, "delta", "content")));
       isFinished = data.trim() === "[DONE]" || !!dig(choice, "finish_reason");
@@ -59,10 +61,8 @@ export async function chatStream(
     return { done: true };
   } catch (error) {
     if (limits.signal?.aborted) return { done: true };
-    const failure = reasonOf(error);
-    console.error("The model gave no whole answer:", failure);
-    toast.error(failure, { id: "chatStream", duration: 5_000 });
-    return { done: true, failure };
+    console.error("The model gave no whole answer:", error);
+    return { done: true, failure: explainFailure(serverName({ providerId, endpoint }), error) };
   } finally {
     pass(filter.end());
   }
@@ -99,15 +99,5 @@ function latest(messages: readonly ChatMessage[]): ChatMessage[] {
 
 async function refuse(reply: HttpReply): Promise<void> {
   if (reply.status >= 200 && reply.status < 300) return;
-  throw refusalOf(new ServiceAnswer(reply.status, reply.statusText, await reply.bytes()));
-}
-
-const refusalOf = (answer: ServiceAnswer) => new ServiceRefusal(reasonIn(answer), answer);
-
-function reasonOf(error: unknown): string {
-  if (error instanceof ServiceRefusal) return `${i18n.t("Fetch failed, error code")}: ${error.message}`;
-  const isLate = error instanceof DeviceError && error.code === "timeout";
-  return i18n.t(
-    isLate ? "The server did not answer in time" : "Failed to load, please check your network connection",
-  );
+  throw new ServiceRefusal(new ServiceAnswer(reply.status, reply.statusText, await reply.bytes()));
 }

@@ -4,7 +4,7 @@ import type { StreamEnd } from "@/kit/account/exchange";
 import type { ChatMessage } from "@/kit/account/readerRequest";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
-import { failureText, reported } from "@/services/account/sessionClient";
+import { refusalText, reported } from "@/services/account/sessionClient";
 import { useManagerStore } from "@/stores/managerStore";
 import { type AiTask, modelOfTask, noModelTexts, readModel } from "./aiModels";
 import type { Lack, Source } from "./answerCycle";
@@ -28,16 +28,13 @@ export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<Strea
     const end = await ask(({ text }) => onPiece({ text: filter.take(text) }), signal);
     onPiece({ text: filter.end() });
     if (end.done || signal.aborted) return undefined;
-    const { code = 500, msg = "", message } = end;
+    const { code = 500, msg = "" } = end;
     if (code === 401) {
       reported({ code, msg }, "");
       return lacking("account", signedOut);
     }
-    if (message === "network error") return i18n.t("Failed to load, please check your network connection");
     const text = endTexts.get(code);
-    return text
-      ? i18n.t(text)
-      : failureText("Fetch failed, error code", { ...end, msg: msg || String(code) });
+    return text ? i18n.t(text) : refusalText("Fetch failed, error code", { ...end, code, msg });
   };
 }
 

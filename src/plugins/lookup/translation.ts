@@ -8,14 +8,14 @@ import { isOn, setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { getTransStream } from "@/services/account/readerApi";
 import { withSecrets } from "@/services/records/pluginRecords";
-import { toast } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
 import { fillPrompt } from "../answers/aiModels";
 import type { Source } from "../answers/answerCycle";
 import { fromOwnModel, fromServer } from "../answers/sources";
 import { getBuiltinPluginDefinition } from "../catalogue";
 import { getBuiltinTranslation } from "../registry";
-import { getPluginRequestError, httpClient } from "../serviceHttp";
+import { getPluginRequestError } from "../serviceFailure";
+import { httpClient } from "../serviceHttp";
 import {
   getPluginDefaultTargetCode,
   getPluginLangEntries,
@@ -87,7 +87,7 @@ function pluginEngine(key: string): TranslationEngine {
     translate: (text, pair) => async (onPiece, signal) => {
       const adapter = getBuiltinTranslation(key);
       // Without its record the service was deleted, perhaps on another device. Its usual address gets no text then.
-      if (!adapter || !record) return told(i18n.t("Please select a thirdparty translator"));
+      if (!adapter || !record) return i18n.t("Please select a thirdparty translator");
       try {
         const config = await withSecrets(key, record.config);
         const from = resolvePluginLangCode(plugin, pair.source, true);
@@ -97,13 +97,8 @@ function pluginEngine(key: string): TranslationEngine {
       } catch (error) {
         if (signal.aborted) return undefined;
         console.error("Error during plugin translation:", error);
-        return told(`${i18n.t("Translation failed")}: ${i18n.t(getPluginRequestError(error))}`);
+        return getPluginRequestError(key, error);
       }
     },
   };
-}
-
-function told(failure: string): string {
-  toast.error(failure, { id: "translation" });
-  return failure;
 }

@@ -65,7 +65,8 @@ export function APIService() {
       else toast.error(t("Failed to parse model configuration"));
     },
     async remove() {
-      if (!(await deletePlugin(record.key).finally(fetchPlugins))) throw new Error(t("Operation failed"));
+      if (!(await deletePlugin(record.key).finally(fetchPlugins)))
+        throw new Error("The record is still there");
       const { fetchDefaultTranslator, fetchSpeechEngine, fetchSpeechVoice } = useReaderStore.getState();
       for (const fetchChoice of [fetchDefaultTranslator, fetchSpeechEngine, fetchSpeechVoice]) fetchChoice();
     },

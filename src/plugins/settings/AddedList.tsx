@@ -8,7 +8,6 @@ import { SectionTitle } from "@/components/settings/SectionTitle";
 import { openConfirmSheet } from "@/components/sheets/sheetRequests";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
-import { getPluginRequestError } from "../serviceHttp";
 
 interface AddedRow {
   key: string;
@@ -36,7 +35,10 @@ export function AddedList({ texts, rows, question, onAdd }: AddedListProps) {
     if (!(await openConfirmSheet(t("Confirm deletion"), question))) return;
     await remove().then(
       () => toast.success(t("Deletion successful")),
-      (error) => toast.error(`${t("Deletion failed")}: ${getPluginRequestError(error)}`),
+      (error) => {
+        console.error("A service or model could not be deleted", error);
+        toast.error(t("Deletion failed"));
+      },
     );
   };
   return (

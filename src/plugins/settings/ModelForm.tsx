@@ -9,7 +9,6 @@ import { SheetTextField } from "@/components/sheets/SheetTextField";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { type AiModel, saveModel } from "../answers/aiModels";
-import { getPluginRequestError } from "../serviceHttp";
 import { handleFetchModels, needsKey, providerOf } from "./modelList";
 
 const fields = [
@@ -45,7 +44,7 @@ export function ModelForm({ model, recordKey, onClose }: ModelDraft & { onClose:
       onClose();
     } catch (error) {
       console.error("Error saving AI model:", error);
-      toast.error(`${t("Operation failed")}: ${getPluginRequestError(error)}`);
+      toast.error(t("Operation failed"));
       setBusy(null);
     }
   };

@@ -38,8 +38,8 @@ it.each([
 it.each([
   [200, { data: [{ id: "b" }, { id: "a", display_name: "Z" }] }, ["a", "b"], "Fetched models: 2"],
   [200, { models: [] }, [], "No models found"],
-  [200, { other: 1 }, [], "Failed to fetch model list: "],
-  [401, {}, [], "Failed to fetch model list: HTTP 401"],
+  [200, { other: 1 }, [], "Anthropic gives no usable answer."],
+  [401, {}, [], "Anthropic does not accept the login."],
 ])("reads the model list %s %j", async (status, body, labels, told) => {
   reply = [status, body];
   const models = await handleFetchModels({ providerId: "anthropic", endpoint, apiKey: "key" });

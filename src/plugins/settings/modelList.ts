@@ -3,12 +3,12 @@
 import type { PickerItem } from "@/components/sheets/SearchablePickerSheet";
 import { AiProviderList } from "@/kit/config/aiProviders";
 import { dig, textAt } from "@/kit/util/dig";
-import { maskSecrets, rememberSecret } from "@/kit/util/maskSecrets";
 import { isLocalAddress } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
+import { explainFailure } from "@/services/explainFailure";
 import { toast } from "@/services/toast";
-import { type AiModel, type AiModelRecord, readModel } from "../answers/aiModels";
-import { getPluginRequestError, httpClient } from "../serviceHttp";
+import { type AiModel, type AiModelRecord, readModel, serverName } from "../answers/aiModels";
+import { httpClient, strictClient } from "../serviceHttp";
 
 export const providerOf = (providerId: string) => AiProviderList.find(({ id }) => id === providerId);
 
@@ -25,7 +25,6 @@ export async function handleFetchModels(
   form: Pick<AiModel, "providerId" | "endpoint" | "apiKey">,
 ): Promise<PickerItem[]> {
   const { apiKey, endpoint } = form;
-  rememberSecret(apiKey);
   const provider = providerOf(form.providerId);
   if (!provider?.modelsEndpoint) {
     return refuse("This provider does not support fetching model list, please fill in manually");
@@ -38,8 +37,7 @@ export async function handleFetchModels(
     ? { "x-api-key": apiKey, "anthropic-version": "2023-06-01" }
     : { Authorization: `Bearer ${apiKey}` };
   try {
-    const { status, data } = await httpClient({ url, headers: apiKey ? headers : {} });
-    if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
+    const { data } = await strictClient(httpClient, { apiKey })({ url, headers: apiKey ? headers : {} });
     const models = modelsIn(data);
     if (models.length === 0) {
       return refuse("No models found", "You can add models manually by selecting the custom model");
@@ -47,14 +45,14 @@ export async function handleFetchModels(
     toast.success(`${i18n.t("Fetched models")}: ${models.length}`);
     return models;
   } catch (error) {
-    const reason = maskSecrets(i18n.t(getPluginRequestError(error)));
-    return refuse(`${i18n.t("Failed to fetch model list")}: ${reason}`);
+    console.error("Error fetching models:", error);
+    return refuse(explainFailure(serverName(form), error));
   }
 }
 
 function modelsIn(reply: unknown): PickerItem[] {
   const entries = dig(reply, "data") ?? dig(reply, "models") ?? dig(reply, "results") ?? reply;
-  if (!Array.isArray(entries)) throw new Error("The server's reply cannot be read");
+  if (!Array.isArray(entries)) throw new Error("The answer holds no models");
   return entries
     .map((entry) => {
       const first = (...names: string[]) => names.map((name) => textAt(entry, name)).find(Boolean) ?? "";

@@ -14,7 +14,7 @@ import {
   getBuiltinPluginDefinition,
 } from "../catalogue";
 import { getVoicePlugin } from "../registry";
-import { getPluginRequestError } from "../serviceHttp";
+import { getPluginRequestError } from "../serviceFailure";
 
 export const inOwnLanguage = ({ en, zhCN }: { en: string; zhCN: string }): string =>
   setting("lang").startsWith("zh") ? zhCN : en;
@@ -85,10 +85,10 @@ async function fetchVoices(key: string, config: PluginConfig): Promise<PluginVoi
   try {
     const voices = await service.getTTSVoice(config);
     if (voices.length > 0) return voices;
-    toast.error(i18n.t("Operation failed"));
+    throw new Error("The service offers no voices");
   } catch (error) {
     console.error("Error fetching TTS voices:", error);
-    toast.error(`${i18n.t("Operation failed")}: ${i18n.t(getPluginRequestError(error))}`);
+    toast.error(getPluginRequestError(key, error), { duration: 6_000 });
   } finally {
     toast.dismiss(id);
   }

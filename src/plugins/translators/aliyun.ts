@@ -7,12 +7,11 @@ import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { textAt } from "@/kit/util/dig";
 import { canonicalQuery, percentEncode, randomUuid } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { getPluginRequestError } from "../serviceHttp";
-import { FAILED, failureLine, formOf, type Translator } from "./translator";
+import { formOf, NO_KEY, type Translator, throwRefusal, translationAt } from "./translator";
 
 export const aliyun: Translator = async ({ text, from, to, config, send }) => {
   const { accessKeyId, accessKeySecret, context } = config;
-  if (!accessKeyId || !accessKeySecret) return "Missing Alibaba Cloud accessKeyId or accessKeySecret";
+  if (!accessKeyId || !accessKeySecret) throw new Error(NO_KEY);
   const fields = {
     AccessKeyId: accessKeyId,
     Action: "TranslateGeneral",
@@ -32,12 +31,9 @@ export const aliyun: Translator = async ({ text, from, to, config, send }) => {
   };
   const toSign = `POST&%2F&${percentEncode(canonicalQuery(fields))}`;
   const Signature = arrayBufferToBase64(hmac(sha1, utf8ToBytes(`${accessKeySecret}&`), utf8ToBytes(toSign)));
-  return send({ url: config.endpoint || serviceAddresses.aliyun, ...formOf({ ...fields, Signature }) }).then(
-    ({ data }) => {
-      const [code, message] = [textAt(data, "Code"), textAt(data, "Message")];
-      if (code && Number(code) !== 200) return failureLine(code, message);
-      return textAt(data, "Data", "Translated") || message || FAILED;
-    },
-    getPluginRequestError,
-  );
+  const form = formOf({ ...fields, Signature });
+  const { data } = await send({ url: config.endpoint || serviceAddresses.aliyun, ...form });
+  const code = textAt(data, "Code");
+  if (code && Number(code) !== 200) throwRefusal(code, textAt(data, "Message"));
+  return translationAt(data, "Data", "Translated");
 };

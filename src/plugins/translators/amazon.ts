@@ -1,11 +1,10 @@
 // Amazon Translate.
 
-import { textAt } from "@/kit/util/dig";
 import { awsRequest } from "../awsRequest";
-import { FAILED, type Translator } from "./translator";
+import { type Translator, translationAt } from "./translator";
 
 export const amazon: Translator = async ({ text, from, to, config, send }) => {
-  const { status, data } = await send(
+  const { data } = await send(
     awsRequest("translate", config, {
       path: "/",
       headers: {
@@ -15,5 +14,5 @@ export const amazon: Translator = async ({ text, from, to, config, send }) => {
       content: { Text: text, SourceLanguageCode: from || "auto", TargetLanguageCode: to },
     }),
   );
-  return status === 200 ? textAt(data, "TranslatedText") : FAILED;
+  return translationAt(data, "TranslatedText");
 };

@@ -1,8 +1,7 @@
 // Azure Translator, version 3.
 
-import { textAt } from "@/kit/util/dig";
 import { serviceAddresses } from "../serviceAddresses";
-import { FAILED, type Translator } from "./translator";
+import { type Translator, translationAt } from "./translator";
 
 export const azure: Translator = async ({ text, from, to, config, send }) => {
   const { data } = await send({
@@ -14,5 +13,5 @@ export const azure: Translator = async ({ text, from, to, config, send }) => {
     },
     body: [{ text }],
   });
-  return textAt(data, 0, "translations", 0, "text") || FAILED;
+  return translationAt(data, 0, "translations", 0, "text");
 };

@@ -4,7 +4,7 @@ import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { textAt } from "@/kit/util/dig";
 import type { ServiceAnswer } from "../serviceHttp";
-import { FAILED, failureLine, type Translator } from "./translator";
+import { type Translator, throwRefusal, translationAt } from "./translator";
 
 const HOST = "https://fanyi-api.baidu.com";
 
@@ -28,7 +28,6 @@ export const baiduLlm: Translator = async ({ text, from, to, config, send }) =>
 /** A wrong key comes back inside a good reply. */
 function translationIn({ data }: ServiceAnswer): string {
   const code = textAt(data, "error_code");
-  return (
-    textAt(data, "trans_result", 0, "dst") || (code ? failureLine(code, textAt(data, "error_msg")) : FAILED)
-  );
+  if (code && !textAt(data, "trans_result", 0, "dst")) throwRefusal(code, textAt(data, "error_msg"));
+  return translationAt(data, "trans_result", 0, "dst");
 }

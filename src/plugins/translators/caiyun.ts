@@ -3,14 +3,13 @@
 import { textAt } from "@/kit/util/dig";
 import { randomUuid } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { getPluginRequestError } from "../serviceHttp";
-import { FAILED, type Translator } from "./translator";
+import { NO_KEY, type Translator, translationAt } from "./translator";
 
 export const caiyun: Translator = async ({ text, from, to, config, send }) => {
   const [source, target] = [from || "auto", to || "zh"];
-  if (!config.token) return "Missing Caiyun token";
+  if (!config.token) throw new Error(NO_KEY);
   if (source === target) return text;
-  return send({
+  const { data } = await send({
     url: config.endpoint || serviceAddresses.caiyun,
     headers: { "X-Authorization": `token ${config.token}` },
     body: {
@@ -20,8 +19,6 @@ export const caiyun: Translator = async ({ text, from, to, config, send }) => {
       detect: source === "auto",
       media: "text",
     },
-  }).then(
-    ({ data }) => textAt(data, "target") || textAt(data, "target", 0) || textAt(data, "message") || FAILED,
-    getPluginRequestError,
-  );
+  });
+  return textAt(data, "target") || translationAt(data, "target", 0);
 };

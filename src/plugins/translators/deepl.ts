@@ -1,7 +1,6 @@
 // DeepL, whose free keys have a host of their own.
 
-import { textAt } from "@/kit/util/dig";
-import { FAILED, type Translator } from "./translator";
+import { type Translator, translationAt } from "./translator";
 
 export const deepl: Translator = async ({ text, from, to, config, send }) => {
   const { data } = await send({
@@ -9,5 +8,5 @@ export const deepl: Translator = async ({ text, from, to, config, send }) => {
     headers: { Authorization: `DeepL-Auth-Key ${config.apiKey ?? ""}` },
     body: { text: [text], source_lang: from, target_lang: to },
   });
-  return textAt(data, "translations", 0, "text") || FAILED;
+  return translationAt(data, "translations", 0, "text");
 };

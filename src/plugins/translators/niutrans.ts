@@ -1,13 +1,11 @@
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
-import { textAt } from "@/kit/util/dig";
 import { canonicalQuery } from "@/kit/util/signing";
-import { getPluginRequestError } from "../serviceHttp";
-import { codedFailure, FAILED, formOf, optional, type Translator } from "./translator";
+import { formOf, NO_KEY, optional, type Translator, throwCodedRefusal, translationAt } from "./translator";
 
 export const niutrans: Translator = async ({ text, from, to, config, send }) => {
   const { apiKey, appId } = config;
-  if (!apiKey || !appId) return "Missing NiuTrans apiKey or appId";
+  if (!apiKey || !appId) throw new Error(NO_KEY);
   const fields = {
     from: from || "auto",
     to: to || "zh",
@@ -21,8 +19,8 @@ export const niutrans: Translator = async ({ text, from, to, config, send }) => 
     (plain) => plain,
   );
   const authStr = bytesToHex(md5(utf8ToBytes(signed)));
-  return send({ url: "https://api.niutrans.com/v2/text/translate", ...formOf({ ...fields, authStr }) }).then(
-    ({ data }) => codedFailure(data) || textAt(data, "tgtText") || textAt(data, "errorMsg") || FAILED,
-    getPluginRequestError,
-  );
+  const form = formOf({ ...fields, authStr });
+  const { data } = await send({ url: "https://api.niutrans.com/v2/text/translate", ...form });
+  throwCodedRefusal(data);
+  return translationAt(data, "tgtText");
 };

@@ -2,11 +2,11 @@
 
 import { dig, textAt } from "@/kit/util/dig";
 import { authorizationOf, sha256Hex } from "@/kit/util/signing";
-import { FAILED, failureLine, type Translator } from "./translator";
+import { NO_KEY, type Translator, throwRefusal, translationAt } from "./translator";
 
 export const tencent: Translator = async ({ text, from, to, config, send }) => {
   const { secretId: id, secretKey } = config;
-  if (!id || !secretKey) return "Missing Tencent Cloud secretId or secretKey";
+  if (!id || !secretKey) throw new Error(NO_KEY);
   const host = "tmt.tencentcloudapi.com";
   const body = JSON.stringify({ SourceText: text, Source: from || "auto", Target: to || "zh", ProjectId: 0 });
   const now = new Date();
@@ -30,6 +30,6 @@ export const tencent: Translator = async ({ text, from, to, config, send }) => {
     },
   });
   const error = dig(data, "Response", "Error");
-  if (error) return failureLine(textAt(error, "Code"), textAt(error, "Message"));
-  return textAt(data, "Response", "TargetText") || FAILED;
+  if (error) throwRefusal(textAt(error, "Code"), textAt(error, "Message"));
+  return translationAt(data, "Response", "TargetText");
 };

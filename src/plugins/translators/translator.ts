@@ -2,6 +2,8 @@
 
 import type { PluginConfig } from "@/kit/records/records";
 import { textAt } from "@/kit/util/dig";
+import { maskSecrets } from "@/kit/util/maskSecrets";
+import { Refusal } from "@/kit/util/refusal";
 import { percentEncode } from "@/kit/util/signing";
 import { given, type HttpClient } from "../serviceHttp";
 
@@ -15,19 +17,28 @@ export interface Translation {
   send: HttpClient;
 }
 
-/** Answers the translation, or one line that the sheet shows in its place; or rejects. */
+/** Rejects when there is no translation. */
 export type Translator = (asked: Translation) => Promise<string>;
 
-export const FAILED = "Error happened";
+/** A text key, for settings without which no request can be made. */
+export const NO_KEY = "{{name}} needs a key on this device. Please enter it in the settings.";
 
-/** Of a failure that a service tells inside a good reply. */
-export const failureLine = (code: string, message: string): string =>
-  `${code}: ${message || "Request failed"}`;
+/** Some services refuse inside a good reply, with a code of their own. */
+export function throwRefusal(code: string, message: string): never {
+  throw new Refusal(maskSecrets(message), code);
+}
 
-/** The line for services that tell one by `errorCode` and `errorMsg`; empty when they tell none. */
-export function codedFailure(data: unknown): string {
+/** For services that tell a refusal by `errorCode` and `errorMsg`. */
+export function throwCodedRefusal(data: unknown): void {
   const code = textAt(data, "errorCode");
-  return code && code !== "0" ? failureLine(code, textAt(data, "errorMsg")) : "";
+  if (code && code !== "0") throwRefusal(code, textAt(data, "errorMsg"));
+}
+
+/** The translation of a reply, which has to hold one. */
+export function translationAt(data: unknown, ...path: (string | number)[]): string {
+  const text = textAt(data, ...path);
+  if (!text) throw new Error("The answer holds no translation");
+  return text;
 }
 
 export function formOf(fields: Record<string, string | undefined>, charset = "") {

@@ -197,7 +197,6 @@ function translate(key: string, secret = KEY, to = "de", more: PluginConfig = {}
   const config = { ...Object.fromEntries([...ids, ...secrets]), ...more };
   return getBuiltinTranslation(key)?.translate(text, "", to, server.client, config) ?? Promise.reject();
 }
-const told = (outcome: Promise<string>) => outcome.catch((error: Error) => error.message);
 
 it.each(keys)("%s translates", async (key) => {
   expect(await translate(key)).toBe(done);
@@ -207,34 +206,33 @@ it.each(keys)("%s translates", async (key) => {
 it.each(keys.filter((key) => !key.startsWith("ollama")))(
   "%s tells of a wrong key without naming it",
   async (key) => {
-    expect(await told(translate(key, "wrong-secret"))).toMatch(
-      /^(403|Error): (The key \*\*\* is unknown|Request failed)$/,
-    );
+    await expect(translate(key, "wrong-secret")).rejects.toMatchObject({
+      status: 403,
+      message: "403: The key *** is unknown",
+    });
   },
 );
 
 it.each([
-  [
-    "tencent",
-    { Response: { Error: { Code: "LimitExceeded", Message: "used up" } } },
-    "LimitExceeded: used up",
-  ],
+  ["tencent", { Response: { Error: { Code: "LimitExceeded", Message: "used up" } } }, "LimitExceeded"],
   [
     "volcengine",
     {
       ResponseMetadata: { Error: { Code: "Quota", Message: "used up" } },
       TranslationList: [{ Translation: "" }],
     },
-    "Quota: used up",
+    "Quota",
   ],
-  ["baidu-general", { error_code: "54004", error_msg: "used up" }, "54004: used up"],
-  ["youdao-general", { errorCode: "401" }, "401: Request failed"],
-  ["youdao-llm", { code: "411", message: "used up" }, "411: used up"],
-  ["aliyun", { Code: "Throttling", Message: "used up" }, "Throttling: used up"],
-  ["deepl", {}, "Error happened"],
-])("%s tells of a failure inside a good reply", async (name, reply, line) => {
+  ["baidu-general", { error_code: "54004", error_msg: "used up" }, "54004"],
+  ["youdao-general", { errorCode: "401" }, "401"],
+  ["youdao-llm", { code: "411", message: "used up" }, "411"],
+  ["aliyun", { Code: "Throttling", Message: "used up" }, "Throttling"],
+  ["deepl", {}, undefined],
+])("%s tells of a failure inside a good reply", async (name, reply, status) => {
   instead = reply;
-  expect(await translate(`${name}-translate-plugin`)).toBe(line);
+  const failure = await translate(`${name}-translate-plugin`).catch((error: unknown) => error);
+  expect(failure).toBeInstanceOf(Error);
+  expect(Reflect.get(Object(failure), "status")).toBe(status);
 });
 
 it("gives up on a server that never answers", async () => {

@@ -3,12 +3,11 @@
 import { dig, textAt } from "@/kit/util/dig";
 import { authorizationOf, compactTime, sha256Hex } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { getPluginRequestError } from "../serviceHttp";
-import { FAILED, failureLine, type Translator } from "./translator";
+import { NO_KEY, type Translator, throwRefusal, translationAt } from "./translator";
 
 export const volcengine: Translator = async ({ text, from, to, config, send }) => {
   const { accessKeyId: id, secretAccessKey: secret, sessionToken } = config;
-  if (!id || !secret) return "Missing Volcengine accessKeyId or secretAccessKey";
+  if (!id || !secret) throw new Error(NO_KEY);
   const host = config.host || serviceAddresses.volcengine;
   const SourceLanguage = ["", "detect", "auto"].includes(from) ? undefined : from;
   const body = JSON.stringify({ TargetLanguage: to || "zh", TextList: [text], SourceLanguage });
@@ -25,12 +24,9 @@ export const volcengine: Translator = async ({ text, from, to, config, send }) =
     { method: "POST", path: "/", query, headers: { ...headers, host }, payloadHash },
     { algorithm: "HMAC-SHA256", id, secret, time, scope },
   );
-  return send({ url: `https://${host}/`, query, headers: { ...headers, Authorization }, body }).then(
-    ({ data }) => {
-      const error = dig(data, "ResponseMetadata", "Error");
-      if (error) return failureLine(textAt(error, "Code"), textAt(error, "Message"));
-      return textAt(data, "TranslationList", 0, "Translation") || FAILED;
-    },
-    getPluginRequestError,
-  );
+  const signed = { ...headers, Authorization };
+  const { data } = await send({ url: `https://${host}/`, query, headers: signed, body });
+  const error = dig(data, "ResponseMetadata", "Error");
+  if (error) throwRefusal(textAt(error, "Code"), textAt(error, "Message"));
+  return translationAt(data, "TranslationList", 0, "Translation");
 };

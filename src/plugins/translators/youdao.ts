@@ -4,43 +4,41 @@ import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { randomUuid, sha256Hex } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { getPluginRequestError, type ServiceAnswer, ServiceRefusal } from "../serviceHttp";
+import { type ServiceAnswer, ServiceRefusal } from "../serviceHttp";
 import {
-  codedFailure,
-  FAILED,
-  failureLine,
   formOf,
+  NO_KEY,
   optional,
   type Translation,
   type Translator,
+  throwCodedRefusal,
+  throwRefusal,
+  translationAt,
 } from "./translator";
 
-const MISSING = "Missing Youdao appKey or appSecret";
 const CHARSET = ";charset=UTF-8";
 
 export const youdaoGeneral: Translator = async (asked) => {
   const { text, config, send } = asked;
-  const signed = signedFields(asked);
-  if (!signed) return MISSING;
   const fields = {
     q: text,
     ...languagesOf(asked),
-    ...signed,
+    ...signedFields(asked),
     ...optional(config, "ext", "voice", "strict", "vocabId", "domain", "rejectFallback"),
   };
-  return send({ url: config.endpoint || serviceAddresses.youdao, ...formOf(fields, CHARSET) }).then(
-    ({ data }) => codedFailure(data) || textAt(data, "translation", 0) || FAILED,
-    getPluginRequestError,
-  );
+  const { data } = await send({
+    url: config.endpoint || serviceAddresses.youdao,
+    ...formOf(fields, CHARSET),
+  });
+  throwCodedRefusal(data);
+  return translationAt(data, "translation", 0);
 };
 
 export const youdaoLlm: Translator = async (asked) => {
   const { text, config, send } = asked;
-  const signed = signedFields(asked);
-  if (!signed) return MISSING;
   const { body, headers } = formOf(
     {
-      ...signed,
+      ...signedFields(asked),
       i: text,
       ...languagesOf(asked),
       streamType: config.streamType || "full",
@@ -49,20 +47,24 @@ export const youdaoLlm: Translator = async (asked) => {
     },
     CHARSET,
   );
-  return send({
+  const answer = await send({
     url: config.endpoint || serviceAddresses.youdaoLlm,
     body,
     headers: { ...headers, Accept: "text/event-stream" },
-  }).then(
-    (answer) => outcomeOf(answer) || FAILED,
-    (error) => (error instanceof ServiceRefusal && outcomeOf(error.answer)) || getPluginRequestError(error),
-  );
+  }).catch((error) => {
+    // What came before the service gave up is worth showing.
+    if (error instanceof ServiceRefusal && outcomeOf(error.answer).text) return error.answer;
+    throw error;
+  });
+  const { text: translation, refusal } = outcomeOf(answer);
+  if (!translation && refusal) throwRefusal(...refusal);
+  return translationAt(translation);
 };
 
 const languagesOf = ({ from, to }: Translation) => ({ from: from || "auto", to: to || "zh-CHS" });
 
 function signedFields({ text, config: { appKey, appSecret } }: Translation) {
-  if (!appKey || !appSecret) return undefined;
+  if (!appKey || !appSecret) throw new Error(NO_KEY);
   const [salt, curtime] = [randomUuid(), String(Math.floor(Date.now() / 1_000))];
   const input = text.length <= 20 ? text : `${text.slice(0, 10)}${text.length}${text.slice(-10)}`;
   return {
@@ -74,18 +76,19 @@ function signedFields({ text, config: { appKey, appSecret } }: Translation) {
   };
 }
 
-/** The last whole translation, else its pieces, else the last failure. */
-function outcomeOf({ text }: ServiceAnswer): string {
-  let [whole, pieces, failure] = ["", "", ""];
+/** The last whole translation or else its pieces, and the last refusal by its code and message. */
+function outcomeOf({ text }: ServiceAnswer) {
+  let [whole, pieces] = ["", ""];
+  let refusal: [code: string, message: string] | undefined;
   for (const event of payloadsOf(text.replaceAll("\r\n", "\n")).map(parseJson).filter(Boolean)) {
     if (dig(event, "successful") === false || dig(event, "code") !== "0") {
-      failure = failureLine(textAt(event, "code") || "Error", textAt(event, "message"));
+      refusal = [textAt(event, "code"), textAt(event, "message")];
     } else {
       whole = textAt(event, "data", "transFull") || whole;
       pieces += textAt(event, "data", "transIncre");
     }
   }
-  return whole || pieces || failure;
+  return { text: whole || pieces, refusal };
 }
 
 function payloadsOf(stream: string): string[] {

@@ -1,5 +1,5 @@
-// The session's client for the server's services for the reader. Failures are shown here, except those of streams and
-// of sending a book, whose callers have a place for them. After a 401 the session ends and most give nothing.
+// The session's client for the server's services for the reader. Failures are shown here, except where the caller has a
+// place for them, as for streams, speech and sending a book. After a 401 the session ends and most give nothing.
 
 import type { StreamEnd, StreamPiece } from "@/kit/account/exchange";
 import { type AnswerMode, type ChatMessage, ReaderRequest } from "@/kit/account/readerRequest";
@@ -9,7 +9,7 @@ import { getMimeType } from "@/kit/util/mimeTypes";
 import { i18n } from "@/locales/i18n";
 import { showAlert } from "../alert";
 import { toast } from "../toast";
-import { reported, sessionClient } from "./sessionClient";
+import { reported, ServerRefusal, sessionClient } from "./sessionClient";
 
 type OnPiece = (piece: StreamPiece) => void;
 
@@ -65,8 +65,9 @@ export function getDictionaryStream(
   return getReaderRequest().getDictionaryStream(wanted, onPiece, signal);
 }
 
+/** Tells of no failure: the explanation that is asked for next meets the same one. */
 export const getDictionary = async (word: string, from: string, to: string) =>
-  inSession(await getReaderRequest().getDictionary({ word, from, to }));
+  inSession(await getReaderRequest().getDictionary({ word, from, to }), true);
 
 /** `to` is the code of an interface language. */
 export const getWordDefinitions = async (
@@ -90,8 +91,9 @@ export const getBookMetadata = async (name: string, author: string) =>
 export const analyzeBookTitle = async (title: string) =>
   inSession(await getReaderRequest().analyzeBookTitle({ title }));
 
+/** Tells of no failure: nobody misses the language's name while the text cannot be translated. */
 export const detectLanguage = async (text: string) =>
-  successOnly(await getReaderRequest().detectLanguage({ text }));
+  inSession(await getReaderRequest().detectLanguage({ text }), true);
 
 /** `image` is a data address. */
 export const getOcrResult = async (image: string) =>
@@ -100,7 +102,7 @@ export const getOcrResult = async (image: string) =>
 /** Tells the user nothing: whoever shows the voices has a place for that. */
 export const getServerVoices = () => getReaderRequest().getVoices();
 
-/** Gives a reply on success and when the day's quota is used up (20009). */
+/** Gives a reply on success and when the day's quota is used up (20009). Rejects when the server has no sound. */
 export async function getTTSAudio(
   text: string,
   language: string,
@@ -113,7 +115,9 @@ export async function getTTSAudio(
   const wanted = { text, language, voice, speed, pitch, is_first: isFirst };
   const reply = await getReaderRequest().getTTSAudio(wanted, signal);
   if (signal?.aborted) return undefined;
-  if (reply.code !== QUOTA_USED_UP) return successOnly(reply);
+  if (reply.code === 401) return inSession(reply);
+  if (reply.code === 200) return reply;
+  if (reply.code !== QUOTA_USED_UP) throw new ServerRefusal(reply);
   if (Date.now() >= noQuotaAlertBefore) void alertVoiceQuota(reply.data?.ttl);
   return reply;
 }
@@ -143,11 +147,6 @@ export async function sendToKindle(path: string, email: string, fileName: string
 function inSession<Reply extends ServerReply>(reply: Reply, isFailureKnown = false): Reply | undefined {
   if (isFailureKnown && reply.code !== 401) return reply;
   return reported(reply, FAILURE).code === 401 ? undefined : reply;
-}
-
-/** One toast for the many requests of a passage that fail for one reason. */
-function successOnly<Reply extends ServerReply>(reply: Reply): Reply | undefined {
-  return reported(reply, FAILURE, { id: `failure-${reply.code}` }).code === 200 ? reply : undefined;
 }
 
 async function alertVoiceQuota(ttl: number | null | undefined): Promise<void> {

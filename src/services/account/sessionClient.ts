@@ -29,17 +29,32 @@ export function sessionClient<Client>(
   };
 }
 
-/** The server's reason in the user's language. Only one that has no translation needs the text of `failure` before it. */
-export function failureText(failure: string, { msg, wording }: Pick<ServerReply, "msg" | "wording">): string {
+/** The server has answered, and it is a no. */
+export class ServerRefusal extends Error {
+  constructor(readonly reply: ServerReply) {
+    super(`${reply.code} ${reply.msg}`);
+    this.name = "ServerRefusal";
+  }
+}
+
+/**
+ * The server's reason in the user's language. In place of one that has no translation, such as another version's, stands
+ * the reply's code after the text key `failure`.
+ */
+export function refusalText(
+  failure: string,
+  { code, msg, wording }: Pick<ServerReply, "code" | "msg" | "wording">,
+): string {
   if (wording && i18n.knows(wording.text)) return i18n.t(wording.text, wording.values);
-  return i18n.knows(msg) ? i18n.t(msg) : `${i18n.t(failure)}: ${msg}`;
+  if (i18n.knows(msg)) return i18n.t(msg);
+  return `${i18n.t(failure)}: ${code}\n${i18n.t("Please try again later, or ask whoever runs the account server.")}`;
 }
 
 /** A server that is away fails everybody who asks it at that moment, which is told in one toast. */
 export function showFailure(failure: string, reply: ServerReply, options?: ToastOptions): void {
   const isAway = reply.msg === networkFailure().msg;
   if (isAway && options?.id) toast.dismiss(options.id);
-  toast.error(failureText(failure, reply), isAway ? { id: "accountServerAway" } : options);
+  toast.error(refusalText(failure, reply), isAway ? { id: "accountServerAway" } : options);
 }
 
 /** Passes a reply on. Before that a 401 starts the end of the session, and any other failure is shown. */

@@ -50,7 +50,11 @@ export async function getCloudSyncToken(): Promise<MaybeReply<SyncToken>> {
 
 export async function authThirdToken(provider: string, code: string, redirectUri: string) {
   const wanted = { provider: serverName(provider), redirect_uri: redirectUri, code };
-  return reported(await getThirdpartyRequest().authThirdToken(wanted), "Authorization failed, error code");
+  return reported(
+    await getThirdpartyRequest().authThirdToken(wanted),
+    "Authorization failed, error code",
+    adding,
+  );
 }
 
 export async function refreshThirdToken(provider: string, refreshToken: string) {
@@ -61,7 +65,9 @@ export async function refreshThirdToken(provider: string, refreshToken: string) 
 /** Binds a drive with the code that its sign-in page gave. The default data source is the caller's matter. */
 export async function onSyncCallback(service: OAuthDrive, code: string): Promise<MaybeReply> {
   toast.loading(i18n.t("Adding..."), adding);
-  const { data } = await authThirdToken(service, code, getDriveCallbackUrl(service, getServerRegion()));
+  const answer = await authThirdToken(service, code, getDriveCallbackUrl(service, getServerRegion()));
+  if (answer.code !== 200) return {};
+  const { data } = answer;
   if (!data?.refresh_token) {
     toast.error(i18n.t("Authorization failed"), adding);
     return {};

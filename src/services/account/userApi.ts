@@ -2,13 +2,12 @@
 
 import { getLocales } from "expo-localization";
 import { deviceModel, deviceType, systemFacts } from "@/device/system/system";
+import { otherFailure } from "@/kit/account/serverReply";
 import { type LoginProof, type UserConfig, UserRequest } from "@/kit/account/userRequest";
 import { getLoginCallbackUrl } from "@/kit/config/authRequests";
 import { LoginAuthRequest, type LoginProvider } from "@/kit/config/oauthConfig";
 import { ConfigService } from "@/kit/settings/configService";
-import { i18n } from "@/locales/i18n";
 import { AppConfig } from "../appConfig";
-import { toast } from "../toast";
 import { TokenService } from "../tokenService";
 import { getServerRegion } from "./serverRegion";
 import { reported, sessionClient } from "./sessionClient";
@@ -34,9 +33,9 @@ export async function loginRegister(provider: LoginProvider, code: string) {
     app_version: AppConfig.version,
   });
   if (reply.code === 10007) {
-    const text =
+    const msg =
       "This version of Veldo Reader is too old. Please update Veldo Reader to the latest version and try again.";
-    toast.error(i18n.t(text), { duration: 8_000 });
+    return { ...reply, msg };
   }
   if (!reply.data || (reply.code !== 200 && reply.code !== 20010)) return reply;
   try {
@@ -50,7 +49,7 @@ export async function loginRegister(provider: LoginProvider, code: string) {
     return reply;
   } catch (error) {
     console.error("error", error);
-    return { ...reply, code: 500, msg: error instanceof Error ? error.message : "Unknown error" };
+    return { ...reply, ...otherFailure("The tokens were not stored") };
   }
 }
 

@@ -2,6 +2,7 @@
 // one toast.
 
 import { i18n } from "@/locales/i18n";
+import { ownReason } from "../explainFailure";
 import { withLibraryLock } from "../libraryLock";
 import { toast } from "../toast";
 
@@ -32,7 +33,7 @@ export async function runTask({ id, name, text }: Task, work: () => Promise<void
     return true;
   } catch (error) {
     console.error(`${name} error:`, error);
-    toast.error(i18n.t(error instanceof Error ? error.message : String(error)), { id });
+    toast.error(i18n.t(ownReason(error, "Operation failed")), { id });
     return false;
   } finally {
     isRunning = false;

@@ -16,6 +16,11 @@ import { TokenService } from "../tokenService";
 export const serviceRecords = new ServiceRecords(ConfigService, TokenService);
 export const koreader = new KOReaderUtil(ConfigService, TokenService, DatabaseService);
 
+const services = [...noteExporters.map((Exporter) => new Exporter(serviceRecords)), ...wordServices];
+
+export const nameOfService = (recordKey: string): string =>
+  services.find((service) => service.recordKey === recordKey)?.name ?? "KOReader";
+
 /** Services whose last export has failed. */
 const failing = new Set<string>();
 
@@ -50,7 +55,6 @@ export async function checkService(recordKey: string, entered: ServiceRecord): P
       koreader.verifyAndBuildKOReaderSyncConfig({ ...entered, serverUrl: address }),
     );
   }
-  const services = [...noteExporters.map((Exporter) => new Exporter(serviceRecords)), ...wordServices];
   const service = services.find((known) => known.recordKey === recordKey);
   if (!serverUrl) return service?.check(entered).then(() => entered) ?? entered;
   return reachServer(serverUrl, async (address) => {

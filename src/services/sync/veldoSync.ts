@@ -5,17 +5,11 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { SyncOptions } from "@/kit/sync/syncOptions";
 import { handleExitApp } from "../account/session";
+import { ServerRefusal } from "../account/sessionClient";
 import { getCloudSyncToken, getThirdpartyRequest } from "../account/thirdpartyApi";
 import { updateUserConfig } from "../account/userApi";
 import { TokenService } from "../tokenService";
 import type { SyncServer } from "./syncClouds";
-
-export class ServerRefusal extends Error {
-  constructor(readonly reply: ServerReply) {
-    super(`${reply.code} ${reply.msg}`);
-    this.name = "ServerRefusal";
-  }
-}
 
 /** Undefined while records and settings go to the drive. */
 export const syncServer = (): SyncServer | undefined =>

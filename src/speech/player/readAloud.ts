@@ -8,7 +8,12 @@ import { audioPlayer } from "@/device/sound/audioPlayer";
 import { speech, synthesisFolder } from "@/device/sound/speech";
 import { files } from "@/device/storage/files";
 import { i18n } from "@/locales/i18n";
+import { isVoiceKey } from "@/plugins/catalogue";
+import { noSound } from "@/plugins/registry";
+import { getPluginRequestError } from "@/plugins/serviceFailure";
 import type { ReadingSession } from "@/reader/session/readingSession";
+import { ServerRefusal } from "@/services/account/sessionClient";
+import { ownReason } from "@/services/explainFailure";
 import { CoverUtil } from "@/services/library/coverUtil";
 import { navigation } from "@/services/navigation";
 import { ensureNotificationPermission } from "@/services/notificationPermission";
@@ -228,7 +233,7 @@ export class ReadAloud {
   #discardClip(): void {
     const item = audioPlayer.getQueue()[audioPlayer.getActiveMediaItemIndex() ?? -1];
     if (item) this.#files.discard(item.url).catch(console.warn);
-    this.player.clipFailed(new Error("The sound cannot be played."));
+    this.player.clipFailed(new Error(noSound));
   }
 
   #show(view: PlayerView): void {
@@ -249,7 +254,7 @@ export class ReadAloud {
     if (!isWaiting || this.player.sentence?.speechEngine === SYSTEM_ENGINE) return;
     const show = (text: string) => toast.loading(text, { id: "loadingAudio" });
     if (trouble !== undefined) {
-      show(i18n.t("Trying again: {{reason}}", { reason: describeFailure(trouble) }));
+      show(i18n.t("Trying again: {{reason}}", { reason: this.#describe(trouble) }));
       return;
     }
     this.#cancelToast = later(NOTICEABLE_WAIT, () => {
@@ -258,6 +263,10 @@ export class ReadAloud {
         show(i18n.t("The voice has not answered yet. If it is still loading, this can take a minute.")),
       );
     });
+  }
+
+  #describe(error: unknown): string {
+    return describeFailure(error, this.player.sentence?.speechEngine);
   }
 
   #ports(): PlayerPorts {
@@ -290,15 +299,16 @@ export class ReadAloud {
       },
       voice: new DirectVoice(speech, toSpeechOrder, () => useManagerStore.getState().appState === "active"),
       show: (view) => this.#show(view),
-      giveUp: (error) => toast.error(describeFailure(error), { id: "speechFailed", duration: 8_000 }),
+      giveUp: (error) => toast.error(this.#describe(error), { id: "speechFailed", duration: 8_000 }),
     };
   }
 }
 
-export function describeFailure(error: unknown): string {
-  if (error instanceof DeviceError && error.code === "missing") return i18n.t(noDeviceVoices);
-  const reason = error instanceof Error ? error.message : String(error);
-  return i18n.knows(reason) ? i18n.t(reason) : i18n.t("The voice has failed: {{reason}}", { reason });
+/** In the user's language. `engine` is the setting of the voice that failed. */
+export function describeFailure(error: unknown, engine = SYSTEM_ENGINE): string {
+  if (isVoiceKey(engine) || error instanceof ServerRefusal) return getPluginRequestError(engine, error);
+  const isMissing = error instanceof DeviceError && error.code === "missing";
+  return i18n.t(isMissing ? noDeviceVoices : ownReason(error, noSound));
 }
 
 const overlaps = (one: string, other: string) => one.includes(other) || other.includes(one);

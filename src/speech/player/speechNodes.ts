@@ -59,11 +59,12 @@ async function analyzeSpeechRoles({ blocks }: Chapter): Promise<Speech[] | null>
   }
   toast.loading(i18n.t("Analyzing roles, please wait..."), { id: "tts-analysis" });
   const texts = blocks.flatMap((block, index) => block.map((sentence) => ({ text: sentence, index })));
-  const reply = await getSplitSentence(texts).catch((error) => console.error("Role analysis failed", error));
+  const reply = await getSplitSentence(texts);
   toast.dismiss("tts-analysis");
   const speeches = reply?.data?.sentences ?? [];
   if (speeches.length === 0) {
-    toast.error(i18n.t("Analysis failed"));
+    // Why the server has refused has been told.
+    if (reply.code === 200) toast.error(i18n.t("Analysis failed"));
     return null;
   }
   last = { text, speeches };

@@ -7,7 +7,7 @@ import { speech } from "@/device/sound/speech";
 import { buildSettings } from "@/kit/config/buildSettings";
 import { SpeechList } from "@/kit/config/voices/speechList";
 import { i18n } from "@/locales/i18n";
-import { getVoicePlugin } from "@/plugins/registry";
+import { getVoicePlugin, noSound } from "@/plugins/registry";
 import { getTTSAudio } from "@/services/account/readerApi";
 import { getServerRegion } from "@/services/account/serverRegion";
 import { withSecrets } from "@/services/records/pluginRecords";
@@ -30,7 +30,7 @@ export function usePreview(): [Voice | null, (voice: Voice | null) => void] {
     if (!voice) return;
     useReaderStore.getState().setIsAudioPlaying(false);
     return startPreview(voice, (error) => {
-      if (error) toast.error(describeFailure(error));
+      if (error) toast.error(describeFailure(error, voice.engine), { duration: 6_000 });
       setVoice(null);
     });
   }, [voice]);
@@ -49,7 +49,7 @@ function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => voi
   const play = (address: string | null, otherwise?: () => void) => {
     if (!isWanted) return;
     toast.dismiss("generatingAudio");
-    const failed = otherwise ?? (() => onEnd(new Error("The sound cannot be played.")));
+    const failed = otherwise ?? (() => onEnd(new Error(noSound)));
     if (address) silence = playSample(address, (hasFailed) => (hasFailed ? failed() : onEnd()));
     else onEnd();
   };

@@ -6,7 +6,7 @@ import type { ServerVoice } from "@/kit/config/voices/serverVoices";
 import type { PluginConfig, PluginRecord } from "@/kit/records/records";
 import { i18n } from "@/locales/i18n";
 import { getServerVoices } from "@/services/account/readerApi";
-import { failureText } from "@/services/account/sessionClient";
+import { refusalText } from "@/services/account/sessionClient";
 import { configOf, voicesOf } from "@/services/records/pluginRecords";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
 
@@ -47,7 +47,7 @@ export async function serverVoices(onFailure?: (reason: string) => void): Promis
   if (reply.code === 200 && reply.data) return ofServer(reply.data.voices);
   // Servers that cannot list their voices have the ones that all servers used to have.
   if (!NO_VOICES.includes(reply.code)) return formerVoices();
-  onFailure?.(failureText("Operation failed", reply));
+  onFailure?.(refusalText("Operation failed", reply));
   return [];
 }
 

@@ -1,15 +1,13 @@
 // A service's switch goes on only through its form.
 
 import { closeSheetNamed, inputSheetName, openInputSheet } from "@/components/sheets/sheetRequests";
-import { DeviceError } from "@/device/deviceError";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { secretFields } from "@/kit/settings/secretFields";
 import { isOn } from "@/kit/settings/setting";
-import { dig } from "@/kit/util/dig";
-import { maskSecrets } from "@/kit/util/maskSecrets";
 import { i18n } from "@/locales/i18n";
-import { checkService, serviceRecords } from "@/services/integrations/outsideServices";
+import { explainFailure } from "@/services/explainFailure";
+import { checkService, nameOfService, serviceRecords } from "@/services/integrations/outsideServices";
 import { toast } from "@/services/toast";
 import type { InputValues } from "@/stores/managerStore";
 import type { CredentialSwitchRow } from "../rows";
@@ -71,15 +69,7 @@ async function accept(
     return true;
   } catch (error) {
     console.error("A service did not take what was entered", error);
-    toast.error(`${i18n.t("Validation failed")}: ${reasonOf(error)}`, { id, duration: 6_000 });
+    toast.error(explainFailure(nameOfService(authConfigKey), error), { id, duration: 6_000 });
     return false;
   }
-}
-
-function reasonOf(error: unknown): string {
-  if (error instanceof DeviceError)
-    return i18n.t("The server cannot be reached. Please check the address and your network.");
-  if ([401, 403].includes(Number(dig(error, "status"))))
-    return i18n.t("The service refused these details. Please check them.");
-  return maskSecrets(error instanceof Error ? error.message : String(error));
 }

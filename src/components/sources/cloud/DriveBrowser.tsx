@@ -9,11 +9,17 @@ import { Tick } from "@/components/base/Tick";
 import { useAnswer } from "@/components/base/useAnswer";
 import { openConfirmSheet } from "@/components/sheets/sheetRequests";
 import { useT } from "@/locales/i18n";
-import { failureText } from "../failureText";
 import { SourceNotice } from "../SourceNotice";
 import { SourceScreen } from "../SourceScreen";
 import { sizeText } from "../scannedBooks";
-import { type DriveFile, importDriveFiles, importDriveFolder, listFolder, pathOf } from "./cloudImport";
+import {
+  type DriveFile,
+  importDriveFiles,
+  importDriveFolder,
+  listFolder,
+  pathOf,
+  reasonOf,
+} from "./cloudImport";
 
 export function DriveBrowser({ source, onClose }: { source: string; onClose: () => void }) {
   const t = useT();
@@ -24,7 +30,7 @@ export function DriveBrowser({ source, onClose }: { source: string; onClose: () 
     () =>
       listFolder(source, folder).then(
         (entries) => ({ folder, entries, failure: "" }),
-        (error) => ({ folder, entries: [], failure: failureText(error, "Failed to read folder") }),
+        (error) => ({ folder, entries: [], failure: reasonOf(source, error) }),
       ),
     [source, folder],
   );

@@ -2,13 +2,14 @@
 
 import { type FoundFile, importFoundFiles } from "@/components/import/importSources";
 import type { DriveFileInfo } from "@/kit/drives/driveClient";
+import { labelOfSource } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
+import { explainFailure } from "@/services/explainFailure";
 import { isNamedLikeBook } from "@/services/import/folderScan";
 import { temporaryCopy } from "@/services/import/temporaryCopies";
 import { showDownloadProgress } from "@/services/library/bookDownload";
 import { SyncService } from "@/services/sync/syncService";
 import { toast } from "@/services/toast";
-import { failureText } from "../failureText";
 
 export interface DriveFile extends DriveFileInfo {
   /** From the drive's root; each name has a "/" before it. */
@@ -16,6 +17,10 @@ export interface DriveFile extends DriveFileInfo {
 }
 
 export const pathOf = ({ folder, name }: DriveFile): string => `${folder}/${name}`;
+
+/** In the user's language. */
+export const reasonOf = (source: string, error: unknown): string =>
+  explainFailure(i18n.t(labelOfSource(source)), error);
 
 /** Folders first. Rejects when the drive could not be looked at. */
 export async function listFolder(source: string, folder: string): Promise<DriveFile[]> {
@@ -73,7 +78,7 @@ export async function importDriveFolder(source: string, folder: DriveFile): Prom
     return found.flat();
   };
   const all = await filesBelow(folder, 0).catch(
-    (error) => void toast.error(failureText(error, "Failed to read folder"), { id }),
+    (error) => void toast.error(reasonOf(source, error), { id, duration: 6_000 }),
   );
   if (!all) return;
   const books = all.filter(({ name }) => isNamedLikeBook(name));

@@ -13,9 +13,16 @@ import { AuthenticatedImage } from "./AuthenticatedImage";
 import type { CatalogWalk } from "./catalogWalk";
 import { EntryDetail } from "./EntryDetail";
 
-export function CatalogBrowser({ walk, onClose }: { walk: CatalogWalk; onClose: () => void }) {
+interface CatalogBrowserProps {
+  walk: CatalogWalk;
+  /** For a catalogue with a login. */
+  askForPassword?: () => void;
+  onClose: () => void;
+}
+
+export function CatalogBrowser({ walk, askForPassword, onClose }: CatalogBrowserProps) {
   const t = useT();
-  const { levels, feed, failure, isLoadingMore } = useStore(walk.state);
+  const { levels, feed, failure, isLockedOut, isLoadingMore } = useStore(walk.state);
   const [selected, setSelected] = useState<OPDSEntry | null>(null);
   const query = useRef("");
   const handleBack = () => walk.back() || onClose();
@@ -80,7 +87,11 @@ export function CatalogBrowser({ walk, onClose }: { walk: CatalogWalk; onClose: 
               isEmpty={!failure}
               isWaiting={!feed && !failure}
               text={failure || t(feed ? "Empty" : "Loading...")}
-            />
+            >
+              {isLockedOut && !!askForPassword && (
+                <Button kind="primary" label={t("Enter password")} onPress={askForPassword} />
+              )}
+            </SourceNotice>
           )}
         </SourceScreen>
       </View>

@@ -9,9 +9,9 @@ import type { OPDSEntry } from "@/kit/opds/feed";
 import { downloadBook } from "@/kit/opds/opdsClient";
 import { htmlToPlainText } from "@/kit/text/textConversion";
 import { i18n, useT } from "@/locales/i18n";
+import { explainFailure } from "@/services/explainFailure";
 import { temporaryCopy } from "@/services/import/temporaryCopies";
 import { toast } from "@/services/toast";
-import { failureText } from "../failureText";
 import { SourceScreen } from "../SourceScreen";
 import { AuthenticatedImage } from "./AuthenticatedImage";
 
@@ -115,7 +115,8 @@ async function handleDownloadBook(entry: OPDSEntry, link: OPDSLink, auth: Catalo
       { name: `${entry.title.replace(/[/\\?%*:|"<>]/g, "-")}.${format}`, locate: async () => path },
     ]);
   } catch (error) {
-    toast.error(failureText(error, "Import failed"), { id });
+    console.error("A book could not be fetched from a catalogue", error);
+    toast.error(explainFailure(new URL(link.href).host, error), { id, duration: 6_000 });
   }
 }
 

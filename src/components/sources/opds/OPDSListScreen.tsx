@@ -7,6 +7,7 @@ import { closeSheet, openInputSheet } from "@/components/sheets/sheetRequests";
 import type { CatalogAuth } from "@/kit/opds/catalogAuth";
 import { fetchOPDSFeed } from "@/kit/opds/opdsClient";
 import { i18n, useT } from "@/locales/i18n";
+import { explainFailure } from "@/services/explainFailure";
 import {
   addCatalog,
   authOf,
@@ -17,7 +18,6 @@ import {
 } from "@/services/import/opdsCatalogs";
 import { toast } from "@/services/toast";
 import type { InputValues } from "@/stores/managerStore";
-import { failureText } from "../failureText";
 import { RemovableRow } from "../RemovableRow";
 import { SourceNotice } from "../SourceNotice";
 import { SourceScreen } from "../SourceScreen";
@@ -28,10 +28,15 @@ export function OPDSListScreen() {
   const t = useT();
   const [catalogs, setCatalogs] = useState(loadCatalogs);
   const [walk, setWalk] = useState<CatalogWalk | null>(null);
+  /** Of the open catalogue, when it has a login. */
+  const [passwordQuestion, setPasswordQuestion] = useState<() => void>();
   const reload = () => setCatalogs(loadCatalogs());
   // A visit may have brought the password.
   const locked = useAnswer(() => catalogsWithoutPassword(catalogs), [catalogs, walk]);
-  const complain = (error: unknown) => toast.error(failureText(error, "Operation failed"));
+  const complain = (error: unknown) => {
+    console.error("A catalogue's record could not be read or changed", error);
+    toast.error(t("Operation failed"));
+  };
 
   const openCatalog = async (catalog: OPDSCatalog) => {
     const auth = await authOf(catalog);
@@ -40,11 +45,14 @@ export function OPDSListScreen() {
       void opened.open(catalog.title, catalog.url);
       setWalk(opened);
     };
-    if (auth.username && !auth.password) askForPassword(catalog, enter);
+    const ask = () => askForPassword(catalog, enter);
+    setPasswordQuestion(() => (auth.username ? ask : undefined));
+    if (auth.username && !auth.password) ask();
     else enter(auth.password);
   };
 
-  if (walk) return <CatalogBrowser walk={walk} onClose={() => setWalk(null)} />;
+  if (walk)
+    return <CatalogBrowser walk={walk} askForPassword={passwordQuestion} onClose={() => setWalk(null)} />;
   return (
     <SourceScreen
       title={t("From OPDS")}
@@ -99,12 +107,13 @@ function askForCatalog(onAdded: () => void): void {
     password: optional("Password"),
   };
   const withAuth =
-    (failure: string, run: (auth: CatalogAuth, title: string) => Promise<void>) =>
+    (run: (auth: CatalogAuth, title: string) => Promise<void>) =>
     async ({ url = "", title = "", username = "", password = "" }: InputValues) => {
       if (!/^https?:\/\/[^\s/]/i.test(url)) return void toast.error(t("Please enter a valid URL"));
-      await run({ url, username, password }, title).catch((error) =>
-        toast.error(failureText(error, failure), { id }),
-      );
+      await run({ url, username, password }, title).catch((error) => {
+        console.error("A catalogue could not be added", error);
+        toast.error(explainFailure(new URL(url).host, error), { id, duration: 6_000 });
+      });
     };
   const id = "testConnection";
   openInputSheet({
@@ -117,12 +126,12 @@ function askForCatalog(onAdded: () => void): void {
       placeholder,
       isPassword: key === "password",
     })),
-    handleTest: withAuth("Connection failed", async (auth) => {
+    handleTest: withAuth(async (auth) => {
       toast.loading(t("Testing connection..."), { id });
       await fetchOPDSFeed(auth.url, auth);
       toast.success(t("Connection successful"), { id });
     }),
-    handleConfirm: withAuth("Operation failed", async (auth, title) => {
+    handleConfirm: withAuth(async (auth, title) => {
       await addCatalog(title, auth);
       onAdded();
       closeSheet();

@@ -4,9 +4,10 @@ import { createStore } from "zustand";
 import type { CatalogAuth } from "@/kit/opds/catalogAuth";
 import type { OPDSFeed } from "@/kit/opds/feed";
 import { buildSearchUrl, fetchOPDSFeed } from "@/kit/opds/opdsClient";
+import { Refusal } from "@/kit/util/refusal";
 import { i18n } from "@/locales/i18n";
+import { explainFailure } from "@/services/explainFailure";
 import { toast } from "@/services/toast";
-import { failureText } from "../failureText";
 
 interface Level {
   url: string;
@@ -18,27 +19,29 @@ interface Walk {
   /** Null while a page is coming, and after a failure. */
   feed: OPDSFeed | null;
   failure: string;
+  /** The failure is that the catalogue does not take the login. */
+  isLockedOut: boolean;
   isLoadingMore: boolean;
 }
 
+const nothingYet = { feed: null, failure: "", isLockedOut: false, isLoadingMore: false };
+
 export class CatalogWalk {
-  readonly state = createStore<Walk>(() => ({ levels: [], feed: null, failure: "", isLoadingMore: false }));
+  readonly state = createStore<Walk>(() => ({ levels: [], ...nothingYet }));
   private turn = 0;
 
   constructor(readonly auth: CatalogAuth) {}
 
   /** A level that fails stays on top, with its message: the way back leads to where the reader was. */
   open(title: string, url: string): Promise<void> {
-    return this.show([...this.levels, { title, url }], "Failed to load catalog", () =>
-      fetchOPDSFeed(url, this.auth),
-    );
+    return this.show([...this.levels, { title, url }], () => fetchOPDSFeed(url, this.auth));
   }
 
   async search(query: string): Promise<void> {
     const { feed } = this.state.getState();
     if (!feed?.searchTemplate || !query.trim()) return;
     const level = { title: `${i18n.t("Search")}: ${query}`, url: "" };
-    await this.show([...this.levels, level], "Search failed", async () => {
+    await this.show([...this.levels, level], async () => {
       level.url = await buildSearchUrl(feed, query, this.auth);
       return { ...(await fetchOPDSFeed(level.url, this.auth)), searchTemplate: feed.searchTemplate };
     });
@@ -48,7 +51,7 @@ export class CatalogWalk {
   back(): boolean {
     const levels = this.levels.slice(0, -1);
     const parent = levels.at(-1);
-    if (parent) void this.show(levels, "", () => fetchOPDSFeed(parent.url, this.auth));
+    if (parent) void this.show(levels, () => fetchOPDSFeed(parent.url, this.auth));
     else this.turn += 1;
     return !!parent;
   }
@@ -60,7 +63,7 @@ export class CatalogWalk {
     const { turn } = this;
     this.state.setState({ isLoadingMore: true });
     const more = await fetchOPDSFeed(next.href, this.auth).catch((error) => {
-      if (turn === this.turn) toast.error(failureText(error, "Failed to load more"), { id: "opds" });
+      if (turn === this.turn) toast.error(this.reasonOf(error), { id: "opds" });
     });
     if (turn !== this.turn) return;
     this.state.setState({
@@ -73,21 +76,23 @@ export class CatalogWalk {
     return this.state.getState().levels;
   }
 
-  private async show(
-    levels: readonly Level[],
-    complaint: string,
-    load: () => Promise<OPDSFeed>,
-  ): Promise<void> {
+  /** In the user's language, with the name that the catalogue has in the list. */
+  private reasonOf(error: unknown): string {
+    console.error("A catalogue's page could not be had", error);
+    return explainFailure(this.levels[0]?.title ?? "", error);
+  }
+
+  private async show(levels: readonly Level[], load: () => Promise<OPDSFeed>): Promise<void> {
     this.turn += 1;
     const { turn } = this;
-    this.state.setState({ levels, feed: null, failure: "", isLoadingMore: false });
+    this.state.setState({ levels, ...nothingYet });
     try {
       const feed = await load();
       if (turn === this.turn) this.state.setState({ feed });
     } catch (error) {
       if (turn !== this.turn) return;
-      this.state.setState({ failure: failureText(error) });
-      if (complaint) toast.error(failureText(error, complaint), { id: "opds" });
+      const isLockedOut = error instanceof Refusal && error.status === 401;
+      this.state.setState({ failure: this.reasonOf(error), isLockedOut });
     }
   }
 }

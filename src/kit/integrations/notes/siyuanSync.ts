@@ -1,6 +1,7 @@
 // SiYuan, on a computer of the user's: a notebook of our own, a document for each book, a block for each note.
 
 import { dig, listAt, textAt } from "@/kit/util/dig";
+import { Refusal } from "@/kit/util/refusal";
 import { withoutEndSlash } from "@/kit/util/serverAddress";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
@@ -113,5 +114,5 @@ async function ask(link: ServiceLink, path: string, content: object, { deed, sub
   );
   if (dig(body, "code") === 0) return dig(body, "data");
   link.log(`${operation} returned error code ${dig(body, "code")}${subject}:`, dig(body, "msg"));
-  throw new Error(`SiYuan ${deed} error: ${textAt(body, "msg")}`);
+  throw new Refusal(`SiYuan ${deed} error: ${textAt(body, "msg")}`, textAt(body, "code"));
 }

@@ -1,6 +1,7 @@
 // Anki, through its add-on AnkiConnect: the word becomes a card of a note model of our own.
 
 import { listAt, textAt } from "@/kit/util/dig";
+import { Refusal } from "@/kit/util/refusal";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 import { bodyOf, logged, type WordService } from "./wordService";
@@ -30,9 +31,9 @@ export const anki: WordService = {
   async check(record) {
     const reply = await linkFor(record).ask("deckNames", {});
     const refusal = textAt(reply, "error");
-    if (refusal) throw new Error(refusal);
+    if (refusal) throw new Refusal(refusal, 403);
     if (!listAt(reply, "result").includes(record.deckName))
-      throw new Error(`deck was not found: ${record.deckName}`);
+      throw new Error("Anki has no deck of this name. Please create it there or enter another name.");
   },
 
   async send({ word, sentence, bookName, chapter, definition = "" }, record, remember) {

@@ -1,7 +1,8 @@
 // What a vocabulary service is to the export of words.
 
 import type { SwitchKey } from "@/kit/settings/readerSettings";
-import { ServiceError, type ServiceLink, type ServiceReply } from "../serviceLink";
+import { Refusal } from "@/kit/util/refusal";
+import type { ServiceLink, ServiceReply } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 
 export interface LookedUpWord {
@@ -32,7 +33,7 @@ export interface WordService {
 export async function bodyOf(call: Promise<ServiceReply>): Promise<unknown> {
   const { isGood, status, body } = await call;
   if (isGood) return body;
-  throw new ServiceError(`${status} ${JSON.stringify(body)}`, status);
+  throw new Refusal(`${status} ${JSON.stringify(body)}`, status);
 }
 
 /** For `catch`: writes a line and passes the failure on. */
