@@ -2,6 +2,8 @@
 // system itself says is for the log: it is English, or the language of its makers.
 
 import { DeviceError } from "@/device/deviceError";
+import { networkFailure } from "@/kit/account/serverReply";
+import { CloudConfig } from "@/kit/config/cloudConfig";
 import { DriveError, type DriveTrouble } from "@/kit/drives/driveClient";
 import { Refusal } from "@/kit/util/refusal";
 import { i18n } from "@/locales/i18n";
@@ -49,6 +51,14 @@ export function explainFailure(name: string, error: unknown): string {
   if (error instanceof ServerRefusal) return refusalText("Operation failed", error.reply);
   const code = error instanceof Refusal ? error.status : "";
   return i18n.t(textFor(error), { name, code });
+}
+
+/** For an address of the makers'. One server can be all of theirs, and the user knows it as the account server. */
+export function explainOutage(url: string, error: unknown): string {
+  const isAccountServer = [CloudConfig.cloudUrl, CloudConfig.cloudCNUrl].some((own) => url.startsWith(own));
+  const isSilent = error instanceof DeviceError && noAnswer.has(error.code);
+  const failure = isAccountServer && isSilent ? new ServerRefusal(networkFailure()) : error;
+  return explainFailure(url.replace(/^\w+:\/\//, "").replace(/\/.*/, ""), failure);
 }
 
 function textFor(error: unknown): string {

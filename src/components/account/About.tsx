@@ -9,8 +9,9 @@ import { setting } from "@/kit/settings/setting";
 import { compareVersions } from "@/kit/util/formatting";
 import { i18n, useT } from "@/locales/i18n";
 import { getUpdateInfo } from "@/services/account/publicServer";
-import { websitePage } from "@/services/account/serverRegion";
+import { getPublicUrl, websitePage } from "@/services/account/serverRegion";
 import { AppConfig } from "@/services/appConfig";
+import { explainOutage } from "@/services/explainFailure";
 import { toast } from "@/services/toast";
 import { TokenService } from "@/services/tokenService";
 import { useManagerStore } from "@/stores/managerStore";
@@ -83,11 +84,14 @@ function open({ key, link }: Entry): void {
 async function checkForUpdate(): Promise<void> {
   const checking = { id: "check-update" };
   toast.loading(i18n.t("Checking for updates..."), checking);
+  let failure: unknown;
   const changeLog = await getUpdateInfo()
     .then(readUpdateFeed)
-    .catch(() => null);
+    .catch((error) => {
+      failure = error;
+    });
   if (!changeLog) {
-    toast.error(i18n.t("Failed to load, please check your network connection"), checking);
+    toast.error(explainOutage(getPublicUrl(), failure), checking);
   } else if (compareVersions(changeLog.version, AppConfig.version) > 0) {
     toast.dismiss(checking.id);
     useManagerStore.setState({ changeLog, currentSheet: "updateAppSheet" });

@@ -2,14 +2,18 @@
 
 import { type DownloadOptions, files } from "@/device/storage/files";
 import { buildSettings } from "@/kit/config/buildSettings";
+import { Refusal } from "@/kit/util/refusal";
 import { i18n } from "@/locales/i18n";
 import { getServerRegion } from "@/services/account/serverRegion";
+import { explainOutage } from "@/services/explainFailure";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { openListSheet } from "../sheets/sheetRequests";
 
 /** One download's message takes the place of the one before. */
 export const downloadToast = { id: "download" };
+
+const currentHost = () => storageHost(useManagerStore.getState().isAuthed);
 
 export const storageHost = (isAuthed: boolean): string =>
   isAuthed && getServerRegion() === "china" ? buildSettings.storageCNUrl : buildSettings.storageUrl;
@@ -18,27 +22,18 @@ export const storageHost = (isAuthed: boolean): string =>
 export async function downloadFeatured(path: string, to: string, options?: DownloadOptions): Promise<void> {
   // Uncompressed, so that the announced size is that of the file.
   const headers = { "Cache-Control": "no-transform", "Accept-Encoding": "identity" };
-  const url = storageHost(useManagerStore.getState().isAuthed) + path;
+  const url = currentHost() + path;
   const { status } = await files.download(url, to, { ...options, headers });
-  if (status >= 300) throw new HostRefusal(status, path);
-}
-
-class HostRefusal extends Error {
-  constructor(
-    readonly status: number,
-    path: string,
-  ) {
-    super(`The storage host answered ${status} for ${path}`);
-  }
+  if (status >= 300) throw new Refusal(`The storage host answered ${status} for ${path}`, status);
 }
 
 /** What the user is told. */
 export function downloadFailure(error: unknown): string {
-  const status = error instanceof HostRefusal ? error.status : 0;
+  const status = error instanceof Refusal ? error.status : 0;
   if (status === 404) return i18n.t("This file is not on the server.");
   if (status === 503)
     return i18n.t("The server could not get this file. It needs a connection to the internet.");
-  return i18n.t("Download failed");
+  return explainOutage(currentHost(), error);
 }
 
 const sources = {

@@ -12,6 +12,8 @@ import { chatStream } from "./chatStream";
 import { ThinkFilter } from "./thinkFilter";
 
 const signedOut = "Please sign in to use this feature";
+/** What the account server says then. Asking again is of no use, a model of the user's own is. */
+const noServerModel = "No language model is set up on this server.";
 const endTexts = new Map([
   [500, "An error occurred while processing your request"],
   [20009, "You have reached the daily limit for this feature."],
@@ -33,6 +35,7 @@ export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<Strea
       reported({ code, msg }, "");
       return lacking("account", signedOut);
     }
+    if (msg === noServerModel) return lacking("model", noServerModel);
     const text = endTexts.get(code);
     return text ? i18n.t(text) : refusalText("Fetch failed, error code", { ...end, code, msg });
   };

@@ -1,7 +1,7 @@
 // One featured background over the whole screen, with the button that downloads it. It is no modal view, which
 // would hide the toasts.
 
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { Image, StyleSheet, View } from "react-native";
 import Animated, { SlideInDown } from "react-native-reanimated";
 import { listenToBackButton } from "@/device/screen/backButton";
@@ -10,6 +10,7 @@ import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { Button } from "../../base/Button";
+import { Text } from "../../base/Text";
 
 interface BackgroundPreviewProps {
   id: string;
@@ -28,6 +29,7 @@ export function BackgroundPreview({
 }: BackgroundPreviewProps) {
   const t = useT();
   const frame = useDialogFocus();
+  const [hasFailed, setFailed] = useState(false);
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const isDownloaded = useReaderStore((state) => state.backgroundList.includes(id));
   const close = useEffectEvent(onClose);
@@ -41,8 +43,14 @@ export function BackgroundPreview({
           resizeMode="contain"
           fadeDuration={0}
           style={styles.picture}
+          onError={() => setFailed(true)}
           alt=""
         />
+        {hasFailed && (
+          <Text role="alert" style={styles.failure}>
+            {t("Failed to load, please check your network connection")}
+          </Text>
+        )}
         <View style={styles.buttons}>
           <Button
             {...round}
@@ -60,6 +68,7 @@ export function BackgroundPreview({
 
 const styles = StyleSheet.create({
   picture: { flex: 1, backgroundColor: "#000000" },
+  failure: { position: "absolute", top: "45%", start: 30, end: 30, color: "#ffffff", textAlign: "center" },
   // Above the place of the toasts.
   buttons: { position: "absolute", top: 6, end: 20, flexDirection: "row", gap: 12 },
   button: { backgroundColor: "rgba(70,70,70,0.8)" },
