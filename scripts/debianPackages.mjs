@@ -48,13 +48,18 @@ export function programOf(need) {
   return isUsable(needs[need]) ? needs[need].program : undefined;
 }
 
-/** Installs what is missing, where that is possible and allowed. Answers the packages that are still missing. */
+/** Installs what is missing, where that is possible and allowed. */
 export function ensureDebianPackages() {
   if (isCI && isRoot && !hasAccount()) makeAccount();
-  const missing = () => Object.values(needs).filter((need) => !isUsable(need));
-  installPackages(missing().flatMap(({ packages, isService }) => (isCI || !isService ? packages : [])));
-  return missing().flatMap(({ packages }) => packages);
+  const allowed = Object.values(needs).filter(({ isService }) => isCI || !isService);
+  installPackages(allowed.filter((need) => !isUsable(need)).flatMap(({ packages }) => packages));
 }
+
+/** The packages without which some tests are skipped. */
+export const missingPackages = () =>
+  Object.values(needs)
+    .filter((need) => !isUsable(need))
+    .flatMap(({ packages }) => packages);
 
 function makeAccount() {
   const { username, password } = testLogin;
@@ -67,7 +72,21 @@ function makeAccount() {
 export function installPackages(packages) {
   if (packages.length === 0 || !isRoot || spawnSync("apt-get", ["--version"]).status !== 0) return;
   console.log(`Installing ${packages.join(", ")}...`);
-  const options = { stdio: "inherit", env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
-  spawnSync("apt-get", ["update", "-qq"], options);
-  spawnSync("apt-get", ["install", "-y", "-qq", ...packages], options);
+  aptGet("update");
+  aptGet("install", "-y", ...packages);
+}
+
+/** Another installation may be under way, such as the system's own updates: its end is waited for. */
+function aptGet(...args) {
+  const options = {
+    encoding: "utf8",
+    stdio: ["ignore", "inherit", "pipe"],
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+  };
+  for (let tries = 0; tries < 60; tries++) {
+    const { stderr } = spawnSync("apt-get", ["-qq", "-o", "DPkg::Lock::Timeout=600", ...args], options);
+    // This lock has no such setting.
+    if (!stderr.includes("lists/lock")) return void process.stderr.write(stderr);
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5_000);
+  }
 }

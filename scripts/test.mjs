@@ -1,19 +1,33 @@
 // `npm test`: everything that has to hold before a change lands, on a fresh clone too. The last line counts the tests.
 
-import { spawnSync } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { relative } from "node:path";
-import { ensureDebianPackages, installPackages, isCI } from "./debianPackages.mjs";
+import { text } from "node:stream/consumers";
+import { isCI, missingPackages } from "./debianPackages.mjs";
 import { findChromium } from "./findChromium.mjs";
 import { prepare } from "./prepare.mjs";
 
-prepare();
-ensureChromium();
-const missing = ensureDebianPackages();
-
+const shell = process.platform === "win32";
 const failed = [];
-step("format, lint and types", ["npm", "run", "--silent", "check"]);
-step("the builds for phones", ["node", "scripts/build-phones.mjs"]);
+
+const programs = spawn(process.execPath, ["scripts/testPrograms.mjs"], { stdio: "inherit" });
+const installed = once(programs, "close");
+prepare();
+await installed;
+if (!findChromium()) {
+  console.error(
+    "The browser tests need Chromium or Chrome: install one, or name it in the setting CHROMIUM.",
+  );
+  process.exit(1);
+}
+const missing = missingPackages();
+
+await Promise.all([
+  beside("format, lint and types", ["npm", "run", "--silent", "check"]),
+  beside("the builds for phones", [process.execPath, "scripts/build-phones.mjs"]),
+]);
 const counts = { passed: 0, failed: 0 };
 const failures = [];
 const report = "build/test-report.json";
@@ -33,8 +47,20 @@ process.exit(failed.length > 0 ? 1 : 0);
 
 function step(name, [command, ...rest]) {
   console.log(`\n— ${name}`);
-  const run = spawnSync(command, rest, { stdio: "inherit", shell: process.platform === "win32" });
+  const run = spawnSync(command, rest, { stdio: "inherit", shell });
   if (run.status !== 0) failed.push(name);
+}
+
+/** A step that leaves room for others. What it says comes in one piece, at its end. */
+async function beside(name, [command, ...rest]) {
+  const run = spawn(command, rest, { stdio: ["ignore", "pipe", "pipe"], shell });
+  const [said, complained, [status]] = await Promise.all([
+    text(run.stdout),
+    text(run.stderr),
+    once(run, "close"),
+  ]);
+  console.log(`\n— ${name}\n${said}${complained}`);
+  if (status !== 0) failed.push(name);
 }
 
 function runTests(name, command) {
@@ -59,15 +85,4 @@ function failuresOf({ name, message, assertionResults }) {
       return tell(`${verdict}: ${file} > ${fullName}`, failureMessages.join("\n"));
     });
   return message ? [tell(`Failed: ${file}`, message), ...tests] : tests;
-}
-
-/** The browser tests need a Chromium or Chrome. Debian's package is installed where that is possible. */
-function ensureChromium() {
-  if (findChromium()) return;
-  installPackages(["chromium", "fonts-noto-core", "fonts-noto-cjk"]);
-  if (findChromium()) return;
-  console.error(
-    "The browser tests need Chromium or Chrome: install one, or name it in the setting CHROMIUM.",
-  );
-  process.exit(1);
 }
