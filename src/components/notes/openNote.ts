@@ -50,5 +50,7 @@ function placeOf({ cfi }: Note): LocationLike | null {
 
 export async function editNote({ key }: Note): Promise<void> {
   await useReaderStore.getState().setCurrentSelectedNote(key);
+  // The note may have been deleted by a sync, or a book opened meanwhile.
+  if (!useReaderStore.getState().currentSelectedNote) return;
   useManagerStore.getState().setCurrentSheet("addNoteSheet");
 }

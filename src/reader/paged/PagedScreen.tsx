@@ -15,7 +15,7 @@ import { toggleControls } from "../session/controls";
 import { usePageFocus } from "../session/usePageFocus";
 import { useReaderLifecycle } from "../session/useReaderScreen";
 import { useReadingTime } from "../session/useReadingTime";
-import { hideControlsOrLeave, usePageKeys } from "../turning/useReaderKeys";
+import { usePageKeys } from "../turning/useReaderKeys";
 import { showPageBookmark } from "./pagePlace";
 
 interface PagedScreenProps {
@@ -58,7 +58,6 @@ export function PagedScreen({
     goToEnd,
     enlarge,
     toggleMenu,
-    escape: hideControlsOrLeave,
     isRightToLeft: () => isRightToLeft,
   });
   usePageFocus(takeFocus);

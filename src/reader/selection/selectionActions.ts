@@ -57,8 +57,14 @@ export const selectionActions: Record<Exclude<SelectedMenuItem["key"], "highligh
     open("addNoteSheet");
     closeSelection();
   },
-  copy: (text) => copyText(text).then(closeSelection),
-  share: (text) => shareOrCopyText(text).then(closeSelection),
+  copy(text) {
+    closeSelection();
+    return copyText(text);
+  },
+  share(text) {
+    closeSelection();
+    return shareOrCopyText(text);
+  },
   dictionary: (text) => lookUp("dictionary", text),
   translate: (text) => lookUp("translate", text),
 

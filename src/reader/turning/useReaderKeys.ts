@@ -46,7 +46,7 @@ export function useReaderKeys(session: ReadingSession): void {
     escape: () => {
       if (useReaderStore.getState().isShowSelectionMenu) closeSelection();
       else if (useManagerStore.getState().currentSheet === "autoReadingSheet") toggleMenu(session);
-      else hideControlsOrLeave();
+      else return false;
       return true;
     },
     isRightToLeft: () => session.isRightToLeft,
@@ -67,7 +67,7 @@ interface KeyActions {
   turn: (step: Step) => void;
   /** These two return whether they have handled the key. */
   toggleMenu: () => boolean;
-  escape: () => boolean;
+  escape?: () => boolean;
   isRightToLeft: () => boolean;
   /** Ctrl+F. Missing in readers without text. */
   find?: () => void;
@@ -77,14 +77,25 @@ interface KeyActions {
   goToEnd?: (side: Step) => void;
 }
 
-/** The keys that all three readers share. */
+/**
+ * The keys that all three readers share. Escape hides the controls or, if they are hidden, leaves the book; an open sheet
+ * handles it before it gets here.
+ */
 export function usePageKeys(actions: KeyActions): void {
   const latest = useRef(actions);
   latest.current = actions;
+  const hiddenAt = useRef(Number.NEGATIVE_INFINITY);
   const listen = useCallback(() => {
     const stopKeys = listenToWindowKeys((key, shift) => {
       const reader = latest.current;
-      if (key === "Escape") return reader.escape();
+      if (key === "Escape") {
+        if (reader.escape?.()) return true;
+        if (!useReaderStore.getState().isHideFloatingButton) {
+          hiddenAt.current = performance.now();
+          hideControls();
+        } else if (performance.now() - hiddenAt.current > extraPressTime) leaveReader();
+        return true;
+      }
       if (key === "Enter") return reader.toggleMenu();
       const growth = growths.get(key);
       if (growth) reader.enlarge?.(growth);
@@ -122,18 +133,4 @@ function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | und
   if (key === "ArrowRight") return isRightToLeft ? -1 : 1;
   if (key === "ArrowLeft") return isRightToLeft ? 1 : -1;
   return steps.get(key);
-}
-
-let closedAt = Number.NEGATIVE_INFINITY;
-
-/**
- * Hides the controls or, if they are hidden, leaves the book. A press right after hiding them is ignored: it was one
- * too many. An open sheet handles the key before it gets here.
- */
-export function hideControlsOrLeave(): boolean {
-  if (!useReaderStore.getState().isHideFloatingButton) {
-    closedAt = performance.now();
-    hideControls();
-  } else if (performance.now() - closedAt > extraPressTime) leaveReader();
-  return true;
 }

@@ -30,7 +30,7 @@ import { ClipFiles, isRefusal, toSpeechOrder } from "./clipFiles";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "./clipList";
 import { DirectVoice } from "./directVoice";
 import { Player, type PlayerPorts, type PlayerView } from "./player";
-import { makeSpeechNodes } from "./speechNodes";
+import { makeSpeechNodes, RoleAnalysis } from "./speechNodes";
 
 type ReaderState = ReturnType<typeof useReaderStore.getState>;
 
@@ -51,6 +51,7 @@ export class ReadAloud {
   readonly player: Player;
   readonly #book: BookFollower;
   readonly #files = new ClipFiles();
+  readonly #roles = new RoleAnalysis();
   /** The next text from the book sets the position, even if another one is being read. */
   #isPlaceAsked = false;
   #wasOpened = false;
@@ -274,7 +275,7 @@ export class ReadAloud {
     return {
       later,
       book: this.#book,
-      makeNodes: (chapter) => makeSpeechNodes(chapter, book.key),
+      makeNodes: (chapter) => makeSpeechNodes(chapter, book.key, this.#roles),
       makeClip: (...order) => this.#files.make(...order),
       isRefusal,
       release(paths) {

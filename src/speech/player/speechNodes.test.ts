@@ -4,7 +4,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { type Role, roles, storeRoleVoice } from "../voices/roles";
 import { OFFICIAL_ENGINE } from "./clipList";
-import { makeSpeechNodes } from "./speechNodes";
+import { makeSpeechNodes, RoleAnalysis } from "./speechNodes";
 
 const voiceOf = (locale: string, gender: string) => ({
   name: `${gender}-${locale}`,
@@ -49,7 +49,7 @@ it.each<[string, string[], Partial<Record<Role, string>>, string, string]>([
   for (const role of roles) storeRoleVoice(role, voices[role] ?? "", OFFICIAL_ENGINE);
   useManagerStore.setState({ isAuthed: true });
   useReaderStore.setState({ speechVoice: "own", speechEngine: "system", speechLanguage: "en" });
-  const nodes = await makeSpeechNodes({ index: 0, blocks: [sentences] }, "7");
+  const nodes = await makeSpeechNodes({ index: 0, blocks: [sentences] }, "7", new RoleAnalysis());
   const speakers = nodes.map(
     ({ speechVoice, speechPitch = 1 }) => speechVoice + (speechPitch === 1 ? "" : "^"),
   );

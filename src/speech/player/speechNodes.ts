@@ -21,10 +21,22 @@ interface Speech {
   role: string;
 }
 
-export async function makeSpeechNodes(chapter: Chapter, bookKey: string): Promise<SpeechNode[]> {
+/** The last chapter that was analysed. It is kept so that a new speed or voice does not need another analysis. */
+export class RoleAnalysis {
+  text = "";
+  speeches: readonly Speech[] = [];
+}
+
+export async function makeSpeechNodes(
+  chapter: Chapter,
+  bookKey: string,
+  analysis: RoleAnalysis,
+): Promise<SpeechNode[]> {
   const mayAnalyze = hasRoles(bookKey) && useManagerStore.getState().isAuthed && !isOn("isDisableAI");
   const cast =
-    mayAnalyze && chapter.blocks.some((block) => block.length > 0) ? await speechesOf(chapter) : null;
+    mayAnalyze && chapter.blocks.some((block) => block.length > 0)
+      ? await speechesOf(chapter, analysis)
+      : null;
   const { speechVoice, speechEngine } = useReaderStore.getState();
   const rules = getTextRules(bookKey);
   const parts = cast ?? chapter.blocks.flat().map((text) => ({ text, speechVoice, speechEngine }));
@@ -32,12 +44,15 @@ export async function makeSpeechNodes(chapter: Chapter, bookKey: string): Promis
 }
 
 /** Null if the chapter is to be read with a single voice. */
-async function speechesOf(chapter: Chapter): Promise<Omit<SpeechNode, "speechText">[] | null> {
+async function speechesOf(
+  chapter: Chapter,
+  analysis: RoleAnalysis,
+): Promise<Omit<SpeechNode, "speechText">[] | null> {
   const speechEngine = roleEngine();
   const voices = await (speechEngine === SYSTEM_ENGINE ? deviceVoices() : serverVoices());
   const known = speechEngine === SYSTEM_ENGINE ? voices : [...voices, ...(await formerVoices())];
   const cast = castRoles(voices, (voice) => known.some(({ identifier }) => identifier === voice));
-  const speeches = cast && (await analyzeSpeechRoles(chapter));
+  const speeches = cast && (await analyzeSpeechRoles(chapter, analysis));
   return (
     speeches?.map(({ text, role }) => {
       const named = roles.find((each) => each.toLowerCase() === role) ?? "Narrator";
@@ -47,12 +62,12 @@ async function speechesOf(chapter: Chapter): Promise<Omit<SpeechNode, "speechTex
   );
 }
 
-/** The last analysis, kept so that a new speed or voice does not need another one. */
-let last: { text: string; speeches: Speech[] } | null = null;
-
-async function analyzeSpeechRoles({ blocks }: Chapter): Promise<Speech[] | null> {
+async function analyzeSpeechRoles(
+  { blocks }: Chapter,
+  analysis: RoleAnalysis,
+): Promise<readonly Speech[] | null> {
   const text = blocks.flat().join("");
-  if (last?.text === text) return last.speeches;
+  if (analysis.text === text) return analysis.speeches;
   if (text.length > LONGEST_ANALYSIS) {
     toast.error(i18n.t("The text is too long to analyze"));
     return null;
@@ -67,6 +82,7 @@ async function analyzeSpeechRoles({ blocks }: Chapter): Promise<Speech[] | null>
     if (reply.code === 200) toast.error(i18n.t("Analysis failed"));
     return null;
   }
-  last = { text, speeches };
+  analysis.text = text;
+  analysis.speeches = speeches;
   return speeches;
 }
