@@ -9,12 +9,18 @@ import { pathOfLink } from "./pathOfLink";
 const SAME_ARRIVAL = 5_000;
 let last = { address: "", time: 0 };
 
+/** The tabs, and the lists that open books and notes. */
+const libraryPaths = ["/", "/shelf", "/note", "/setting", "/book-list", "/note-list"];
+
 /** Call it once. The listener is never removed. */
 export function linkingWorkaround(): void {
   Linking.addEventListener("url", ({ url }) => {
     if (isFileAddress(url)) importOnce(url);
     const path = pathOfLink(url);
-    if (path) router.navigate(path);
+    if (!path) return;
+    // On top of an open book they could open no other one. Login and sign-in to a drive return to it, and stay on top.
+    if (libraryPaths.includes(path.replace(/\?.*/, ""))) router.dismissTo("/");
+    router.navigate(path);
   });
 }
 

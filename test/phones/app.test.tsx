@@ -35,6 +35,10 @@ function layOut({ screen, fireEvent }: Testing): void {
 
 const pathNow = (): string =>
   require("expo-router/build/global-state/router-store").store.getRouteInfo().pathname;
+const openRoutes = (): string[] =>
+  require("expo-router/build/global-state/router-store").store.state.routes[0].state.routes.map(
+    ({ name }: { name: string }) => name,
+  );
 const pages = (): ShownPage[] => require("react-native-webview").shownPages;
 
 afterEach(() => require("expo-router/testing-library").cleanup());
@@ -75,6 +79,18 @@ it("takes in books that another app shares, and opens them after a new start", a
         .join(),
     ).toContain("initMobileBook"),
   );
+
+  // A link to the library leaves the open book, or no other one could be opened there.
+  const { Linking }: typeof import("react-native") = require("react-native");
+  const links = jest.mocked(Linking.addEventListener).mock.calls;
+  const follow = (url: string) =>
+    later.act(async () => {
+      for (const [, hear] of links) hear({ url });
+    });
+  await follow("veldo-reader://book-list");
+  await later.waitFor(() => expect(openRoutes()).toEqual(["(tabs)", "book-list"]));
+  await follow("veldo-reader://");
+  await later.waitFor(() => expect(openRoutes()).toEqual(["(tabs)"]));
 });
 
 const phone = globalThis.phoneFolder ?? "";
