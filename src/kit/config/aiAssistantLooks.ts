@@ -1,6 +1,6 @@
-// What the AI assistant offers to ask, and the colours behind its welcome.
+// The AI assistant's sample questions, and the gradients behind its welcome message.
 
-/** "ask" is about the chapter, "chat" about anything. */
+/** Sample questions: "ask" ones concern the open chapter, "chat" ones anything. */
 export const SampleQuestion: readonly Readonly<{ mode: "ask" | "chat"; question: string }>[] = [
   { mode: "ask", question: "Summarize this chapter for me" },
   { mode: "ask", question: "What are the key points of this chapter" },
@@ -8,7 +8,7 @@ export const SampleQuestion: readonly Readonly<{ mode: "ask" | "chat"; question:
   { mode: "chat", question: "Explain Stoicism and its principles to me" },
 ];
 
-/** By accent theme: start and end of a gradient from left to right. */
+/** The gradient for each accent theme: start and end colour, from left to right. */
 export const AiThemeColor = {
   default: ["#5c44b7", "#fdb4af"],
   blue: ["#0d87fd", "#31e2ef"],

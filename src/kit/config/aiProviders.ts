@@ -1,15 +1,15 @@
-// The providers that people can add an AI model of their own from, and what such a model is asked by default.
+// The AI providers that users can add a model from, and the default prompts for such a model.
 
 export interface AiProvider {
   id: string;
-  /** A text key. */
+  /** The key of the provider's name in the text catalogues. */
   name: string;
-  /** The base of its OpenAI-compatible interface; empty where the user has to type it. */
+  /** Base URL of the provider's OpenAI-compatible API; empty if the user has to enter it. */
   defaultEndpoint: string;
-  /** Of its list of models; empty where there is none. */
+  /** URL of the provider's model list; empty if there is none. */
   modelsEndpoint: string;
   isCNAvailable?: true;
-  /** The header that takes the key; else it is sent as a bearer token. */
+  /** The request header that carries the API key. If missing, the key is sent as a bearer token. */
   authType?: "x-api-key";
 }
 

@@ -1,4 +1,4 @@
-// The app's folders that count towards its size.
+// The folders whose files count as the app's storage use.
 
 export const APP_DOCUMENT_DIR_WHITELIST = [
   "book",

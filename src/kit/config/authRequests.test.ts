@@ -3,7 +3,7 @@ import { createDriveAuthRequest, getDriveCallbackUrl, getLoginCallbackUrl } from
 import { ThirdpartyConfig } from "./cloudConfig";
 import { DriveAuthRequest, LoginAuthRequest, type LoginProvider, type OAuthDrive } from "./oauthConfig";
 
-test("only the providers that know the China page are sent there, and only in China", () => {
+test("the China callback page is used only in China, and only for providers where it is registered", () => {
   const logins = Object.keys(LoginAuthRequest) as LoginProvider[];
   const drives = Object.keys(DriveAuthRequest) as OAuthDrive[];
   const china = ThirdpartyConfig.cnCallbackUrl;
@@ -20,7 +20,7 @@ test("only the providers that know the China page are sent there, and only in Ch
   expect(drives.some((drive) => getDriveCallbackUrl(drive, "global") === china)).toBe(false);
 });
 
-test("what one screen adds to its request does not reach the next request", () => {
+test("every request is a copy of its own: added parameters do not leak into the next one", () => {
   createDriveAuthRequest("dubox", "global").extraParams.display = "mobile";
 
   expect(createDriveAuthRequest("dubox", "china").extraParams).toEqual({

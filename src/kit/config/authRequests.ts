@@ -1,5 +1,5 @@
-// Authorisation requests ready to send: a caller gets a copy of its own, which it may extend, with the
-// callback page that its server region asks for.
+// OAuth authorisation requests, ready to send. Each caller gets a copy that it may extend, with the callback URL for
+// the user's server region.
 
 import { type ServerRegion, ThirdpartyConfig } from "./cloudConfig";
 import {
@@ -15,7 +15,7 @@ export interface OwnAuthRequest extends AuthRequest {
   extraParams: Record<string, string>;
 }
 
-// The China page is registered with these only; the others know the global page alone.
+// Only these providers have the China callback page registered; the others accept only the global one.
 const loginsWithChinaPage: readonly LoginProvider[] = ["microsoft"];
 const drivesWithChinaPage: readonly OAuthDrive[] = [
   "microsoft",

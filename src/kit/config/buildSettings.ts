@@ -1,9 +1,10 @@
-// Settings of a build: the servers that it talks to and its registrations with sign-in providers
-// and drives. They come from the environment in which the app is built, as EXPO_PUBLIC_ variables.
-// Each one is written out because the bundler replaces only the whole expression.
+// Build-time settings: server addresses, and client ids for sign-in providers and drives. They come from EXPO_PUBLIC_
+// environment variables. Each `process.env` expression is written out because the bundler only replaces complete
+// expressions.
 //
-// What a build does not name is asked of the one server that the app was started with. The last defaults end in
-// `.example`, which never resolves. A provider without a client id here has the one that the account server knows.
+// A server address that the build does not set falls back to the server that the app was started with. The final
+// defaults end in `.example`, which never resolves. If a provider has no client id here, the account server supplies
+// one.
 
 import { givenServer } from "@/device/network/givenServer";
 
@@ -23,26 +24,26 @@ export const buildSettings = {
   websiteUrl: process.env.EXPO_PUBLIC_WEBSITE_URL || `${hostOf("www")}/`,
   websiteCNUrl: process.env.EXPO_PUBLIC_WEBSITE_CN_URL || `${hostOf("www-cn")}/`,
 
-  /** Where the prepared samples of the server's voices lie. */
+  /** Base URL of the recorded samples of the server's voices. */
   sampleUrl: process.env.EXPO_PUBLIC_SAMPLE_URL || hostOf("storage"),
   sampleCNUrl: process.env.EXPO_PUBLIC_SAMPLE_CN_URL || hostOf("storage-cn"),
 
-  /** Where the featured fonts and backgrounds lie, below `/fonts` and `/backgrounds`. */
+  /** Base URL of the featured fonts and backgrounds, which are in `/fonts` and `/backgrounds`. */
   storageUrl: process.env.EXPO_PUBLIC_STORAGE_URL || hostOf("storage"),
   storageCNUrl: process.env.EXPO_PUBLIC_STORAGE_CN_URL || hostOf("storage-cn"),
 
-  /** Where crash reports go; empty: nowhere. */
+  /** Where crash reports are sent; empty turns them off. */
   crashReportUrl: process.env.EXPO_PUBLIC_CRASH_REPORT_URL || "",
 
-  /** Where a phone's crashes outside of the script go: an address for reports of Sentry's kind. */
+  /** Where a phone's native crashes are sent: a DSN as Sentry's clients use it. */
   nativeCrashUrl: process.env.EXPO_PUBLIC_NATIVE_CRASH_URL || "",
 
   feedbackEmail: process.env.EXPO_PUBLIC_FEEDBACK_EMAIL || "feedback@veldo-reader.example",
 
-  /** The number under which China's authorities list the app; it stands below the Chinese pages about the app. */
+  /** The app's registration number (ICP filing) with the Chinese authorities, shown on the Chinese "about" pages. */
   filingNumber: process.env.EXPO_PUBLIC_FILING_NUMBER || "",
 
-  /** The app's page in the platform's store, with its reviews. */
+  /** The app's page in the platform's app store, where users write reviews. */
   storeListingUrl: process.env.EXPO_PUBLIC_STORE_LISTING_URL || "https://www.veldo-reader.example/store",
 
   callbackUrl: process.env.EXPO_PUBLIC_CALLBACK_URL || `${hostOf("www")}/callback/`,

@@ -1,11 +1,11 @@
-// The account server's addresses and the app's registrations with sign-in providers and drives.
+// The account server's addresses, and the app's client ids for sign-in providers and drives.
 
 import { buildSettings } from "./buildSettings";
 
-/** Which of the two sets of servers, websites and callback pages serves this user. */
+/** Selects the servers, websites and callback pages for this user: those for China or those for all other countries. */
 export type ServerRegion = "china" | "global";
 
-/** Anything but "production" puts a "TEST" badge into the tabs' header. */
+/** Any value except "production" shows a "TEST" badge in the header of the tabs. */
 export const CloudMode: string = buildSettings.cloudMode;
 
 export const CloudConfig = {

@@ -1,11 +1,11 @@
-// Free dictionaries that can be offered for download.
+// Free dictionaries that are available for download.
 
 export interface CloudDict {
   id: string;
   name: string;
-  /** The dictionary's Chinese name. */
+  /** The dictionary's name in Chinese. */
   translation: string;
-  /** Who compiled it. */
+  /** The dictionary's author or publisher. */
   source: string;
 }
 

@@ -1,5 +1,5 @@
-// The built-in chapter parsers for TXT books. `regex` marks a chapter's heading line; without one,
-// the reader engine finds the chapters by itself.
+// The built-in chapter parsers for TXT books. `regex` matches a chapter's heading line. If it is empty, the reader
+// engine detects the chapters itself.
 
 export interface ContentParser {
   label: string;

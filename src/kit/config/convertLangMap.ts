@@ -1,5 +1,5 @@
-// Language codes of the settings `lang` and `fullTranslationTarget`, with their English names.
-// Several codes share a name; where one code has to stand for a name, the first one does.
+// Maps the language codes of the settings `lang` and `fullTranslationTarget` to English names. Several codes share a
+// name; to get from a name to a code, take the first one.
 
 export const ConvertLangMap: Readonly<Record<string, string>> = {
   en: "English",

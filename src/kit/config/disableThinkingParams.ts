@@ -1,4 +1,4 @@
-// What a chat request adds so that the model answers at once, without a thinking phase.
+// Request parameters that turn off a chat model's reasoning ("thinking"), so that it answers faster.
 
 const noThinking = { thinking: { type: "disabled" } } as const;
 const notEnabled = { enable_thinking: false } as const;

@@ -1,4 +1,4 @@
-// The reading backgrounds that the storage host offers; the paths lie below its address.
+// The reading backgrounds that can be downloaded from the storage server. Paths are relative to its address.
 
 export const featuredBackgrounds = Array.from({ length: 100 }, (_, index) => {
   const id = `official-background-${index + 1}`;

@@ -1,4 +1,4 @@
-// The styles in which a highlight can be drawn, and the colours offered for each.
+// The highlight styles, and the preset colours for each.
 
 export type HighlightStyleType = "background" | "underline" | "strikethrough" | "wavy";
 

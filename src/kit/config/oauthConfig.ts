@@ -1,5 +1,5 @@
-// What the app asks of sign-in providers and OAuth drives, and where. Codes are exchanged for tokens
-// by the account server, never here.
+// OAuth requests and endpoints for sign-in providers and drives. The account server exchanges the authorisation codes
+// for tokens; the app never does.
 
 import { buildSettings } from "./buildSettings";
 import { ThirdpartyConfig } from "./cloudConfig";
@@ -108,7 +108,7 @@ export const DriveAuthRequest: Readonly<Record<OAuthDrive, Readonly<AuthRequest>
     grant_type: "authorization_code",
     scope: "user:base,file:all:write,file:all:read",
   }),
-  // The plain drives see only the app's own files, those with "_exp" the whole drive.
+  // "microsoft" and "google" can access only the app's own files, the "_exp" variants the whole drive.
   microsoft: authRequest(ThirdpartyConfig.microsoftClientId, [], {
     scope: "files.readwrite.appfolder offline_access",
   }),
@@ -128,8 +128,8 @@ export const DriveAuthRequest: Readonly<Record<OAuthDrive, Readonly<AuthRequest>
 };
 
 /**
- * Has the provider ask which account is meant, or whether it may go on. Where it remembers the answer, one followed link
- * would be enough to get a code.
+ * Parameters that make the provider ask for the account or for consent every time. A provider that skips the question
+ * for known users would hand out an authorisation code to anybody who gets the user to follow a link.
  */
 export const accountQuestion: Partial<Record<LoginProvider | OAuthDrive, Readonly<Record<string, string>>>> =
   {

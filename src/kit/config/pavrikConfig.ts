@@ -1,5 +1,5 @@
-// The kit's configuration tables under one name. Nothing changes them: who needs a variant takes a copy.
-// A module that reads a single table imports that table instead.
+// All configuration tables in one object. They are read-only: copy a table to change it. Modules that need only one
+// table import it directly.
 
 import { AiProviderList, DefaultPrompts } from "./aiProviders";
 import { CloudConfig, CloudMode, ThirdpartyConfig } from "./cloudConfig";

@@ -1,5 +1,5 @@
-// The reader's colour themes. A chosen theme's colours are stored as written here and compared as
-// text later (the night background asks the engine for dark mode), so their spelling matters.
+// The reader's colour themes. The colours are stored exactly as written here and later compared as strings (the night
+// background switches the engine to dark mode), so do not reformat them.
 
 export interface PresetTheme {
   key: string;

@@ -1,4 +1,4 @@
-/** What a user can say against an AI answer. */
+/** The reasons to choose from when a user reports an AI answer. */
 export const REPORT_REASONS = [
   "Inaccurate or misleading information",
   "Inappropriate or offensive content",

@@ -1,4 +1,4 @@
-// The reader settings that a book can keep for itself.
+// The reader settings that can be set for a single book, when its style is separate from the other books'.
 
 export const StyleKeys = [
   "backgroundColor",

@@ -1,4 +1,4 @@
-// Addresses of the product's website: `getWebsiteUrl(region) + getWebsiteLang() + "/download"`.
+// URLs of the product's website, composed as `getWebsiteUrl(region) + getWebsiteLang() + "/download"`.
 
 import { ConfigService } from "../settings/configService";
 import { buildSettings } from "./buildSettings";
@@ -12,7 +12,7 @@ export function getWebsiteUrl(region: ServerRegion): string {
   return region === "china" ? CN_WEBSITE_URL : WEBSITE_URL;
 }
 
-/** The website's language that is closest to the interface's. */
+/** The website's language version that matches the interface language best. */
 export function getWebsiteLang(): string {
   const language = ConfigService.getReaderConfig("lang") || "en";
   return WEBSITE_LANGS.find((code) => language.startsWith(code)) ?? "en";

@@ -1,4 +1,4 @@
-// The languages that the dictionary service explains, under the service's own codes.
+// The languages that the dictionary service supports, with the service's language codes.
 
 export const DictLangList: readonly Readonly<{ value: string; label: string }>[] = [
   { value: "auto", label: "Automatic" },

@@ -1,11 +1,11 @@
-// The codes and names under which others know a language.
+// Converts language codes to display names and to the codes of other systems.
 
 import { ConfigService } from "../settings/configService";
 import { languageCNMap, languageENMap } from "./languageNames/languageNames";
 
 const interfaceLanguage = () => ConfigService.getReaderConfig("lang") ?? "";
 
-/** A display name such as "English (United States)"; a tag without a name stays as it is. */
+/** The display name for a language tag, such as "English (United States)"; an unknown tag is returned as it is. */
 export function langToName(tag: string): string {
   const parts = tag.split("-");
   const language = parts[0] ?? "";
@@ -25,7 +25,7 @@ const ocrCodes = new Map([
   ...sameOcrCode.map((code) => [code, code] as const),
 ]);
 
-/** The tag that the system's text recognition takes for an interface language. */
+/** The language code that the phone's text recognition (OCR) needs for an interface language. */
 export function getSystemOCRLang(uiLanguage: string): string {
   return ocrCodes.get(uiLanguage) ?? "en";
 }

@@ -1,5 +1,4 @@
-// The languages offered for translation. Their English names are also what translation services and AI
-// prompts are given.
+// The target languages for translation. Translation services and AI prompts also use these English names.
 
 export interface TransLanguage {
   value: string;

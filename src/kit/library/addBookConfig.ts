@@ -1,12 +1,12 @@
-/** What an import source hands to the add-book sheet. */
+/** A file to import, as an import source passes it to the add-book sheet. */
 export interface AddBookConfig {
-  /** The file's name, with its extension. */
+  /** The file name with its extension. */
   bookName: string;
-  /** In lower case. */
+  /** The file's extension in lower case. */
   extension: string;
   md5: string;
   size: number;
   path: string;
-  /** The pattern of a chapter's heading, for plain texts. */
+  /** For TXT files: the regular expression that matches chapter headings. */
   parserRegex: string;
 }

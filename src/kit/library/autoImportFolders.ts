@@ -1,9 +1,9 @@
-// The folders that are watched for new books.
+// The folders that the app scans for new books.
 
 import { ConfigService } from "../settings/configService";
 
 export interface AutoImportFolder {
-  /** The creation time in milliseconds. */
+  /** The time when the folder was added, in milliseconds. */
   id: string;
   name: string;
   uri: string;
@@ -12,7 +12,7 @@ export interface AutoImportFolder {
 export const AUTO_IMPORT_FOLDERS_KEY = "autoImportFolders";
 export const AUTO_IMPORT_FOLDER_LIST_KEY = "autoImportFolderList";
 
-/** The latest first; none when the settings cannot be read. */
+/** The folders, last added first. An empty list if the setting is damaged. */
 export function loadAutoImportFolders(): AutoImportFolder[] {
   try {
     const folders = ConfigService.getAllObjectConfig<AutoImportFolder>(AUTO_IMPORT_FOLDERS_KEY);

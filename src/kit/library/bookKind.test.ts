@@ -17,12 +17,12 @@ it.each([
   [book("PDF", { description: "scanned" }), true, "/pdf-reader"],
   [book("PDF", { key: "2", description: "scanned" }), false, "/reader"],
 ])("%o", (record, isPaginated, path) => {
-  // This one is read as text.
+  // This PDF is read as converted text.
   ConfigService.setAllListConfig(["2"], "convertPDFBooks");
   expect([isPaginatedBook(record), getReaderPath(record)]).toEqual([isPaginated, path]);
 });
 
-it("finds the password in a PDF's description", () => {
+it("reads the password from a PDF's description", () => {
   const description = "protected PDF: ## protected PDF: #a b# #";
   expect(getPdfPassword(book("PDF", { description }))).toBe("a b");
   expect(getPdfPassword(book("EPUB", { description }))).toBe("");

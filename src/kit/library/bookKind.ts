@@ -1,4 +1,4 @@
-// What kind of book a record stands for: read as pages or as running text, and by which of the readers.
+// Decides how a book is displayed: as fixed pages or as reflowable text, and in which of the three readers.
 
 import type { Book } from "../records/records";
 import { ConfigService } from "../settings/configService";
@@ -8,7 +8,7 @@ const fixedPages = ["PPTX", "PPT", "XPS", "OXPS", "DJVU", "DJV", "OFD"];
 const maybeFixed = ["EPUB", "MOBI", "AZW3", "AZW"];
 const megabyte = 1_048_576;
 
-/** A PDF shown as its own pages, not turned into running text. */
+/** Whether the book is a PDF that is shown as fixed pages, not converted to reflowable text. */
 export function isReadingRawPDF(book: Book): boolean {
   return book.format === "PDF" && !ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
 }
@@ -28,18 +28,18 @@ export function isPaginatedBook(book: Book): boolean {
 
 const passwordNote = /protected PDF: #([^#]+)#/;
 
-/** The password that was kept with a protected PDF. */
+/** The saved password of a protected PDF. It is stored in the book's description. */
 export function getPdfPassword(book: Book): string {
   if (book.format !== "PDF") return "";
   return passwordNote.exec(book.description ?? "")?.[1] ?? "";
 }
 
-/** For the screen: a password is not for whoever looks over the reader's shoulder. */
+/** The description without the PDF password, for display. */
 export function withoutPassword(description: string): string {
   return description.replace(new RegExp(passwordNote, "g"), "").trim();
 }
 
-/** A description that takes the place of another keeps its password, unless it names one itself. */
+/** Copies the PDF password from the old description into the new one, unless the new one has a password. */
 export function keepingPassword(description: string, before: string): string {
   const note = passwordNote.test(description) ? undefined : passwordNote.exec(before)?.[0];
   return note ? `${description}\n${note}`.trim() : description;

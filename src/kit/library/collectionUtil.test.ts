@@ -18,7 +18,7 @@ function make(name: string, ...books: string[]): string {
   return collection.key;
 }
 
-test("a name is trimmed and belongs to one collection", () => {
+test("names are trimmed and unique", () => {
   const first = make("  Crime ");
   const second = make("crime");
 
@@ -30,7 +30,7 @@ test("a name is trimmed and belongs to one collection", () => {
   ]);
 });
 
-test("a book is in one collection, and a collection in none", () => {
+test("a book is in at most one collection, and collections are not nested", () => {
   const first = make("First", "a", "b");
   const second = make("Second");
 
@@ -40,14 +40,14 @@ test("a book is in one collection, and a collection in none", () => {
   });
   expect(util.addBooksToCollection(second, ["b"])).toEqual({ added: 0, movedFrom: [] });
 
-  // Whoever reads the settings anew finds the same.
+  // A new instance reads the same from the settings.
   for (const reader of [util, new CollectionUtil(ConfigService)]) {
     expect(reader.getCollectionList().map(({ books }) => books)).toEqual([["a"], ["b", "c"]]);
     expect(reader.getCollectionByBook("b")?.key).toBe(second);
   }
 });
 
-test("changes that others make show at once", () => {
+test("changes made through the settings are visible at once", () => {
   const key = make("Mine", "a");
   const other = new CollectionUtil(ConfigService);
   expect(other.getRecentBookKey("a")).toBe(key);
@@ -80,7 +80,7 @@ test.each([
   expect(util.getCollectionReadingStatus(collection)).toBe(status);
 });
 
-test("a collection is on a shelf by its own key or by a book's", () => {
+test("a collection is on a shelf if the shelf lists the collection or one of its books", () => {
   const key = make("Mine", "a");
   const collection = util.getCollection(key);
   if (!collection) throw new Error("The collection is missing");
@@ -95,7 +95,7 @@ test("a collection is on a shelf by its own key or by a book's", () => {
   ]);
 });
 
-test("removing a collection takes its books to the trash, also when collections hold each other", () => {
+test("removing a collection moves its books to the trash, also if collections contain each other", () => {
   const outer = make("Outer", "x", "y");
   const inner = make("Inner", "z");
   const stored = { ...ConfigService.getAllObjectConfig<object>("bookCollection") };
@@ -114,7 +114,7 @@ test("removing a collection takes its books to the trash, also when collections 
   expect(util.getCollectionList()).toEqual([]);
 });
 
-test("dissolving a collection overrules no other device's changes to lists that it was not in", () => {
+test("dissolving a collection does not write lists that it is not in, since that would override other devices' changes", () => {
   const key = make("Mine", "a");
   ConfigService.setAllListConfig(["b"], "favoriteBooks");
   ConfigService.setListConfig(key, "topBooks");

@@ -1,5 +1,5 @@
-// Collections group books under one name. A collection's key stands beside book keys in the library's lists and on its
-// shelves; a book is in one collection at most.
+// Collections group books under one name. The library's lists and shelves hold collection keys among the book keys. A
+// book is in one collection at most.
 
 import { createKey } from "../records/recordKey";
 import { Book } from "../records/records";
@@ -9,7 +9,7 @@ export class BookCollection {
   constructor(
     public readonly key: string,
     public name: string,
-    /** Member keys, the latest last. */
+    /** Keys of the collection's books, in the order in which they were added. */
     public books: string[],
   ) {}
 }
@@ -17,11 +17,14 @@ export class BookCollection {
 const CONFIG = "bookCollection";
 
 /**
- * What it hands out is shared, and stays valid until the settings change. Lists ask for every row that they draw, so
- * each answer comes from what was read once.
+ * Reads and changes the collections in the settings. Results are cached until the settings change, because lists call
+ * these methods for every row. The returned collections are the cached objects, shared by all callers.
  */
 export class CollectionUtil {
-  /** The settings that `cache` and `deletedSet` were made from: they are other objects after a change. */
+  /**
+   * The settings objects from which `cache` and `deletedSet` were built. After a change the settings return different
+   * objects, which invalidates the cache.
+   */
   private raw: StoredObject | null = null;
   private deletedRaw: readonly unknown[] | null = null;
   private cache = new Map<string, BookCollection>();
@@ -30,7 +33,7 @@ export class CollectionUtil {
 
   constructor(private readonly configService: ConfigStore) {}
 
-  /** In the order in which they were made. */
+  /** All collections by key, in the order in which they were created. */
   getAllCollections(): ReadonlyMap<string, BookCollection> {
     const stored = this.configService.getAllObjectConfig(CONFIG);
     if (stored !== this.raw) {
@@ -54,7 +57,9 @@ export class CollectionUtil {
     this.deletedRaw = null;
   }
 
-  /** After a change of its own: the records stay the same objects. */
+  /**
+   * Marks the cache as current after this class has written a change itself, so that the cached objects stay in use.
+   */
   syncRawCache(): void {
     this.raw = this.configService.getAllObjectConfig(CONFIG);
     this.bookMap = null;
@@ -97,7 +102,7 @@ export class CollectionUtil {
     return this.isDeletedKey(key);
   }
 
-  /** The collection that stands for the book in the library. */
+  /** The book's collection, unless the collection is in the trash; the library shows it in place of the book. */
   getActiveCollectionByBook(bookKey: string): BookCollection | null {
     const collection = this.getCollectionByBook(bookKey);
     return collection && !this.isDeletedKey(collection.key) ? collection : null;
@@ -107,7 +112,7 @@ export class CollectionUtil {
     return this.getActiveCollectionByBook(bookKey)?.key ?? bookKey;
   }
 
-  /** The form in which lists of books show it. */
+  /** A collection as a `Book`, so that lists of books can show it. */
   getCollectionAsBook({ key, name }: BookCollection): Book {
     return new Book(key, name, "", "", "", "", "COLLECTION", "", 0, 0, "", "");
   }
@@ -116,7 +121,7 @@ export class CollectionUtil {
     return holdsAny(this.configService.getAllListConfig("favoriteBooks"), collection);
   }
 
-  /** On any shelf when none is named. */
+  /** Whether the collection is on the shelf; without a name: on any shelf. */
   isCollectionInShelf(collection: BookCollection, shelfName?: string): boolean {
     const shelves = this.configService.getAllMapConfig("shelfList");
     if (shelfName) return holdsAny(shelves[shelfName] ?? [], collection);
@@ -141,7 +146,7 @@ export class CollectionUtil {
     return key;
   }
 
-  /** Null when the name is empty or taken. */
+  /** Returns null if the name is empty or taken. */
   createCollection(name: string, bookKeys: readonly string[] = []): BookCollection | null {
     const trimmed = name.trim();
     if (!trimmed || this.isCollectionNameExists(trimmed)) return null;
@@ -152,7 +157,7 @@ export class CollectionUtil {
     return collection;
   }
 
-  /** False when the name is empty or another collection has it. */
+  /** Renames a collection. Returns false if the name is empty or another collection has it. */
   updateCollection(key: string, name: string): boolean {
     const collection = this.getCollection(key);
     const trimmed = name.trim();
@@ -162,7 +167,7 @@ export class CollectionUtil {
     return true;
   }
 
-  /** Books that are in other collections move; `movedFrom` has the names of those. */
+  /** Adds books, and removes them from the collections they were in; `movedFrom` lists the names of those. */
   addBooksToCollection(key: string, bookKeys: readonly string[]): { added: number; movedFrom: string[] } {
     const target = this.getCollection(key);
     if (!target) return { added: 0, movedFrom: [] };
@@ -183,7 +188,7 @@ export class CollectionUtil {
     return { added: added.length, movedFrom: [...sources].map((source) => source.name) };
   }
 
-  /** Answers how many were taken out. */
+  /** Returns the number of removed books. */
   removeBooksFromCollection(key: string, bookKeys: readonly string[]): number {
     const collection = this.getCollection(key);
     return collection ? this.takeOut(collection, new Set(bookKeys)) : 0;
@@ -196,12 +201,12 @@ export class CollectionUtil {
     return removed;
   }
 
-  /** The books stay in the library. */
+  /** Deletes the collection; its books stay in the library. */
   dissolveCollection(key: string): boolean {
     if (!this.isCollection(key)) return false;
     this.configService.deleteObjectConfig(key, CONFIG);
     for (const list of ["favoriteBooks", "deletedBooks", "topBooks", "recentBooks"]) {
-      // A list that is written anew overrules what other devices have just put into it.
+      // Writing a list overrides changes that other devices have just made to it, so unaffected lists are not written.
       if (this.configService.getAllListConfig(list).includes(key))
         this.configService.deleteListConfig(key, list);
     }
@@ -212,7 +217,7 @@ export class CollectionUtil {
     return true;
   }
 
-  /** The mean of the books' progress, from 0 to 1. */
+  /** The average reading progress of the books, from 0 to 1. */
   getCollectionPercentageNumber(collection: BookCollection): number {
     const positions = this.positionsOf(collection);
     return positions.reduce((sum, position) => sum + position, 0) / (positions.length || 1);
@@ -243,7 +248,7 @@ export class CollectionUtil {
   }
 }
 
-/** The app's own. */
+/** The instance that the whole app shares. */
 export const collectionUtil = new CollectionUtil(ConfigService);
 
 function holdsAny(keys: readonly string[], { key, books }: BookCollection): boolean {
@@ -251,7 +256,7 @@ function holdsAny(keys: readonly string[], { key, books }: BookCollection): bool
   return keys.some((each) => members.has(each));
 }
 
-/** Whatever another device has stored there becomes a sound record. */
+/** Validates a stored collection, which may come from another device. */
 function readCollection(key: string, value: unknown): BookCollection {
   const fields: Partial<Record<keyof BookCollection, unknown>> = Object(value);
   const isText = (field: unknown): field is string => typeof field === "string";

@@ -6,7 +6,7 @@ afterEach(() => vi.unstubAllEnvs());
 const summary = (totals: Record<string, number>, today = new Date(2026, 2, 7)) =>
   summarizeReading(new Map(Object.entries(totals)), today);
 
-test("old days count for total and average, days without reading for nothing", () => {
+test("total and average include days older than the chart, but no days without reading", () => {
   expect(summary({})).toMatchObject({ totalSeconds: 0, dailyAverage: 0, longestStreak: 0 });
   const old = { "2020-01-01": 100, "2020-01-02": 100 };
   expect(summary({ ...old, "2026-03-05": 20, "2026-03-06": 0, "2026-03-07": 3 })).toMatchObject({
@@ -16,7 +16,7 @@ test("old days count for total and average, days without reading for nothing", (
   });
 });
 
-test("a streak is a year long at most", () => {
+test("a streak is at most a year long", () => {
   const days = Array.from({ length: 400 }, (_, back) => new Date(Date.UTC(2026, 2, 7 - back)).toISOString());
   expect(summary(Object.fromEntries(days.map((day) => [day.slice(0, 10), 1]))).longestStreak).toBe(365);
 });
@@ -29,7 +29,7 @@ test.each(["America/New_York", "Pacific/Auckland"])(
     const { lastWeek, longestStreak, last90Days } = summary(totals, new Date(2026, 2, 9, 0, 30));
     expect(lastWeek.map(({ date }) => dayLabel(date)).join(" ")).toBe("3/3 3/4 3/5 3/6 3/7 3/8 3/9");
     expect(longestStreak).toBe(3);
-    // The 8th is a Sunday.
+    // 8 March is a Sunday.
     const lastColumn = weeksOf(last90Days).at(-1) ?? [];
     expect(lastColumn.slice(0, 3).map((day) => day?.seconds)).toEqual([2, 3, undefined]);
   },

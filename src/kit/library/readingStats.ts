@@ -1,4 +1,5 @@
-// What the seconds read on each day add up to. Days are those of the calendar here, which may have 23 or 25 hours.
+// Reading statistics, computed from the seconds read on each day. Days are calendar days in local time, which may have
+// 23 or 25 hours.
 
 import { dayKey } from "../settings/readingTimeUtil";
 
@@ -9,11 +10,11 @@ export interface ReadingDay {
 
 export interface ReadingSummary {
   totalSeconds: number;
-  /** Over the days on which anything was read. */
+  /** Average seconds per day, counting only days with reading time. */
   dailyAverage: number;
-  /** Within the last 365 days. */
+  /** Longest run of consecutive days with reading time, within the last 365 days. */
   longestStreak: number;
-  /** Both end with today. */
+  /** Both lists end with today. */
   lastWeek: ReadingDay[];
   last90Days: ReadingDay[];
 }
@@ -39,7 +40,7 @@ export function summarizeReading(totals: ReadonlyMap<string, number>, today: Dat
   };
 }
 
-/** Weeks from Sunday to Saturday, with gaps before the first day and behind the last. */
+/** Splits days into weeks from Sunday to Saturday. The first and the last week are padded with undefined. */
 export function weeksOf(days: ReadingDay[]): (ReadingDay | undefined)[][] {
   const lead = days[0]?.date.getDay() ?? 0;
   return Array.from({ length: Math.ceil((lead + days.length) / 7) }, (_, week) =>

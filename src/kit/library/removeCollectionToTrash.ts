@@ -1,11 +1,11 @@
 import { ConfigService } from "../settings/configService";
 import { collectionUtil } from "./collectionUtil";
 
-/** Puts a collection's books into the trash and dissolves it. */
+/** Moves a collection's books to the trash and deletes the collection. */
 export function removeCollectionToTrash(key: string): void {
   const collections = new Set<string>();
   const books = new Set<string>();
-  // Merged data can hold collections that are members of others, and of each other.
+  // After a merge with another device, collections can contain other collections, even each other.
   const collect = (collectionKey: string) => {
     collections.add(collectionKey);
     for (const member of collectionUtil.getCollection(collectionKey)?.books ?? []) {

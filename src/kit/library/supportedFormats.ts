@@ -1,4 +1,4 @@
-/** The extensions of importable books, in lower case. */
+/** File extensions of the formats that can be imported, in lower case. */
 export const supportedFormats = [
   "epub",
   "pdf",

@@ -1,10 +1,11 @@
-// A book in the trash keeps all that belongs to it, and stands in no other list until it is taken out.
+// The trash is a list of book keys. A book in the trash keeps its file, notes and progress, but no other list shows it
+// until it is restored.
 
 import { ConfigService } from "../settings/configService";
 
 const TRASH = "deletedBooks";
 
-/** Of these books and collections, those that are not in the trash. */
+/** Filters out the keys that are in the trash. */
 export function outsideTrash(keys: readonly string[]): readonly string[] {
   const deleted = new Set(ConfigService.getAllListConfig(TRASH));
   return deleted.size > 0 ? keys.filter((key) => !deleted.has(key)) : keys;

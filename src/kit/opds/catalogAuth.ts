@@ -1,4 +1,4 @@
-// Answers a catalogue's question for a login, Basic or Digest. The password goes to the catalogue's own host only.
+// HTTP authentication (Basic and Digest) for OPDS catalogues. The password is sent only to the catalogue's own host.
 
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, randomBytes, utf8ToBytes } from "@noble/hashes/utils.js";
@@ -6,7 +6,7 @@ import { Base64 } from "../util/base64";
 import { rememberSecretsOf } from "../util/maskSecrets";
 
 export interface CatalogAuth {
-  /** The catalogue's saved address. */
+  /** The catalogue's address as the user has saved it. */
   url: string;
   username: string;
   password: string;
@@ -14,7 +14,7 @@ export interface CatalogAuth {
 
 interface ReplyHead {
   status: number;
-  /** The address that answered. */
+  /** The final URL after redirects. */
   url: string;
   headers: Record<string, string>;
 }
@@ -23,7 +23,7 @@ const Accept = "application/atom+xml, application/xml, text/html, text/xml, */*"
 
 export const hasCredentials = (auth: CatalogAuth): boolean => !!(auth.username || auth.password);
 
-/** Asks without a login first, and once more with it when the server wants one. */
+/** Sends the request without credentials, and repeats it with them if the server replies 401. */
 export async function withCatalogAuth<Reply extends ReplyHead>(
   url: string,
   auth: CatalogAuth,
@@ -40,7 +40,7 @@ export async function withCatalogAuth<Reply extends ReplyHead>(
   return send(reply.url, { Accept, Authorization });
 }
 
-/** The same server, or its encrypted side. */
+/** Whether the request went to the saved address's origin, or to the same host over HTTPS. */
 function isOwnHost(asking: string, saved: string): boolean {
   const [from, own] = [new URL(asking), new URL(saved)];
   return from.origin === own.origin || (from.protocol === "https:" && from.host === own.host);
@@ -81,7 +81,10 @@ function buildDigestAuthHeader(url: string, { username, password }: CatalogAuth,
   return `Digest ${written.join(", ")}`;
 }
 
-/** A header holds bytes: a name goes as its UTF-8, and what the server sent goes back as it came. */
+/**
+ * A quoted header value. Header values are byte strings: the user name is encoded as UTF-8, and values from the
+ * server's challenge are returned unchanged.
+ */
 function quoted(name: string, value: string): string {
   const bytes = name === "username" ? String.fromCharCode(...utf8ToBytes(value)) : value;
   return `"${bytes.replace(/["\\]/g, "\\$&")}"`;

@@ -1,4 +1,4 @@
-// Which of an entry's links bring a book, and in which format.
+// Finds the download links of a catalogue entry, and the format of each.
 
 import { supportedFormats } from "../library/supportedFormats";
 

@@ -1,4 +1,4 @@
-// A catalogue's page, an Atom feed, as plain values. Names count without their namespace, except Dublin Core's.
+// Parses OPDS feeds (Atom XML) into plain objects. Namespaces are ignored, except for Dublin Core.
 
 import type { Document, Element } from "@xmldom/xmldom";
 import { trimSpecialCharacters } from "../text/textAnalysis";
@@ -11,19 +11,22 @@ export interface OPDSFeed {
   title: string;
   entries: readonly OPDSEntry[];
   links: readonly OPDSLink[];
-  /** The address of a search, or of the document that tells it; empty when there is none. */
+  /**
+   * The search URL template, or the URL of the OpenSearch description that contains it; empty if the catalogue has no
+   * search.
+   */
   searchTemplate: string;
 }
 
 const INVALID = "Invalid XML response";
 const dublinCore = ["http://purl.org/dc/elements/1.1/", "http://purl.org/dc/terms/"];
 
-/** `url` is the address that answered. */
+/** `url` is the feed's final URL, against which relative links are resolved. */
 export async function parseOPDSFeed(text: string, url: string): Promise<OPDSFeed> {
   const tree = await treeOf(text);
   const [feed] = elementsIn(tree, "feed");
   const entries = elementsIn(tree, "entry").map((entry) => entryOf(entry, url));
-  // Such as a server's error page.
+  // For example a server's HTML error page.
   if (!feed && entries.length === 0) throw new Error(INVALID);
   const own = (name: string) =>
     feed ? elementsIn(feed, name).filter((child) => child.parentNode === feed) : [];
@@ -37,7 +40,7 @@ export async function parseOPDSFeed(text: string, url: string): Promise<OPDSFeed
   };
 }
 
-/** The template that an OpenSearch description gives for feeds; empty when it gives none. */
+/** Returns the URL template for feeds from an OpenSearch description; empty if it has none. */
 export async function searchTemplateIn(text: string, url: string): Promise<string> {
   const found = elementsIn(await treeOf(text), "Url").find((one) =>
     /atom|opds/.test(one.getAttribute("type") ?? ""),

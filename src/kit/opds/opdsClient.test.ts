@@ -29,7 +29,7 @@ it.each(["Basic", "Digest"] as const)(
   },
 );
 
-it("gives the password to no other host", async () => {
+it("sends the password to no other host", async () => {
   const { server, auth } = await start();
   const logins: unknown[] = [];
   const stranger = await startSmallServer(({ headers }) => {
@@ -44,7 +44,7 @@ it("gives the password to no other host", async () => {
   expect(logins).toEqual([undefined, undefined]);
 });
 
-it("leaves nothing of a book that breaks off", async () => {
+it("leaves no file after an interrupted download", async () => {
   const { server, auth } = await start();
   const path = files.join(cacheDirectory, "book.epub");
   server.fault = () => "cutFile";
@@ -61,7 +61,7 @@ it.each([
   await expect(parseOPDSFeed(text, "http://books.example/")).rejects.toThrow("Invalid XML response");
 });
 
-it("offers the links that bring a book which can be read", async () => {
+it("lists the download links in supported formats", async () => {
   const links = [
     ["", "a", "application/pdf"],
     ["/open-access", "b.EPUB", "application/epub+zip; charset=utf-8"],

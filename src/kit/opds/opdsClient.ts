@@ -1,4 +1,4 @@
-// What is fetched from a catalogue: its pages, pictures and books.
+// Downloads feeds, cover images and books from OPDS catalogues.
 
 import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/network/http";
@@ -8,7 +8,7 @@ import { Refusal } from "../util/refusal";
 import { type CatalogAuth, withCatalogAuth } from "./catalogAuth";
 import { type OPDSFeed, parseOPDSFeed, searchTemplateIn } from "./feed";
 
-/** Milliseconds without a sign of life. */
+/** Timeout in milliseconds without receiving any data. */
 const PATIENCE = 45_000;
 
 export async function fetchOPDSFeed(url: string, auth: CatalogAuth): Promise<OPDSFeed> {
@@ -32,13 +32,13 @@ export async function buildSearchUrl(
   );
 }
 
-/** As an address that holds the picture itself. */
+/** Returns the image as a data URL. */
 export async function fetchPicture(url: string, auth: CatalogAuth): Promise<string> {
   const { headers, content } = await fetchWithCatalogAuth(url, auth);
   return `data:${headers["content-type"] || "image/jpeg"};base64,${arrayBufferToBase64(content)}`;
 }
 
-/** Leaves no file unless the whole one has come. */
+/** Downloads a book. An incomplete file is deleted. */
 export async function downloadBook(
   url: string,
   to: string,

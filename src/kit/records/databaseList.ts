@@ -1,4 +1,4 @@
-// The record tables, in the order in which everything walks them: sync, backup, clearing.
+// The record tables, in the order in which sync, backup and "Clear all data" process them.
 
 export const databaseList = ["books", "notes", "bookmarks", "plugins", "words"] as const;
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createKey } from "./recordKey";
 
-test("keys are creation times, yet never the same, also when the clock goes back", () => {
+test("keys are creation times and unique, even if the clock is set back", () => {
   const now = Date.now() + 60_000;
   const keys = [createKey(now), createKey(now), createKey(now - 5_000), createKey(now + 10)];
 

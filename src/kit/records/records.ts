@@ -1,4 +1,5 @@
-// The library's records. What storage gives back are plain objects with the same fields.
+// The types of the library's records. Records read from the database are plain objects with the same fields, not
+// instances.
 
 import { createKey } from "./recordKey";
 
@@ -17,13 +18,13 @@ export class Book {
     public description: string,
     public md5: string,
     public cover: string,
-    /** The file extension in upper case. */
+    /** The file extension in upper case, such as "EPUB". */
     public format: string,
     public publisher: string,
-    /** Bytes; 0 means unknown. */
+    /** File size in bytes; 0 if unknown. */
     public size: number,
     public page: number,
-    /** Where the file came from. */
+    /** The path from which the file was imported. */
     public path: string,
     public charset: string,
     public published = "",
@@ -37,7 +38,7 @@ export class Book {
   ) {}
 }
 
-/** A note, or a highlight when `notes` is empty. */
+/** A note. With empty `notes` it is a plain highlight. */
 export class Note {
   key: string;
   date: RecordDate;
@@ -48,13 +49,13 @@ export class Note {
     public chapter: string,
     public chapterIndex: number,
     public text: string,
-    /** The book's position when the note was made, a `BookLocation` as JSON text. */
+    /** The reading position when the note was made, a `BookLocation` as JSON. */
     public cfi: string,
-    /** The selected range as the reader engine reported it, as JSON text. */
+    /** The selected text range as reported by the reader engine, as JSON. */
     public range: string,
     notes: string | undefined,
     public percentage: string,
-    /** Style and colour, such as "background-#FEF3CD"; old notes hold a number from 0 to 7. */
+    /** Style and colour, such as "background-#FEF3CD". Old notes hold a number from 0 to 7. */
     public color: string | number,
     public tag: string[],
   ) {
@@ -71,7 +72,7 @@ export class Bookmark {
 
   constructor(
     public bookKey: string,
-    /** The marked position, a `BookLocation` as JSON text. */
+    /** The bookmarked position, a `BookLocation` as JSON. */
     public cfi: string,
     label: string,
     public percentage: string,
@@ -81,7 +82,7 @@ export class Bookmark {
   }
 }
 
-/** A reading position. All fields are text, numbers too: a missing one counts as 0. */
+/** A reading position. All fields are strings, including numbers; an empty one counts as 0. */
 export class BookLocation {
   constructor(
     public bookKey: string,
@@ -96,22 +97,22 @@ export class BookLocation {
   ) {}
 }
 
-/** A service's settings as the user entered them; in a voice, with the fields that choose it. */
+/** A service's settings as the user entered them. For a voice: the fields that select it. */
 export type PluginConfig = Readonly<Record<string, string | undefined>>;
 
 /** One voice of a speech service. */
 export interface PluginVoice {
-  /** What the service calls it. */
+  /** The voice's id in the service's API. */
   name: string;
   gender: string;
   locale: string;
   displayName: string;
-  /** The service's key. */
+  /** The key of the service's `PluginRecord`. */
   plugin: string;
   config: PluginConfig;
 }
 
-/** A translation or speech service that the user set up. */
+/** A translation, dictionary or speech service that the user has added. */
 export interface PluginRecord {
   key: string;
   type: string;
@@ -126,7 +127,7 @@ export interface PluginRecord {
   script: string;
 }
 
-/** A word that was looked up. */
+/** A word that the user has looked up. */
 export interface WordRecord {
   key: string;
   bookKey: string;

@@ -1,6 +1,6 @@
 /**
- * The GLOB pattern of what contains a keyword, in capital or small letters; SQLite's LIKE takes only the English ones
- * for the same. "%" stands for any text and "_" for any character, as there.
+ * Returns the GLOB pattern for a case-insensitive search. SQLite's LIKE ignores the case of ASCII letters only. As in
+ * LIKE, "%" in the keyword matches any text and "_" any single character.
  */
 export function searchPattern(keyword: string): string {
   const signs = Array.from(keyword, (sign) => {

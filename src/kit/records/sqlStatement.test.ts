@@ -30,7 +30,7 @@ function rows(statement: string, parameters: (string | number)[] = []): StoredRo
 
 const book = (key: string) => new Book(key, "Name", "", "", "", "", "EPUB", "", 1, 0, "", "");
 
-test("a note comes back as it was saved", () => {
+test("a note is read as it was saved", () => {
   const note = new Note("1", "One", 3, "text", "{}", "{}", undefined, "0.5", "background-#FEF3CD", [
     "a",
     "b",
@@ -40,7 +40,7 @@ test("a note comes back as it was saved", () => {
   expect(rows(sqlStatement.getAllStatement.notes).map(sqliteToJson.notes)).toEqual([{ ...note }]);
 });
 
-test("a plugin keeps its optional fields apart from empty ones", () => {
+test("a plugin's missing optional fields stay missing, and empty ones empty", () => {
   const plugin: PluginRecord = {
     key: "deepl",
     type: "translation",
@@ -61,14 +61,14 @@ test("a plugin keeps its optional fields apart from empty ones", () => {
   expect(sqliteToJson.plugins(row ?? {})).toEqual(expected);
 });
 
-test("a book from outside is stored with sound values", () => {
+test("a book with invalid values is stored with valid ones", () => {
   const foreign: object = { page: undefined, isbn: 978, rights: undefined, unknown: "x" };
   save("books", jsonToSqlite.books(Object.assign(book("1"), foreign)));
 
   expect(rows(sqlStatement.getAllStatement.books)).toMatchObject([{ page: 0, isbn: "", rights: "" }]);
 });
 
-test("old images open: columns are added once, and rows without them are completed", () => {
+test("old databases open: missing columns are added once, and their rows get defaults", () => {
   db.run("DROP TABLE books");
   db.run('CREATE TABLE books ("key" text PRIMARY KEY, "name" text)');
   db.run("INSERT INTO books VALUES ('1', 'Old')");
@@ -80,13 +80,13 @@ test("old images open: columns are added once, and rows without them are complet
   for (const statement of sqlStatement.migrateStatement.books) expect(() => db.run(statement)).toThrow();
 });
 
-test("a damaged text in one row does not hide the row", () => {
+test("a row with invalid JSON in one column is still read", () => {
   const note = sqliteToJson.notes({ key: "1", text: "kept", date: "{", tag: "no list" });
 
   expect(note).toMatchObject({ text: "kept", date: { year: 0, month: 0, day: 0 }, tag: [] });
 });
 
-test("records come in the order of their keys, each once, also for a whole large library", () => {
+test("records are read by their keys, in that order and each once, also for a large library", () => {
   db.run("BEGIN");
   for (let key = 0; key < 20_000; key++) save("books", jsonToSqlite.books(book(String(key))));
   db.run("COMMIT");
@@ -99,7 +99,7 @@ test("records come in the order of their keys, each once, also for a whole large
   expect(byKeys(all)).toEqual(all);
 });
 
-test("the records of several books are found, and books by their own keys", () => {
+test("notes are found by several book keys, and books by their own keys", () => {
   for (const bookKey of ["1", "2", "3"]) {
     save("bookmarks", jsonToSqlite.bookmarks(new Bookmark(bookKey, "{}", "", "0", "")));
     save("books", jsonToSqlite.books(book(bookKey)));
@@ -113,7 +113,7 @@ test("the records of several books are found, and books by their own keys", () =
   expect(rows(sqlStatement.getByBookKeysStatement.books, keys).map((row) => row.key)).toEqual(["1", "3"]);
 });
 
-test("a sorted page takes only columns, directions and whole numbers", () => {
+test("a sorted page accepts only known columns and directions, and whole numbers", () => {
   for (const key of ["1", "2", "3"]) save("books", jsonToSqlite.books(book(key)));
   const page = sqlStatement.getWithSortAndPageStatement.books;
 
@@ -124,7 +124,7 @@ test("a sorted page takes only columns, directions and whole numbers", () => {
   expect(page("key", "ASC", 1.5, 0)).toBeNull();
 });
 
-test("an alias names the table's own statements", () => {
+test("an alias's statements use the real table's name", () => {
   expect(sqlStatement.saveStatement["temp-notes"]).toBe(sqlStatement.saveStatement.notes);
   expect(sqliteToJson["temp-words"]).toBe(sqliteToJson.words);
 });

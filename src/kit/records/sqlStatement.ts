@@ -1,5 +1,5 @@
-// The record tables: their columns, the statements that storage runs, and the way between a record and
-// a row. Database images travel between devices, so columns, their order and their types stay as they are.
+// The record tables: their columns, their SQL statements, and the conversion between records and rows. Database files
+// are synced between devices, so columns, their order and their types must not change.
 
 import { parseJson } from "../util/json";
 import type { TableName } from "./databaseList";
@@ -14,15 +14,15 @@ interface Records {
 }
 
 /**
- * A table's record type, by the table's name or by the alias under which a second database of the table
- * can be kept. The statements of an alias name the real table.
+ * Record types by table name. Each table also has an alias ("temp-NAME"), under which a caller can keep a second,
+ * temporary database of it. An alias's statements use the real table's name.
  */
 export type TableRecords = WithAliases<Records>;
 
 export type SqlValue = string | number | null;
-/** A value for each of the table's columns. */
+/** Parameters for an INSERT: a value for each column. */
 export type BindableRow = Record<string, SqlValue>;
-/** What a query gives; rows of other devices' images may lack columns. */
+/** A row from a query. Columns may be missing if the database came from another device. */
 export type StoredRow = Readonly<Record<string, unknown>>;
 
 type Column = readonly [name: string, type: string];
@@ -95,7 +95,7 @@ const columns: Record<TableName, readonly Column[]> = {
   ],
 };
 
-// Columns that older images lack.
+// Columns that were added later and are missing in older databases.
 const lateColumns = {
   books: ["published", "modified", "identifier", "language", "subject", "rights", "isbn", "layout"],
   words: ["sentence"],
@@ -136,8 +136,8 @@ function bookKeyColumn(table: TableName): string {
   return table === "books" ? "key" : "bookKey";
 }
 
-// A list of keys is bound as one JSON text. A placeholder for each key would fail beyond 16,000 keys and
-// take seconds long before.
+// A list of keys is bound as a single JSON parameter. With a placeholder for each key, SQLite takes seconds for a few
+// thousand keys and fails above 16,000.
 function getByKeys(table: TableName): string {
   return (
     `SELECT ${table}.* FROM json_each(?) AS wanted JOIN ${table} ON ${table}.key = wanted.value ` +
@@ -153,7 +153,7 @@ function getByBookKeys(table: TableName): string {
   return `SELECT * FROM ${table} WHERE ${bookKeyColumn(table)} IN (SELECT value FROM json_each(?))`;
 }
 
-/** Null, to be answered with no rows, when the request names no column or asks for no proper page. */
+/** Returns null if the request has an unknown column or an invalid page; the caller then returns no rows. */
 function getWithSortAndPage(table: TableName) {
   return (column: string, direction: string, limit: number, offset: number): string | null => {
     const isSound =
@@ -165,7 +165,7 @@ function getWithSortAndPage(table: TableName) {
   };
 }
 
-// Rows and records
+// Conversion between rows and records
 
 function toRow(table: TableName, record: object): BindableRow {
   const fields = new Map<string, unknown>(Object.entries(record));
@@ -190,7 +190,7 @@ function bookToRow(book: Book): BindableRow {
 const text = (value: unknown): string => (value === null || value === undefined ? "" : String(value));
 const integer = (value: unknown): number => Number(value) || 0;
 
-/** Undefined also for a damaged text: one bad row must not hide all the others. */
+/** Undefined for invalid JSON, so that one damaged value does not lose the whole result. */
 const parsed = (value: unknown): unknown => (typeof value === "string" ? parseJson(value) : undefined);
 
 function isObject(value: unknown): value is Record<string, unknown> {
@@ -287,11 +287,11 @@ function rowToWord(row: StoredRow): WordRecord {
   };
 }
 
-// The maps by table
+// Statements and conversions by table
 
 type WithAliases<Map> = Map & { [Name in keyof Map & string as `temp-${Name}`]: Map[Name] };
 
-/** Gives each entry a second name, with "temp-" in front. */
+/** Adds each entry a second time under its alias, "temp-NAME". */
 function addTableAliases<Map extends object>(map: Map): WithAliases<Map> {
   const aliases = Object.entries(map).map(([name, entry]) => [`temp-${name}`, entry]);
   return Object.assign({}, map, Object.fromEntries(aliases));
@@ -321,7 +321,7 @@ const sqliteToJson: { [Table in TableName]: (row: StoredRow) => Records[Table] }
   words: rowToWord,
 };
 
-// Single mapped types: through them, code for any table gets that table's record type.
+// Mapped types, so that generic code for any table gets that table's record type.
 const toRows: { [Table in keyof TableRecords]: (record: TableRecords[Table]) => BindableRow } =
   addTableAliases(jsonToSqlite);
 const toRecords: { [Table in keyof TableRecords]: (row: StoredRow) => TableRecords[Table] } =
@@ -330,15 +330,15 @@ const toRecords: { [Table in keyof TableRecords]: (row: StoredRow) => TableRecor
 export const SqlStatement = {
   sqlStatement: {
     createTableStatement: forTables(createTable),
-    /** A statement fails where its column exists already: that is no fault. */
+    /** Fails if the column exists already, which is expected. */
     migrateStatement: addTableAliases({ books: migrate("books"), words: migrate("words") }),
     getAllStatement: forTables((table) => `SELECT * FROM ${table}`),
     getPagedStatement: forTables((table) => `SELECT * FROM ${table} LIMIT ? OFFSET ?`),
     getCountStatement: forTables((table) => `SELECT COUNT(*) as count FROM ${table}`),
     saveStatement: forTables(save),
-    /** Its one parameter is the JSON text of the list of rows. */
+    /** Takes one parameter: the rows as a JSON array. */
     saveManyStatement: forTables(saveMany),
-    /** Its one parameter is the JSON text of the list of keys. */
+    /** Takes one parameter: the keys as a JSON array. */
     deleteManyStatement: forTables(
       (table) => `DELETE FROM ${table} WHERE key IN (SELECT value FROM json_each(?))`,
     ),
@@ -352,7 +352,7 @@ export const SqlStatement = {
       books: getByBookKey("books"),
       ...forTablesOfBooks(getByBookKey),
     }),
-    /** Its one parameter is the JSON text of the list of book keys. */
+    /** Takes one parameter: the book keys as a JSON array. */
     getByBookKeysStatement: addTableAliases({
       books: getByBookKeys("books"),
       ...forTablesOfBooks(getByBookKeys),
@@ -360,7 +360,7 @@ export const SqlStatement = {
     deleteByBookKeyStatement: addTableAliases(
       forTablesOfBooks((table) => `DELETE FROM ${table} WHERE bookKey = ?`),
     ),
-    /** Its one parameter is the JSON text of the list of keys; the rows come in the order of the keys. */
+    /** Takes one parameter: the keys as a JSON array. The rows are returned in the order of the keys. */
     getByKeysStatement: forTables(getByKeys),
     getWithSortAndPageStatement: forTables(getWithSortAndPage),
   },

@@ -1,6 +1,6 @@
-// The settings items that travel to other devices and into backups, in the order of the document that
-// carries them. Reader settings and books' own styles stay on the device. Nothing here writes
-// "themeColors", "lastSyncTime" and "noteTags": they pass through when another device sent them.
+// The settings items that are synced and backed up, in the order in which the synced document lists them. Reader
+// settings and the styles of single books stay on the device. This app never writes "themeColors", "lastSyncTime" and
+// "noteTags", but keeps them when another device has synced them.
 
 export const configList = [
   "themeColors",

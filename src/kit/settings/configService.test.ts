@@ -52,7 +52,7 @@ describe("the sync journal", () => {
     expect(operationAt(address)).toBe(operation);
   });
 
-  it("leaves out what came from another device", () => {
+  it("has no entry for changes that came from another device", () => {
     ConfigService.setReaderConfig("lang", "de", false);
     ConfigService.setObjectConfig("1", "x", "recordLocation", false);
     ConfigService.deleteObjectConfig("1", "recordLocation", false);
@@ -60,14 +60,14 @@ describe("the sync journal", () => {
   });
 });
 
-describe("a book with a style of its own", () => {
+describe("a book with its own style", () => {
   beforeEach(() => {
     ConfigService.setReaderConfig("lineHeight", "1.5");
     ConfigService.setListConfig("42", "seperateStyleBooks");
     ConfigService.currentBookKey = "42";
   });
 
-  it("keeps style settings to itself and starts empty", () => {
+  it("has its own style settings, which start empty", () => {
     ConfigService.setReaderConfig("fontSize", "20");
     expect(ConfigService.getReaderConfig("lineHeight")).toBeUndefined();
     expect(operationAt("config.objectConfig.seperateStyleConfig.42")).toBe("update");
@@ -76,7 +76,7 @@ describe("a book with a style of its own", () => {
     expect(ConfigService.getReaderConfig("lineHeight")).toBe("1.5");
   });
 
-  it("shares every other setting", () => {
+  it("shares all other settings with the other books", () => {
     ConfigService.setReaderConfig("lang", "fr");
     ConfigService.currentBookKey = "";
     expect(ConfigService.getReaderConfig("lang")).toBe("fr");
@@ -105,8 +105,8 @@ describe("lists and maps", () => {
   });
 });
 
-describe("stored texts", () => {
-  it("show every change, whichever way it came", () => {
+describe("stored JSON", () => {
+  it("is read anew after a change, whichever method made it", () => {
     ConfigService.setItem("readingTime", '{"2":5,"1":6}');
     ConfigService.setObjectConfig("b", 7, "readingTime");
     expect(ConfigService.getItem("readingTime")).toBe('{"1":6,"2":5,"b":7}');
@@ -114,19 +114,19 @@ describe("stored texts", () => {
     expect(ConfigService.getAllObjectConfig("readingTime")).toEqual({ c: 8 });
   });
 
-  it("do not come into being by a look at them", () => {
+  it("is not created by reading it", () => {
     ConfigService.removeItem("readingTime");
     expect(ConfigService.getAllObjectConfig("readingTime")).toEqual({});
     expect(ConfigService.getItem("readingTime")).toBeFalsy();
   });
 
-  it("are set aside when they are damaged", () => {
+  it("is set aside when it is damaged", () => {
     ConfigService.setItem("readingTime", '{"1":');
     expect(ConfigService.getAllObjectConfig("readingTime")).toEqual({});
     expect(ConfigService.getItem("readingTime.damaged")).toBe('{"1":');
   });
 
-  it("take names from outside that objects have by birth", () => {
+  it("accepts keys that are also members of Object.prototype", () => {
     ConfigService.setObjectConfig("__proto__", { evil: 1 }, "customFonts");
     expect(ConfigService.getObjectConfig("constructor", "customFonts", "none")).toBe("none");
     expect(ConfigService.getItem("customFonts")).toBe('{"__proto__":{"evil":1}}');

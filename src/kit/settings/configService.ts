@@ -1,5 +1,5 @@
-// The one store for the user's settings and the small state of the app, and the sync journal: what changed, how and
-// when, so that the sync can carry it to the user's other devices.
+// Reads and writes the user's settings and other small app state, and keeps the sync journal: for each changed item,
+// the operation and the time. The sync uses the journal to decide which device's version is newer.
 
 import type { StoredEntry } from "@/device/storage/keyValue";
 import { StyleKeys } from "../config/styleKeys";
@@ -9,7 +9,7 @@ import type { SettingKey } from "./readerSettings";
 
 export interface SyncRecordKey {
   type: string;
-  // Spelled like this in stored data.
+  // Misspelt in stored data, so it has to stay.
   catergory: string;
   name: string;
   key: string;
@@ -19,8 +19,8 @@ export interface SyncRecord {
   operation: string;
   time: number;
   /**
-   * When this was deleted before it was made anew. The sync must not take that for a conflict. Of a list: when the last
-   * restore or reset took place that has gone into it, also if the list is deleted.
+   * Set on items that were deleted and created again: the time of the deletion, so that the sync does not take it for a
+   * conflict. On lists: the time of the last restore or reset that the list contains, also if the list is deleted.
    */
   revives?: number;
 }
@@ -35,7 +35,10 @@ export const ConfigService = {
   setItem: KeyValueStore.setItem,
   removeItem: KeyValueStore.removeItem,
 
-  /** The book whose own style the reader settings go to; empty when no reader is open. */
+  /**
+   * The open book's key, or "" when no book is open. If that book has its own style, style settings are read from and
+   * written to it.
+   */
   get currentBookKey(): string {
     return currentBookKey;
   },
@@ -70,7 +73,7 @@ export const ConfigService = {
     return KeyValueStore.listOf(name) as readonly T[];
   },
 
-  /** Puts an item at the front of a list, whether it was there or not. */
+  /** Moves an item to the front of a list, or adds it there. */
   setListConfig(item: string, name: string): void {
     ConfigService.setAllListConfig([item, ...without(ConfigService.getAllListConfig(name), item)], name);
   },
@@ -84,7 +87,7 @@ export const ConfigService = {
     if (journal) record("listConfig", "general", name, "update");
   },
 
-  /** An entry as a copy, or the default when it is missing or empty. */
+  /** Returns a copy of the entry, or the default if the entry is missing or falsy. */
   getObjectConfig<T>(key: string, name: string, defaultValue: T): T {
     return (KeyValueStore.entryOf(name, key) as T) || defaultValue;
   },
@@ -115,13 +118,13 @@ export const ConfigService = {
     return (KeyValueStore.objectOf(name)[key] as readonly T[]) || [];
   },
 
-  /** The keys of the lists that hold the item. */
+  /** The keys of all lists that contain the item, such as the names of the shelves that hold a book. */
   getFromAllMapConfig(item: string, name: string): string[] {
     const map = ConfigService.getAllMapConfig(name);
     return Object.keys(map).filter((key) => map[key]?.includes(item));
   },
 
-  /** Puts an item at the front of a map's list, which is made when it is missing. */
+  /** Adds an item to the front of the list under `key`, unless the list has it; creates the list if needed. */
   setMapConfig(key: string, item: string, name: string): void {
     const list = ConfigService.getMapConfig(key, name);
     const isNew = item !== "" && !list.includes(item);
@@ -165,10 +168,13 @@ export const ConfigService = {
     KeyValueStore.setEntry("syncRecord", addressOf(key), value);
   },
 
-  /** The entry for a change that is made now. Only the first one is a "save", which gives way to all others. */
+  /**
+   * The journal entry for a change made now. Only an item's first entry is a "save"; in a conflict it loses against all
+   * others.
+   */
   nextSyncRecord(key: SyncRecordKey, operation: string): SyncRecord {
     const last = ConfigService.getSyncRecord(key);
-    // Another device's clock may be fast: what is changed after its change is newer all the same.
+    // Another device's clock may be ahead: this change has to count as newer than the one it replaces.
     const time = Math.max(Date.now(), (last.time || 0) + 1);
     const isList = isMerged(settingOf(addressOf(key)));
     if (!last.operation || (operation === "delete" && !isList)) return { operation, time };
@@ -177,9 +183,9 @@ export const ConfigService = {
     return { operation: known, time, ...(revives !== undefined && { revives }) };
   },
 
-  /** What `setSyncRecord` stores, for a writer that has to keep it together with the change itself. */
+  /** The journal entry in its stored form, for callers that write it in one transaction with the change itself. */
   storedSyncRecord(key: SyncRecordKey, value: SyncRecord): StoredEntry {
-    // Reading sets a damaged journal aside, which could take no entry.
+    // Reading first sets a damaged journal aside; an entry could not be added to it.
     KeyValueStore.entryOf("syncRecord", addressOf(key));
     return { name: "syncRecord", key: addressOf(key), json: JSON.stringify(value) };
   },
@@ -189,7 +195,7 @@ export const ConfigService = {
   },
 };
 
-/** The store's type, for the kit's classes that get it handed in. */
+/** For classes that get the store passed in. */
 export type ConfigStore = typeof ConfigService;
 
 function hasOwnStyle(key: string): boolean {

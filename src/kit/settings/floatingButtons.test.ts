@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { orderFloatingButtons, sortVisibleButtons } from "./floatingButtons";
 
-it("adds the buttons that a stored order does not know", () => {
+it("adds the buttons that are missing in the stored order", () => {
   expect(orderFloatingButtons(["ai-tool", "exit"])).toEqual([
     "ai-tool",
     "exit",
@@ -10,7 +10,7 @@ it("adds the buttons that a stored order does not know", () => {
   ]);
 });
 
-it("leaves hidden buttons where they are when the visible ones are sorted", () => {
+it("keeps the positions of hidden buttons when the visible ones are sorted", () => {
   const hidden = new Set(["exit", "text-to-speech"]);
   const order = sortVisibleButtons(orderFloatingButtons([]), hidden, ["ai-tool", "bookmark"]);
   expect(order).toEqual(["ai-tool", "exit", "text-to-speech", "bookmark"]);

@@ -1,4 +1,4 @@
-// The round buttons over the readers' pages, and the order that the user gave them.
+// The readers' floating buttons, and the order that the user has chosen for them.
 
 export const FloatingButtonList = [
   { id: "bookmark", title: "Bookmark", label: "Bookmark" },
@@ -7,12 +7,12 @@ export const FloatingButtonList = [
   { id: "ai-tool", title: "AI assistant", label: "AI" },
 ] as const;
 
-/** All ids, from the lowest button up: the stored ones, then those that a stored order does not know yet. */
+/** All button ids from bottom to top. Buttons that are missing in the stored order come last. */
 export function orderFloatingButtons(stored: readonly string[]): string[] {
   return [...new Set([...stored, ...FloatingButtonList.map(({ id }) => id)])];
 }
 
-/** The whole order after its visible buttons were sorted: the hidden ones keep their places. */
+/** Merges the new order of the visible buttons into the whole order: hidden buttons keep their positions. */
 export function sortVisibleButtons(
   order: readonly string[],
   hidden: ReadonlySet<string>,

@@ -8,7 +8,7 @@ import {
   interfaceLanguage,
 } from "./fullTranslationTarget";
 
-test("each language is offered once, under its first code", () => {
+test("each language is offered once, with its first code", () => {
   const list = getFullTransTargetLangValueList();
 
   expect(new Set(list.map(({ label }) => label)).size).toBe(list.length);
@@ -16,7 +16,7 @@ test("each language is offered once, under its first code", () => {
   expect(list).toContainEqual({ label: "Portuguese", value: "ptBR" });
 });
 
-test("every interface language can be chosen, and is translated into by itself", () => {
+test("every interface language can be chosen, and is the default target for its users", () => {
   const offered = [...TransLangList, ...ExtraTransLangList].map(({ value }) => value);
   ConfigService.setReaderConfig("fullTranslationTarget", undefined);
   for (const { code, label } of languages) {

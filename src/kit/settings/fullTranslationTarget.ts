@@ -1,9 +1,9 @@
-// The languages in which services answer: that of the interface, unless the user has chosen another.
+// The target language for translations and AI answers: the interface language, unless the user has chosen another.
 
 import { ConvertLangMap } from "../config/convertLangMap";
 import { setting } from "./setting";
 
-/** The languages to choose from for whole books, by name. */
+/** The target languages for translating whole books, sorted by name. */
 export function getFullTransTargetLangValueList(): { label: string; value: string }[] {
   const codes = new Map<string, string>();
   for (const [code, name] of Object.entries(ConvertLangMap)) {
@@ -14,9 +14,9 @@ export function getFullTransTargetLangValueList(): { label: string; value: strin
     .sort((first, second) => first.label.localeCompare(second.label));
 }
 
-/** The English name of the interface's language. */
+/** The interface language's English name. */
 export const interfaceLanguage = (): string => ConvertLangMap[setting("lang")] ?? "English";
 
-/** The English name of the language into which whole books are translated, and in which words are explained. */
+/** The English name of the language that whole books are translated into and words are explained in. */
 export const getFullTranslationTarget = (): string =>
   ConvertLangMap[setting("fullTranslationTarget")] ?? interfaceLanguage();

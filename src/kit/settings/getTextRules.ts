@@ -1,7 +1,7 @@
 import type { TextRule } from "../text/textRules";
 import { ConfigService } from "./configService";
 
-/** In the user's order. */
+/** All text rules, in the user's order. */
 export function getAllTextRules(): TextRule[] {
   const rules = ConfigService.getAllObjectConfig<TextRule>("textRules");
   return ConfigService.getAllListConfig("textRuleList")
@@ -9,7 +9,7 @@ export function getAllTextRules(): TextRule[] {
     .filter((rule) => rule !== undefined);
 }
 
-/** The user's rules for a book; without a book, those for all books. */
+/** The text rules for a book, including those for all books. Without a key: only those for all books. */
 export function getTextRules(bookKey?: string): TextRule[] {
   return getAllTextRules().filter((rule) => rule.scope === "all" || (!!bookKey && rule.bookKey === bookKey));
 }

@@ -6,7 +6,7 @@ import {
   saveNoteHighlightValue,
 } from "./highlightSettings";
 
-test("an unset or emptied style falls back, a chosen one is kept as text", () => {
+test("an unset or empty style falls back to the default, a chosen one is stored as text", () => {
   ConfigService.setReaderConfig("noteHighlight", "");
   expect(getNoteHighlightValue()).toEqual({ styleType: "background", color: "#FEF3CD" });
 

@@ -1,4 +1,4 @@
-// The highlight styles that the user chose: for new notes, for the sentence read aloud, for search hits.
+// The user's highlight styles for new notes, for the sentence being read aloud, and for search results.
 
 import {
   buildHighlightStyleForType,

@@ -1,11 +1,12 @@
-// Items of the settings store: a name and a text. JSON objects and lists are kept parsed until they change, so that a
-// screen may read them for every row. What is handed out whole is shared and frozen; copy it to change it.
+// The settings store: text values by name. JSON objects and lists stay parsed in a cache until they change, so reading
+// them for every row of a list is cheap. `objectOf` and `listOf` return the frozen cached objects; copy them to change
+// them.
 
 import { keyValue } from "@/device/storage/keyValue";
 
 interface ParsedObject {
   values: Record<string, unknown>;
-  /** What `objectOf` hands out; made anew when somebody asks after a change. */
+  /** The frozen copy that `objectOf` returns; null until it is requested again after a change. */
   shown: Readonly<Record<string, unknown>> | null;
 }
 
@@ -34,22 +35,22 @@ export const KeyValueStore = {
     return shown;
   },
 
-  /** One entry of an object, as a copy of the caller's own. */
+  /** Returns one entry of an object as a fresh copy. */
   entryOf(name: string, key: string): unknown {
     const json = readOrSetAside(name, () => keyValue.getEntry(name, key), undefined);
     return json === undefined ? undefined : JSON.parse(json);
   },
 
-  /** The entries' JSON texts as they are at any moment, for whoever walks a large object in slices. */
+  /** A snapshot of the entries' JSON texts, for code that processes a large object in slices. */
   textsOf(name: string): Readonly<Record<string, string>> {
     return readOrSetAside(name, () => keyValue.getEntries(name), {});
   },
 
   setEntry(name: string, key: string, value: unknown): void {
     const json = value === undefined ? undefined : JSON.stringify(value);
-    // A damaged text is set aside before it would have to take the entry.
+    // Sets a damaged text aside first; an entry could not be added to it.
     readOrSetAside(name, () => keyValue.getEntries(name), {});
-    // What nobody has read yet need not be parsed for a write.
+    // Only updates the parse cache; an object that was never read is not parsed just for a write.
     const parsed = parsedObjects.get(name);
     if (parsed) {
       if (json === undefined) delete parsed.values[key];
@@ -94,7 +95,10 @@ function forget(name: string): void {
   parsedLists.delete(name);
 }
 
-/** A damaged text must not keep the app from working: it moves to a name of its own and is reported. */
+/**
+ * Invalid JSON must not stop the app: the text is moved to `NAME.damaged`, the error is logged, and the item starts
+ * empty.
+ */
 function readOrSetAside<T>(name: string, read: () => T, empty: T): T {
   try {
     return read();

@@ -1,15 +1,16 @@
-// Every reader setting: its key, its kind, its values, what it is while nothing sensible is stored, and what a change
-// sets off. All are stored as texts.
+// All reader settings: key, kind, allowed values, default (used when the stored value is missing or invalid), and the
+// effect of a change. All values are stored as text.
 
-/** What follows when the user changes a setting. `storeSetting` carries it out. */
+/** What the app has to do after the user has changed a setting. `storeSetting` does it. */
 export type SettingEffect =
-  // On the open book: new styles, a new layout (a moment later for switches), or its reader opened anew.
+  // For the open book: apply the styles again, lay out the pages again ("renderSoon": after a short delay, for
+  // switches), or reopen the reader.
   | "restyle"
   | "render"
   | "renderSoon"
   | "reopen"
   | "renderAndReopen"
-  // Of one setting each
+  // Effects of a single setting:
   | "appSkin"
   | "autoBrightness"
   | "brightness"
@@ -44,7 +45,10 @@ const text = (standard = ""): Setting<string, "text"> => ({
   read: (stored) => stored || standard,
 });
 
-/** Names something that the user has added or mixed, or holds the user's words. It goes when these do. */
+/**
+ * A text that refers to something the user has created, or that holds the user's own words. "Clear all data" removes
+ * it, too.
+ */
 const own = (standard = ""): Setting<string, "own"> => ({ ...text(standard), kind: "own" });
 
 const number = (standard: number): Setting<number, "number"> => ({
@@ -53,7 +57,7 @@ const number = (standard: number): Setting<number, "number"> => ({
   read: (stored) => (stored.trim() && Number.isFinite(Number(stored)) ? Number(stored) : standard),
 });
 
-/** The first is the default. */
+/** One of several values; the first one is the default. */
 const choice = <Value extends string>(standard: Value, ...others: Value[]): Setting<Value, "choice"> => ({
   kind: "choice",
   standard,
@@ -65,11 +69,11 @@ const causes = <Kind extends Setting<unknown>>(effect: SettingEffect, setting: K
   effect,
 });
 
-/** A switch that changes the pages of the open book. */
+/** A switch that changes the open book's layout. */
 const pageSwitch = causes("renderSoon", off);
 
 export const readerSettings = {
-  // The app's look
+  // The app's appearance
   appSkin: causes("appSkin", choice("system", "light", "night")),
   isEnableEinkMode: causes("einkMode", off),
   isOSNight: off,
@@ -79,7 +83,7 @@ export const readerSettings = {
   systemFontSize: causes("systemFontSize", number(1)),
   theme: causes("theme", text("default")),
 
-  // The app itself
+  // General
   autoCleanCacheSize: number(1),
   hasReviewApp: off,
   ignoreWebViewVersion: off,
@@ -102,7 +106,7 @@ export const readerSettings = {
   noteDisplayMode: text("card"),
   noteSortCode: text(),
 
-  // Type and colours of a book
+  // Fonts and colours of books
   backgroundColor: own(),
   backgroundImage: own(),
   bookLayout: causes("render", choice("", "pavrik", "heti", "han", "typo", "tufte", "typebase")),
@@ -131,13 +135,13 @@ export const readerSettings = {
   margin: number(0),
   paraSpacing: causes("restyle", number(0)),
   subFontFamily: own(),
-  /** The server's last reply about a font family; it is only kept. */
+  /** The server's last reply about a font family. Stored, but not used. */
   fontInfo: text(),
   textAlign: causes("restyle", text()),
   textColor: own(),
   textOrientation: causes("render", choice("default", "horizontal", "vertical")),
 
-  // The reader's screen
+  // Reader screen
   brightness: causes("brightness", number(30)),
   footerMargin: causes("footerMargin", number(20)),
   isAutoBrightness: causes("autoBrightness", off),
@@ -157,7 +161,7 @@ export const readerSettings = {
   pageGap: causes("renderAndReopen", number(60)),
   systemBrightness: text(),
 
-  // Moving through a book
+  // Page turning and navigation
   animation: causes("render", choice("sliding", "mimical", "overlay", "none")),
   autoScrollRate: number(0.5),
   defaultTouch: text("1"),
@@ -176,7 +180,7 @@ export const readerSettings = {
   touchControlB: choice("center", "left", "right"),
   touchControlC: choice("right", "left", "center"),
 
-  // Selections and highlights
+  // Selection and highlights
   isQuickHighlight: off,
   noteHighlight: text("background-#FEF3CD"),
   quickHighlightStyle: text("background-#f3a6a68c"),
@@ -225,7 +229,7 @@ export const readerSettings = {
   aiDictPrompt: own(),
   aiTranslateModel: own(),
   aiTranslatePrompt: own(),
-  /** A band of the HSK. */
+  /** Level of the Chinese proficiency test HSK. */
   currentChineseLevel: choice("3", "1", "2", "4", "5", "6", "7~9"),
   currentEnglishLevel: choice("四级", "小学", "初中", "高中", "六级", "专四专八", "GRE"),
   currentJapaneseLevel: choice("N3", "N5", "N4", "N2", "N1"),
@@ -258,7 +262,7 @@ export const readerSettings = {
   isKeepLocal: off,
   scheduledSyncInterval: number(0),
 
-  // Outside services
+  // Other services
   isEnableAnkiSync: off,
   isEnableEudicSync: off,
   isEnableImaSync: off,
@@ -278,7 +282,7 @@ type KeysOf<Kind> = { [Key in SettingKey]: Table[Key]["kind"] extends Kind ? Key
 export type SwitchKey = KeysOf<"switch">;
 export type NumberKey = KeysOf<"number">;
 
-/** As it is stored. */
+/** A setting's value in its stored form: text. */
 export type StoredValue<Key extends SettingKey> = `${SettingValues[Key]}`;
 
 export const effectOf = (key: SettingKey): SettingEffect | undefined => {

@@ -33,7 +33,7 @@ test.each([
   expect(util.getDailySecondsForBook("1", today)).toBe(seconds);
 });
 
-test("the hours in which a computer has slept with a book open do not count", () => {
+test("hours in which the computer slept with a book open are not counted", () => {
   util = new ReadingTimeUtil(ConfigService, {
     registerUnloadHandler: () => unregister,
     longestSpan: 120_000,
@@ -45,7 +45,7 @@ test("the hours in which a computer has slept with a book open do not count", ()
   expect(util.getTotalSeconds("1")).toBe(90);
 });
 
-test("a day has one entry for a book, in the order of the last reading", () => {
+test("a day has one entry for each book, the one read last at the end", () => {
   read("1", 30_000);
   read("11", 5_000);
   read("1", 30_000);
@@ -57,7 +57,7 @@ test("a day has one entry for a book, in the order of the last reading", () => {
   expect(util.getTotalSeconds("1")).toBe(60);
 });
 
-test("reading over midnight counts for the new day, and a damaged entry for nothing", () => {
+test("reading past midnight counts for the new day, and damaged entries are ignored", () => {
   ConfigService.setOneMapConfig("2024-05-02", ["1-x"], "readingStats");
   vi.setSystemTime(new Date(2024, 4, 1, 23, 50));
   expect(util.getDailySecondsForBook("1", "2024-05-02")).toBe(0);
@@ -68,7 +68,7 @@ test("reading over midnight counts for the new day, and a damaged entry for noth
   expect(util.getDailySecondsForBook("1", "2024-05-02")).toBe(1200);
 });
 
-test("stopping ends the measuring once", () => {
+test("stopping twice counts the time once", () => {
   util.stop();
   expect(unregister).not.toHaveBeenCalled();
   util.start("1");

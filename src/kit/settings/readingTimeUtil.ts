@@ -1,4 +1,4 @@
-// How long the user reads: in all for each book, and for each day.
+// Measures the reading time, in total for each book and for each day.
 
 import type { ConfigStore } from "./configService";
 
@@ -8,16 +8,21 @@ export interface DayReadingStat {
 }
 
 export interface ReadingPlatform {
-  /** Has the callback called when the reader goes away without notice; answers how to undo that. */
+  /**
+   * Registers a callback for when the page or app is closed without notice; returns the function that unregisters it.
+   */
   registerUnloadHandler: (callback: () => void) => () => void;
   onBeforeClose?: () => void;
-  /** Milliseconds within which a reader's time is always committed. In a longer span the device has slept: it is dropped. */
+  /**
+   * The longest plausible time between two commits, in milliseconds. After a longer gap the device was asleep, and the
+   * time is dropped.
+   */
   longestSpan?: number;
 }
 
 export class ReadingTimeUtil {
   private bookKey = "";
-  /** 0 while nothing is measured. */
+  /** Start time of the current session in milliseconds; 0 if no session is running. */
   private sessionStart = 0;
   private unregisterUnload: (() => void) | null = null;
 
@@ -26,7 +31,7 @@ export class ReadingTimeUtil {
     private readonly platform: ReadingPlatform,
   ) {}
 
-  /** Measures from now on. What was measured before and not committed is dropped. */
+  /** Starts a session. Time of an earlier session that was not committed is dropped. */
   start(bookKey: string): void {
     this.bookKey = bookKey;
     this.sessionStart = Date.now();
@@ -36,12 +41,12 @@ export class ReadingTimeUtil {
     });
   }
 
-  /** Ends the measuring and adds it up, on the day that it is now. */
+  /** Ends the session and adds its time to the book and to the current day. */
   commit(): void {
     if (!this.bookKey || !this.sessionStart) return;
     const elapsed = Date.now() - this.sessionStart;
     this.sessionStart = 0;
-    // Also less than nothing, when the clock was set back.
+    // Also negative, if the clock was set back.
     if (elapsed < 1000 || elapsed > (this.platform.longestSpan ?? Number.POSITIVE_INFINITY)) return;
     const seconds = Math.round(elapsed / 1000);
     const total = this.getTotalSeconds(this.bookKey) + seconds;
@@ -85,14 +90,14 @@ export class ReadingTimeUtil {
   }
 }
 
-/** The seconds of all books, for each recorded day. */
+/** The reading time of all books in seconds, by day. */
 export function dayTotals(configService: ConfigStore): Map<string, number> {
   const time = new ReadingTimeUtil(configService, { registerUnloadHandler: () => () => {} });
   const totalOf = (day: string) => time.getDayStats(day).reduce((sum, { seconds }) => sum + seconds, 0);
   return new Map(time.getAllDates().map((day) => [day, totalOf(day)]));
 }
 
-/** The date here and now, as in 2024-05-01. */
+/** The local date, such as "2024-05-01". */
 export function dayKey(date: Date): string {
   const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
   return parts.map((part) => String(part).padStart(2, "0")).join("-");

@@ -11,7 +11,7 @@ function memoryStore() {
   return { items, store };
 }
 
-test("a record's secrets go to the secure store and come back", async () => {
+test("a record's secrets are stored in the secure store and joined again", async () => {
   const { items, store } = memoryStore();
   const config = { endpoint: "https://api.example", secretKey: "s3cret", apiKey: "" };
 
@@ -27,7 +27,7 @@ test("a record's secrets go to the secure store and come back", async () => {
   expect(items.size).toBe(0);
 });
 
-test("an emptied secret is forgotten, one that is not given stays", async () => {
+test("an empty secret is deleted, a missing one is kept", async () => {
   const { items, store } = memoryStore();
   const save = (record: object) => {
     const { plain, secrets } = splitSecrets("thirdpartyToken", record);
@@ -53,7 +53,7 @@ test.each([
     const { items, store } = memoryStore();
     await storeSecrets(store, group, "r", own, new Map([[field, "old"]]));
     const read = (plain: object) => joinSecrets(store, group, "r", plain);
-    // Another device has changed the record, without a secret of its own.
+    // Another device has changed the server's address; the synced record has no secrets.
     await storeSecrets(store, group, "r", other, new Map());
     expect(await read(other)).toEqual(other);
     expect(await read({ ...own, title: "New" })).toEqual({ ...own, title: "New", [field]: "old" });
@@ -64,7 +64,7 @@ test.each([
   },
 );
 
-test("a secret that an older version has stored stays with the address at which it is first read", async () => {
+test("a secret from an older version is bound to the address with which it is first read", async () => {
   const { items, store } = memoryStore();
   items.set("opdsCatalogs.r.password", "old");
   const read = (url: string) => joinSecrets(store, "opdsCatalogs", "r", { url });

@@ -1,7 +1,8 @@
-// Records with credentials are kept in two halves: the plain fields with the other records, the secret
-// ones in the secure store, each under `group.record.field`. Only the plain half syncs or is backed up.
+// Splits records that contain credentials in two: the plain fields stay with the other records, the secrets go to the
+// secure store, each under `group.record.field`. Only the plain fields are synced and backed up.
 //
-// So another device may change where a record leads. Secrets count only for the address that they were given for.
+// Another device can therefore change the server address in a record. To keep a password from being sent to a different
+// server, each secret is valid only for the address that it was entered for.
 
 import { textAt } from "../util/dig";
 import { generateSHA256Hash } from "../util/sha256";
@@ -13,21 +14,21 @@ export const secretFields = {
   thirdpartyToken: ["passwordHash", "token", "accessToken", "apiKey"],
 } as const;
 
-/** Each of them can lead to another server. */
+/** Fields that determine which server a record's secrets are sent to. */
 const addressFields = ["url", "serverUrl", "baseUrl", "endpoint", "host", "port", "region", "providerId"];
 
 export type SecretGroup = keyof typeof secretFields;
 
 export const isSecretGroup = (name: string): name is SecretGroup => Object.hasOwn(secretFields, name);
 
-/** The secure store's operations that are needed here. */
+/** The secure store's methods that this module needs. */
 export interface SecretStore {
   getToken(key: string): Promise<string | null | undefined>;
   setToken(key: string, value: string): Promise<unknown>;
   deleteToken(key: string): Promise<unknown>;
 }
 
-/** The plain half, and the secret fields that the record holds. The record stays as it is. */
+/** Returns the record's plain fields and its secrets. The record itself is not changed. */
 export function splitSecrets<Fields extends object>(
   group: SecretGroup,
   record: Fields,
@@ -42,7 +43,7 @@ export function splitSecrets<Fields extends object>(
   return { plain, secrets };
 }
 
-/** Stores the secret fields of a record; an empty one is removed, one that is not given stays unless the address is new. */
+/** Stores a record's secrets. An empty secret is deleted; a missing one is kept, unless the address has changed. */
 export async function storeSecrets(
   store: SecretStore,
   group: SecretGroup,
@@ -64,8 +65,8 @@ export async function storeSecrets(
 }
 
 /**
- * The whole record. A secret that the plain half still holds (an older version stored it there) counts
- * where the secure store has none.
+ * Returns the complete record. If the secure store lacks a secret, one in the plain record is used: older versions
+ * stored it there.
  */
 export async function joinSecrets<Fields extends object>(
   store: SecretStore,
@@ -82,13 +83,13 @@ export async function joinSecrets<Fields extends object>(
   if (found.length === 0) return plain;
   const key = secretKey(group, recordKey, ADDRESS);
   const [own, address] = await Promise.all([store.getToken(key), addressOf(plain)]);
-  // An older version has stored none.
+  // Older versions stored no address.
   if (!own) await store.setToken(key, address);
   else if (own !== address) return plain;
   return { ...plain, ...Object.fromEntries(found) };
 }
 
-/** For a record that is deleted. */
+/** Call this when a record is deleted. */
 export async function deleteSecrets(
   store: SecretStore,
   group: SecretGroup,
@@ -100,7 +101,9 @@ export async function deleteSecrets(
 
 const ADDRESS = "address";
 
-/** Where a record's secrets go. A digest, since all that the secure store holds is masked in messages. */
+/**
+ * A digest of the address fields. Not plain text, because every value in the secure store is masked in log messages.
+ */
 function addressOf(record: object): Promise<string> {
   const places = addressFields.map((field) => {
     const text = textAt(record, field).trim();

@@ -1,4 +1,4 @@
-// What the menu of a selected text can offer, and which of it the user wants in which order.
+// The items of the menu for selected text, and the user's choice and order of them.
 
 export const SelectedMenuConfig = [
   { key: "note", name: "Note", icon: "edit-3", iconType: "feather", defaultVisible: true },
@@ -16,14 +16,14 @@ export type SelectedMenuItem = (typeof SelectedMenuConfig)[number];
 export const mostMenuItems = 6;
 
 export interface MenuLayout {
-  /** Of all items, the disabled ones too. */
+  /** The keys of all items, including hidden ones. */
   order: readonly string[];
   hidden: readonly string[];
 }
 
 export const menuItemOf = (key: string) => SelectedMenuConfig.find((item) => item.key === key);
 
-/** Takes the two stored lists. Items that they do not know yet come last. */
+/** Builds the layout from the two stored lists. Items that are missing in them come last. */
 export function readMenuLayout(sorted: readonly string[], hidden: readonly string[]): MenuLayout {
   const unwanted = SelectedMenuConfig.filter(({ defaultVisible }) => !defaultVisible).map(({ key }) => key);
   return {

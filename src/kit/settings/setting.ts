@@ -1,4 +1,5 @@
-// Reads a reader setting as what it is. `ConfigService.getReaderConfig` is for those who ask whether anything is stored.
+// Reads a reader setting as a typed value, or its default. To find out whether a value is stored at all, use
+// `ConfigService.getReaderConfig`.
 
 import { ConfigService, type ConfigStore } from "./configService";
 import {
@@ -17,7 +18,7 @@ export function setting<Key extends SettingKey>(key: Key, store: Store = ConfigS
   return readSetting(key, store.getReaderConfig(key) ?? "");
 }
 
-/** What a stored text means for a setting. */
+/** Converts a stored text to the setting's type. */
 export function readSetting<Key extends SettingKey>(key: Key, stored: string): SettingValues[Key] {
   return table[key].read(stored);
 }

@@ -1,4 +1,5 @@
-// Which files of a comic's archive are its pages, and in which order. The app and the engine follow the same rule.
+// Selects and sorts the page images in a comic's archive. The app and the reader engine share this code, so that page
+// numbers agree.
 
 const picture = /\.(jpe?g|png|gif|svg|webp|bmp|tiff?|jfif|jpe|heic)$/i;
 

@@ -3,7 +3,7 @@ import { buildHighlightStyleForType, formatHighlightValue, getHighlightValue } f
 
 test.each([
   ["wavy-#60A5FA", { styleType: "wavy", color: "#60A5FA" }],
-  ["3", { styleType: "3", color: "" }], // only numbers are old styles
+  ["3", { styleType: "3", color: "" }], // only a number is an old style, not a string of digits
   ["", { styleType: "", color: "" }],
   [5, { styleType: "underline", color: "#000080" }],
   [9, { styleType: "background", color: "#FEF3CD" }],

@@ -1,5 +1,5 @@
-// How a highlight looks: the text form of a style and its colour, and the CSS that draws it.
-// The reader engine draws with these functions too, so this file imports nothing.
+// Highlight styles: how they are stored as text, and the CSS that draws them. The reader engine includes this file, so
+// it must not import anything.
 
 export interface HighlightValue {
   /** "background", "underline", "strikethrough" or "wavy". */
@@ -9,7 +9,7 @@ export interface HighlightValue {
 
 const defaultColor = "#FEF3CD";
 
-// Notes of older versions hold an index into this list.
+// Older versions stored an index into this list.
 const numberedHighlights: readonly HighlightValue[] = [
   { styleType: "background", color: "#FEF3CD" },
   { styleType: "background", color: "#FBFACC" },
@@ -21,7 +21,7 @@ const numberedHighlights: readonly HighlightValue[] = [
   { styleType: "underline", color: "#2EFF2E" },
 ];
 
-/** Reads the text form, or the number of an old note. */
+/** Parses a stored highlight style, including the numbers in old notes. */
 export function getHighlightValue(value: string | number): HighlightValue {
   if (typeof value === "number") {
     return { ...(numberedHighlights[value] ?? { styleType: "background", color: defaultColor }) };
@@ -35,8 +35,8 @@ export function formatHighlightValue(value: HighlightValue): string {
 }
 
 /**
- * The colour, when it is one that CSS can take as it stands: hex, a name, rgb() or rgba(). Notes come
- * from other devices and files, so anything else gives the default colour.
+ * Returns the colour if it is safe to insert into CSS (hex, a name, rgb() or rgba()), otherwise the default colour.
+ * Notes come from other devices and files, so their colours are untrusted.
  */
 export function safeColor(color: string): string {
   const isHex = /^#?([0-9a-f]{3,4}|[0-9a-f]{6}|[0-9a-f]{8})$/i.test(color);
@@ -46,8 +46,8 @@ export function safeColor(color: string): string {
 }
 
 /**
- * CSS declarations that draw a highlight. In box style they paint the element's box, else they decorate
- * its text.
+ * Returns the CSS declarations for a highlight. With `isBoxStyle` they draw on the element's box (background, border),
+ * otherwise on its text (text-decoration).
  */
 export function buildHighlightStyleForType(
   value: string | number,
@@ -104,7 +104,7 @@ function waveImage(isVertical: boolean, color: string): string {
   );
 }
 
-/** Hex colours of three or six digits become 80 % opaque, so that the text shows through. */
+/** Makes a hex colour 80 % opaque, so that the text behind it stays readable. */
 function translucent(color: string): string {
   const digits = color.replace("#", "");
   if (!/^([0-9a-f]{3}|[0-9a-f]{6})$/i.test(digits)) return color;
@@ -123,7 +123,7 @@ export interface HighlightPreviewStyle {
   textDecorationSkipInk?: string;
 }
 
-/** The style of a sample text in a picker. @public */
+/** The inline style for the sample text in a style picker. @public */
 export function buildHighlightPreviewStyle(styleType: string, color: string): HighlightPreviewStyle {
   const line = { textDecorationColor: color, textDecorationThickness: "2px", textDecorationSkipInk: "none" };
   switch (styleType) {

@@ -1,4 +1,4 @@
-// Rebuilds paragraphs from the lines that text recognition found on a page.
+// Joins the lines that text recognition (OCR) has found on a page into paragraphs.
 
 import { detectLocalLanguage } from "./textAnalysis";
 
@@ -14,7 +14,7 @@ export interface OcrResult {
   lines?: readonly { text: string; boundingBox?: OcrBox }[];
 }
 
-/** A gap of more than `gapFactor` line heights starts a new paragraph. */
+/** A vertical gap of more than `gapFactor` line heights starts a new paragraph. */
 export function convertOcrResultToPlainText(result: OcrResult, gapFactor = 1.5): string {
   const lines = result.lines ?? [];
   const isWide = detectLocalLanguage(lines.map((line) => line.text).join(" ")) !== "en";
@@ -47,7 +47,7 @@ function isNear(first: OcrBox, second: OcrBox, gapFactor: number): boolean {
   return height === 0 || Math.abs(second.y - first.y) <= gapFactor * height;
 }
 
-/** A line that stops well short of the common margin is a paragraph's last. */
+/** A line that ends well before the right margin is the last one of its paragraph. */
 function endsParagraph(box: OcrBox, margin: number): boolean {
   return margin > 0 && box.x + box.width < 0.9 * margin;
 }
@@ -58,6 +58,6 @@ function commonRightEdge(boxes: readonly OcrBox[]): number {
     const edge = Math.round((box.x + box.width) * 100) / 100;
     counts.set(edge, (counts.get(edge) ?? 0) + 1);
   }
-  // Among equal counts, the edge met first wins.
+  // On a tie, the first edge wins.
   return [...counts].reduce((best, next) => (next[1] > best[1] ? next : best), [0, 0])[0];
 }

@@ -29,7 +29,7 @@ test.each([
   expect(chunks.join(" ").replace(/ /g, "")).toBe(text.replace(/ /g, ""));
 });
 
-test("leaves words and numbers of a long sentence as the book has them", () => {
+test("splits a long sentence without changing its words and numbers", () => {
   const text = "There were frogs, ants,\tand 3,000 bugs: 개구리, 개미, 벌레";
   expect(splitSentences(text, text.length - 1)).toEqual([
     "There were frogs, ants,\tand 3,000 bugs: 개구리, 개미,",

@@ -1,12 +1,12 @@
-// Cuts text into pieces that can be spoken one by one, and finds spoken pieces again on a page.
-// Lengths count UTF-16 code units.
+// Splits text into sentences for read-aloud, and checks where on the page a spoken sentence is. Lengths are in UTF-16
+// code units.
 
-// A run without a terminator, with the terminator and the quote that may follow it.
+// Characters up to a terminator, the terminator itself, and a closing quote.
 const rawPiece = /[^。！？!?….;；]+[。！？!?….;；]?["'“”‘’]?/g;
 const afterCutMark = /(?<=[,，;；:：、…])/;
 const letterOrNumber = /[\p{L}\p{N}]/u;
 
-/** The cap on a piece's length is by default 50 for mostly Chinese, Japanese or Korean text, else 150. */
+/** `maxLength` defaults to 50 for mostly Chinese, Japanese or Korean text, and to 150 for other text. */
 export function splitSentences(text: string, maxLength = isCJKText(text) ? 50 : 150): string[] {
   const pieces = text.match(rawPiece) ?? [text];
   return pieces
@@ -17,15 +17,15 @@ export function splitSentences(text: string, maxLength = isCJKText(text) ? 50 : 
 }
 
 /**
- * Packs a long sentence's clauses into chunks, each as the text has it: with blanks between clauses where the script
- * has them, and none within "3,000". A clause is never cut, however long it is.
+ * Splits a long sentence after its clauses and joins these into chunks of up to `maxLength`. The text itself is
+ * unchanged, including its spaces and numbers such as "3,000". A single clause is never split, even if it is too long.
  */
 function splitLongSentence(sentence: string, maxLength: number): string[] {
   if (sentence.length <= maxLength) return [sentence];
   return pack(sentence.split(afterCutMark), "", maxLength);
 }
 
-/** Lengths are those of the trimmed chunks. */
+/** Joins parts into chunks of up to `maxLength`, not counting leading and trailing spaces. */
 function pack(parts: readonly string[], joint: string, maxLength: number): string[] {
   const chunks: string[] = [];
   let chunk = "";
@@ -46,7 +46,7 @@ export function isCJKText(text: string): boolean {
   return count / text.length > 0.3;
 }
 
-/** Joins short strings with blanks; a string of the full length or more stays alone. */
+/** Joins short strings with spaces; a string of `maxLength` or more stays alone. */
 export function mergeStringsByLength(strings: readonly string[] | undefined, maxLength: number): string[] {
   const merged: string[] = [];
   let short: string[] = [];
@@ -62,8 +62,8 @@ export function mergeStringsByLength(strings: readonly string[] | undefined, max
 }
 
 /**
- * Whether the sentence at `index` is the last one that ends on the page. Only letters and numbers count: the page may begin
- * and end within a sentence, and is then cut into other pieces than the queue.
+ * Whether the sentence at `index` is the last one that ends on the page. Compares only letters and digits, because a
+ * page can start and end in the middle of a sentence, so its text may be split differently from the queue.
  */
 export function checkReachPageEnd(
   index: number,
@@ -80,5 +80,5 @@ export function checkReachPageEnd(
   return (spoken + begun).includes(page, spoken.length - page.length);
 }
 
-/** What a text keeps however it is cut and joined. */
+/** Only the letters and digits of a text: these are the same however the text was split and joined. */
 export const lettersOf = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, "");

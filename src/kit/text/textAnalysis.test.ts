@@ -24,7 +24,7 @@ test.each([
   expect(trimSpecialCharacters(text)).toBe(trimmed);
 });
 
-test("knows an answer about the daily limit", () => {
+test("recognises the message that the daily limit is reached", () => {
   expect(isRateLimitedResult("抱歉，您已达到今日使用上限。")).toBe(true);
   expect(isRateLimitedResult("")).toBe(false);
 });
@@ -43,7 +43,7 @@ test("language names follow the interface", () => {
   expect(["zhTW", "ms", "xx"].map(getSystemOCRLang)).toEqual(["zh-Hant", "ms", "en"]);
 });
 
-// Each line: its text, top and right edge; all start at 0 and are 10 high.
+// Each line is [text, top, right edge]; all lines start at x = 0 and are 10 high.
 const page = (...lines: [text: string, y: number, right: number][]) => ({
   text: "whole",
   lines: lines.map(([text, y, width]) => ({ text, boundingBox: { x: 0, y, width, height: 10 } })),

@@ -1,12 +1,12 @@
-// Small judgements about a text.
+// Small checks on texts: language, surrounding punctuation, rate limits.
 
 function count(text: string, characters: RegExp): number {
   return text.match(characters)?.length ?? 0;
 }
 
 /**
- * Guesses the language from the shares of its scripts. Chinese punctuation counts as Chinese, so a Japanese
- * text with little kana is taken for Chinese.
+ * Guesses the language from the proportion of each script. Chinese punctuation counts as Chinese, so Japanese text with
+ * few kana is detected as Chinese.
  */
 export function detectLocalLanguage(text: string): "zh" | "ja" | "ko" | "en" {
   const chinese = count(text, /[\u4E00-\u9FFF\u3000-\u303F\uF900-\uFAFF]/g);
@@ -17,14 +17,14 @@ export function detectLocalLanguage(text: string): "zh" | "ja" | "ko" | "en" {
   return japanese >= korean ? "ja" : "ko";
 }
 
-/** Removes what stands before the first and behind the last letter or number. */
+/** Removes everything before the first and after the last letter or digit. */
 export function trimSpecialCharacters(text: string): string {
   return text.replace(/^[^\p{L}\p{N}]+/u, "").replace(/(?<=[\p{L}\p{N}])[^\p{L}\p{N}]+$/u, "");
 }
 
 const limitMessages = ["You have reached the daily limit", "您已达到今日使用上限", "您已達到今日使用上限"];
 
-/** Whether a service answered that the day's quota is used up. Such an answer is not to be kept. */
+/** Whether a service's answer says that the daily quota is used up. Do not cache such an answer. */
 export function isRateLimitedResult(text: string | null | undefined): boolean {
   return !!text && limitMessages.some((message) => text.includes(message));
 }

@@ -1,4 +1,4 @@
-// Texts made fit for another place: a script, a line of plain text.
+// Converts texts: escaping for scripts, whitespace cleanup, HTML to plain text.
 
 const escapes: readonly (readonly [RegExp, string])[] = [
   [/\\/g, "\\\\"],
@@ -10,7 +10,7 @@ const escapes: readonly (readonly [RegExp, string])[] = [
   [/\f/g, "\\f"],
 ];
 
-/** For a quoted string in a script that a web view runs. */
+/** Escapes a text for a string literal in a script that runs in a web view. */
 export function escapeString(text: string | null | undefined): string {
   return escapes.reduce(
     (escaped, [character, written]) => escaped.replace(character, () => written),
@@ -20,13 +20,13 @@ export function escapeString(text: string | null | undefined): string {
 
 const eastAsian = /[\u3000-\u9fff\uf900-\uffef]/;
 
-/** One line, whose words are as far apart as words are: what is left of a text's layout is taken out. */
+/** Joins a text's lines into one, and reduces runs of whitespace to single spaces. */
 export function formatTextAsPlainText(text: string | null | undefined): string {
   return (text ?? "")
     .replace(/[\u00ad\u200b]/g, "")
     .trim()
     .replace(/\s+/g, (blank, at: number, whole: string) => {
-      // Lines of Chinese and Japanese follow each other without a blank.
+      // In Chinese and Japanese, lines are joined without a space.
       const isLineEnd = /[\r\n]/.test(blank) && eastAsian.test(whole[at - 1] ?? "");
       return isLineEnd ? "" : " ";
     });
@@ -43,7 +43,8 @@ const entities: readonly (readonly [RegExp, string])[] = [
 
 export function htmlToPlainText(html: string | null | undefined): string {
   const text = html ?? "";
-  // Looking for tags behind the last ">" would take forever in a text full of "<".
+  // Limits the search for tags to the text before the last ">": without this, the regular expression takes quadratic
+  // time on a text full of "<".
   const end = text.lastIndexOf(">") + 1;
   const bare = text.slice(0, end).replace(/<[^>]+>/g, "") + text.slice(end);
   return entities.reduce((plain, [entity, character]) => plain.replace(entity, character), bare);

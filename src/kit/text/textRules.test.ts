@@ -21,7 +21,7 @@ test.each<[string, Partial<TextRule>, string, string]>([
   expect(applyTextRulesToText(text, [rule(fields)])).toBe(expected);
 });
 
-test("rules work on each other's results, and a broken pattern is passed over", () => {
+test("rules apply to the results of earlier rules, and an invalid pattern is skipped", () => {
   const rules = [
     rule({ pattern: "a", replacement: "b" }),
     rule({ pattern: "(", replacement: "x" }),

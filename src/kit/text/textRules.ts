@@ -1,5 +1,5 @@
-// The user's text rules, applied to a text: replace or delete what matches a pattern. The reader engine
-// uses them on the displayed text, read-aloud on what it speaks, so this file imports nothing.
+// Applies the user's text rules, which replace or delete what matches a pattern. The reader engine uses this file for
+// the displayed text, and read-aloud for the spoken text. It must not import anything.
 
 export interface TextRule {
   id: string;
@@ -14,7 +14,7 @@ export interface TextRule {
   bookName?: string;
 }
 
-/** The global expression that finds a rule's matches, or null when the user's pattern is no valid one. */
+/** The global regular expression for a rule, or null if the user's pattern is invalid. */
 export function textRuleMatcher(rule: Pick<TextRule, "pattern" | "matchType">): RegExp | null {
   const source =
     rule.matchType === "regex" ? rule.pattern : rule.pattern.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
@@ -25,7 +25,7 @@ export function textRuleMatcher(rule: Pick<TextRule, "pattern" | "matchType">): 
   }
 }
 
-/** What takes the place of one match. */
+/** The replacement for one match, with group references resolved. */
 export function textRuleReplacement(
   rule: Pick<TextRule, "type" | "matchType" | "replacement">,
   match: readonly (string | undefined)[],
@@ -33,13 +33,13 @@ export function textRuleReplacement(
   if (rule.type === "delete") return "";
   const replacement = rule.replacement ?? "";
   if (rule.matchType !== "regex") return replacement;
-  // "$$" is a dollar sign and "$12" the twelfth group. All else stays as written, "$&" too.
+  // "$$" is a dollar sign and "$12" is group 12. Other sequences, such as "$&", are kept as text.
   return replacement.replace(/\$(\$|\d+)/g, (_, mark: string) =>
     mark === "$" ? "$" : (match[Number(mark)] ?? ""),
   );
 }
 
-/** Applies the rules one after another; highlight rules leave a text as it is. */
+/** Applies the rules in order. Highlight rules do not change the text. */
 export function applyTextRulesToText(text: string, rules: readonly TextRule[]): string {
   return rules.reduce(applyRule, text);
 }

@@ -33,7 +33,7 @@ test.each([
   expect(formatFileSize(bytes)).toBe(size);
 });
 
-test("dates are cut to the day where there is one", () => {
+test("a date with a time is shortened to the date", () => {
   expect(["2023/7/5 10:00", "2023-12-31T10:00Z", "July 2023", ""].map(formatDateToDay)).toEqual([
     "2023-07-05",
     "2023-12-31",
@@ -42,7 +42,7 @@ test("dates are cut to the day where there is one", () => {
   ]);
 });
 
-test("an escaped text is the same text in a script", () => {
+test("an escaped text evaluates to the original text in a script", () => {
   const text = "\\\" ' \n\r\t\f \\n $& done";
 
   expect(new Function(`return "${escapeString(text)}"`)()).toBe(text);
@@ -69,7 +69,7 @@ test.each([
   expect(htmlToPlainText(html)).toBe(plain);
 });
 
-test("a spoken text's key depends on the voice, and is an MD5 that others can compute", () => {
+test("a TTS cache key depends on the voice and is a plain MD5", () => {
   const json = '{"text":"世","speed":1,"voiceIdentifier":"azure","voiceName":""}';
 
   expect(getTTSAudioKey("世", 1, { voiceIdentifier: "azure" })).toBe(
@@ -77,14 +77,14 @@ test("a spoken text's key depends on the voice, and is an MD5 that others can co
   );
 });
 
-test("text colours stand out", () => {
+test("text colours have enough contrast", () => {
   expect(getContrastRatio("#FFFFFF", "000000")).toBeCloseTo(21);
   expect(getContrastRatio("#228B22", "#228B22")).toBe(1);
-  // A strong red: white looks right on it, black is easier to read.
+  // On a strong red, white is the usual choice, but black has the better contrast.
   expect(textColorsOn("#FF0000")).toEqual({ textColor: "#FFFFFF", accessibleTextColor: "#000000" });
 });
 
-test("the website speaks the interface's language where it can", () => {
+test("the website opens in the interface language if it has that language", () => {
   const languages = ["pt-BR", "zhTW", "it", "slSI", ""].map((lang) => {
     ConfigService.setReaderConfig("lang", lang);
     return getWebsiteLang();
@@ -93,7 +93,7 @@ test("the website speaks the interface's language where it can", () => {
   expect(languages).toEqual(["pt", "zh", "en", "en", "en"]);
 });
 
-test("watched folders: the latest first, without those that are gone", () => {
+test("auto-import folders are listed last added first, without removed ones", () => {
   for (const id of ["1", "2", "3"]) addAutoImportFolder({ id, name: `Folder ${id}`, uri: "" });
   removeAutoImportFolder("2");
   ConfigService.deleteObjectConfig("3", "autoImportFolders");
@@ -101,7 +101,7 @@ test("watched folders: the latest first, without those that are gone", () => {
   expect(loadAutoImportFolders()).toEqual([{ id: "1", name: "Folder 1", uri: "" }]);
 });
 
-test("finds a brand in any of a device's texts", () => {
+test("finds the brand in any of the device's descriptions", () => {
   expect(getDeviceBrandInfo([null, "一加 12", "OPPO"])).toEqual({
     isOPPO: true,
     isOnePlus: true,

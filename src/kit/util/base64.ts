@@ -1,9 +1,9 @@
-// Base64 of bytes, and a codec for texts that forgives what foreign texts bring along.
+// Base64 for bytes, and a lenient Base64 codec for text.
 
 export function arrayBufferToBase64(bytes: ArrayBuffer | Uint8Array): string {
   const view = new Uint8Array(bytes);
   let binary = "";
-  // In slices: a call takes only so many arguments.
+  // In chunks, because a function call can take only a limited number of arguments.
   for (let at = 0; at < view.length; at += 0x8000) {
     binary += String.fromCharCode(...view.subarray(at, at + 0x8000));
   }
@@ -20,7 +20,7 @@ export const Base64 = {
     return arrayBufferToBase64(encodeUtf8(text));
   },
 
-  /** Passes over every character outside the alphabet, padding and line breaks included. */
+  /** Ignores all characters outside the Base64 alphabet, including padding and line breaks. */
   decode(text: string): string {
     const digits = text.replace(/[^A-Za-z0-9+/]/g, "");
     if (digits.length % 4 === 1) throw new Error("Invalid Base64 character");
@@ -43,8 +43,8 @@ function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-// The account server's other clients treat broken texts in ways of their own, which the platform's
-// coders do not share: half of a surrogate pair may keep its value instead of becoming U+FFFD.
+// Own UTF-8 coders, because the account server's other clients handle malformed text differently from the platform's
+// coders: an unpaired surrogate may keep its value instead of becoming U+FFFD.
 
 const replacement = 0xfffd;
 
@@ -73,7 +73,7 @@ function tail(code: number): number {
   return 0x80 | (code & 0x3f);
 }
 
-/** A malformed sequence gives one U+FFFD and uses up as many bytes as its first byte announces. */
+/** A malformed sequence becomes one U+FFFD and consumes as many bytes as its first byte announces. */
 function decodeUtf8(bytes: Uint8Array): string {
   let text = "";
   let at = 0;

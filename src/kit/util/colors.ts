@@ -1,4 +1,4 @@
-// Colours that can be read on each other. A colour is "#" and six hex digits; the "#" may be missing.
+// Colour contrast and blending. A colour is six hex digits, with or without "#".
 
 function channels(color: string): [red: number, green: number, blue: number] {
   const value = Number.parseInt(color.replace("#", ""), 16) || 0;
@@ -15,13 +15,15 @@ function luminance(color: string): number {
   return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
 }
 
-/** From 1 for equal colours to 21 for black and white. */
+/** The WCAG contrast ratio: from 1 for equal colours to 21 for black and white. */
 export function getContrastRatio(first: string, second: string): number {
   const [darker = 0, lighter = 0] = [luminance(first), luminance(second)].sort((a, b) => a - b);
   return (lighter + 0.05) / (darker + 0.05);
 }
 
-/** Black or white: the plain choice for a background's text, and the one with the better contrast. */
+/**
+ * Text colours for a background, each black or white: the conventional choice, and the one with the higher contrast.
+ */
 export function textColorsOn(background: string): { textColor: string; accessibleTextColor: string } {
   const [red, green, blue] = channels(background);
   const brightness = (299 * red + 587 * green + 114 * blue) / 1000;
@@ -33,7 +35,9 @@ export function textColorsOn(background: string): { textColor: string; accessibl
   };
 }
 
-/** Also reads rgb() and rgba(), as the settings hold them. No channels: it is no such colour. */
+/**
+ * Parses hex colours, rgb() and rgba(), the forms used in the settings. `channels` is missing if the colour is invalid.
+ */
 export function readColor(color: string): { channels?: number[]; alpha: string } {
   const hex = /^#([0-9a-f]{6})$/i.exec(color)?.[1];
   if (hex) return { channels: (hex.match(/../g) ?? []).map((part) => Number.parseInt(part, 16)), alpha: "1" };
@@ -42,7 +46,7 @@ export function readColor(color: string): { channels?: number[]; alpha: string }
   return channels.every((channel) => channel >= 0) ? { channels, alpha: alpha.trim() } : { alpha };
 }
 
-/** What is seen of a colour, in any form that `readColor` knows, over an opaque one. */
+/** The colour that results from drawing a (translucent) colour over an opaque background. */
 export function blendWithBackground(color: string, background: string): string {
   const below = channels(background);
   const { channels: above = below, alpha } = readColor(color);

@@ -1,6 +1,6 @@
-// Looks into data from outside, whatever shape it has.
+// Reads values from untyped data, such as parsed JSON from a server, without throwing.
 
-/** What lies at the end of a path of members; nothing where the path breaks off. */
+/** The value at a path of property names and indexes; undefined if the path does not exist. */
 export function dig(value: unknown, ...path: (string | number)[]): unknown {
   return path.reduce<unknown>(
     (at, name) => (typeof at === "object" && at ? Reflect.get(at, name) : undefined),
@@ -8,7 +8,7 @@ export function dig(value: unknown, ...path: (string | number)[]): unknown {
   );
 }
 
-/** A text or a number as a text; empty for all else. */
+/** The string or number at a path, as a string; "" for anything else. */
 export function textAt(value: unknown, ...path: (string | number)[]): string {
   const found = dig(value, ...path);
   return typeof found === "string" || typeof found === "number" ? String(found) : "";

@@ -1,4 +1,4 @@
-// Sizes, dates and versions as texts.
+// Formats sizes, dates and versions for display.
 
 export const GIGABYTE = 1_073_741_824;
 const megabyte = 1_048_576;
@@ -11,12 +11,12 @@ export function formatBookSize(bytes: number): string {
   return bytes > megabyte ? `${(bytes / megabyte).toFixed(2)} Mb` : `${Math.trunc(bytes / 1024)} Kb`;
 }
 
-/** The date of an instant in the device's own form. */
+/** The date in the device's locale. */
 export function formatTimestamp(milliseconds: number | string | null | undefined): string {
   return milliseconds ? new Date(Number(milliseconds)).toLocaleDateString() : "";
 }
 
-/** Shortens what begins with a full date to that date; anything else stays. */
+/** Shortens a text that starts with a full date to that date; other texts are returned unchanged. */
 export function formatDateToDay(value: string | number | null | undefined): string {
   const text = value ? String(value) : "";
   const date = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(text);
@@ -41,12 +41,15 @@ const monthsCN = [
   "十二月",
 ];
 
-/** January is month 0. */
+/** The month's name. January is month 0. */
 export function getMonthByLang(month: number, lang: string): string {
   return (lang === "zh" ? monthsCN : monthsEN)[month] ?? "";
 }
 
-/** 1 when the first version is newer, -1 when it is older. A missing part, or one that is no number, is 0. */
+/**
+ * Returns 1 if the first version is newer, -1 if it is older, 0 if they are equal. Missing or non-numeric parts count
+ * as 0.
+ */
 export function compareVersions(first: string, second: string): -1 | 0 | 1 {
   const [a, b] = [first, second].map((version) => version.split(".").map((part) => Number(part) || 0));
   for (let at = 0; at < Math.max(a?.length ?? 0, b?.length ?? 0); at++) {

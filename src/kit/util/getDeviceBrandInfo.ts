@@ -5,7 +5,7 @@ const brands = {
   isVivo: ["vivo"],
 } as const;
 
-/** Finds the brands that need special care in what a device says about itself: its name, maker, model, brand. */
+/** Detects brands that need workarounds from the device's name, manufacturer, model and brand. */
 export function getDeviceBrandInfo(
   deviceTexts: readonly (string | null | undefined)[],
 ): Record<keyof typeof brands, boolean> {

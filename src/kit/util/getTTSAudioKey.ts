@@ -1,7 +1,7 @@
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 
-/** The name under which a spoken text is kept: the same for the same text, speed and voice. */
+/** The cache key of a spoken text, derived from text, speed and voice. */
 export function getTTSAudioKey(
   text: string,
   speed?: number | string,

@@ -1,10 +1,10 @@
-// Long work on the screen's thread, in pieces between which the screen is drawn.
+// Splits long work on the JavaScript thread into short slices, so that the app can render and react in between.
 
 const LONGEST_PIECE = 12;
 const AT_ONCE = 500;
 let pieceStart = 0;
 
-/** Lets the screen be drawn, if it has waited long enough. */
+/** Yields to the event loop if the current slice has taken too long. */
 export async function breathe(): Promise<void> {
   if (Date.now() - pieceStart < LONGEST_PIECE) return;
   await new Promise((resolve) => setTimeout(resolve, 0));
@@ -19,7 +19,7 @@ export async function inSlices<Item>(items: Iterable<Item>, work: (item: Item) =
   }
 }
 
-/** The texts of all items with commas between them. A long list is not joined in one go. */
+/** Like `join(",")` for the items' texts, in slices. */
 export async function joinInSlices<Item>(
   items: Iterable<Item>,
   textOf: (item: Item) => string,

@@ -1,7 +1,7 @@
-/** Runs work after all that was handed in before has ended, and answers what the work answers. */
+/** Runs async work one after another: starts it when all earlier work has ended, and returns its result. */
 export type InTurn = <Result>(work: () => Result | Promise<Result>) => Promise<Result>;
 
-/** A line of its own. A failure is its caller's; those behind it go on. */
+/** Creates a queue. If a task fails, only its caller gets the error, and the next task still runs. */
 export function turns(): InTurn {
   let last: Promise<unknown> = Promise.resolve();
   return (work) => {

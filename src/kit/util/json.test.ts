@@ -19,7 +19,7 @@ test.each([
   }
 });
 
-test("what was cut anywhere gives nothing", async () => {
+test("truncated JSON gives undefined", async () => {
   const text = JSON.stringify(entries);
   for (const end of [0, 1, 150_000, 250_000, text.length - 1]) {
     expect(await parseInSlices(text.slice(0, end))).toBeUndefined();

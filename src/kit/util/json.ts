@@ -3,7 +3,7 @@ import { breathe } from "./inSlices";
 const CHARACTERS_AT_ONCE = 200_000;
 const OBJECT_ENDS = '},"';
 
-/** Undefined for what is no JSON. */
+/** Returns undefined for invalid JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -13,8 +13,9 @@ export function parseJson(text: string): unknown {
 }
 
 /**
- * The same for the text of a large object, between whose members the screen is drawn. It is cut where a member that is
- * an object seems to end. Inside a text or deeper down, what stands before the cut would not parse.
+ * Parses a large JSON object without blocking the app. The text is cut after members that seem to end with an object.
+ * If a cut turns out to be inside a string or a nested object, the slice is invalid JSON, and the text is parsed as a
+ * whole.
  */
 export async function parseInSlices(text: string): Promise<unknown> {
   const members: Record<string, unknown> = Object.create(null);

@@ -14,7 +14,7 @@ it.each([
   expect(maskSecrets(text)).toBe(expected);
 });
 
-it("blanks secret fields at any depth and keeps the others", () => {
+it("masks secret fields at any depth and keeps the others", () => {
   const record = { key: "1", config: { apiKey: "hidden", passwordHash: "hidden", token: "", user: "me" } };
   expect(JSON.parse(JSON.stringify(record, maskMember))).toEqual({
     key: "1",
@@ -22,7 +22,7 @@ it("blanks secret fields at any depth and keeps the others", () => {
   });
 });
 
-it("knows a secret that is in use however it is quoted, and leaves the words that a short one would blank", () => {
+it("masks known secrets in any encoding, but not short ones, which occur in ordinary words", () => {
   const secret = 'p"ä\\ s&s+😀';
   rememberSecretsOf({ password: secret, username: "reader" });
   rememberSecret("book");

@@ -1,37 +1,41 @@
-// Takes passwords, tokens and keys out of what is written to a log, sent as a report or told to the user: those that the
-// app has in use, wherever they stand, and whatever has the name of a secret. A service may quote what it refuses.
+// Removes passwords, tokens and keys from log messages, crash reports and error messages: all values that the app
+// currently uses, and every field with the name of a secret. Needed because services may quote a rejected key in their
+// reply.
 
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 
 const secretName =
   /token|passw|passphrase|secret|credential|authorization|cookie|(api|access|private|veldo)[-_]?key/i;
 const mask = "***";
-/** A few letters are a part of many words. */
+/** Shorter secrets are not masked, because they also occur in ordinary words. */
 const SHORTEST = 6;
 
 const inUse = new Set<string>();
 let pattern: RegExp | undefined;
 
-/** From now on `maskSecrets` takes this value out. */
+/** Registers a value that `maskSecrets` removes from now on. */
 export function rememberSecret(value: unknown): void {
   if (typeof value !== "string" || value.length < SHORTEST || inUse.has(value)) return;
   inUse.add(value);
   pattern = undefined;
 }
 
-/** The same for the secret fields of what is about to be used, which the user may only just have typed. */
+/** Registers the secret fields of a record. Call this before using credentials that the user has just entered. */
 export function rememberSecretsOf(record: object): void {
   for (const [name, value] of Object.entries(record)) if (secretName.test(name)) rememberSecret(value);
 }
 
-/** For `JSON.stringify`: keeps the fields and blanks the secret ones. */
+/** A replacer for `JSON.stringify` that masks the values of secret fields. */
 export function maskMember(name: string, value: unknown): unknown {
   return value && secretName.test(name) ? mask : value;
 }
 
-/** Addresses lose their sign-ins and queries, too. Comes before any cut: half a secret is not recognised. */
+/**
+ * Masks registered secrets and secret fields in a text, and removes credentials and queries from URLs. Call this before
+ * shortening a text, because a truncated secret is not recognised.
+ */
 export function maskSecrets(text: string): string {
-  // The longest first: it may begin with another.
+  // Longest first, because one secret can start with another.
   pattern ??= new RegExp(
     [...inUse]
       .sort((a, b) => b.length - a.length)
@@ -49,10 +53,10 @@ export function maskSecrets(text: string): string {
     );
 }
 
-/** JSON puts them before other signs, and JSON within JSON more of them. */
+/** Backslashes that escape a character in JSON; nested JSON has several of them, and URLs encode them. */
 const backslash = "(?:\\\\|%(?:25)*5c)";
 
-/** The value as it is, and as addresses, forms, JSON and pages write it. */
+/** Matches the value in plain text and as it is escaped in URLs, forms, JSON and HTML. */
 function patternOf(value: string): string {
   const signs = value.match(/\\+|[^\\]/gu) ?? [];
   return signs

@@ -1,4 +1,4 @@
-// File extensions and their MIME types. Both look-ups compare exactly, in lower case.
+// Maps file extensions to MIME types and back. Both look-ups expect lower case.
 
 const types: readonly (readonly [extension: string, type: string])[] = [
   ["json", "application/json"],
@@ -54,7 +54,7 @@ const types: readonly (readonly [extension: string, type: string])[] = [
 
 const typeOf = new Map([...types, ["vlb", "application/vnd.veldo.vlb"]]);
 
-// The first extension of a type wins, so the pairs go in backwards.
+// If a type has several extensions, the first one should win, so the pairs are inserted in reverse order.
 const extensionOf = new Map([
   ...types.map(([extension, type]) => [type, extension] as const).reverse(),
   ["text/rtf", "rtf"],
@@ -66,7 +66,7 @@ export function getMimeType(extension: string): string | undefined {
   return typeOf.get(extension);
 }
 
-/** Empty for an unknown type. Any image type gives what follows the slash. */
+/** Returns "" for an unknown type. For an unknown image type, returns the part after the slash. */
 export function getExtension(type: string): string {
   return extensionOf.get(type) ?? (type.startsWith("image/") ? type.slice("image/".length) : "");
 }

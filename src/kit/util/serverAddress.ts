@@ -1,18 +1,21 @@
-// Addresses of servers as people type them: often without `http://`, or with a slash at the end.
+// Handles server addresses as users type them, often without `http://` or with a trailing slash.
 
 import { DeviceError } from "@/device/deviceError";
 
 const ownHost =
   /^(localhost|\[::1\]|(127|10)(\.\d+){3}|(192\.168|172\.(1[6-9]|2\d|3[01]))(\.\d+){2}|.+\.(local|lan)|[\w-]+)$/i;
 
-/** A server on this device or in the user's own network. */
+/** Whether the server is on this device or in the local network. */
 export function isLocalAddress(address = ""): boolean {
   return ownHost.test(/^https?:\/\/(\[[^\]]+\]|[^/:?#]+)/i.exec(address)?.[1] ?? "");
 }
 
 export const withoutEndSlash = (address: string): string => address.trim().replace(/\/+$/, "");
 
-/** What may be meant, the likeliest first. Only servers in the own network do without encryption. */
+/**
+ * Completes an address without a protocol: returns the URLs to try, most likely first. Plain HTTP is tried only for
+ * local servers.
+ */
 export function addressesMeant(typed: string): string[] {
   const address = withoutEndSlash(typed);
   if (!address || /^\w+:\/\//.test(address)) return [address];
@@ -20,7 +23,7 @@ export function addressesMeant(typed: string): string[] {
   return isLocalAddress(secure) ? [secure, `http://${address}`] : [secure];
 }
 
-/** Asks at each address that may be meant until a server answers. */
+/** Sends a request to each possible URL until a server answers. */
 export async function reachServer<Answer>(
   typed: string,
   ask: (address: string) => Promise<Answer>,

@@ -1,5 +1,5 @@
-// Request signatures of the family that AWS's version 4 belongs to: a canonical form of the request, signed with a key
-// that a chain of HMACs makes from the secret and the scope.
+// Request signing as in AWS Signature Version 4 and its relatives: the canonical request is signed with an HMAC key
+// derived from the secret and the scope.
 
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha256 } from "@noble/hashes/sha2.js";
@@ -7,7 +7,7 @@ import { bytesToHex, randomBytes, utf8ToBytes } from "@noble/hashes/utils.js";
 
 export const sha256Hex = (text: string): string => bytesToHex(sha256(utf8ToBytes(text)));
 
-/** As RFC 3986 wants it, which also encodes `!'()*`. */
+/** Percent-encoding as in RFC 3986, which also encodes `!'()*`. */
 export const percentEncode = (text: string): string =>
   encodeURIComponent(text).replace(/[!'()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`);
 
@@ -20,7 +20,7 @@ export function canonicalQuery(query: Record<string, string>, encode = percentEn
     .join("&");
 }
 
-/** Such as 20250102T030405Z; its first eight characters are the date. */
+/** A timestamp such as 20250102T030405Z. The first eight characters are the date. */
 export const compactTime = (time: Date): string => time.toISOString().replace(/[-:]|\.\d+/g, "");
 
 export function randomUuid(): string {
@@ -30,10 +30,10 @@ export function randomUuid(): string {
 
 export interface SignedRequest {
   method: string;
-  /** Encoded already. */
+  /** The URL's path, already percent-encoded. */
   path: string;
   query?: Record<string, string>;
-  /** Those that are signed, `host` among them. */
+  /** The headers to sign, including `host`. */
   headers: Record<string, string>;
   payloadHash: string;
 }
@@ -41,11 +41,11 @@ export interface SignedRequest {
 export interface Signer {
   algorithm: string;
   id: string;
-  /** With the prefix that the service puts before it. */
+  /** The secret key, with the service's prefix, such as "AWS4". */
   secret: string;
-  /** As the service writes it. */
+  /** The timestamp in the service's format. */
   time: string;
-  /** The date first. */
+  /** The credential scope, starting with the date. */
   scope: readonly string[];
 }
 
@@ -67,7 +67,7 @@ export function signatureOf(
   return { signedHeaders, signature: bytesToHex(chain) };
 }
 
-/** The value of the header `Authorization`. */
+/** The value of the `Authorization` header. */
 export function authorizationOf(request: SignedRequest, signer: Signer): string {
   const { signedHeaders, signature } = signatureOf(request, signer);
   const credential = [signer.id, ...signer.scope].join("/");

@@ -1,4 +1,4 @@
-// Keeps a text from being read at a glance. This is no encryption: who has two texts has the key.
+// Obfuscates a text. This is not secure encryption: the key can be derived from two texts.
 
 import { utf8ToBytes } from "@noble/hashes/utils.js";
 import { arrayBufferToBase64, base64ToArrayBuffer } from "./base64";

@@ -1,18 +1,21 @@
-// XML that a server has sent. Names count without their namespace.
+// Parses XML from servers. Elements are found by their local names; namespaces are ignored.
 
 import type { Document, Element } from "@xmldom/xmldom";
 
-/** Rejects for what breaks off or is no XML. Entities of a document's own are refused, not expanded. */
+/**
+ * Rejects if the XML is incomplete or invalid. Custom entities are rejected, not expanded, which prevents entity
+ * expansion attacks.
+ */
 export async function parseXml(text: string): Promise<Document> {
   const { DOMParser, onErrorStopParsing } = await import("@xmldom/xmldom");
   return new DOMParser({ onError: onErrorStopParsing }).parseFromString(text.trim(), "application/xml");
 }
 
-/** At any depth, in the document's order. */
+/** All descendants with this name, in document order. */
 export const elementsIn = (parent: Document | Element, name: string): Element[] => [
   ...parent.getElementsByTagNameNS("*", name),
 ];
 
-/** Of the first such element; empty when there is none. */
+/** The text of the first descendant with this name; "" if there is none. */
 export const textIn = (parent: Document | Element, name: string): string =>
   elementsIn(parent, name)[0]?.textContent ?? "";

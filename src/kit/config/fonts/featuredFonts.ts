@@ -1,18 +1,21 @@
-// The fonts that the storage host offers, a row a file.
+// The fonts that can be downloaded from the storage server, one row for each file.
 
 export interface FeaturedFontEntry {
-  /** The file's name without ".ttf", and the key of the installed font. */
+  /** The file name without ".ttf". The installed font is stored under this id, too. */
   id: string;
-  /** A text key. */
+  /** The key of the font's name in the text catalogues. */
   fontName: string;
   fontFamily: string;
-  /** Text keys with spaces between them. */
+  /** Keys of the text catalogues, separated by spaces. */
   style: string;
-  /** Below the host's folder `/fonts`. */
+  /** Path relative to the server's `/fonts` folder. */
   url: string;
 }
 
-/** "Poppins-BoldItalic" is "Bold Italic", "Lora-Italic-VF" is "Italic", "Lora-VF" is "Regular". */
+/**
+ * Reads the style from a file name: "Poppins-BoldItalic" is "Bold Italic", "Lora-Italic-VF" is "Italic", "Lora-VF" is
+ * "Regular".
+ */
 function styleOf(id: string): string {
   const [base = "", ending = "Regular"] = id.replace(/-VF$/, "").split("-");
   return (base.endsWith("Mono") ? "Mono " : "") + ending.replace(/(.)Italic$/, "$1 Italic");
@@ -75,7 +78,7 @@ export const NonChineseFonts: readonly FeaturedFontEntry[] = [
   family("Ubuntu", "Ubuntu", withItalics("Ubuntu", "Light Regular Medium Bold")),
 ].flat();
 
-/** Those of the interface's script come first. */
+/** All families. Those for the interface language's script come first. */
 export function featuredFamilies(lang = ""): { name: string; rows: FeaturedFontEntry[] }[] {
   const all = lang.startsWith("zh")
     ? [...ChineseFonts, ...NonChineseFonts]

@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { featuredFamilies } from "./featuredFonts";
 import { filterFamilies } from "./fontFamilies";
 
-it("lists 90 files in 20 families, those of the interface's script first", () => {
+it("lists 90 files in 20 families, with those for the interface language's script first", () => {
   const ends = (lang?: string) => [0, 19].map((at) => featuredFamilies(lang)[at]?.name);
   expect([ends("zhTW"), ends()]).toEqual([
     ["LXGW Wenkai", "Ubuntu"],

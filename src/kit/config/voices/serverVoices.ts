@@ -1,16 +1,16 @@
-// The voices that the account server speaks with: its own, and those of a cloud service.
+// The text-to-speech voices of the account server: its own, and those of a cloud service.
 
 import azureVoices from "./azureVoices.json";
 
 export interface ServerVoice {
-  /** What the server knows it by. */
+  /** The voice's id on the server. */
   name: string;
   gender: string;
   displayName: string;
   locale: string;
 }
 
-/** A name is a letter for the language, one for the gender, and the given name. */
+/** A voice's id is a letter for the language, a letter for the gender, and a first name. */
 const officialNames: readonly [locale: string, language: string, names: string][] = [
   ["en-US", "English (US)", "af_alloy af_aoede af_bella af_heart af_jessica af_kore af_nicole af_nova"],
   ["en-US", "English (US)", "af_river af_sarah af_sky am_adam am_echo am_eric am_fenrir am_liam"],

@@ -1,4 +1,4 @@
-// A short saying in each language that has voices: what a voice says when it is tried.
+// The sample sentence for each language, spoken when the user tries a voice.
 
 export const SpeechList: readonly { code: string; label: string; example: string }[] = [
   { code: "en", label: "English", example: "To be, or not to be, that is the question." },

@@ -1,5 +1,5 @@
-// Names of languages and territories in English and in Simplified Chinese: the display names of the
-// Unicode CLDR 47, under the licence beside this file.
+// Names of languages and territories in English and Simplified Chinese, from the Unicode CLDR 47. Its licence is in
+// this folder.
 
 import chinese from "./languageCNMap.json";
 import english from "./languageENMap.json";
