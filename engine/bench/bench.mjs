@@ -18,6 +18,7 @@ import { findChromium } from "../../scripts/findChromium.mjs";
 import { buildEngine } from "../build.mjs";
 import { benchPdfs, makePdfs } from "./pdf.mjs";
 import { serve } from "./serve.mjs";
+import { forEachBook, inTime } from "./timeLimit.mjs";
 
 const here = dirname(fileURLToPath(import.meta.url));
 const css = "p{line-height:1.5}";
@@ -62,7 +63,7 @@ const { address, close } = await serve(files);
 const browser = await chromium.launch({ executablePath: findChromium() });
 
 try {
-  for (const book of books) {
+  await forEachBook(books, async (book) => {
     const times = { ours: {}, theirs: {} };
     const sides = book.isOursOnly ? ["ours"] : ["ours", "theirs"];
     for (let round = 0; round < rounds; round++) {
@@ -74,12 +75,12 @@ try {
       }
     }
     print(`${book.name}, file of ${(book.bytes.length / 1e6).toFixed(1)} MB`, times);
-  }
-  if (args.length && books.length > 2) {
+  });
+  if (args.length && firstPages.length > 2) {
     const middle = (firstPages.sort((a, b) => a - b).length - 1) / 2;
     const median = (firstPages[Math.floor(middle)] + firstPages[Math.ceil(middle)]) / 2;
     console.log(
-      `\nThe first page, in the median of ${books.length} books: ${median.toFixed(1)} times as fast`,
+      `\nThe first page, in the median of ${firstPages.length} books: ${median.toFixed(1)} times as fast`,
     );
   }
 } finally {
@@ -115,7 +116,7 @@ async function inFreshPage(side, task, values) {
       const session = await page.context().newCDPSession(page);
       await session.send("Emulation.setCPUThrottlingRate", { rate: slow });
     }
-    return await page.evaluate(([name, list]) => window[name](...list), [task, values]);
+    return await inTime(page.evaluate(([name, list]) => window[name](...list), [task, values]));
   } finally {
     await page.close();
   }

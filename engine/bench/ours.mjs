@@ -49,9 +49,13 @@ window.bench = async (url, css, isSearching) => {
   const { rendition } = window;
   const turns = [];
   // Five on and five back: some books have few pages.
-  for (let i = 0; i < 10; i++)
-    turns.push(await after("page-changed", i < 5 ? rendition.next : rendition.prev));
-  times["page turn"] = turns.sort((a, b) => a - b)[5];
+  for (let i = 0; i < 10; i++) {
+    const turned = after("page-changed", i < 5 ? rendition.next : rendition.prev);
+    // The engine answers in order. Without a page by then, the book ends here.
+    const time = await Promise.race([turned, rendition.getProgress().then(() => undefined)]);
+    if (time !== undefined) turns.push(time);
+  }
+  times["page turn"] = turns.sort((a, b) => a - b)[turns.length >> 1];
   await wait(400);
   times["jump to the middle"] = await after("page-changed", () => rendition.goToPercentage(0.5));
   const middle = saved;

@@ -10,6 +10,7 @@ import { build } from "esbuild";
 import { chromium } from "playwright-core";
 import { findChromium } from "../../scripts/findChromium.mjs";
 import { serve } from "./serve.mjs";
+import { forEachBook, inTime } from "./timeLimit.mjs";
 
 const require = createRequire(import.meta.url);
 
@@ -47,7 +48,7 @@ export async function benchPdfs(engine, books, rounds, print) {
   }
   const { address, close } = await serve(files);
   try {
-    for (const { name, bytes } of books) {
+    await forEachBook(books, async ({ name, bytes }) => {
       files.set("/book.pdf", bytes);
       const figures = { ours: { "first page": [] }, theirs: { "first page": [] } };
       await inBrowser(async (browser) => {
@@ -63,7 +64,7 @@ export async function benchPdfs(engine, books, rounds, print) {
         Object.assign(figures[side], await inBrowser((browser) => leaf(browser, address, side)));
       }
       print(`${name}, file of ${(bytes.length / 1e6).toFixed(1)} MB`, figures);
-    }
+    });
   } finally {
     close();
   }
@@ -79,7 +80,7 @@ const freshPage = (browser) =>
 
 async function open(page, address, side) {
   await page.goto(`${address}/${side === "ours" ? "withdep" : "theirs"}.html`);
-  return page.evaluate(() => window.opened);
+  return inTime(page.evaluate(() => window.opened));
 }
 
 async function leaf(browser, address, side) {
@@ -88,7 +89,7 @@ async function leaf(browser, address, side) {
   await open(page, address, side);
   const figures = {};
   for (const turns of [20, 60, 100]) {
-    await page.evaluate((last) => window.side.turnTo(last), turns);
+    await inTime(page.evaluate((last) => window.side.turnTo(last), turns));
     figures[`MB after ${turns} turns`] = [(await memoryOf(browser, page)) - empty];
   }
   return figures;
