@@ -4,9 +4,9 @@
 import "../polyfills";
 import { readAsUrl } from "../book/cover";
 import { outlineOf } from "../book/pdf/outline";
+import { linksOf } from "../book/pdf/pageDocument";
 import { pageBox, pagePicture, painterOf } from "../book/pdf/painting";
 import { PdfFile, prepareWorker } from "../book/pdf/pdfFile";
-import { linksOf } from "../book/pdf/textLayer";
 import { fetchStart } from "../book/ranges";
 import { BookError } from "../host";
 import {

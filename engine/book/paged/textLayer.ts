@@ -1,15 +1,21 @@
-// Unseen text over a page's picture, where its letters are: that is what is selected, searched, marked and read.
+// The invisible text layer of a painted page: real text over the painted one, to be selected, searched, marked and read
+// aloud.
 
 import { type Box, css, html, matrixText } from "./elements";
 
-/** Letters in a row: a word, or a part of a line. */
-export interface TextRun {
+/** A word or a part of a line, with its place on the page. */
+export interface PlacedText {
   text: string;
-  /** From the left end of the run's baseline to the page. */
+  /** Maps the left end of the baseline to the page. */
   matrix: DOMMatrix;
   size: number;
   width: number;
   isRtl?: boolean;
+  /** A generic family, such as "serif". */
+  family?: string;
+}
+
+export interface TextRun extends PlacedText {
   /** What stands before it, where the file tells; else the distance to the run before decides. */
   after?: Gap;
 }
@@ -20,14 +26,15 @@ export interface PageLink extends Box {
   href: string;
 }
 
-/** All runs are set in this size and scaled: browsers have a smallest size for letters. */
-const setSize = 20;
-const ascent = 0.88;
+/** All text has this font size and is scaled by its transform: browsers enforce a minimum font size. */
+const fontSize = 20;
+/** Distance of the baseline from the top of the line box, in ems. */
+export const ascent = 0.88;
 /** Ligatures and the shapes of Arabic letters, which nobody types into a search. */
 const joinedForms = /[\ufb00-\ufdff\ufe70-\ufefc]/g;
 
 export const textLayerSheet = `
-.text{position:absolute;inset:0;font:${setSize}px/1.1 sans-serif;-webkit-text-size-adjust:none}
+.text{position:absolute;inset:0;font:${fontSize}px/1.1 sans-serif;font-kerning:none;font-variant-ligatures:none;-webkit-text-size-adjust:none}
 .text p{margin:0}
 .text p>span{position:absolute;left:0;top:0;white-space:pre;transform-origin:0 0}`;
 
@@ -47,16 +54,26 @@ export function textLayer(runs: TextRun[], links: PageLink[]): Element[] {
     if (last) last.text.data = endedFor(gap, last.text.data, letters);
     if (gap === "paragraph") paragraph = layer.appendChild(html("p"));
     const text = layer.ownerDocument.createTextNode(letters);
-    const scale = run.size / setSize;
-    const matrix = run.matrix
-      .translate(0, -ascent * run.size)
-      .scale(run.width / (measure(letters) || setSize), scale);
-    // The blank that may follow must not move letters that run to the left.
-    const style = css({ transform: matrixText(matrix), width: run.isRtl && measure(letters) });
-    paragraph.append(html("span", { style, dir: run.isRtl && "rtl" }, [text]));
+    paragraph.append(textSpan({ ...run, text: letters }, text));
     last = { run, text };
   }
   return [layer, ...links.map(linkArea)];
+}
+
+/** An element that covers the painted text. `content` may end with a space that is not part of the text's width. */
+export function textSpan(
+  { text, matrix, size, width, isRtl, family = "sans-serif" }: PlacedText,
+  content: string | Text,
+): Element {
+  const ownWidth = measure(text, family);
+  const placed = matrix.translate(0, -ascent * size).scale(width / (ownWidth || fontSize), size / fontSize);
+  const style = css({
+    transform: matrixText(placed),
+    "font-family": family !== "sans-serif" && family,
+    // Right-to-left text starts at the right edge of this width, so that a space at its end does not move it.
+    width: isRtl && ownWidth,
+  });
+  return html("span", { style, dir: isRtl && "rtl" }, [content]);
 }
 
 export function linkArea({ href, x, y, width, height }: PageLink): Element {
@@ -102,12 +119,16 @@ function endedFor(gap: Gap, text: string, next: string): string {
   return isJoined || /\s$/.test(text) || /^\s/.test(next) ? text : `${text} `;
 }
 
-let ruler: CanvasRenderingContext2D | null | undefined;
+const ruler = document.createElement("canvas").getContext("2d");
+let rulerFamily = "";
 
-function measure(text: string): number {
-  if (!ruler) {
-    ruler = document.createElement("canvas").getContext("2d");
-    if (ruler) ruler.font = `${setSize}px sans-serif`;
+/** The text's width in pixels, as the layer sets it. */
+function measure(text: string, family: string): number {
+  if (!ruler) return 0;
+  if (family !== rulerFamily) {
+    ruler.font = `${fontSize}px ${family}`;
+    ruler.fontKerning = "none";
+    rulerFamily = family;
   }
-  return ruler?.measureText(text).width ?? 0;
+  return ruler.measureText(text).width;
 }

@@ -1,5 +1,4 @@
-// A PDF page as a document: its words, unseen, each where it is painted, so that they can be selected, marked, found
-// and read aloud; and its links.
+// A PDF page as a document: its text as an invisible layer over the painting, in reading order, and its links.
 
 import {
   AnnotationType,
@@ -9,18 +8,13 @@ import {
 } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { PageCrop } from "../../protocol";
 import { htmlDocument } from "../markup";
-import { linkArea, type PageLink } from "../paged/textLayer";
+import { html } from "../paged/elements";
+import { ascent, linkArea, type PageLink, textLayerSheet, textSpan } from "../paged/textLayer";
 import { pageHref } from "../pageList";
 import { pageOf } from "./outline";
 import { type PageBox, pageBox } from "./painting";
 import { jointOf, paragraphsOf, usualThresholds } from "./paragraphs";
 import { type PageRun, runsOf } from "./runs";
-
-const sheet = `p{margin:0}
-span{position:absolute;white-space:pre;line-height:1;transform-origin:0 0;font-kerning:none;font-variant-ligatures:none}`;
-
-/** Share of a letter's height that lies above its line. */
-const ascent = 0.82;
 
 export async function pageDocument(
   page: PDFPageProxy,
@@ -29,7 +23,7 @@ export async function pageDocument(
 ): Promise<Document> {
   const box = pageBox(page, crop);
   const doc = htmlDocument(
-    `<meta name="viewport" content="width=${box.width},height=${box.height}"><style>${sheet}</style>`,
+    `<meta name="viewport" content="width=${box.width},height=${box.height}"><style>${textLayerSheet}</style>`,
   );
   // A page whose text or links can't be read may still be painted.
   const [{ main, others }, links] = await Promise.all([
@@ -37,61 +31,40 @@ export async function pageDocument(
     linksOf(page, file, box).catch(() => []),
   ]);
   const around = main.map(({ text }) => text).join(" ");
-  const addParagraph = () => doc.body.appendChild(doc.createElement("p"));
-  for (const { lines } of paragraphsOf(main, usualThresholds)) {
-    const paragraph = addParagraph();
-    for (const [i, { parts, text }] of lines.entries()) {
+  const paragraphs = paragraphsOf(main, usualThresholds).map(({ lines }) => {
+    const spans = lines.flatMap(({ parts, text }, i) => {
       const next = lines[i + 1];
       const joint = next ? jointOf(text, next.text, around) : " ";
-      for (const [j, { run, gap }] of parts.entries()) {
+      return parts.map(({ run, gap }, j) => {
         const end = j < parts.length - 1 ? gap : joint;
-        // A divided word is one for search and speech.
-        const words = end === "divided" ? `${run.text.slice(0, -1)}\u00ad` : run.text + end;
-        paragraph.append(spanOf(doc, run, words, box));
-      }
-    }
-  }
-  const rest = addParagraph();
-  for (const run of others) rest.append(spanOf(doc, run, `${run.text} `, box));
-  doc.body.append(...links.map(linkArea));
+        // A soft hyphen: search and speech take a word that the line's end divides for one.
+        return spanOf(run, end === "divided" ? `${run.text.slice(0, -1)}\u00ad` : run.text + end, box);
+      });
+    });
+    return html("p", {}, spans);
+  });
+  const rest = html(
+    "p",
+    {},
+    others.map((run) => spanOf(run, `${run.text} `, box)),
+  );
+  doc.body.append(html("div", { class: "text" }, [...paragraphs, rest]), ...links.map(linkArea));
   return doc;
 }
 
-function spanOf(doc: Document, run: PageRun, words: string, box: PageBox): HTMLElement {
-  const { x, y, angle } = run.origin;
-  const size = run.size * box.zoom;
-  const length = (run.right - run.left) * box.zoom;
-  // The letters of this device are stretched to the length of the painted ones.
-  const stretch = length / (widthOf(run.text, run.family) * size) || 1;
-  const turn = angle + (run.isVertical ? Math.PI / 2 : 0);
-  const raise = size * (run.isVertical ? 0.5 : ascent);
-  // The blank behind text from the right stands on its left.
-  const back = run.isRtl && words.length > run.text.length ? widthOf(" ", run.family) * size * stretch : 0;
-  const left = x * box.zoom - box.left + raise * Math.sin(turn) - back * Math.cos(turn);
-  const top = y * box.zoom - box.top - raise * Math.cos(turn) - back * Math.sin(turn);
-  const span = doc.createElement("span");
-  span.textContent = words;
-  if (run.isRtl) span.dir = "rtl";
-  span.setAttribute(
-    "style",
-    `left:${left.toFixed(1)}px;top:${top.toFixed(1)}px;font-size:${size.toFixed(2)}px;font-family:${run.family};` +
-      `transform:rotate(${turn.toFixed(3)}rad) scaleX(${stretch.toFixed(4)})`,
-  );
-  return span;
-}
-
-const ruler = document.createElement("canvas").getContext("2d");
-let rulerFamily = "";
-
-/** In letters' heights. */
-function widthOf(text: string, family: string): number {
-  if (!ruler) return text.length / 2;
-  if (family !== rulerFamily) {
-    ruler.font = `100px ${family}`;
-    ruler.fontKerning = "none";
-    rulerFamily = family;
-  }
-  return ruler.measureText(text).width / 100;
+/** `words` is the run's text with what joins it to the next run. */
+function spanOf(
+  { text, left, right, size, isRtl, family, origin, isVertical }: PageRun,
+  words: string,
+  box: PageBox,
+) {
+  const { zoom } = box;
+  const matrix = new DOMMatrix()
+    .translate(origin.x * zoom - box.left, origin.y * zoom - box.top)
+    .rotate((origin.angle * 180) / Math.PI + (isVertical ? 90 : 0));
+  // A vertical line runs through the middle of its characters.
+  if (isVertical) matrix.translateSelf(0, (ascent - 0.5) * size * zoom);
+  return textSpan({ text, matrix, size: size * zoom, width: (right - left) * zoom, isRtl, family }, words);
 }
 
 /** Those that lead to a page, to the web or to a letter. Whatever else a file wants done at a tap is left out. */

@@ -8,9 +8,9 @@ import { emptyDocument } from "../markup";
 import { pageHref, pageItem } from "../pageList";
 import { convertedPages, hasNoText, samplesOf } from "./converted";
 import { outlineOf } from "./outline";
+import { pageDocument } from "./pageDocument";
 import { pageBox, pagePicture, painterOf, preparePage } from "./painting";
 import { PdfFile } from "./pdfFile";
-import { pageDocument } from "./textLayer";
 
 export async function openPdf({ url, size, bytes, options }: BookFile): Promise<Book> {
   let file: PdfFile;
