@@ -77,6 +77,15 @@ it.each([
   ]);
 });
 
+it("scrolls through a comic of strips, also where pages are read one by one", async () => {
+  const strips = { "1.png": makePng(300, 400), "2.png": makePng(300, 2000), "3.png": makePng(300, 2000) };
+  const options = { format: "CBR", readerMode: "single" } as const;
+  await reading.open(lab.stage("strips.cbr", makeRar(strips)), options, { chapterDocIndex: "1" });
+  const { width } = reading.page.viewportSize() ?? {};
+  const strip = reading.page.locator('iframe[style*="visibility: visible"]').nth(1);
+  await expect.poll(async () => (await strip.boundingBox())?.width).toBe(width);
+});
+
 it.each([
   ["without pictures", makeRar({ "a.txt": strToU8("words") }), engineErrorTexts.noPictures],
   ["with a password", await makeArchive("7z", files, "-psecret"), engineErrorTexts.protected],
@@ -91,7 +100,8 @@ it.each([
 it("reads of a large archive only the heads of its entries and the pages that are shown", async () => {
   const page = Buffer.concat([makePng(300, 400), Buffer.alloc(1_000_000)]);
   const bytes = makeRar(Object.fromEntries(Array.from({ length: 60 }, (_, i) => [`${i}.png`, page])));
-  await reading.open(lab.stage("large.cbr", bytes), { format: "CBR" }, { chapterDocIndex: "40" });
+  const bookLocation = { chapterDocIndex: "40" };
+  await reading.open(lab.stage("large.cbr", bytes), { format: "CBR", bookLocation }, bookLocation);
   expect(await shownWidth()).toBe(300);
   expect(lab.served.get("/dav/large.cbr")).toBeLessThan(bytes.length / 10);
 });

@@ -18,6 +18,9 @@ export function isMadeForScreen(doc: Document): boolean {
   return /width\s*=\s*device-width/i.test(content);
 }
 
+/** Webtoons come as pictures many screens high, which are scrolled through and never seen whole. */
+export const isStrip = ({ width, height }: Size): boolean => height > 2 * width;
+
 function soleDrawing(root: Element | DocumentFragment | null): Element | null {
   const [only, other] = root?.children ?? [];
   if (!only || other) return null;

@@ -6,6 +6,7 @@ import type { ReaderMode } from "../protocol";
 import { takeFrameInto } from "./contentFrame";
 import { border } from "./geometry";
 import type { Size } from "./imageSize";
+import { isStrip } from "./pageSize";
 import { PageView } from "./pageView";
 import { Paper } from "./paper";
 import { Pull, slideTiming } from "./pull";
@@ -353,12 +354,12 @@ export class PageStrip {
 }
 
 /**
- * A scrolled page fills the width of a narrow window, and in a wide one it is seen whole. One full of small print still
- * has its own size there, but is not wider than the window is high; a strip of pictures is always scrolled through.
+ * A scrolled page fills the width of a narrow window, and in a wide one it is seen whole. Two kinds stay readable there, but
+ * no wider than the window is high: a document's page keeps its own size, and a strip is as wide as it can be.
  */
 function scrolledScale(page: Size, screen: Size, isForReading: boolean): number {
-  const isLong = isForReading || page.height > 2 * page.width;
-  const readable = isLong ? Math.min(1, screen.height / page.width) : 0;
+  const largest = isForReading ? 1 : isStrip(page) ? Number.POSITIVE_INFINITY : 0;
+  const readable = Math.min(largest, screen.height / page.width);
   return Math.min(screen.width / page.width, Math.max(screen.height / page.height, readable));
 }
 

@@ -42,6 +42,7 @@ export type Twins = [
   Held<typeof import("./screen/secondaryPress"), typeof import("./screen/secondaryPress.native")>,
   Held<typeof import("./screen/textRoom"), typeof import("./screen/textRoom.native")>,
   Held<typeof import("./screen/textStart"), typeof import("./screen/textStart.native")>,
+  Held<typeof import("./screen/wheel"), typeof import("./screen/wheel.native")>,
   Held<typeof import("./screen/windowKeys"), typeof import("./screen/windowKeys.native")>,
   Held<typeof import("./sound/clock"), typeof import("./sound/clock.native")>,
   Held<typeof import("./sound/sound"), typeof import("./sound/sound.native")>,

@@ -1,7 +1,8 @@
 // A pager for pictures: a swipe turns the page, a pinch or a double tap zooms. The page changes as soon as the finger
-// lifts, so the next swipe can begin during the animation.
+// lifts, so the next swipe can begin during the animation. A strip, which is much taller than wide, is fitted to the width
+// and scrolled.
 
-import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { type LayoutRectangle, StyleSheet, View } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import Animated, {
@@ -14,9 +15,13 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import { wheel } from "@/device/screen/wheel";
 
 export interface PagerHandle {
-  show: (index: number) => void;
+  /** Goes to a page. A strip is shown from its top, or from its bottom when `isAtEnd`. */
+  show: (index: number, isAtEnd?: boolean) => void;
+  /** Scrolls a strip by one screen. False when there is nothing left to scroll. */
+  scroll: (step: 1 | -1) => boolean;
   /** Zooms one step in or out. */
   enlarge: (step: 1 | -1) => void;
 }
@@ -49,6 +54,10 @@ const GAP = 16;
 const GREATEST_ZOOM = 6;
 const TAP_ZOOM = 2.5;
 const KEY_ZOOM = 1.25;
+/** Part of the screen that a key scrolls. */
+const KEY_STEP = 0.9;
+/** A picture at least this many times as high as wide is a strip. */
+const STRIP_RATIO = 2;
 const glide = { duration: 250, easing: Easing.out(Easing.cubic) };
 
 export function ImagePager(props: ImagePagerProps) {
@@ -66,28 +75,51 @@ export function ImagePager(props: ImagePagerProps) {
   const zoom = useSharedValue(1);
   const x = useSharedValue(0);
   const y = useSharedValue(0);
+  /** The axis of the current swipe on a strip; null until the finger has moved. */
+  const axis = useSharedValue<"x" | "y" | null>(null);
 
-  const hold = (index: number) => {
+  /** A picture's size at zoom 1. */
+  const fitted = (index: number) => {
+    "worklet";
+    const aspect = aspects[index];
+    if (!aspect) return { width, height };
+    // On a wide screen a strip is at most as wide as the screen is high, so that whole panels are visible.
+    const isStrip = aspect * STRIP_RATIO < 1;
+    const fittedWidth = Math.min(width, isStrip ? Math.max(height, height * aspect) : height * aspect);
+    return { width: fittedWidth, height: fittedWidth / aspect };
+  };
+  /** The vertical pan that shows the top of a strip; 0 for a picture that fits the screen. */
+  const topPan = (index: number) => {
+    "worklet";
+    return Math.max(0, (fitted(index).height - height) / 2);
+  };
+  const hold = (index: number, isAtEnd = false) => {
     "worklet";
     held.value = index;
     zoom.value = 1;
     x.value = 0;
-    y.value = 0;
+    y.value = isAtEnd ? -topPan(index) : topPan(index);
   };
   const arrive = (index: number) => {
     setShown(index);
     onIndexChange(index);
   };
 
-  const aspect = aspects[shown];
-  const fittedWidth = aspect ? Math.min(width, height * aspect) : width;
-  const fittedHeight = aspect ? fittedWidth / aspect : height;
+  const firstPan = topPan(shown);
+  // The picture's size is known only once it has loaded, and the window may be resized.
+  const measured = useRef({ shown, firstPan });
+  useEffect(() => {
+    if (measured.current.shown === shown && zoom.value === 1) y.value = firstPan;
+    measured.current = { shown, firstPan };
+  }, [firstPan, shown, zoom, y]);
+
   /** How far the picture can be panned at this zoom, in both directions. */
   const room = (scale: number) => {
     "worklet";
+    const size = fitted(shown);
     return {
-      x: Math.max(0, (fittedWidth * scale - width) / 2),
-      y: Math.max(0, (fittedHeight * scale - height) / 2),
+      x: Math.max(0, (size.width * scale - width) / 2),
+      y: Math.max(0, (size.height * scale - height) / 2),
     };
   };
   /** The pan offset that keeps the point under the fingers in place while the zoom changes. */
@@ -102,14 +134,23 @@ export function ImagePager(props: ImagePagerProps) {
   };
   const takeHold = () => {
     "worklet";
-    if (held.value !== page.value) hold(page.value);
+    if (held.value !== page.value) hold(page.value, page.value < held.value);
   };
 
   const pan = Gesture.Pan()
     .averageTouches(true)
-    .onStart(takeHold)
-    .onChange(({ changeX, changeY, numberOfPointers }) => {
+    .onStart(() => {
+      takeHold();
+      axis.value = null;
+    })
+    .onChange(({ changeX: across, changeY: down, numberOfPointers }) => {
       const most = room(zoom.value);
+      // One swipe either scrolls a strip or turns the page, never both.
+      const isStrip = zoom.value === 1 && most.y > 0;
+      if (isStrip && !axis.value && across !== down)
+        axis.value = Math.abs(down) > Math.abs(across) ? "y" : "x";
+      const changeX = isStrip && axis.value === "y" ? 0 : across;
+      const changeY = isStrip && axis.value === "x" ? 0 : down;
       // Panning beyond the picture's edge turns the page; panning back first brings the page back.
       const wanted = x.value + changeX + (page.value - position.value) * (width + GAP);
       x.value = clamp(wanted, -most.x, most.x);
@@ -161,13 +202,31 @@ export function ImagePager(props: ImagePagerProps) {
     .enabled(!!onTap)
     .onEnd(() => onTap && scheduleOnRN(onTap));
 
+  const show = (index: number, isAtEnd?: boolean) => {
+    hold(index, isAtEnd);
+    page.value = index;
+    position.value = index;
+    setShown(index);
+  };
+  const moveDown = (distance: number): boolean => {
+    takeHold();
+    const most = room(zoom.value).y;
+    const wanted = clamp(y.value - distance, -most, most);
+    const isMoved = Math.abs(wanted - y.value) > 1;
+    y.value = wanted;
+    return isMoved;
+  };
+  const roll = (distance: number, isNew: boolean) => {
+    if (moveDown(distance) || !isNew || zoom.value !== 1) return;
+    const next = clamp(shown + Math.sign(distance), first, last);
+    if (next === shown) return;
+    show(next, next < shown);
+    onIndexChange(next);
+  };
+
   useImperativeHandle(ref, () => ({
-    show(index) {
-      hold(index);
-      page.value = index;
-      position.value = index;
-      setShown(index);
-    },
+    show,
+    scroll: (step) => topPan(shown) > 0 && moveDown(step * KEY_STEP * height),
     enlarge(step) {
       takeHold();
       zoomTo(clamp(zoom.value * KEY_ZOOM ** step, 1, GREATEST_ZOOM), width / 2, height / 2);
@@ -182,6 +241,7 @@ export function ImagePager(props: ImagePagerProps) {
       gesture={Gesture.Race(Gesture.Simultaneous(pan, pinch), Gesture.Exclusive(doubleTap, singleTap))}
     >
       <View
+        {...wheel(roll)}
         style={styles.pager}
         onLayout={({ nativeEvent }) => {
           hold(page.value);
@@ -194,6 +254,8 @@ export function ImagePager(props: ImagePagerProps) {
               key={index}
               index={index}
               width={width}
+              height={fitted(index).height}
+              firstPan={topPan(index)}
               isShown={index === shown}
               motion={{ position, held, zoom, x, y }}
             >
@@ -208,12 +270,24 @@ export function ImagePager(props: ImagePagerProps) {
 interface PageProps {
   index: number;
   width: number;
+  /** Of the picture, which may be higher than the screen. */
+  height: number;
+  /** The vertical pan at which the page comes into sight. */
+  firstPan: number;
   isShown: boolean;
   motion: Motion;
   children: ReactNode;
 }
 
-function Page({ index, width, isShown, motion: { position, held, zoom, x, y }, children }: PageProps) {
+function Page({
+  index,
+  width,
+  height,
+  firstPan,
+  isShown,
+  motion: { position, held, zoom, x, y },
+  children,
+}: PageProps) {
   const place = useAnimatedStyle(() => ({
     transform: [{ translateX: (index - position.value) * (width + GAP) }],
   }));
@@ -222,20 +296,22 @@ function Page({ index, width, isShown, motion: { position, held, zoom, x, y }, c
     return {
       transform: [
         { translateX: isHeld ? x.value : 0 },
-        { translateY: isHeld ? y.value : 0 },
+        { translateY: isHeld ? y.value : index < held.value ? -firstPan : firstPan },
         { scale: isHeld ? zoom.value : 1 },
       ],
     };
   });
   return (
     <Animated.View aria-hidden={!isShown} style={[styles.page, place]}>
-      <Animated.View style={[styles.picture, enlarged]}>{children}</Animated.View>
+      <Animated.View style={[styles.picture, { height: firstPan > 0 ? height : "100%" }, enlarged]}>
+        {children}
+      </Animated.View>
     </Animated.View>
   );
 }
 
 const styles = StyleSheet.create({
   pager: { ...StyleSheet.absoluteFill, overflow: "hidden" },
-  page: { ...StyleSheet.absoluteFill, overflow: "hidden", pointerEvents: "none" },
-  picture: { flex: 1 },
+  page: { ...StyleSheet.absoluteFill, overflow: "hidden", pointerEvents: "none", justifyContent: "center" },
+  picture: { flexShrink: 0 },
 });

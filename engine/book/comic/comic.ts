@@ -4,6 +4,7 @@ import { comicPagesOf } from "../../../src/kit/text/comicPages";
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
 import { imageSize } from "../../view/imageSize";
+import { isStrip } from "../../view/pageSize";
 import { type Book, type BookFile, type BookMetadata, type ContentsItem, emptyMetadata } from "../book";
 import { htmlDocument, parseXml } from "../markup";
 import { pageHref, pageItem } from "../pageList";
@@ -31,8 +32,15 @@ export async function openComic(file: BookFile): Promise<Book> {
     faults.set(index, found instanceof BookError ? found : undefined);
     return found instanceof BookError ? null : found;
   };
-  const isDescribed = !file.options && (!archive.isSolid || file.size < smallFile);
+  const isQuick = !archive.isSolid || file.size < smallFile;
+  const isDescribed = !file.options && isQuick;
+  // A comic of strips shows by the page that it opens at, but not by the first: that is mostly a cover.
+  const opened = Math.max(1, Number(file.options?.bookLocation?.chapterDocIndex) || 0);
+  const isPaged = file.options && file.options.readerMode !== "scroll";
+  const early = isPaged && isQuick ? await picture(opened) : null;
+  const size = early && imageSize(await headOf(early));
   return {
+    isStrip: Boolean(size && isStrip(size)),
     metadata: isDescribed ? await metadataOf(archive) : emptyMetadata,
     sections: pages.map((_, index) => ({
       href: pageHref(index),
@@ -48,13 +56,13 @@ export async function openComic(file: BookFile): Promise<Book> {
     hasCfi: false,
     pageCount: pages.length,
     cover: () => picture(0),
-    resource: (path) => picture(Number(path)),
+    resource: async (path) => (Number(path) === opened && early) || picture(Number(path)),
     close: archive.close,
   };
 }
 
 async function checked(file: Blob | null): Promise<Blob | BookError> {
-  const head = new Uint8Array((await file?.slice(0, 65_536).arrayBuffer()) ?? new ArrayBuffer(0));
+  const head = file ? await headOf(file) : new Uint8Array();
   const type = pictureType(head);
   if (!file || !type) return new BookError(engineErrorTexts.pageDamaged);
   const { width = 0, height = 0 } = imageSize(head) ?? {};
@@ -62,6 +70,8 @@ async function checked(file: Blob | null): Promise<Blob | BookError> {
     ? new BookError(engineErrorTexts.pageTooLarge)
     : file.slice(0, file.size, type);
 }
+
+const headOf = async (file: Blob) => new Uint8Array(await file.slice(0, 65_536).arrayBuffer());
 
 /** Pages by their folders, where there are several. */
 function contentsOf(names: string[]): ContentsItem[] {

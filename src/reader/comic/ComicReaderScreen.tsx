@@ -46,7 +46,7 @@ function OpenComic({ book }: { book: Book }) {
       book={book}
       route="/comic-reader"
       Settings={ComicReaderStyleOption}
-      turn={(step) => reading.flipPage(step)}
+      turn={(step) => reading.step(step)}
       goToEnd={(side) => reading.flipPage(side * reading.file.pages.length)}
       enlarge={(step) => reading.pager.current?.enlarge(step)}
     >

@@ -46,7 +46,12 @@ export class ComicReading {
     const target = this.#within(this.index + offset);
     if (target === this.index || !this.screen.getState().isLoaded) return;
     void this.#arrive(target);
-    this.pager.current?.show(target);
+    this.pager.current?.show(target, offset === -1);
+  }
+
+  /** One screen of a strip, or a page. */
+  step(direction: 1 | -1): void {
+    if (!this.pager.current?.scroll(direction)) this.flipPage(direction);
   }
 
   async #jump(index: number): Promise<void> {
