@@ -308,6 +308,8 @@ export type EngineMessage =
    * second, comes when it is lifted.
    */
   | { event: "drag"; distance: number; velocity?: number }
+  /** Where the app draws the turns: the mouse wheel asks for the next page or the one before. */
+  | { event: "wheel-turn"; step: 1 | -1 }
   /** By the `href` of the contents entry; those whose place is not known yet are missing. */
   | { event: "chapter-pages"; pages: Record<string, number> }
   /** The hit that was gone to is marked: how far its upper and lower edge are from the top of the window. */
@@ -365,6 +367,8 @@ export type PdfViewCommand =
 
 export type PdfViewMessage =
   | { event: "loaded"; pageCount: number; outline: OutlineEntry[] }
+  /** The first page is painted. */
+  | { event: "shown" }
   | { event: "page"; page: number; pageCount: number }
   | { event: "tap" }
   | { event: "link"; target: string }

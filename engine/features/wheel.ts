@@ -35,7 +35,7 @@ export function wheel(reader: Reader): Feature {
     turnedAt = time;
     const step = sum > 0 ? 1 : -1;
     // The app draws that turn and asks for the page itself.
-    if (isDrawnByApp(reader.options.animation)) post({ event: step > 0 ? "right" : "left" });
+    if (isDrawnByApp(reader.options.animation)) post({ event: "wheel-turn", step });
     else reader.do(() => reader.step(step));
   };
 

@@ -54,6 +54,8 @@ async function show(file: PdfFile, settings: PdfViewSettings): Promise<void> {
     },
   });
   row.goTo(start);
+  await row.painted();
+  post({ event: "shown" });
 }
 
 async function tellLink(file: PdfFile, index: number, { x, y }: { x: number; y: number }): Promise<void> {

@@ -25,6 +25,13 @@ interface Cell {
   length: number;
 }
 
+interface StandingPage {
+  holder: HTMLElement;
+  paper: Paper;
+  /** Settles when the page is painted for the first time, or was left before. */
+  painted: Promise<void>;
+}
+
 /** Pages are painted where the row has rested so long: those that fly past are not. */
 const restTime = 60;
 /** Of the screen, for the keys that move a freely scrolled column. */
@@ -41,7 +48,7 @@ export class PageRow {
   readonly #inner = document.createElement("div");
   readonly #zoom: Zoom;
   readonly #sizes = new Map<number, Size>();
-  readonly #standing = new Map<number, { holder: HTMLElement; paper: Paper }>();
+  readonly #standing = new Map<number, StandingPage>();
   /** From the top or the left. */
   #cells: Cell[] = [];
   #page = -1;
@@ -77,6 +84,14 @@ export class PageRow {
     this.#soughtAt = this.#scrolled;
     this.#arrive(index);
     this.#moved();
+  }
+
+  /** Waits for the page on show, whichever that is by then. */
+  async painted(): Promise<void> {
+    for (let waitedFor = -1; waitedFor !== this.#page; ) {
+      waitedFor = this.#page;
+      await this.#standing.get(waitedFor)?.painted;
+    }
   }
 
   #cellOf(index: number): Cell | undefined {
@@ -189,17 +204,17 @@ export class PageRow {
     holder.style.cssText = "position:absolute;scroll-snap-align:center;scroll-snap-stop:always";
     const paper = new Paper(this.pages.onError);
     holder.append(paper.element);
-    this.#standing.set(index, { holder, paper });
-    this.#place(index);
-    void this.pages.sizeOf(index).then((size) => {
+    const painted = this.pages.sizeOf(index).then((size) => {
       if (!holder.isConnected) return;
       const before = this.#fitted(index);
       this.#sizes.set(index, size);
       const now = this.#fitted(index);
       if (now.width !== before.width || now.height !== before.height) this.#layOut();
       paper.setPage(this.pages.painterOf(index), size);
-      void paper.update();
+      return paper.update();
     });
+    this.#standing.set(index, { holder, paper, painted });
+    this.#place(index);
   }
 
   #listen(): void {

@@ -60,6 +60,30 @@ it("turns a comic by quick swipes, keys and contents, keeps its place, and clear
   expect(app.errors).toEqual([]);
 });
 
+it("gives a strip the full width, and scrolls it by wheel, keys and finger before the page turns", async () => {
+  const strips = Object.fromEntries(["1.png", "2.png"].map((name) => [name, makePng(100, 500)]));
+  const page = await open("/comic-reader", zipSync(strips), { format: "CBZ" });
+  const top = (number: number) =>
+    page
+      .getByRole("img", { name: `${number} / 2` })
+      .boundingBox()
+      .then((box) => box && [box.x, Math.round(box.y), box.width, box.height]);
+  await expect.poll(() => top(1), patience).toEqual([0, 0, 400, 2000]);
+  await page.mouse.move(200, 600);
+  await page.mouse.wheel(0, 300);
+  await expect.poll(() => top(1)).toEqual([0, -300, 400, 2000]);
+  await page.keyboard.press("PageDown");
+  await expect.poll(() => top(1)).toEqual([0, -1020, 400, 2000]);
+  await page.mouse.down();
+  await page.mouse.move(230, 100, { steps: 8 });
+  await page.mouse.up();
+  await expect.poll(() => top(1)).toEqual([0, -1200, 400, 2000]);
+  await page.keyboard.press("PageDown");
+  await expect.poll(() => top(2)).toEqual([0, 0, 400, 2000]);
+  await page.keyboard.press("PageUp");
+  await expect.poll(() => top(1)).toEqual([0, -1200, 400, 2000]);
+});
+
 const pdf = makePdf({
   pages: Array.from({ length: 10 }, (_, i) => ({
     picture: 20,
@@ -73,7 +97,10 @@ const pdf = makePdf({
 
 it("shows a scan in the PDF view, marks a page before its outline begins, and converts it to text", async () => {
   const page = await open("/pdf-reader", pdf, { format: "PDF", description: "scanned" });
-  await frameOf(page, "pdfview").locator("canvas").first().waitFor();
+  const loading = page.getByText("Book loading, please wait...");
+  await loading.waitFor();
+  await loading.waitFor({ state: "detached" });
+  expect(await frameOf(page, "pdfview").locator("canvas").count()).toBeGreaterThan(0);
   const marker = page.getByRole("img", { name: "Bookmark" });
   await page.keyboard.press("ArrowRight");
   await page.mouse.click(200, 300);

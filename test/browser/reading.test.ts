@@ -162,5 +162,13 @@ it.each(["overlay", "mimical"])(
     // Nothing was turned at the end of the book, so nothing is turned back.
     await drag(320, /^b0 /, "b0");
     expect(await firstWord(page)).toBe("b0");
+
+    // The wheel turns the page beneath the open bars.
+    await page.mouse.click(200, 400);
+    const bar = page.getByRole("button", { name: "Content", exact: true }).last();
+    await bar.waitFor();
+    await page.mouse.wheel(0, -100);
+    await poll(() => firstWord(page)).toBe("a0");
+    expect(await bar.isVisible()).toBe(true);
   },
 );

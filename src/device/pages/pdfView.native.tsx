@@ -42,7 +42,10 @@ export function PdfView({ ref, path, password, title, settings, ...handlers }: P
       spacing={spacing}
       // Pages that follow one another downwards fill the width.
       fitPolicy={isHorizontal || isPaged ? 2 : 0}
-      onLoadComplete={(count, _path, _size, contents) => handlers.onLoaded(count, outlineOf(contents))}
+      onLoadComplete={(count, _path, _size, contents) => {
+        handlers.onLoaded(count, outlineOf(contents));
+        handlers.onShown();
+      }}
       onPageChanged={handlers.onPageChanged}
       onPageSingleTap={handlers.onSingleTap}
       onPressLink={handlers.onLinkPressed}

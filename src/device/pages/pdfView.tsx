@@ -28,6 +28,8 @@ export interface PdfViewProps {
   /** They hold from when the file is opened. */
   settings: PdfViewSettings;
   onLoaded: (pageCount: number, outline: OutlineEntry[]) => void;
+  /** The first page can be seen. */
+  onShown: () => void;
   onPageChanged: (page: number, pageCount: number) => void;
   onSingleTap: () => void;
   onLinkPressed: (target: string) => void;
@@ -53,6 +55,7 @@ export function PdfView({ ref, ...props }: PdfViewProps) {
   const hear = (text: string) => {
     const message: PdfViewMessage = JSON.parse(text);
     if (message.event === "loaded") props.onLoaded(message.pageCount, message.outline);
+    if (message.event === "shown") props.onShown();
     if (message.event === "page") props.onPageChanged(message.page, message.pageCount);
     if (message.event === "tap") props.onSingleTap();
     if (message.event === "link") props.onLinkPressed(message.target);

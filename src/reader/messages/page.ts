@@ -18,6 +18,7 @@ export const pageMessages: MessageHandlers = {
   left: (_, session) => (areControlsShown() ? hideControls() : turnPage(session, -1, "tap")),
   right: (_, session) => (areControlsShown() ? hideControls() : turnPage(session, 1, "tap")),
   center: (_, session) => toggleMenu(session),
+  "wheel-turn": ({ step }, session) => turnPage(session, step, "key"),
 
   drag: (drag, { drawnTurn }) => drawnTurn?.drag(drag),
   "get-progress": (_, { onEngineIdle }) => onEngineIdle?.(),

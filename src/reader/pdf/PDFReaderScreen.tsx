@@ -2,8 +2,9 @@
 
 import type { ChapterItem, OutlineEntry, PdfViewSettings } from "@engine/protocol";
 import { useEffect, useRef, useState } from "react";
-import { StyleSheet, View } from "react-native";
+import { StyleSheet } from "react-native";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
+import { View as ThemedView } from "@/components/base/View";
 import { PdfView, type PdfViewHandle } from "@/device/pages/pdfView";
 import { getPdfPassword } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
@@ -42,6 +43,7 @@ function OpenPdf({ book }: { book: Book }) {
   const view = useRef<PdfViewHandle>(null);
   const now = useRef<Place>({ index: settings.page - 1, count: 0, chapters: [] });
   const [isLoaded, setLoaded] = useState(false);
+  const [isShown, setShown] = useState(false);
   const [failure, setFailure] = useState("");
 
   useEffect(() => {
@@ -93,17 +95,18 @@ function OpenPdf({ book }: { book: Book }) {
           title={book.name}
           settings={settings}
           onLoaded={showContents}
+          onShown={() => setShown(true)}
           onPageChanged={record}
           onSingleTap={toggleControls}
           onLinkPressed={() => console.info("A link of the PDF was pressed")}
           onError={fail}
         />
       )}
-      {!isLoaded && !failure && (
-        <View style={styles.cover}>
+      {!isShown && !failure && (
+        <ThemedView style={styles.cover}>
           <CircleAnimation title={t("Book loading, please wait...")} />
           <WayBack />
-        </View>
+        </ThemedView>
       )}
       {failure !== "" && <OpeningFailure book={book} reason={failure} />}
     </PagedScreen>
