@@ -272,7 +272,7 @@ interface PageProps {
   width: number;
   /** Of the picture, which may be higher than the screen. */
   height: number;
-  /** The vertical pan at which the page comes into sight. */
+  /** The vertical pan that shows the picture's top; 0 where it fits the screen. */
   firstPan: number;
   isShown: boolean;
   motion: Motion;
