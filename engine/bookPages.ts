@@ -1,30 +1,33 @@
-// Page numbers of the whole book. Chapters that were seen are counted, the others estimated from their length.
+// Page numbers in the whole book. Chapters that have been shown are counted, the others estimated from their size.
 
 import type { Progress } from "./protocol";
 
-/** What a page usually takes. It counts like three pages that were seen, since a title page alone says little. */
+/**
+ * Assumed before any chapter was counted. It weighs as much as three counted pages, since a title page alone says
+ * little.
+ */
 const usual = { pages: 3, size: 3_600 };
 
 export class BookPages {
-  /** Pages of the chapters that were seen. */
+  /** Page counts of the chapters that have been shown. */
   readonly #counted = new Map<number, number>();
-  /** The chapter on show. Its first page keeps its number, whatever is learnt of the others. */
+  /** The current chapter. Its first page keeps its number, even if the estimates for other chapters change. */
   #shown = { section: 0, page: 1 };
 
-  /** Takes the length of each document. */
+  /** Takes the size of each document. */
   constructor(private readonly sizes: readonly number[]) {}
 
-  /** The layout has changed. */
+  /** To be called when the layout has changed. */
   clear(): void {
     this.#counted.clear();
     this.#shown = { section: 0, page: 1 };
   }
 
-  /** The number of a page that was counted in its chapter. */
+  /** The number in the book of a page whose number in its chapter is known. */
   progress(section: number, { currentPage, totalPage }: Progress): Progress {
     this.#counted.set(section, totalPage);
     if (section !== this.#shown.section) {
-      // Numbers go on from the chapter before, so that no turn skips or repeats one.
+      // Numbers continue from the previous chapter, so that no turn skips or repeats one.
       const starts = this.#estimate();
       const step = (starts[section] ?? 1) - (starts[this.#shown.section] ?? 1);
       this.#shown = { section, page: section === 0 ? 1 : Math.max(section + 1, this.#shown.page + step) };
@@ -33,7 +36,7 @@ export class BookPages {
     return { currentPage: this.#shown.page + currentPage - 1, totalPage: (starts.at(-1) ?? 1) - 1 };
   }
 
-  /** On which page each document starts; after the last of them, the page that would follow the book. */
+  /** The page on which each document starts, and the page after the end of the book. */
   chapterStarts(): number[] {
     const { section, page } = this.#shown;
     const starts = this.#estimate();

@@ -1,4 +1,4 @@
-// The documents of an open book as texts, and the pieces of them that are laid out in frames.
+// The texts of a book's documents, and the pieces of them that are laid out in frames.
 
 import { type Book, isFixedPage } from "./book/book";
 import { keepGood } from "./keepGood";
@@ -16,7 +16,7 @@ import type { Resources } from "./view/resources";
 const mostKept = 6;
 
 export class BookTexts {
-  /** The last few, in the order of their use. */
+  /** A cache of the last few texts, the most recently used last. */
   readonly #kept = new Map<number, Promise<SectionText>>();
   readonly #pieces = new WeakMap<SectionText, Span[]>();
 
@@ -34,14 +34,14 @@ export class BookTexts {
     return text;
   }
 
-  /** For passes through the whole book: nothing stays in memory. */
+  /** Not cached: for passes through the whole book. */
   async load(index: number): Promise<SectionText> {
     const section = this.book.sections[index];
     if (!section) throw new Error(`The book has no document ${index}`);
     return new SectionText(await section.load(), index, cfiStep(section.cfi, index));
   }
 
-  /** Drops a text that is no longer what its document holds; false when there is none. */
+  /** Drops a cached text if its document has changed. Returns whether it has. */
   async refresh(index: number): Promise<boolean> {
     const known = await this.#kept.get(index);
     if (!known || known.text === (await this.load(index)).text) return false;
@@ -62,7 +62,7 @@ export class BookTexts {
     return piece ?? { start: 0, end: text.length };
   }
 
-  /** The index of the piece before or behind a laid-out part of a text. */
+  /** The index of the piece before or after a part of the text; null where there is none. */
   pieceBeside(text: SectionText, { start, end }: Span, step: 1 | -1): number | null {
     const index = this.piecesOf(text).findIndex((piece) =>
       step > 0 ? piece.start === end && piece.end > end : piece.end === start && piece.start < start,
@@ -70,12 +70,12 @@ export class BookTexts {
     return index < 0 ? null : index;
   }
 
-  /** Of a text whose markup says nothing. */
+  /** The writing direction, for a text whose markup does not give one. */
   directionOf(text: SectionText): Direction {
     return directionOfText(text) ?? (isLanguageFromRight(this.book.metadata.language) ? "rtl" : "ltr");
   }
 
-  /** A piece ready for its frame, when the files that it needs have come and `others` are done. */
+  /** Prepares a piece for its frame: waits for the files that it needs, and for `others`. */
   async prepare(text: SectionText, piece: Span, others: Iterable<unknown>): Promise<PieceContent> {
     const href = this.book.sections[text.index]?.href ?? "";
     const tree = copyPiece(text, piece);

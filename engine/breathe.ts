@@ -1,4 +1,4 @@
-/** Lets the page do what waits. A message comes at once also where timers hardly run, off-screen. */
+/** Lets pending events run. Messages are delivered at once, also in hidden pages, where timers are throttled. */
 export function breathe(): Promise<void> {
   const { port1, port2 } = new MessageChannel();
   return new Promise((resolve) => {

@@ -4,26 +4,26 @@ import type { SectionText } from "./text/sectionText";
 import type { PageView } from "./view/pageView";
 
 /**
- * A part of the reader that works on the shown text: notes, search, speech and the like. It brings
- * its operations to the page object and is asked for its drawings whenever text is laid out anew.
+ * A part of the engine that works on the visible text: notes, search, speech and the like. It adds operations to the
+ * page object and is called whenever text is laid out.
  */
 export interface Feature {
   operations?: Partial<Rendition>;
-  /** Once a content frame: listeners on its document, which stays while chapters come and go. */
+  /** Called once for each content frame, to listen on its document. The frame is reused for other chapters. */
   attach?(view: PageView): void;
-  /** Text is about to be laid out: work for `dress` that takes its time. */
+  /** Called before text is laid out, for what `dress` needs and takes time. */
   prepare?(text: SectionText, piece: Span): Promise<void>;
   /**
-   * Text was put into the frame and is not yet measured: draw into it here. `part` is what is new: a
-   * page turned or a chapter opened brings a whole view, scrolling on adds to one that stands.
+   * Called when text is in the frame but not measured yet, to add marks and the like. `part` is the new text: the
+   * whole view or, in scroll mode, an appended piece.
    */
   dress?(view: PageView, part: Span): void;
-  /** The page on show has changed in any way. */
+  /** The visible page has changed in any way. */
   moved?(view: PageView): void;
-  /** The reader wants to go on or back: true when there was more to see on this page. */
+  /** The user wants to go forward or back. Returns true if the feature took the step within the page. */
   step?(direction: 1 | -1): boolean;
-  /** Something on the page is what the reader follows now, such as the spoken sentence. */
+  /** The user's attention is on this text now, such as the spoken sentence. */
   attend?(view: PageView, span: Span): void;
-  /** The book is closed: timers, listeners outside the frames. */
+  /** The book is closed: removes timers, and listeners outside the frames. */
   close?(): void;
 }

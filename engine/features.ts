@@ -1,4 +1,4 @@
-// What works on the shown text, in the order in which it draws: a later one sees what earlier ones made.
+// All features, in the order in which they change the text: each one sees the changes of those before it.
 
 import type { Feature } from "./feature";
 import { bionic } from "./features/bionic";

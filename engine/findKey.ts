@@ -1,7 +1,7 @@
-// Ctrl+F, or ⌘F: a browser's own search finds words, and the page does not follow. The app hears of the key by the name
-// that keyboards have for it, and opens its own search.
+// Ctrl+F, or ⌘F: the browser's own search would find text without turning to its page. The key is passed to the app
+// as "Find", the name of the key that some keyboards have, and the app opens its own search.
 
-/** For the key presses of a document. */
+/** A handler for a document's `keydown` events. */
 export function passFindOn(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
   if (key.toLowerCase() !== "f" || ctrlKey === metaKey || altKey || shiftKey) return;

@@ -1,5 +1,4 @@
-// A book with fixed pages: each is a document. Moves and messages are those of any book, and so are the chapters of
-// flowing text that may stand between the pages.
+// A book with fixed-layout pages, each a document of its own. Chapters of flowing text can stand between them.
 
 import { type Book, isFixedPage } from "./book/book";
 import type { Place } from "./locations";
@@ -15,7 +14,7 @@ import type { Pull } from "./view/pull";
 import type { Stage } from "./view/stage";
 import type { Zoom } from "./view/zoom";
 
-/** Nothing may move the text of a file's own pages, such as the unseen text of a painted one away from its letters. */
+/** Options that would move the invisible text of a painted page away from the painted glyphs are switched off. */
 const asPainted: Partial<BookOpenOptions> = {
   isBionic: "no",
   isIndent: "no",
@@ -23,7 +22,7 @@ const asPainted: Partial<BookOpenOptions> = {
   textOrientation: "horizontal",
 };
 
-/** So long a page that is gone to may take for its picture before it is shown without. */
+/** How long a jump waits for the page's painting before it shows the page without. */
 const paintTime = 300;
 
 export class FixedReader extends Reader {
@@ -49,7 +48,7 @@ export class FixedReader extends Reader {
     this.stage.adopt(this.strip.element);
   }
 
-  /** A chapter of flowing text is on show, and no fixed page. */
+  /** The visible page belongs to a chapter of flowing text. */
   get isFlowing(): boolean {
     return this.stage.current !== undefined;
   }
@@ -63,7 +62,7 @@ export class FixedReader extends Reader {
     return this.#pagesAt(this.place.section).flatMap((page) => this.strip.view(page) ?? []);
   }
 
-  /** A page, with the one beside it where there is one. */
+  /** A page, and the one beside it in double-page mode. */
   #pagesAt(page: number): number[] {
     return this.strip.isScrolled ? [page] : this.strip.pagesWith(page);
   }
@@ -81,13 +80,13 @@ export class FixedReader extends Reader {
     const { section } = place;
     if (!isFixedPage(this.book, section)) return super.show(place, wanted);
     if (!this.#isInRun(section)) this.strip.setRun(this.#runAround(section));
-    // Pages that take their time would hold up the one that is wanted: they follow when it stands.
+    // Painting takes time, so the wanted page comes first and the neighbouring ones follow.
     if (this.book.pageCount && this.strip.isScrolled)
       await this.#fillPage(section, this.strip.pagesWith(section));
     else await this.#fillAround(section);
     const view = this.strip.view(section);
     if (!view) throw new Error(`Page ${section} has no frame`);
-    // A page that nobody sees is not painted, and its timers are slow.
+    // Browsers don't paint hidden pages, and slow down their timers.
     if (document.visibilityState === "visible") {
       const patience = new Promise((resolve) => setTimeout(resolve, paintTime));
       await Promise.race([this.strip.painted(this.#pagesAt(section)), patience]);
@@ -107,7 +106,7 @@ export class FixedReader extends Reader {
   }
 
   async #fillAround(page: number): Promise<void> {
-    // Sizes first: they decide which pages are near enough to be seen.
+    // Twice: the first pass measures the pages, which may bring others near enough to be visible.
     await this.#fillPages(this.strip.pagesWith(page));
     await this.#fillPages(this.strip.pagesWith(page));
   }
@@ -138,7 +137,7 @@ export class FixedReader extends Reader {
     const size = told ?? (isForScreen ? this.#screen : this.strip.sizeOf(page));
     fillPage(content.tree, text.document);
     const view = await this.#frameFor(page, wanted, size);
-    // Its black letters count on paper.
+    // The book's own text is black and needs a white page, also in dark mode.
     if (this.book.hasCfi && this.options.isDarkMode === "yes") view.frame.style.backgroundColor = "white";
     if (paint && !early) this.strip.paint(page, paint, (error) => this.tellOnce(error));
     await this.fill(view, content, { ...this.geometry, ...size, mode: "page" });
@@ -151,7 +150,7 @@ export class FixedReader extends Reader {
     return { width: mode === "double" ? width / 2 : width, height };
   }
 
-  /** A screen could be scrolled, a page can't: it gets the height of all that is on it. */
+  /** A fixed page does not scroll, so a page made for a scrolling screen gets the height of its whole content. */
   async #showWhole(view: PageView, page: number, { width, height }: Size): Promise<void> {
     const whole = { width, height: view.document.documentElement.scrollHeight };
     if (whole.height <= height) return;
@@ -191,7 +190,7 @@ export class FixedReader extends Reader {
     this.strip.layout();
     if (this.isFlowing) return super.refit(geometry);
     this.stage.setGeometry(geometry);
-    // A higher window shows more of them.
+    // A taller window shows more pages.
     await this.#surround(this.place.section);
   }
 
@@ -200,18 +199,18 @@ export class FixedReader extends Reader {
     if (!this.view) return;
     if (!this.strip.isScrolled) return this.turnChapter(step);
     if (this.strip.step(step)) {
-      await this.arrive();
+      await this.followScroll();
       this.report();
       return;
     }
-    // Low pages at an end of the book are in sight before they are the place.
+    // At the end of the book, short pages are visible before they become the place.
     const end = step > 0 ? this.strip.run.last : this.strip.run.first;
     const beyond = this.neighbour(end, step);
     if (beyond !== null) await this.turnInto(beyond, step);
     else if (this.place.section !== end) await this.goTo({ section: end, offset: 0 });
   }
 
-  /** Every page is a chapter. */
+  /** In fixed layout, each page is a chapter. */
   override async turnChapter(step: 1 | -1): Promise<void> {
     if (this.isFlowing) return super.turnChapter(step);
     if (!this.view) return;
@@ -244,8 +243,8 @@ export class FixedReader extends Reader {
     return this.isFlowing ? super.pull : this.strip.pull;
   }
 
-  /** The reader has scrolled: the page that is being read becomes the place. */
-  override async arrive(): Promise<void> {
+  /** After scrolling, the page that is being read becomes the place. */
+  override async followScroll(): Promise<void> {
     if (this.isFlowing) return;
     const page = this.strip.pageOnShow;
     await this.#surround(page);

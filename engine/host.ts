@@ -1,4 +1,4 @@
-// The channel to the app: one JSON text a message.
+// The message channel to the app: each message is a JSON text.
 
 import { type EngineErrorText, type EngineMessage, engineErrorTexts } from "./protocol";
 
@@ -12,7 +12,7 @@ export function post(message: EngineMessage): void {
   window.ReactNativeWebView?.postMessage(JSON.stringify(message));
 }
 
-/** A failure that the reader of the book is told about, in one of the texts that the app knows. */
+/** An error with a message for the user: one of the texts that the app can translate. */
 export class BookError extends Error {
   constructor(
     readonly text: EngineErrorText,
@@ -22,13 +22,13 @@ export class BookError extends Error {
     this.name = "BookError";
   }
 
-  /** Every part has a copy of this class, and its errors are ours too. */
+  /** Each part is a bundle with its own copy of this class; `instanceof` accepts all copies. */
   static [Symbol.hasInstance](value: unknown): boolean {
     return value instanceof Error && value.name === "BookError";
   }
 }
 
-/** For what a book can do without where it is damaged. What the server did not give may come at the next try. */
+/** Replaces a damaged part of a book. A network error is passed on instead, since the next attempt may succeed. */
 export function unlessAway<T>(instead: () => T): (error: unknown) => T {
   return (error) => {
     if (error instanceof BookError && error.text === engineErrorTexts.notFound) throw error;

@@ -1,5 +1,5 @@
-// Taking a file into the library: what it says of itself, and its cover. The app sends one file after
-// the other and waits for exactly one answer to each.
+// Importing a file into the library: reads its metadata and its cover. The app sends one file at a time and expects
+// exactly one answer for each.
 
 import { coverUrl } from "./book/cover";
 import { openBook } from "./book/open";

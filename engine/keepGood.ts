@@ -1,4 +1,4 @@
-/** Keeps what is on its way for those who ask next. A failure is not kept: the server may be back by then. */
+/** Caches a promise, but not if it fails: the next attempt may succeed. */
 export function keepGood<Key, Value>(
   known: Map<Key, Promise<Value>>,
   key: Key,

@@ -1,4 +1,4 @@
-// Between places (a document and an offset in its text) and the positions that the app keeps.
+// Converts between places (a document and an offset in its text) and the positions that the app stores.
 
 import type { Book, ContentsItem, Section } from "./book/book";
 import { resolveLink } from "./book/links";
@@ -18,7 +18,7 @@ interface ContentsEntry {
   href: string;
   section: number;
   id: string;
-  /** How deep it stands in the contents. */
+  /** Nesting depth in the table of contents. */
   level: number;
 }
 
@@ -26,11 +26,11 @@ export class Locations {
   readonly chapterList: ChapterItem[];
   readonly #entries: ContentsEntry[] = [];
   readonly #anchors = new WeakMap<SectionText, { entry: ContentsEntry; at: number }[]>();
-  /** Of its document, what lies before a contents entry: known once the document was shown. */
+  /** The fraction of its document that precedes each contents entry: known once the document has been shown. */
   readonly #shares = new Map<ContentsEntry, number>();
   readonly #before: number[] = [];
   readonly #total: number;
-  /** Section index by its step in the package. */
+  /** Section index by the spine item's step in a CFI. */
   readonly #steps = new Map<string, number>();
 
   constructor(readonly book: Book) {
@@ -51,19 +51,19 @@ export class Locations {
       this.#entries.push({ label: item.label, href: item.href, section, id: target.id, level });
     }
     const subitems = item.subitems.map((child) => this.#chapterItem(child, level + 1));
-    // A heading that leads nowhere stands for the first entry below it.
+    // A heading without a link takes the target of its first child.
     if (section < 0 && subitems[0]) return { ...subitems[0], label: item.label, subitems };
     return { label: item.label, index: Math.max(0, section), href: item.href, subitems };
   }
 
-  /** Share of the book before a place, from 0 to 1. */
+  /** The fraction of the book before a place, from 0 to 1. */
   fractionAt(text: SectionText, offset: number): number {
     const section = this.book.sections[text.index];
     const inside = text.length ? Math.min(1, offset / text.length) : 0;
     return ((this.#before[text.index] ?? 0) + inside * (section ? this.#sizeOf(section) : 0)) / this.#total;
   }
 
-  /** The document in which a share of the book ends, and the share of it. */
+  /** The document at a fraction of the book, and the fraction within that document. */
   atFraction(fraction: number): { section: number; inside: number } {
     const wanted = Math.max(0, Math.min(1, fraction || 0)) * this.#total;
     let section = this.book.sections.length - 1;
@@ -75,7 +75,7 @@ export class Locations {
     };
   }
 
-  /** Fixed pages count alike, whatever is on them. */
+  /** All fixed pages count the same, whatever their size in bytes. */
   #sizeOf(section: Section): number {
     return this.book.layout === "pre-paginated" ? 1 : Math.max(1, section.size);
   }
@@ -102,7 +102,7 @@ export class Locations {
     let best: ContentsEntry | undefined;
     let bestOffset = -1;
     for (const { entry, at } of this.#anchorsIn(text)) {
-      // Blanks before a heading still belong to it.
+      // White space before a heading belongs to its chapter.
       const isHere = at <= offset || (at - offset < 200 && !text.slice(offset, at).trim());
       if (isHere && at >= bestOffset) {
         best = entry;
@@ -113,8 +113,8 @@ export class Locations {
   }
 
   /**
-   * Where the chapter that a place belongs to begins and ends. The entries below its own are parts of it. A book without
-   * contents has its documents for chapters.
+   * The start and end of the chapter around a place, including its subchapters. In a book without contents, each
+   * document is a chapter.
    */
   async chapterAround(
     text: SectionText,
@@ -145,8 +145,8 @@ export class Locations {
   }
 
   /**
-   * The page of each contents entry, by its address. It takes the pages on which the documents start, and the one after the
-   * last; and those of places that are laid out. An entry amid a document that was not shown yet has none.
+   * The page of each contents entry, by its href. `starts` holds the first page of each document and the page after the
+   * last one; `pageOf` knows the pages that are laid out. An entry within a document that was never shown is left out.
    */
   pagesOfEntries(
     starts: readonly number[],
@@ -197,7 +197,7 @@ export class Locations {
     };
   }
 
-  /** The document that a position from anywhere names, by what can be trusted most. */
+  /** The document that a position refers to. The most reliable of its fields decides. */
   sectionOf(location: LocationLike): number {
     const cfi = typeof location.cfi === "string" ? location.cfi : "";
     const known = this.#steps.get(stepOf(cfi));
@@ -209,17 +209,17 @@ export class Locations {
       const parsed = parseXpath(location.xpath);
       if (parsed && this.book.sections[parsed.section]) return parsed.section;
     }
-    // A place at a document's start may have been rounded into the one before it.
+    // A place at the start of a document may have been rounded down into the previous one.
     return this.atFraction(Number(location.percentage) + 1e-6).section;
   }
 
-  /** Plain text has other documents once its reader chooses another pattern for the chapters. */
+  /** The documents of a plain text change when the user chooses another rule for splitting it into chapters. */
   isRecut(location: LocationLike, index: number): boolean {
     const { chapterHref, percentage } = location;
     if (this.book.hasCfi || this.book.pageCount || !chapterHref || !percentage) return false;
     const start = this.#before[index] ?? 0;
     const position = Number(percentage) * this.#total;
-    // Shares are rounded, most of all at the book's end.
+    // Percentages are rounded, most of all near the end of the book.
     const slack = this.#total * (Number(percentage) < 0.9999 ? 1e-6 : 1e-4);
     const section = this.book.sections[index];
     const end = start + (section ? this.#sizeOf(section) : 0);
@@ -227,25 +227,25 @@ export class Locations {
     const target = resolveLink(this.book, "", String(chapterHref));
     if (target?.kind !== "inside") return true;
     if (target.section === index) return false;
-    // The chapter may have begun in a document before.
+    // The chapter may have begun in an earlier document.
     const beginsHere = this.#entries.some(({ section, id }) => section === index && !id);
     return beginsHere || target.section !== this.#entries.findLast(({ section }) => section < index)?.section;
   }
 
-  /** Where a place lies by its share of the book: from 0 to 1 in this document. */
+  /** The fraction of this document, from 0 to 1, at which a percentage of the book lies. */
   #insideOf(index: number, { percentage }: LocationLike): number {
     const section = this.book.sections[index];
     if (!section) return Number.NaN;
     return (Number(percentage) * this.#total - (this.#before[index] ?? 0)) / this.#sizeOf(section);
   }
 
-  /** The offset at which a place of documents cut otherwise lies in this one: its words, near where they stood. */
+  /** Finds a place that was saved when the text was split into other documents: by its words, near where they were. */
   findAgain(text: SectionText, location: LocationLike): number | null {
     const likely = this.#insideOf(text.index, location) * text.length;
     const slack = Math.max(2_000, text.length / 50);
     if (!(likely > -slack && likely < text.length + slack)) return null;
     const words = tighten(String(location.text ?? ""));
-    // A new chapter may begin amid the words.
+    // A new chapter may begin in the middle of these words.
     for (const length of [words.length, 30, 12]) {
       const found = tightTextOf(text).findNearest(words.slice(0, length), likely);
       if (found && Math.abs(found.start - likely) < slack) return found.start;
@@ -254,14 +254,14 @@ export class Locations {
   }
 }
 
-/** The offset that a position names in its document; never fails. */
+/** The offset in its document that a position refers to. Always gives a result. */
 export function offsetIn(text: SectionText, location: LocationLike, inside = 0): number {
   const cfi = typeof location.cfi === "string" ? location.cfi : "";
   const named = cfi ? text.offsetOfCfi(cfi) : null;
   if (named !== null) return named;
   const count = location.count === "" || location.count === undefined ? Number.NaN : Number(location.count);
   const words = typeof location.text === "string" ? location.text : "";
-  // The app's own readers of pages write the page's number for its words.
+  // The app's comic and PDF readers store the page number in place of the words.
   if (count === 0 && words === String(text.index + 1)) return 0;
   if (Number.isFinite(count) && count <= text.length) {
     if (
@@ -270,7 +270,7 @@ export function offsetIn(text: SectionText, location: LocationLike, inside = 0):
     ) {
       return count;
     }
-    // The text before the place has changed: another edition, or other rules for its chapters.
+    // The text before the place has changed: another edition, or another rule for splitting chapters.
     return new TightText(text.text).findNearest(words, count)?.start ?? count;
   }
   const found = words ? new TightText(text.text).find(words) : null;

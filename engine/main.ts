@@ -1,4 +1,4 @@
-// The engine script. It is one classic script: when it has loaded, everything below is there.
+// The engine's entry point, one classic script: once it has loaded, all globals below exist.
 
 import "./polyfills";
 import { type Book, isFixedPage } from "./book/book";
@@ -20,14 +20,14 @@ import type { Stage } from "./view/stage";
 declare global {
   interface Window {
     Pavrik: PavrikGlobal;
-    /** Started by `withdep.html`. */
+    /** The PDF library's worker, started by `withdep.html`. */
     pdfWorker?: Worker;
     rendition: Partial<Rendition> | undefined;
   }
 }
 
 let reader: Reader | undefined;
-/** Of the book before: its page stays on show until the next one stands. */
+/** The previous book's stage: its page stays visible until the new book shows one. */
 let leaving: Stage | undefined;
 let opening = 0;
 let parsed: { key: string; book: Promise<Book> } | undefined;
@@ -46,7 +46,7 @@ const parsingOptions: (keyof BookOpenOptions)[] = [
   "pdfPageCount",
 ];
 
-/** Most settings open the book again; the parsed file is kept while it would be read the same way. */
+/** Most changes of settings open the book again. The parsed file is reused unless the change affects parsing. */
 function parse(url: string, options: BookOpenOptions): Promise<Book> {
   const key = JSON.stringify([url, ...parsingOptions.map((name) => options[name])]);
   if (parsed?.key !== key) {
@@ -86,7 +86,7 @@ async function initMobileBook(url: string, options: BookOpenOptions): Promise<vo
   leaving = undefined;
   const opened = reader;
   window.rendition = createRendition(opened);
-  // A chapter that can't be read tells nothing; the book opens all the same.
+  // If a chapter can't be read, its writing direction stays unknown, and the book opens all the same.
   const directed = opened.run(() => opened.findDirection().catch(console.warn));
   opened.readAhead(options.bookLocation).catch(console.warn);
   await directed;
@@ -117,9 +117,9 @@ post({ event: "user-agent", userAgent: navigator.userAgent });
 if (location.pathname.endsWith("/withdep.html")) {
   loadPart("pdf")
     .then(({ prepareWorker }) => prepareWorker(window.pdfWorker))
-    // The app goes on all the same: the book that needs the part tries again, and tells its reader.
+    // Not fatal: a book that needs this part tries to load it again and reports the failure to the user.
     .catch(console.warn)
-    // The part may be there already. The app hears first that the script is.
+    // The part may already be loaded. The app must hear first that the engine's script is.
     .then(breathe)
     .then(() => post({ event: "pdf-js-ready" }));
 }

@@ -1,5 +1,5 @@
-// How many pages a chapter has in the present layout. What was laid out is counted; the rest is estimated from the length
-// of its text.
+// The page count of a chapter in the current layout. Pieces that have been laid out are counted, the others estimated
+// from the length of their text.
 
 import type { Progress } from "./protocol";
 import type { Span } from "./text/blocks";
@@ -8,12 +8,15 @@ import type { PageView } from "./view/pageView";
 export class PageCounts {
   /** The chapter that was laid out last. */
   #section = -1;
-  /** Pages of its pieces, by their start. */
+  /** Page counts of its pieces, by their start offset. */
   readonly #ofPieces = new Map<number, number>();
-  /** How many pages the reader was told there are before an offset: numbers go on from there, whatever was estimated. */
+  /**
+   * The number of pages reported as lying before an offset. Later numbers continue from it, whatever the estimates
+   * say.
+   */
   readonly #told = new Map<number, number>();
 
-  /** The layout has changed. */
+  /** To be called when the layout has changed. */
   clear(): void {
     this.#ofPieces.clear();
     this.#told.clear();
@@ -29,7 +32,7 @@ export class PageCounts {
     this.#ofPieces.set(view.piece.start, view.pageCount);
   }
 
-  /** The page on show among those of its chapter, which is cut into `pieces`. */
+  /** The current page number and the page count of a chapter that consists of these pieces. */
   progress(view: PageView, pieces: Span[]): Progress {
     let known = 0;
     let characters = 0;
@@ -43,13 +46,14 @@ export class PageCounts {
       this.#ofPieces.get(start) ?? Math.max(1, Math.round(((end - start) * known) / Math.max(1, characters)));
     const sum = (some: Span[]) => some.reduce((total, piece) => total + pagesOf(piece), 0);
     const { piece, page, pageCount, isScrolled } = view;
-    // From a chapter's start they are counted anew.
+    // At the start of a chapter, counting begins anew.
     if (piece.start === 0 && page === 0) this.#told.clear();
     const earlier = pieces.filter(({ start }) => start < piece.start);
     const toldEnd = this.#told.get(piece.end);
     const likely = toldEnd === undefined ? sum(earlier) : Math.max(earlier.length, toldEnd - pageCount);
     const before = earlier.length ? (this.#told.get(piece.start) ?? likely) : 0;
-    // Who turns back into the first piece finds it shorter or longer than was thought: its pages share the numbers left.
+    // Turning back into an earlier piece may show that its estimate was wrong. Its pages then share the numbers that
+    // are left.
     const own = toldEnd === undefined || isScrolled ? pageCount : Math.max(1, toldEnd - before);
     this.#told.set(piece.start, before).set(piece.end, before + own);
     const after = sum(pieces.filter(({ end }) => end > piece.end));

@@ -1,4 +1,4 @@
-// What the parsers use and web views of Chrome 92 lack.
+// Functions that the parsers use and that web views based on Chrome 92 lack.
 
 function define(target: object, name: string, value: unknown): void {
   if (!(name in target)) Object.defineProperty(target, name, { value, configurable: true, writable: true });

@@ -1,7 +1,7 @@
-// The open book: which place is on show, how the reader moves, and what the app is told about it.
+// The open book: the current place, how the user moves through the book, and what the app is told about it.
 //
-// Every command runs in one queue, in the order in which it came, and waits until the chapter before
-// it stands. One move posts at most one "content-loaded" and then exactly one "page-changed".
+// All commands run in one queue, in order, and each waits until the previous one has shown its page. A move posts at
+// most one "content-loaded" and then exactly one "page-changed".
 
 import { type Book, isFixedPage } from "./book/book";
 import { BookPages } from "./bookPages";
@@ -31,7 +31,7 @@ import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
 import type { Zoom } from "./view/zoom";
 
-/** The page that was turned to is painted first. */
+/** Delay before the next pages are loaded, so that the browser paints the current one first. */
 const aheadDelay = 60;
 
 export interface Scroller {
@@ -41,7 +41,7 @@ export interface Scroller {
   scrollBy(distance: number): void;
 }
 
-/** A piece by its index among those of its document; -1 is the last. */
+/** A piece, by its index in its document; -1 is the last one. */
 interface PieceIndex {
   section: number;
   piece: number;
@@ -55,19 +55,19 @@ export class Reader {
   readonly locations: Locations;
   readonly fonts = new Fonts();
   geometry: Geometry;
-  /** Where the reader has chosen to be; it survives every change of layout. */
+  /** Where the user has moved to. A new layout does not change it. */
   place: Place = { section: 0, offset: 0 };
   #location: BookLocation | undefined;
-  /** The style that the app lays over the book. */
+  /** The style sheet that the app lays over the book's own. */
   appSheet = "";
   #isStarted = false;
   #isClosed = false;
-  /** The app's totals are those of an older layout. */
+  /** The layout has changed since the app was last told the page counts. */
   #isRelaid = true;
   #shownSection = -1;
   #isFromRight = false;
   #queue: Promise<unknown> = Promise.resolve();
-  /** The piece that the reader will probably turn to, ready for its frame. */
+  /** The piece that the user will probably turn to next, prepared for its frame. */
   #ahead: { text: SectionText; piece: Span; content: Promise<PieceContent> } | undefined;
   readonly #toldFaults = new Set<string>();
   readonly #pageCounts = new PageCounts();
@@ -88,31 +88,31 @@ export class Reader {
     window.addEventListener("resize", this.#onResize);
   }
 
-  /** The reader's place as the app knows it. */
+  /** The current place in the form that the app stores. */
   get location(): BookLocation | undefined {
     return this.#location;
   }
 
-  /** Runs a task after all earlier ones. A closed reader answers nobody. */
+  /** Runs a task after all earlier ones. Once the reader is closed, the promise never settles. */
   run<T>(task: () => T | Promise<T>): Promise<T> {
     const result = this.#queue.then(() => (this.#isClosed ? new Promise<never>(() => undefined) : task()));
     this.#queue = result.catch(() => undefined);
     return result;
   }
 
-  /** For commands whose callers do not wait: a failure is told to the app. */
+  /** For commands that return no promise: a failure is posted to the app. */
   do(task: () => unknown): void {
     this.run(async () => task()).catch(postError);
   }
 
-  /** For faults of single pages, which often have the same one. */
+  /** Posts an error about a page, but each message only once per book. */
   tellOnce(error: unknown): void {
     const fault = error instanceof BookError ? error : new BookError(engineErrorTexts.pageDamaged, error);
     if (!this.#isClosed && !this.#toldFaults.has(fault.text)) postError(fault);
     this.#toldFaults.add(fault.text);
   }
 
-  /** Ends the reader; its last page stays on the stage, which is closed by whoever comes next. */
+  /** Closes the book but leaves its last page on the stage, until the next book shows one and closes the stage. */
   close(): void {
     this.#isClosed = true;
     window.removeEventListener("resize", this.#onResize);
@@ -126,18 +126,20 @@ export class Reader {
     return view?.isEmpty ? undefined : view;
   }
 
-  /** All that the reader has before them, in reading order: fixed pages may stand in pairs. */
+  /** The visible pages in reading order: with fixed layout there can be two side by side. */
   get views(): PageView[] {
     return this.view ? [this.view] : [];
   }
 
-  /** True where the next page lies to the left: for the whole book, whatever single chapters do. */
+  /** True where the next page lies to the left. One value holds for the whole book, whatever single chapters do. */
   get isReversed(): boolean {
     const isSwapped = this.options.revertDirection === "yes" && this.options.textOrientation !== "vertical";
     return this.#isFromRight !== isSwapped;
   }
 
-  /** Finds out on which side the next page lies: where the book does not say, by the way it is written. */
+  /**
+   * Finds out on which side the next page lies. If the book does not say, its language and writing direction decide.
+   */
   async findDirection(): Promise<void> {
     const { direction, metadata } = this.book;
     const { textOrientation } = this.options;
@@ -145,9 +147,9 @@ export class Reader {
     this.#isFromRight =
       textOrientation === "vertical" ||
       (direction ? direction === "rtl" : isLanguageFromRight(metadata.language));
-    // A vertical book that is set in lines loses its side.
+    // If the user has set a vertical book horizontally, it reads from left to right. Its text tells whether it is vertical.
     if (textOrientation === "vertical" || direction === "ltr" || (this.#isFromRight && !isInLines)) return;
-    // Covers and titles are often set otherwise: the first chapter of a usual length tells.
+    // Covers and title pages are often set differently, so the first chapter of average length decides.
     const { sections } = this.book;
     const chapters = sections.filter(({ isAside }, at) => !isAside && !isFixedPage(this.book, at));
     const usualSize = chapters.reduce((sum, { size }) => sum + size, 0) / chapters.length;
@@ -161,27 +163,29 @@ export class Reader {
     this.#isFromRight = writing.isVertical ? !isInLines : this.#isFromRight || writing.direction === "rtl";
   }
 
-  /** Sends for the files of the page that the app is going to ask for. */
+  /** Starts to load the pictures of the page that the app is about to ask for. */
   async readAhead(location: LocationLike): Promise<void> {
     if (!this.book.resourceBytes) return;
     const text = await this.textOf(this.locations.sectionOf(location));
-    // Of a long chapter, the pictures on the first pages may not be the ones wanted.
+    // In a long chapter, the first pictures may not be those on the wanted page.
     if (text.length > 2000 || this.#isClosed) return;
     const href = this.book.sections[text.index]?.href ?? "";
     await this.resources.fillPictures(copyPiece(text, { start: 0, end: text.length }), href);
   }
 
-  /** A document's own text. */
+  /** A document's text, cached. */
   textOf(section: number): Promise<SectionText> {
     return this.#texts.get(section);
   }
 
-  /** For passes through the whole book: nothing stays in memory. */
+  /** A document's text, not cached: for passes through the whole book. */
   loadText(section: number): Promise<SectionText> {
     return this.#texts.load(section);
   }
 
-  /** Gets what a document lacks, and shows it where the reader is in it. */
+  /**
+   * Loads what a document lacks, such as a scan's recognised text, and redraws the document if it is the current one.
+   */
   async complete(index: number): Promise<void> {
     const section = this.book.sections[index];
     if (!section?.complete) return;
@@ -204,14 +208,14 @@ export class Reader {
     const text = await this.textOf(section);
     const share = this.locations.atFraction(Number(location.percentage));
     const offset = offsetIn(text, location, share.section === section ? share.inside : 0);
-    // The place comes back as it was saved, and stays so until the reader moves.
+    // The saved position is reported unchanged until the user moves, so that no rounding alters it.
     const kept = isOwn(location) && !this.locations.isRecut(location, section) ? location : undefined;
-    // Going there from elsewhere is a move of its own, made now.
+    // A jump to a place from elsewhere is a move, made now.
     const timestamp = Math.floor(Date.now() / 1000);
     await this.goTo({ section, offset }, kept && !this.#isRelaid ? { ...kept, timestamp } : kept);
   }
 
-  /** A place of documents that were cut otherwise, in the likely one or beside it. */
+  /** Finds a place that was saved when the text was split into other documents: in the likely document or beside it. */
   async #findAgain(location: LocationLike, likely: number): Promise<Place | null> {
     if (!this.locations.isRecut(location, Number(location.chapterDocIndex))) return null;
     for (const section of [likely, likely + 1, likely - 1]) {
@@ -223,16 +227,16 @@ export class Reader {
   }
 
   async goToXpath(xpath: string): Promise<void> {
-    // The app names a saved place by this alone: it is still the whole place, and stays as it was saved.
+    // The app identifies a saved position by its XPath alone. If it is the stored one, the complete position is used.
     const saved = [this.#location, this.options.bookLocation].find((location) => location?.xpath === xpath);
     if (saved && isOwn(saved)) {
-      // Unless another device's path was laid over it.
+      // Another device may have replaced only the XPath of the stored position.
       const own = await this.textOf(this.locations.sectionOf(saved));
       if (xpathAt(own, offsetIn(own, saved)) === xpath) return this.goToLocation(saved);
     }
     const parsed = parseXpath(xpath);
     if (!parsed || !this.book.sections[parsed.section]) {
-      // A path of another edition. The app waits for a page all the same: the best that is known, or the first.
+      // The XPath comes from another edition. The app still waits for a page: the best known one, or the first.
       return this.goToLocation({
         percentage: "0",
         ...(saved ?? this.#location ?? this.options.bookLocation),
@@ -270,27 +274,27 @@ export class Reader {
     this.announce(view);
   }
 
-  /** On or back, as the app asks for it: reading aids go through a page in steps of their own. */
+  /** One step forward or back. Reading aids, such as the reading ruler, may step within the page first. */
   async step(direction: 1 | -1): Promise<void> {
     if (this.features.some((feature) => feature.step?.(direction))) this.report();
     else await this.turn(direction);
   }
 
-  /** One page on or back, over the ends of pieces and chapters. */
+  /** One page forward or back, also across pieces and chapters. */
   async turn(step: 1 | -1): Promise<void> {
     const view = this.view;
     if (!view || !this.#isStarted) return;
     if (view.isScrolled) await this.#unroll(view, step);
     this.stage.finish();
     if (view.step(step)) {
-      this.#arrive(view);
+      this.#reportMove(view);
       this.stage.slide(view, view, step, this.options.animation);
       return;
     }
     const next = this.#beyond(view, step);
     if (!next) {
-      // The last page may have been reached by a change of size: the app learns it now.
-      if (step > 0 && this.#location?.percentage !== "1") this.#arrive(view);
+      // A resize may have made this the last page: the app learns only now that the book is finished.
+      if (step > 0 && this.#location?.percentage !== "1") this.#reportMove(view);
       return;
     }
     await this.#enter(next, step);
@@ -302,18 +306,18 @@ export class Reader {
     if (section !== null) await this.#enter({ section, piece: 0 }, 0);
   }
 
-  /** The first or the last page of the chapter. */
+  /** Goes to the first or the last page of the chapter. */
   async turnToEnd(side: 1 | -1): Promise<void> {
     if (!this.#isStarted) return;
     await this.#enter({ section: this.place.section, piece: side > 0 ? -1 : 0 }, 0, side > 0);
   }
 
-  /** Turns into a document from the page before or behind it. */
+  /** Enters a neighbouring document while turning pages: at its start or, going back, at its end. */
   protected turnInto(section: number, step: 1 | -1): Promise<void> {
     return this.#enter({ section, piece: step > 0 ? 0 : -1 }, step);
   }
 
-  /** Shows the start of a piece or, coming from behind, its end. A turn goes past those that show nothing. */
+  /** Shows the start of a piece or, when turning back, its end. Turning pages skips pieces without any content. */
   async #enter(first: PieceIndex, step: 1 | -1 | 0, isAtEnd = step < 0): Promise<void> {
     const before = this.view;
     for (let next: PieceIndex | null = first; next; ) {
@@ -328,11 +332,11 @@ export class Reader {
       else view.showOffset(wanted.start);
       this.reveal(view);
       if (before && step) this.stage.slide(before, view, step, this.options.animation);
-      this.#arrive(view);
+      this.#reportMove(view);
     }
   }
 
-  /** The piece that follows or precedes the shown one, in this chapter or the next. */
+  /** The next or previous piece, in this chapter or the neighbouring one. */
   #beyond(view: PageView, step: 1 | -1): PieceIndex | null {
     const index = this.#texts.pieceBeside(view.text, view.piece, step);
     if (index !== null) return { section: view.text.index, piece: index };
@@ -340,7 +344,7 @@ export class Reader {
     return section === null ? null : { section, piece: step > 0 ? 0 : -1 };
   }
 
-  /** Scroll mode shows a chapter as one: a screen that is not yet laid out is added to those that stand. */
+  /** Scroll mode shows a chapter as one column: its next piece is appended shortly before it scrolls into view. */
   async #unroll(view: PageView, step: 1 | -1): Promise<void> {
     const { before, after, screen } = view.room();
     if ((step > 0 ? after : before) < screen * 1.5) await this.extend(step);
@@ -370,7 +374,7 @@ export class Reader {
 
   // Showing
 
-  /** Lays out the piece that holds a place, unless it stands already. */
+  /** Lays out the piece that contains a place, unless it is laid out already. */
   protected async show(place: Place, wanted?: Span): Promise<PageView> {
     const text = await this.textOf(place.section);
     const piece = wanted ?? this.#texts.pieceAt(text, place.offset);
@@ -386,7 +390,7 @@ export class Reader {
     return view;
   }
 
-  /** Reads the next piece or chapter while the reader is on the last pages before it. */
+  /** Prepares the next piece or chapter while the user is on the last pages before it. */
   protected async lookAhead(view: PageView): Promise<void> {
     if (this.#isClosed || this.view !== view) return;
     if (view.isScrolled) return this.#unrollAround(view);
@@ -400,7 +404,7 @@ export class Reader {
     this.#ahead.content.catch(() => undefined);
   }
 
-  /** A scrolled chapter goes on beyond the screen, both ways. */
+  /** In scroll mode, appends pieces on both sides of the visible part. */
   async #unrollAround(view: PageView): Promise<void> {
     for (const step of [1, -1] as const) {
       await this.run(async () => {
@@ -409,9 +413,9 @@ export class Reader {
     }
   }
 
-  /** Lays a piece out in a frame, with all that the features draw. */
+  /** Lays out a piece in a frame, including everything that the features add to it. */
   protected async fill(view: PageView, content: PieceContent, geometry: Geometry): Promise<void> {
-    // A frame may be older than the fonts.
+    // The frame may have been created before the fonts were loaded.
     this.fonts.addTo(view.document);
     view.fill(content, geometry, this.#settingFor(content.text), this.#sheetFor(content.text));
     for (const feature of this.features) feature.dress?.(view, content.piece);
@@ -431,7 +435,7 @@ export class Reader {
     );
   }
 
-  /** The app's sheet for text would take a fixed page apart. */
+  /** The app's style sheet is made for flowing text and would break the layout of a fixed page. */
   #sheetFor({ index }: SectionText): string {
     const isAmongText = this.book.layout === "reflowable" && isFixedPage(this.book, index);
     return isAmongText ? "body{margin:0 !important}" : this.appSheet;
@@ -448,33 +452,33 @@ export class Reader {
     };
   }
 
-  /** The reader has moved to the page on show: its first word is the new place. */
-  #arrive(view: PageView): void {
-    this.follow();
+  /** The user has turned to another page: updates the place and tells the app. */
+  #reportMove(view: PageView): void {
+    this.updatePlace();
     this.announce(view);
   }
 
-  /** What scrolls by finger, wheel or by itself, where something does. */
+  /** What the user can scroll, if anything. */
   get scroller(): Scroller | undefined {
     return this.view?.isScrolled ? this.view : undefined;
   }
 
-  /** Where pages can be enlarged. */
+  /** The pages' zoom, where they have one. */
   get zoom(): Zoom | undefined {
     return undefined;
   }
 
-  /** What a finger moves when it pulls the page aside. Nothing where the next page would come from the wrong side. */
+  /** What follows a horizontal swipe. Undefined if the next page would come in from the wrong side. */
   get pull(): Pull | undefined {
     const view = this.view;
     return view && (view.flow !== "ltr") === this.isReversed ? view.pull : undefined;
   }
 
-  /** Readies the place that was scrolled to. */
-  async arrive(): Promise<void> {}
+  /** After scrolling: loads what is around the visible page. In fixed layout, that page becomes the place. */
+  async followScroll(): Promise<void> {}
 
-  /** Takes the place on show for the reader's, and answers its position. */
-  follow(): BookLocation | undefined {
+  /** Makes the first visible word the place, and returns its position. */
+  updatePlace(): BookLocation | undefined {
     const view = this.view;
     if (!view || !this.#isStarted) return undefined;
     const offset = view.shownRange().start;
@@ -483,9 +487,9 @@ export class Reader {
     return this.#location;
   }
 
-  /** Tells the app of the place on show, wherever the reader has scrolled to. */
+  /** Updates the place and tells the app, wherever the user has scrolled to. */
   report(): void {
-    if (this.view && this.follow()) this.announce(this.view);
+    if (this.view && this.updatePlace()) this.announce(this.view);
   }
 
   protected isLastPage(view: PageView): boolean {
@@ -513,7 +517,7 @@ export class Reader {
     setTimeout(() => this.lookAhead(view).catch(() => undefined), aheadDelay);
   }
 
-  /** Of the contents entries. */
+  /** Posts the pages of the contents entries. */
   #tellPages(view: PageView, { currentPage }: Progress): void {
     const { start, end } = view.piece;
     const pageOf = (offset: number) =>
@@ -522,7 +526,10 @@ export class Reader {
     post({ event: "chapter-pages", pages });
   }
 
-  /** The app sends the notes of this document and, on a double page, of the next: a pair goes by its first. */
+  /**
+   * The app loads the notes of the reported document and the next. For two pages side by side, the first one is
+   * reported.
+   */
   #loadedFrom(location: BookLocation): BookLocation {
     const [first] = this.views;
     return first && first !== this.view
@@ -530,7 +537,7 @@ export class Reader {
       : location;
   }
 
-  /** The page on show among those of its chapter; among those of the book where the reader wants these. */
+  /** The current page and the page count of its chapter or, if the user has chosen so, of the whole book. */
   progress(view: PageView): Progress {
     const inChapter = this.pageInChapter(view);
     const isOfBook = this.options.isShowTotalPage === "yes" && this.book.layout === "reflowable";
@@ -541,7 +548,7 @@ export class Reader {
     return this.#pageCounts.progress(view, this.#texts.piecesOf(view.text));
   }
 
-  // Changes of layout: the place stays, and nothing is posted until the app comes back to it.
+  // Changes of the layout: the place stays the same, and nothing is posted until the app asks for a position again.
 
   async setStyle(css: string): Promise<void> {
     this.appSheet = css;
@@ -568,8 +575,8 @@ export class Reader {
   }
 
   /**
-   * Draws into the text on show, from an offset on. What the reader sees stays where it is, and the app,
-   * which asked for it, is not told.
+   * Changes the visible text from an offset on, at the app's request. The visible page stays the same, and nothing is
+   * posted.
    */
   async redraw(from: number, change: (view: PageView) => void): Promise<void> {
     const view = this.view;
@@ -579,13 +586,13 @@ export class Reader {
     change(view);
     await view.settle();
     this.#pageCounts.count(view);
-    // The browser itself keeps scrolled text in place.
+    // When text is scrolled, the browser's scroll anchoring keeps it in place.
     if (!view.isScrolled && isBefore) view.showOffset(this.place.offset);
     else if (!view.isScrolled) view.turnTo(page);
     for (const feature of this.features) feature.moved?.(view);
   }
 
-  /** Fits what is on show into a window of another size. */
+  /** Lays out the visible text again after a resize. */
   protected async refit(geometry: Geometry): Promise<void> {
     this.stage.setGeometry(geometry);
     await this.relayout((view) => view.setGeometry(geometry, this.appSheet));
@@ -603,7 +610,7 @@ export class Reader {
     const told = { bookLocation: this.#location, progress: this.progress(view) };
     const { sideRoom, headRoom } = view;
     post({ event: "content-loaded", ...told, sideRoom, headRoom });
-    // The place is the same, but other words may be around it now, and other bookmarks.
+    // The place is the same, but the page may now contain other bookmarks.
     const pageRange = view.shownRange();
     if (pageRange.start === before?.start && pageRange.end === before.end) return;
     post({ event: "page-changed", ...told, pageRange });

@@ -1,5 +1,4 @@
-// The page object `rendition`: every operation that the app's scripts call, put together from the
-// reader's own moves and from the features.
+// The page object `rendition`: all operations that the app can call, those of the reader and of the features.
 
 import { makeFeatures } from "./features";
 import type { LocationLike, Rendition } from "./protocol";
@@ -52,7 +51,7 @@ function moves(reader: Reader) {
 
 function appearance(reader: Reader) {
   return {
-    // Pages slide side by side over the app's own background, colour or picture: none shows through another.
+    // Pages slide side by side and do not overlap, so they need no background of their own.
     addPageAnimation: () => undefined,
     setStyle: (css: string) => reader.do(() => reader.setStyle(css)),
     displayFontUrl: (family: string, url: string) => reader.run(() => reader.addFont(family, url)),

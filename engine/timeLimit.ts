@@ -3,7 +3,7 @@ import { engineErrorTexts } from "./protocol";
 
 const limit = 60_000;
 
-/** A file that never ends, or keeps a parser busy for ever, must not hold up the app. */
+/** Limits the time for parsing, so that no file can block the app for ever. */
 export async function inTime<T>(work: Promise<T>): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const expiry = new Promise<never>((_, reject) => {

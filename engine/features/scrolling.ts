@@ -84,8 +84,8 @@ export function scrolling(reader: Reader): Feature {
   const settle = () => {
     isByReader = false;
     reader.do(async () => {
-      await reader.arrive();
-      const location = reader.follow();
+      await reader.followScroll();
+      const location = reader.updatePlace();
       if (!location) return;
       post({ event: "scroll-text", bookLocation: location });
       post({ event: "swipe" });
@@ -109,7 +109,7 @@ export function scrolling(reader: Reader): Feature {
   strip?.element.addEventListener("scroll", () => {
     if (strip.pageOnShow !== lastPage) {
       lastPage = strip.pageOnShow;
-      reader.do(() => reader.arrive());
+      reader.do(() => reader.followScroll());
     }
     awaitRest();
   });
@@ -215,7 +215,7 @@ class AutoScroll {
   }
 
   #report(): void {
-    const bookLocation = this.reader.follow();
+    const bookLocation = this.reader.updatePlace();
     if (!bookLocation) return;
     const place = [bookLocation.chapterDocIndex, bookLocation.count, bookLocation.percentage].join();
     if (place !== this.#told) post({ event: "scroll-text", bookLocation });

@@ -82,7 +82,7 @@ export class PageRow {
     const { start = 0, length = 0 } = this.#cellOf(index) ?? {};
     this.#scrolled = this.settings.isHorizontal ? start + (length - this.#screen) / 2 : start;
     this.#soughtAt = this.#scrolled;
-    this.#arrive(index);
+    this.#setPage(index);
     this.#moved();
   }
 
@@ -187,14 +187,14 @@ export class PageRow {
     const after = this.#inner[this.settings.isHorizontal ? "offsetWidth" : "offsetHeight"] - from - screen;
     const line = from + (from < 1 ? 0 : Math.max(Math.min(screen / 2, from), screen - after - 1));
     if (this.#soughtAt !== from)
-      this.#arrive(near.findLast(({ start }) => start <= line)?.index ?? this.#page);
+      this.#setPage(near.findLast(({ start }) => start <= line)?.index ?? this.#page);
     clearTimeout(this.#rest);
     this.#rest = setTimeout(() => {
       for (const { paper } of this.#standing.values()) void paper.update();
     }, restTime);
   }
 
-  #arrive(index: number): void {
+  #setPage(index: number): void {
     if (index !== this.#page) this.pages.onPage(index);
     this.#page = index;
   }

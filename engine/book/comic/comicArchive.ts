@@ -42,27 +42,27 @@ export async function openComicArchive({ url, size, bytes }: BookFile): Promise<
 
 /** One way through the whole archive. Its files stay as blobs, which the browser moves to the disk when they are many. */
 class Pass {
-  readonly files = new Map<Entry, { file: Promise<Blob | null>; arrive: (file: Blob | null) => void }>();
+  readonly files = new Map<Entry, { file: Promise<Blob | null>; resolve: (file: Blob | null) => void }>();
 
   constructor(entries: Entry[], start: (channel: string) => Promise<void>) {
     for (const entry of entries) {
-      let arrive: (file: Blob | null) => void = () => {};
-      const file = new Promise<Blob | null>((resolve) => {
-        arrive = resolve;
+      let resolve: (file: Blob | null) => void = () => {};
+      const file = new Promise<Blob | null>((settle) => {
+        resolve = settle;
       });
-      this.files.set(entry, { file, arrive });
+      this.files.set(entry, { file, resolve });
     }
     const channel = new BroadcastChannel(`archive-${Math.random()}`);
     const open = [...entries];
     const end = () => {
-      for (const entry of open.splice(0)) this.files.get(entry)?.arrive(null);
+      for (const entry of open.splice(0)) this.files.get(entry)?.resolve(null);
       channel.close();
     };
     channel.onmessage = ({ data }: MessageEvent<Blob | null>) => {
       if (!data) return end();
       // They come in their stored order, but for empty and broken ones.
       const passed = open.splice(0, open.findIndex(({ size }) => size === data.size) + 1);
-      for (const entry of passed) this.files.get(entry)?.arrive(entry === passed.at(-1) ? data : null);
+      for (const entry of passed) this.files.get(entry)?.resolve(entry === passed.at(-1) ? data : null);
     };
     start(channel.name).catch(end);
   }

@@ -9,7 +9,7 @@ const patience = 20_000;
 export class Recognition {
   /** By page; an answer that comes late is there for the next visit. */
   readonly texts = new Map<number, string>();
-  readonly #asked = new Map<number, { answer: Promise<void>; arrive: () => void }>();
+  readonly #asked = new Map<number, { answer: Promise<void>; resolve: () => void }>();
 
   constructor() {
     document.addEventListener("message", this.#hear);
@@ -23,12 +23,12 @@ export class Recognition {
     if (this.texts.has(index)) return Promise.resolve();
     const open = this.#asked.get(index);
     if (open) return open.answer;
-    let arrive = () => {};
-    const answer = new Promise<void>((resolve, reject) => {
-      arrive = resolve;
+    let resolve = () => {};
+    const answer = new Promise<void>((settle, reject) => {
+      resolve = settle;
       setTimeout(() => reject(new BookError(engineErrorTexts.noText)), patience);
     }).finally(() => this.#asked.delete(index));
-    this.#asked.set(index, { answer, arrive });
+    this.#asked.set(index, { answer, resolve });
     post({ event: "get-ocr-result", index });
     return answer;
   }
@@ -39,7 +39,7 @@ export class Recognition {
       const { event, text, index } = JSON.parse(message.data);
       if (event !== "ocr-result" || typeof text !== "string") return;
       this.texts.set(Number(index), text);
-      this.#asked.get(Number(index))?.arrive();
+      this.#asked.get(Number(index))?.resolve();
     } catch {
       // Not meant for us.
     }

@@ -31,7 +31,7 @@ export class ComicReading {
     const contents = buildTOC(this.file.pages);
     this.#chapters = flattenChapters(contents);
     useReaderStore.setState({ currentChapterList: contents, webviewRef: null });
-    await this.#arrive(this.#within(startPage(this.book.key)));
+    await this.#setPage(this.#within(startPage(this.book.key)));
     if (this.#isClosed) return;
     this.#stopJumps = followJumps((index) => index !== this.index && void this.#jump(this.#within(index)));
     this.screen.setState({ isLoaded: true });
@@ -39,13 +39,13 @@ export class ComicReading {
 
   /** The reader has swiped there. */
   handleImageIndexChange(index: number): void {
-    if (index !== this.index) void this.#arrive(index);
+    if (index !== this.index) void this.#setPage(index);
   }
 
   flipPage(offset: number): void {
     const target = this.#within(this.index + offset);
     if (target === this.index || !this.screen.getState().isLoaded) return;
-    void this.#arrive(target);
+    void this.#setPage(target);
     this.pager.current?.show(target, offset === -1);
   }
 
@@ -55,7 +55,7 @@ export class ComicReading {
   }
 
   async #jump(index: number): Promise<void> {
-    await this.#arrive(index);
+    await this.#setPage(index);
     if (index === this.index) this.pager.current?.show(index);
   }
 
@@ -64,7 +64,7 @@ export class ComicReading {
   }
 
   /** Ends when the pages around are there. */
-  #arrive(index: number): Promise<void> {
+  #setPage(index: number): Promise<void> {
     if (this.#isClosed) return Promise.resolve();
     // First, so that the store's change is not taken for a jump.
     this.screen.setState({ index });
