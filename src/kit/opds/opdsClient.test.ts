@@ -13,7 +13,7 @@ async function start(scheme?: "Basic" | "Digest") {
 }
 
 it.each(["Basic", "Digest"] as const)(
-  "logs in with %s behind a redirect, and counts links from there",
+  "logs in with %s after a redirect, and resolves links against the final URL",
   async (scheme) => {
     const { server, auth } = await start(scheme);
     const root = await fetchOPDSFeed(server.url, auth);
@@ -23,9 +23,9 @@ it.each(["Basic", "Digest"] as const)(
     expect(await buildSearchUrl(root, " war & peace ", auth)).toBe(
       `${server.url}/opds/find/war%20%26%20peace`,
     );
-    await expect(fetchOPDSFeed(server.url, { ...auth, password: "wrong" })).rejects.toThrow(
-      "HTTP 401: Unauthorized",
-    );
+    await expect(fetchOPDSFeed(server.url, { ...auth, password: "wrong" })).rejects.toMatchObject({
+      status: 401,
+    });
   },
 );
 
@@ -37,10 +37,12 @@ it("sends the password to no other host", async () => {
     return { status: 401 };
   });
   onTestFinished(stranger.stop);
-  await expect(fetchOPDSFeed(`${server.url}/?to=${stranger.url}`, auth)).rejects.toThrow("401");
+  await expect(fetchOPDSFeed(`${server.url}/?to=${stranger.url}`, auth)).rejects.toMatchObject({
+    status: 401,
+  });
   await expect(
     fetchOPDSFeed(stranger.url, { ...auth, url: stranger.url.replace("http", "https") }),
-  ).rejects.toThrow("401");
+  ).rejects.toMatchObject({ status: 401 });
   expect(logins).toEqual([undefined, undefined]);
 });
 
