@@ -1,5 +1,5 @@
-// The catalogues against each other, and the keys in the code against them. `extra/` holds the texts that this app has
-// beside the shared catalogue.
+// Compares the text catalogues with each other and with the keys used in the code. `extra/` holds the texts that are
+// missing in the shared catalogues.
 
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -13,7 +13,7 @@ const textOf = (name: string) => readFileSync(join(here, `${name}.json`), "utf8"
 const english: Catalogue = JSON.parse(textOf("en"));
 const extra: Catalogue = JSON.parse(textOf("extra/en"));
 
-/** Texts that some of the shared catalogues lack. Their language's own ones have them. */
+/** Texts that are missing in some of the shared catalogues and are in `extra/` for these languages. */
 const collectionKeys = [
   "Add to collection",
   "Create collection",
@@ -94,7 +94,7 @@ it.each(languages.map(({ code }) => code))("has every other text of the app in %
   expect(Object.entries(own).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
 });
 
-it("knows every text that the code asks for", () => {
+it("has every text that the code uses", () => {
   const folder = join(here, "..");
   const files = readdirSync(folder, { recursive: true, encoding: "utf8" });
   const unknown = files
@@ -111,7 +111,7 @@ it("knows every text that the code asks for", () => {
   expect(unknown).toEqual([]);
 });
 
-it("knows every reason that the account server gives", () => {
+it("has every error message of the account server", () => {
   const folder = join(here, "../../server");
   const refusal = /(?:new Refusal\(\s*\d+,|\bnotSetUp\()(?!\s*text\b)\s*("(?:[^"\\\n]|\\.)*"|.*)/g;
   const reasons = readdirSync(folder, { recursive: true, encoding: "utf8" })

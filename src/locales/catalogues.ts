@@ -1,4 +1,4 @@
-// The text catalogues. Only English comes with the app's first script; each other one is fetched when it is chosen.
+// The text catalogues. English is part of the main bundle; the others are loaded when their language is chosen.
 
 import english from "./en.json";
 import englishExtra from "./extra/en.json";
@@ -8,7 +8,7 @@ export type Catalogue = Readonly<Record<string, string>>;
 
 export const englishCatalogue: Catalogue = { ...english, ...englishExtra };
 
-/** A language's texts: the catalogue that all its users share, and those that this app has beside it. */
+/** Loads a language's texts: the shared catalogue, and the additional texts of this app from `extra/`. */
 export const catalogueLoaders: Record<LanguageCode, () => Promise<Catalogue>> = {
   en: async () => englishCatalogue,
   zhCN: () => join(import("./zhCN.json"), import("./extra/zhCN.json")),
@@ -35,7 +35,7 @@ export const catalogueLoaders: Record<LanguageCode, () => Promise<Catalogue>> = 
 };
 
 async function join(...modules: Promise<object>[]): Promise<Catalogue> {
-  // Bundlers disagree on where the content of a JSON module stands.
+  // Depending on the bundler, an imported JSON module has its content under `default` or not.
   const texts = (await Promise.all(modules)).map((module) => ("default" in module ? module.default : module));
   return Object.assign({}, ...texts);
 }

@@ -6,7 +6,7 @@ import { i18n } from "./i18n";
 const device = vi.hoisted(() => ({ locales: [] as { languageCode: string; regionCode?: string }[] }));
 vi.mock("expo-localization", () => ({ getLocales: () => device.locales }));
 
-/** What a device reports whose preferred languages are these. */
+/** Simulates a device with these preferred languages. */
 function setDevice(...tags: string[]): void {
   device.locales = tags.map((tag) => {
     const { language, region } = new Intl.Locale(tag);
@@ -36,7 +36,7 @@ it.each([
   expect(i18n.language).toBe(code);
 });
 
-it("asks the device only until a language is set, and only for its first one", async () => {
+it("uses the device's first language until the user has chosen one", async () => {
   setDevice("nb-NO", "de-DE");
   await i18n.changeLanguage();
   expect(ConfigService.getReaderConfig("lang")).toBe("en");
@@ -45,7 +45,7 @@ it("asks the device only until a language is set, and only for its first one", a
   expect(i18n.language).toBe("en");
 });
 
-it("tells the user's other devices of a chosen language, not of one that was found out", async () => {
+it("syncs a chosen language, but not a detected one", async () => {
   setDevice("fr-FR");
   await i18n.changeLanguage();
   expect(ConfigService.getReaderConfig("lang")).toBe("fr");
@@ -55,7 +55,7 @@ it("tells the user's other devices of a chosen language, not of one that was fou
   expect(journaled().operation).toBe("update");
 });
 
-it("shows English on a device that names no language, and keeps none", async () => {
+it("shows English on a device without a language, and stores none", async () => {
   await i18n.changeLanguage("en");
   ConfigService.setReaderConfig("lang", "", false);
   const logged = vi.spyOn(console, "error").mockReturnValue();
@@ -66,7 +66,7 @@ it("shows English on a device that names no language, and keeps none", async () 
   expect(i18n.t("Setting")).toBe("Settings");
 });
 
-it("has what the shared catalogue lacks, falls back to the key, and fills in values as they are", async () => {
+it("adds the app's own texts, falls back to the key, and inserts values unescaped", async () => {
   await i18n.changeLanguage("zhTW");
   expect(i18n.t("Cancel")).toBe("取消");
   expect(i18n.t("Collection name already exists")).toBe("已有同名合集");
@@ -77,12 +77,12 @@ it("has what the shared catalogue lacks, falls back to the key, and fills in val
   );
 });
 
-it("speaks the language that was chosen last, whichever is there first", async () => {
+it("uses the language that was chosen last, even if another one finishes loading later", async () => {
   await Promise.all([i18n.changeLanguage("sv"), i18n.changeLanguage("en"), i18n.changeLanguage("nl")]);
   expect(i18n.t("Cancel")).toBe("Annuleren");
 });
 
-it("stays with its language when the texts of another cannot be had", async () => {
+it("keeps the current language if another one's texts cannot be loaded", async () => {
   await i18n.changeLanguage("de");
   vi.spyOn(catalogueLoaders, "fr").mockRejectedValue(new Error("The host is gone"));
   await expect(i18n.changeLanguage("fr")).rejects.toThrow("gone");

@@ -1,5 +1,5 @@
-// Every text that the app shows: looked up by its English wording in the catalogue of the active language, then in the
-// English one. A key that neither holds is shown as it is.
+// Translates the app's texts. The keys are the English texts. They are looked up in the catalogue of the active
+// language, then in the English one; a missing key is returned as it is.
 
 import { getLocales } from "expo-localization";
 import { useSyncExternalStore } from "react";
@@ -12,31 +12,32 @@ export type Translate = (key: string, values?: TextValues) => string;
 
 let catalogue: Catalogue = englishCatalogue;
 let language = "";
-/** It becomes the active one when its texts are there. */
+/** The requested language. It becomes active as soon as its catalogue is loaded. */
 let lastChosen = "";
-/** Made anew with each language, so that what was drawn with the old one is drawn again. */
+/** A new function for each language, so that React re-renders what depends on `t`. */
 let translate: Translate = makeTranslate();
 const listeners = new Set<() => void>();
 
 export const i18n = {
   t: ((key, values) => translate(key, values)) as Translate,
 
-  /** Whether a text from outside is one that `t` translates. */
+  /** Whether a text from elsewhere, such as a server's message, can be translated. */
   knows: (key: string): boolean => Object.hasOwn(englishCatalogue, key),
 
   get language(): string {
     return language;
   },
 
-  /** Makes a language the active one and stores the choice; without a code the device's own is found out. */
+  /** Switches to a language and stores the choice. Without a code, the device's language is used. */
   async changeLanguage(code?: string): Promise<void> {
     const chosen = code || languageDetectorPlugin.detect();
     if (!chosen) return;
     lastChosen = chosen;
     const loaded = isLanguageCode(chosen) ? await catalogueLoaders[chosen]() : englishCatalogue;
-    // A later choice may have come first.
+    // The user may have chosen another language while this one was loading.
     if (lastChosen !== chosen) return;
-    // A language that was found out is no choice: on a new device it would win over that of the user's other ones.
+    // A detected language is not synced: on a new device it would override the language chosen on the user's other
+    // devices.
     languageDetectorPlugin.cacheUserLanguage(chosen, !!code);
     language = chosen;
     catalogue = loaded;
@@ -45,7 +46,7 @@ export const i18n = {
   },
 };
 
-/** `t` for a component, which is drawn again when the language changes. */
+/** `t` as a hook: re-renders the component when the language changes. */
 export function useT(): Translate {
   return useSyncExternalStore(subscribe, () => translate);
 }
@@ -67,7 +68,7 @@ function fillIn(text: string, values?: TextValues): string {
 }
 
 export const languageDetectorPlugin = {
-  /** The stored language, else that of the device's first locale; empty when the device names none. */
+  /** The stored language, or else the device's first one; "" if the device has none. */
   detect(): string {
     const stored = ConfigService.getReaderConfig("lang");
     if (stored) return stored;

@@ -1,4 +1,5 @@
-// The 22 interface languages, in the order of the language list. Their labels are texts of the catalogues too.
+// The 22 interface languages, in the order in which the language list shows them. Their labels are also keys of the
+// text catalogues.
 
 export const languages = [
   { code: "zhCN", label: "Simplified Chinese", tag: "zh-Hans" },
@@ -27,7 +28,7 @@ export const languages = [
 
 export type LanguageCode = (typeof languages)[number]["code"];
 
-/** The language of a device whose first locale is this one. */
+/** The interface language for a device with this locale. */
 export function languageOfLocale(language: string | null, region: string | null): LanguageCode {
   if (language === "zh") return region && ["TW", "HK", "MO"].includes(region) ? "zhTW" : "zhCN";
   if (language === "sl") return "slSI";

@@ -1,14 +1,14 @@
-// How much room the app's files take, in bytes. What cannot be read counts as nothing.
+// Measures the storage used by the app's files, in bytes. Unreadable files count as 0.
 
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { APP_CACHE_DIR_WHITELIST, APP_DOCUMENT_DIR_WHITELIST } from "@/kit/config/appFolders";
 
-/** Speech that was made once and can be played again. */
+/** Cache for synthesised speech (text-to-speech audio). */
 export const TTS_CACHE_DIR = `${documentDirectory}tts/`;
 
 export const ensureTTSCacheDir = (): Promise<void> => files.makeFolder(TTS_CACHE_DIR);
 
-/** Everything below a folder; 0 when it is none. */
+/** The total size of a folder's files, including subfolders; 0 if the folder does not exist. */
 export async function getDirectorySize(path: string): Promise<number> {
   try {
     const found = await files.info(path, { total: true });

@@ -18,7 +18,7 @@ const listenGlobally = vi.fn();
 vi.stubGlobal("addEventListener", listenGlobally);
 afterAll(() => server.close());
 
-it("reports only from the newest version, with its user's leave and to an address that the build names", () => {
+it("reports only from the newest version, with the user's consent, and if the build has an address for reports", () => {
   expect(startCrashReport(address)).toBe(false);
   ConfigService.setReaderConfig("latestVersion", "99.0.0");
   expect(startCrashReport(address)).toBe(false);
@@ -31,7 +31,7 @@ it("reports only from the newest version, with its user's leave and to an addres
   expect(startCrashReport(address)).toBe(true);
 });
 
-it("sends a failure once, without what is secret", async () => {
+it("sends each error once, without secrets", async () => {
   const failure = new TypeError("No picture at http://site.test/a.png?key=hidden");
   reportCrash(failure);
   reportCrash(failure);

@@ -1,6 +1,5 @@
-// Crash reports: from people who have not switched them off, and only while they run the newest version that the update
-// feed has named. A report holds the failure and the version, nothing about its user. A build that names no address for
-// them sends none.
+// Sends crash reports. Users can opt out, and only the newest version in the update feed reports. A report contains the
+// error and the app's version, but no user data. Without `crashReportUrl` in the build settings, nothing is sent.
 
 import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/network/http";
@@ -23,7 +22,7 @@ export interface CrashEvent {
   stack: string;
 }
 
-/** What the event was made from. */
+/** Context for `beforeSend`: the error from which the event was created. */
 export interface CrashHint {
   originalException?: unknown;
 }
@@ -31,7 +30,7 @@ export interface CrashHint {
 let address = "";
 const reported = new WeakSet<object>();
 
-/** Decided once, at the start of the app. */
+/** Called once when the app starts. Later changes of the opt-out apply from the next start. */
 export function startCrashReport(to: string = buildSettings.crashReportUrl): boolean {
   if (!isCrashReportAllowed()) return false;
   if (buildSettings.nativeCrashUrl) reportNativeCrashes(buildSettings.nativeCrashUrl);
@@ -41,7 +40,7 @@ export function startCrashReport(to: string = buildSettings.crashReportUrl): boo
   return true;
 }
 
-/** Sends a failure, each one once. */
+/** Reports an error. The same error object is reported only once. */
 export function reportCrash(exception: unknown): void {
   if (address === "") return;
   if (typeof exception === "object" && exception !== null) {
@@ -51,7 +50,7 @@ export function reportCrash(exception: unknown): void {
   const event = beforeSend(eventOf(exception), { originalException: exception });
   if (!event) return;
   const headers = { "content-type": "application/json" };
-  // A report that cannot be sent is not worth another failure.
+  // Ignored, because reporting this error would fail, too.
   request({ url: address, method: "POST", headers, body: JSON.stringify(event), timeout: 30_000 }).catch(
     () => {},
   );
@@ -63,7 +62,7 @@ function isCrashReportAllowed(): boolean {
   );
 }
 
-/** Gives the event back when it is to be sent. A line that is down is no fault of the app. */
+/** Returns the event if it should be sent, otherwise null. Network errors are not reported, since they are no bugs. */
 export function beforeSend(event: CrashEvent, hint: CrashHint): CrashEvent | null {
   const exception = hint.originalException;
   if (typeof exception !== "object" || exception === null) return event;

@@ -16,7 +16,7 @@ async function logged(): Promise<string> {
   return files.readText(log);
 }
 
-it("writes what an error call says, also when it holds itself, and blanks what is secret", async () => {
+it("logs the arguments of console.error, also circular objects, and masks secrets", async () => {
   const cycle: Record<string, unknown> = {};
   cycle.self = cycle;
   const failure = new Error("boom");
@@ -29,18 +29,18 @@ it("writes what an error call says, also when it holds itself, and blanks what i
   );
 });
 
-it("leaves the token of an address out", async () => {
+it("removes tokens from URLs", async () => {
   console.error(new Error("GET https://drive.example/list?access_token=t0ps3cret failed"));
   expect(await logged()).toMatch(/drive\.example(?!.*t0ps3cret)/);
 });
 
-it("keeps every entry of errors that come at once, in their order", async () => {
+it("keeps all entries of simultaneous errors, in order", async () => {
   for (let number = 0; number < 20; number++) console.error("error", number);
   const entries = (await logged()).trimEnd().split("\n");
   expect(entries.map((entry) => entry.split(" ").at(-1))).toEqual([...Array(20).keys()].map(String));
 });
 
-it("starts the file afresh once it is larger than a mebibyte", async () => {
+it("starts a new file when the log is larger than 1 MiB", async () => {
   await files.write(log, "x".repeat(1_048_576));
   console.error("fits");
   expect(await logged()).toMatch(/^x+\[.*fits\n$/);
@@ -48,7 +48,7 @@ it("starts the file afresh once it is larger than a mebibyte", async () => {
   expect(await logged()).toMatch(/^\[[^\]]+\] ERROR: new\n$/);
 });
 
-it("tells of a failed write only on the screen", async () => {
+it("reports a failed write only to the console", async () => {
   await files.makeFolder(log);
   console.error("lost");
   await errorsWritten();

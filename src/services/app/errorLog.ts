@@ -1,5 +1,5 @@
-// Every error that the app writes also goes into a file, which its user can share. The file tells what went wrong, never
-// with which password, token or key.
+// Writes everything that is passed to `console.error` to a log file as well, which the user can share. Passwords,
+// tokens and keys are masked.
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { turns } from "@/kit/util/inTurn";
@@ -10,19 +10,19 @@ const LARGEST = 1_048_576;
 
 const inTurn = turns();
 
-/** From now on `console.error` writes to the log too. */
+/** Wraps `console.error` so that it also writes to the log file. */
 export function installErrorLog(): void {
   const writeBefore = console.error;
   console.error = (...values: unknown[]) => {
     writeBefore(...values);
     if (values.length === 0) return;
     const entry = entryOf(values);
-    // One after the other, so that none is lost.
+    // Writes are queued, because concurrent ones would overwrite each other.
     inTurn(() => writeEntry(entry)).catch((failure) => writeBefore("Failed to write to log file:", failure));
   };
 }
 
-/** Done when everything that was logged so far is in the file. */
+/** Resolves when everything logged so far has been written to the file. */
 export const errorsWritten = (): Promise<void> => inTurn(() => {});
 
 async function writeEntry(entry: string): Promise<void> {

@@ -1,5 +1,5 @@
-// Updates of the app's script that come over the air. A new script is fetched while the app runs and takes over at its
-// next start, so that nobody loses the page under their eyes.
+// Over-the-air updates of the app's JavaScript. An update is downloaded while the app runs and takes effect at the next
+// start, so that reading is never interrupted.
 
 type Updates = typeof import("expo-updates");
 
@@ -21,7 +21,7 @@ export const UpdateService = {
     }
   },
 
-  /** True when a new script is there for the next start. */
+  /** Returns true if an update was downloaded and will be used from the next start. */
   async downloadAndInstallUpdate(): Promise<boolean> {
     try {
       const updates = await loadUpdates();
@@ -36,7 +36,7 @@ export const UpdateService = {
     return isAvailable && UpdateService.downloadAndInstallUpdate();
   },
 
-  /** Starts the app's script again. */
+  /** Restarts the app's JavaScript. */
   async reloadApp(): Promise<boolean> {
     try {
       const { reloadAsync } = await import("expo-updates");
@@ -49,7 +49,7 @@ export const UpdateService = {
   },
 };
 
-/** Some builds come without the module, and some have it switched off. */
+/** Returns null in builds without the updates module or with updates disabled. */
 async function loadUpdates(): Promise<Updates | null> {
   const updates = await import("expo-updates");
   return updates.isEnabled ? updates : null;

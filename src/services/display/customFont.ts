@@ -1,13 +1,13 @@
-// Fonts that the user added: a record in the settings, a file in the folder `font/`.
+// Fonts that the user has added: each has a record in the settings and a file in `font/`.
 
 import { loadFont } from "@/device/screen/loadFont";
 import { documentDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 
 export interface CustomFont {
-  /** As the user named it. */
+  /** The display name that the user chose. */
   label: string;
-  /** The file's name, without its extension. */
+  /** The file name without its extension. */
   value: string;
   type: string;
 }
@@ -15,7 +15,7 @@ export interface CustomFont {
 export const fontPath = ({ value, type }: CustomFont) =>
   files.join(documentDirectory, "font", `${value}.${type}`);
 
-/** Makes a font usable as the font family of its id. False when its file is missing. */
+/** Loads a font, so that it can be used as `fontFamily` under its id. Returns false if the file is missing. */
 export async function registerFont(id: string): Promise<boolean> {
   const font = ConfigService.getAllObjectConfig<CustomFont>("customFonts")[id];
   if (!font) return false;

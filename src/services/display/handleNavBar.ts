@@ -1,7 +1,10 @@
 import { hideNavigationBar } from "@/device/screen/navigationBar";
 import { isOn } from "@/kit/settings/setting";
 
-/** For the reader's screens when they come to the front: the whole display belongs to the page, unless the user objects. */
+/**
+ * Hides Android's navigation bar, unless the user wants to see it. The reader screens call this whenever they get the
+ * focus.
+ */
 export async function handleNavBar(): Promise<void> {
   if (!isOn("isShowNavBar")) await hideNavigationBar();
 }

@@ -2,7 +2,7 @@ import { colorsOfImage } from "@/device/pictures/imageColors";
 import { textColorsOn } from "@/kit/util/colors";
 
 export interface PictureColors {
-  /** The picture's average colour, for what stands beside it. */
+  /** The image's average colour, used as the background around it. */
   backgroundColor: string;
   textColor: string;
   accessibleTextColor: string;
@@ -10,7 +10,7 @@ export interface PictureColors {
   average: string;
 }
 
-/** Colours that go with a picture; black on white when it cannot be read. */
+/** Picks background and text colours that match an image. Falls back to black on white if the image cannot be read. */
 export async function analyzeImageColors(path: string): Promise<PictureColors> {
   try {
     const { average, dominant } = (await colorsOfImage(path)) ?? { average: "#FFFFFF", dominant: "#000000" };

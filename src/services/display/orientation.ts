@@ -5,12 +5,14 @@ const locks = new Map([
   ["landscape", OrientationLock.LANDSCAPE],
 ]);
 
-/** Holds the screen as the setting `lockOrientation` says; any value but these two lets it turn. */
+/**
+ * Locks the screen orientation according to the setting `lockOrientation`; any value other than these two unlocks it.
+ */
 export async function holdOrientation(setting: string | undefined): Promise<void> {
   const lock = locks.get(setting ?? "");
   try {
     await (lock === undefined ? unlockAsync() : lockAsync(lock));
   } catch {
-    // A computer's screen does not turn.
+    // Browsers on computers reject this call; there is nothing to lock.
   }
 }

@@ -32,7 +32,7 @@ it.each([
   expect(screen.brightness).toBe(0.7);
 });
 
-it("brings back the brightness from before a run that was killed", async () => {
+it("restores the original brightness after the app was killed", async () => {
   ConfigService.setReaderConfig("originalSystemBrightness", "90");
   ConfigService.setReaderConfig("brightness", "20");
   await applyReaderBrightness();
@@ -40,7 +40,7 @@ it("brings back the brightness from before a run that was killed", async () => {
   expect(screen.brightness).toBe(0.9);
 });
 
-it("keeps the screen's own brightness when one reader takes the place of another", async () => {
+it("keeps the original brightness when one reader replaces another", async () => {
   ConfigService.setReaderConfig("brightness", "20");
   await applyReaderBrightness();
   void restoreOriginalBrightness();

@@ -1,5 +1,6 @@
-// While a book is open the screen has the brightness that the reader chose; afterwards it gets its own one back. The
-// setting `originalSystemBrightness` holds that, in per cent, from the first change until the screen is restored.
+// Applies the reader's brightness while a book is open, and restores the original brightness afterwards. The original
+// value is kept in the setting `originalSystemBrightness` (in per cent) until it is restored, so that it survives a
+// crash.
 
 import { getScreenBrightness, setScreenBrightness } from "@/device/screen/screenBrightness";
 import { ConfigService } from "@/kit/settings/configService";
@@ -9,17 +10,20 @@ import { AppConfig } from "../appConfig";
 
 const ORIGINAL = "originalSystemBrightness";
 
-// About this device only, so the other devices never hear of it.
+// Not journaled, because the value concerns only this device and must not be synced.
 const keepOriginal = (value: string) => ConfigService.setReaderConfig(ORIGINAL, value, false);
 const isFixed = () => AppConfig.distributionChannel === "play-store";
 
-/** One reader may open while another one closes: each step finds the screen as the one before has left it. */
+/**
+ * Queues the changes: one reader may open while another closes, and each step has to see the result of the previous
+ * one.
+ */
 const inTurn = turns();
 
 /** @public */
 export const preserveOriginalBrightness = () => inTurn(preserve);
 export const restoreOriginalBrightness = () => inTurn(restore);
-/** `auto`: whether the device looks after the brightness; else the setting says it. */
+/** `auto` is whether the system controls the brightness; it defaults to the user's setting. */
 export const applyReaderBrightness = (auto?: boolean) => inTurn(() => apply(auto));
 
 async function preserve(): Promise<void> {

@@ -1,5 +1,5 @@
-// Makes a book of the library out of a file. The record comes last: without it there is no book, and with it the book
-// is whole.
+// Adds a file to the library as a book. The record is written last: if the import fails or the app is killed, no
+// incomplete book remains.
 
 import { engineErrorTexts } from "@engine/protocol";
 import { DeviceError } from "@/device/deviceError";
@@ -26,30 +26,30 @@ export interface ImportedFile {
   path: string;
 }
 
-/** What was found out about a book. Nothing of it is trusted to be there, or to be of the right kind. */
+/** Metadata extracted from a book's file. It is untrusted: fields may be missing or have the wrong type. */
 export type FoundFields = Partial<Record<keyof Book, unknown>>;
 
 type Examined =
   | { kind: "new" }
-  /** The library had lost this file. */
+  /** The book is in the library, but its file was missing and has now been restored. */
   | { kind: "restored" }
   | { kind: "untrashed"; book: Book }
-  /** A text key, and what it is about. */
+  /** `problem` is a key of the text catalogues, `name` the file or book that it refers to. */
   | { kind: "refused"; problem: string; name: string };
 
-/** A larger PDF is not copied for the engine. */
+/** PDFs larger than this many bytes are not opened in the engine during the import. */
 const LARGEST_PDF = 314_572_800;
 const formats: readonly string[] = supportedFormats;
 const isSupported = (extension: string): boolean => formats.includes(extension.toLowerCase());
 
-/** The text key of what to tell people when a file could not be taken. */
+/** The text key of the message that explains why an import failed. */
 export function importProblem(error: unknown, usual = "Import failed"): string {
   return error instanceof DeviceError && error.code === "full" ? error.message : usual;
 }
 
-/** Whether a file is a new book. That of a book in the trash brings the book back. */
+/** Checks whether a file is a new book. If its book is in the trash, the book is restored. */
 export async function examineFile({ bookName, extension, md5, path }: ImportedFile): Promise<Examined> {
-  // The whole name: of many files, "mp3" would leave open which one.
+  // Shows the whole file name, because an extension alone would not say which of many files was refused.
   if (!isSupported(extension)) return { kind: "refused", problem: "Unsupported format", name: bookName };
   const known = md5 ? await BookUtil.getBookByMd5(md5) : null;
   if (!known) return { kind: "new" };
@@ -65,7 +65,7 @@ export async function examineFile({ bookName, extension, md5, path }: ImportedFi
     : { kind: "restored" };
 }
 
-/** As one that has just come. */
+/** Makes the book the first one of the lists "recently added" and "recently read". */
 function putFirst(key: string): void {
   ConfigService.setListConfig(key, "recentAdd");
   ConfigService.setListConfig(key, "recentBooks");
@@ -76,7 +76,7 @@ export function needsEngine({ extension, size }: ImportedFile): boolean {
   return format !== "cbz" && !(format === "pdf" && size > LARGEST_PDF);
 }
 
-/** Of a book that the engine does not get: the first page of a PDF, the first picture of a comic. */
+/** Creates the cover of a book that is not opened in the engine: a PDF's first page or a comic's first image. */
 export async function readFirstPage({ extension, path }: ImportedFile): Promise<FoundFields> {
   const picture = extension.toLowerCase() === "cbz" ? await firstPicture(path) : await firstPdfPage(path);
   if (!picture) return {};
@@ -90,21 +90,21 @@ const typeOf = (name: string) => name.slice(name.lastIndexOf(".") + 1).toLowerCa
 async function firstPicture(comic: string): Promise<string | undefined> {
   const pages = comicPagesOf(await archives.list(comic));
   if (!pages.length) throw new Error(engineErrorTexts.noPictures);
-  // Few systems show that kind.
+  // Most systems cannot display HEIC images.
   const first = pages.find(({ name }) => typeOf(name) !== "heic");
   if (!first) return undefined;
   const picture = files.join(cacheDirectory, "temp", `${createKey()}.${typeOf(first.name)}`);
-  // One damaged picture does not keep a comic out of the library.
+  // If the image is damaged, the comic is imported without a cover.
   const [written] = await archives.extractAll(comic, [{ name: first.name, to: picture }]);
   return written && picture;
 }
 
-/** A protected file is taken in without a cover. */
+/** Returns undefined if the page cannot be rendered, for example in a password-protected PDF. */
 function firstPdfPage(path: string): Promise<string | undefined> {
   return pdfPages.render(path, 0).catch((error) => void console.warn("The PDF gets no cover", error));
 }
 
-/** The record of a file. What the app knows of the file itself holds over what was found in it. */
+/** Creates the record for an imported file. Size, path and MD5 come from the file, not from its metadata. */
 export function bookOf(file: ImportedFile, found: FoundFields): Book {
   const text = (field: keyof Book): string => {
     const value = found[field];
@@ -135,7 +135,10 @@ export function bookOf(file: ImportedFile, found: FoundFields): Book {
   );
 }
 
-/** Takes a book in whole, or leaves nothing of it. `isWanted` is asked at the last moment; false when it was not. */
+/**
+ * Saves file, cover and record, and removes them again if one of them fails. `isWanted` is called just before the
+ * record is written; if it returns false, the import is cancelled, and so is the result.
+ */
 export async function saveImportedBook(
   book: Book,
   path: string,
@@ -160,7 +163,7 @@ export async function saveImportedBook(
   return true;
 }
 
-/** What does not reach the drive now goes with the next sync. The cover first, as there. */
+/** Uploads a new book to the drive, the cover first. If this fails, the next sync uploads it. */
 export async function uploadImportedBook({ key, format }: Book): Promise<boolean> {
   try {
     await CoverUtil.uploadCover(key);

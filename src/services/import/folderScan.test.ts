@@ -47,7 +47,7 @@ afterAll(() => rmSync(root, { recursive: true }));
 
 const names = (uris: string[]) => uris.map((uri) => decodeURIComponent(uri.slice(picked.length)));
 
-test("a folder is searched to its depth, and a link back ends nowhere", async () => {
+test("folders are searched recursively, and symbolic links that form a loop are not followed", async () => {
   const errors = vi.spyOn(console, "error").mockImplementation(() => {});
 
   const found = names(await depthSearchDirSAF(picked));
@@ -56,7 +56,7 @@ test("a folder is searched to its depth, and a link back ends nowhere", async ()
   expect(errors).toHaveBeenCalledTimes(1);
 });
 
-test("only its MD5 says that a file is known, each content is offered once, and what cannot be read is named", async () => {
+test("known files are recognised by MD5, duplicates are offered once, and unreadable ones are reported", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   addAutoImportFolder({ id: "1", name: "All", uri: picked });
   addAutoImportFolder({ id: "2", name: "Deep", uri: `${picked}b/deep` });
@@ -66,14 +66,14 @@ test("only its MD5 says that a file is known, each content is offered once, and 
   expect(await names()).toEqual(["copy.txt", "a#1.EPUB", "d.pdf"]);
   expect(unreadable.mock.calls).toEqual([["Gone"]]);
 
-  // The next scan reads only what has changed.
+  // The next scan reads only files that have changed.
   writeFileSync(join(root, "c.pdf"), "another book altogether");
   const info = vi.spyOn(files, "info");
   expect(await names()).toContain("c.pdf");
   expect(info.mock.calls.map(([path]) => path)).toEqual([`${picked}c.pdf`]);
 });
 
-test("nothing is offered while the library cannot be read", async () => {
+test("no file is offered while the library cannot be read", async () => {
   vi.spyOn(DatabaseService, "getConnection").mockResolvedValue(null);
 
   await expect(scanAllAutoImportFolders()).rejects.toThrow("cannot be read");

@@ -1,4 +1,4 @@
-// Finds new books in folders of this device that the user has picked.
+// Scans folders on this device for new books.
 
 import { documentDirectory, type FolderEntry, files } from "@/device/storage/files";
 import type { AddBookConfig } from "@/kit/library/addBookConfig";
@@ -9,15 +9,15 @@ import { BookUtil } from "../library/bookUtil";
 import { DatabaseService } from "../records/databaseService";
 import { getParserRegex } from "./importDetection";
 
-/** What a folder holds besides books, such as their covers, is passed over. */
+/** Filters out files that are no books, such as cover images. */
 export function isNamedLikeBook(name: string): boolean {
   return supportedFormats.some((format) => name.toLowerCase().endsWith(format));
 }
 
-/** Hears the name of a folder or file that could not be read. */
+/** Called with the name of each folder or file that could not be read. */
 type OnUnreadable = (name: string) => void;
 
-/** Everything below a folder that ends like a book. What cannot be read is logged and left out. */
+/** The paths of all book files in a folder and its subfolders. Unreadable folders are logged and skipped. */
 export async function depthSearchDirSAF(uri: string): Promise<string[]> {
   return (await booksBelow(uri, "", () => {})).map(({ path }) => path);
 }
@@ -45,14 +45,20 @@ async function booksBelow(
   return found.flat();
 }
 
-/** The MD5 of each file of the last scan, by its size, time and address: a start reads only what has changed. */
+/**
+ * Cache with the MD5 of each file from the last scan. The key consists of size, modification time and path, so that
+ * only new and changed files are read.
+ */
 const memory = files.join(documentDirectory, "scanned-files.json");
 
-/** The books of all watched folders that the library lacks, each content once. Only the MD5 decides. */
+/**
+ * Finds books in the auto-import folders that are not in the library. Books are compared by MD5 only, and duplicates
+ * are returned once.
+ */
 export async function scanAllAutoImportFolders(
   onUnreadable: OnUnreadable = () => {},
 ): Promise<AddBookConfig[]> {
-  // Every file would look new.
+  // Otherwise every file would be taken for a new book.
   if (!(await DatabaseService.getConnection("books"))) throw new Error("The library cannot be read");
   await BookUtil.completeMd5s();
   const known = new Set((await BookUtil.getBookList()).map(({ md5 }) => md5));

@@ -3,7 +3,7 @@ import { cacheDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { getFileExtension, getParserRegex } from "./importDetection";
 
-it("knows a file's format by its address, its name or its type", async () => {
+it("detects a file's format from its path, name or MIME type", async () => {
   const picture = files.join(cacheDirectory, "a.jpg");
   await files.write(picture, "picture");
   expect(await getFileExtension("Book.EPUB", "content://provider/12", "")).toBe("epub");
@@ -11,7 +11,7 @@ it("knows a file's format by its address, its name or its type", async () => {
   expect(await getFileExtension("a", picture, "")).toBe("jpg");
 });
 
-it("finds the chapter pattern of a plain text", () => {
+it("finds the chapter pattern for a TXT book", () => {
   const own = { label: "Mine", value: "Default parser", regex: "^§" };
   expect(getParserRegex("pdf")).toBe("");
   expect(getParserRegex("TXT")).toBe("");

@@ -1,4 +1,4 @@
-// What kind of book a file is, and where the chapters of a plain text begin.
+// Detects a file's format, and the chapter parser for TXT books.
 
 import { files } from "@/device/storage/files";
 import { type ContentParser, ContentRegxConfig } from "@/kit/config/contentRegxConfig";
@@ -9,7 +9,7 @@ import { getExtension } from "@/kit/util/mimeTypes";
 const formats: ReadonlySet<string> = new Set(supportedFormats);
 const afterLastDot = (text: string): string => text.slice(text.lastIndexOf(".") + 1);
 
-/** In lower case. A file that is no book gives what its address ends with, or nothing. */
+/** The format's extension in lower case. For an unsupported file: the extension in its path, or "". */
 export async function getFileExtension(name: string, path: string, mimeType: string): Promise<string> {
   const byType = getExtension(mimeType);
   const found = [afterLastDot(path).toLowerCase(), afterLastDot(name).toLowerCase(), byType].find(
@@ -19,12 +19,15 @@ export async function getFileExtension(name: string, path: string, mimeType: str
   return (await files.info(path)).exists ? afterLastDot(path).toLowerCase() : byType;
 }
 
-/** The pattern of a chapter's heading: that of the book's own parser, else of the default one. Only for plain texts. */
+/**
+ * The regular expression for chapter headings in TXT books: from the parser chosen for this book, or from the default
+ * parser. Empty for other formats.
+ */
 export function getParserRegex(text: string, bookKey = ""): string {
   if (!text.toLowerCase().endsWith("txt")) return "";
   const rules = ConfigService.getObjectConfig<{ defaultTxtParser?: string }>(bookKey, "bookRules", {});
   const name = rules.defaultTxtParser || "Default parser";
   const own = Object.values(ConfigService.getAllObjectConfig<ContentParser>("txtParsers"));
-  // The user's parser of a name stands before the built-in one.
+  // The user's parsers come first, so they override built-in ones of the same name.
   return [...own, ...ContentRegxConfig].find((parser) => parser?.value === name)?.regex ?? "";
 }

@@ -4,7 +4,7 @@ import { addCatalog, loadCatalogs, removeCatalog } from "./opdsCatalogs";
 
 const titles = () => loadCatalogs().map(({ title }) => title);
 
-test("a catalogue stays in sight when the order comes from a device that did not know it", async () => {
+test("a catalogue stays in the list if the synced order lacks it", async () => {
   for (const title of ["Old", "New"]) {
     await addCatalog(title, { url: `https://${title}.example.org`, username: "", password: "" });
   }

@@ -1,4 +1,4 @@
-// The user's OPDS catalogues. Their records sync; their passwords stay in this device's secure store.
+// The user's OPDS catalogues. The records are synced; the passwords stay in this device's secure store.
 
 import type { CatalogAuth } from "@/kit/opds/catalogAuth";
 import { createKey } from "@/kit/records/recordKey";
@@ -15,7 +15,7 @@ export interface OPDSCatalog {
 
 const [RECORDS, ORDER] = ["opdsCatalogs", "opdsCatalogList"] as const;
 
-/** The newest first. The order may come from a device that did not know them all. */
+/** The catalogues, newest first. Some may be missing in the stored order if it was synced from another device. */
 export function loadCatalogs(): OPDSCatalog[] {
   const records = ConfigService.getAllObjectConfig<OPDSCatalog>(RECORDS);
   const ids = new Set([...ConfigService.getAllListConfig(ORDER), ...Object.keys(records)]);

@@ -1,4 +1,4 @@
-// Files that are on this device only to be imported.
+// Temporary copies of files that are being imported.
 
 import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
@@ -9,7 +9,10 @@ export const temporaryFolder = files.join(cacheDirectory, "temp");
 export const temporaryCopy = (extension: string): string =>
   files.join(temporaryFolder, `${createKey()}.${extension}`);
 
-/** Of these files, those that are such copies. What stays goes when the cache is trimmed, or with the next start. */
+/**
+ * Deletes those of the files that are temporary copies. If this fails, they are deleted at the next start or when the
+ * cache is trimmed.
+ */
 export async function removeCopies(paths: readonly string[]): Promise<void> {
   const folders = [temporaryFolder, uploadFolder];
   const copies = paths.filter((path) => folders.some((folder) => path.startsWith(`${folder}/`)));

@@ -13,7 +13,7 @@ async function start() {
   return { send, code, stop: () => running.abort() };
 }
 
-it("takes books and manifests, gives nothing back, and believes no manifest's path", async () => {
+it("accepts books and manifests, serves no uploads, and ignores paths in manifests", async () => {
   const { send, code, stop } = await start();
   const manifest = [
     { name: "One.txt", key: "a", extension: "txt" },
@@ -41,7 +41,7 @@ it("takes books and manifests, gives nothing back, and believes no manifest's pa
   await expect.poll(() => send("GET", "/").catch(() => "closed")).toBe("closed");
 });
 
-it("stops answering one who guesses", async () => {
+it("stops answering after too many wrong codes", async () => {
   const { send } = await start();
   for (let guess = 0; guess < 10; guess++)
     expect(await send("PUT", "/dav/a.txt", "a", `GUESS${guess}`)).toBe(401);

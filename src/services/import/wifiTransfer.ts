@@ -1,4 +1,5 @@
-// Books that another device uploads. The upload page stores each as `KEY.extension`, and then a manifest that names it.
+// "WiFi transfer": another device uploads books through a web page that this device serves. The page stores each book
+// as `KEY.extension`, followed by a JSON manifest with its original name.
 
 import { randomBytes } from "@noble/hashes/utils.js";
 import { startTransferServer } from "@/device/network/transferServer";
@@ -9,9 +10,9 @@ import { i18n } from "@/locales/i18n";
 import { FolderUtil } from "../library/folderUtil";
 import { emptyFolder, uploadFolder, webRoot } from "../localServer/websiteServer";
 
-/** Beside the reader's own server, which goes on. */
+/** Different from the port of the reader's local server, which keeps running. */
 const PORT = 3457;
-/** Without those that are read as one another. */
+/** Letters and digits for codes, without those that are easily confused. */
 const LETTERS = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
 
 const pageTexts = [
@@ -31,7 +32,7 @@ export interface Transfer {
   code: string;
 }
 
-/** Begins with an empty folder and a new code, and runs until `signal`. */
+/** Starts the server with a new code and an empty upload folder. It runs until `signal` is aborted. */
 export async function startTransfer(signal: AbortSignal, onEnd: () => void): Promise<Transfer> {
   await FolderUtil.initLocalFolder();
   await emptyFolder(uploadFolder);
@@ -52,7 +53,10 @@ export interface UploadedBook {
   path: string;
 }
 
-/** What the manifests name and is there, in the order in which it came. A manifest is another device's word. */
+/**
+ * The uploaded books that a manifest lists and whose files exist, in the order of upload. Manifests are untrusted
+ * input.
+ */
 export async function uploadedBooks(): Promise<UploadedBook[]> {
   const entries = (await files.info(uploadFolder)).exists ? await files.list(uploadFolder) : [];
   const stored = new Set(entries.map(({ name }) => name));

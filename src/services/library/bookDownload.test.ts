@@ -26,7 +26,7 @@ beforeEach(async () => {
   await files.remove(files.join(documentDirectory, "book"));
 });
 
-test("books come in the order asked for, and each once, however often it is asked for", async () => {
+test("books are downloaded in the order of the requests, and each one once despite repeated requests", async () => {
   const drive = connectTestDrive({ "book/1.epub": "text", "book/2.epub": "text" });
   const steps: string[] = [];
   const downloadFile = drive.downloadFile.bind(drive);
@@ -36,7 +36,7 @@ test("books come in the order asked for, and each once, however often it is aske
     steps.push(`end ${name}`);
     return isDone;
   };
-  // The disk takes longer to answer for the book that was asked for first.
+  // The disk answers more slowly for the book that was requested first.
   const { isBookOffline } = BookUtil;
   vi.spyOn(BookUtil, "isBookOffline").mockImplementationOnce((asked) =>
     setTimeout(50).then(() => isBookOffline(asked)),
@@ -51,7 +51,7 @@ test("books come in the order asked for, and each once, however often it is aske
   expect([await again.answer, again.progress, toasts]).toEqual([true, [], []]);
 });
 
-test("a book that cannot come is answered with no and a reason, and the next one follows", async () => {
+test("a failed download returns false and shows the reason, and the next one starts", async () => {
   const withoutSource = request("1");
   expect([await withoutSource.answer, withoutSource.progress]).toEqual([false, []]);
   const drive = connectTestDrive({ "book/2.epub": "text", "book/3.epub": "text" });
@@ -73,7 +73,7 @@ test("a book that cannot come is answered with no and a reason, and the next one
   ]);
 });
 
-test("covers come along from the drive whose covers the sync leaves out", async () => {
+test("covers are downloaded with the book from the drive whose covers are not synced", async () => {
   connectTestDrive({ "book/1.epub": "text", "cover/1.png": "picture", "cover/12.png": "picture" });
 
   await request("1", "adrive").answer;
@@ -84,7 +84,7 @@ test("covers come along from the drive whose covers the sync leaves out", async 
   ]);
 });
 
-test("progress starts with the second size that is more than nothing, and ends with a failure", async () => {
+test("progress skips the first size above 0, and stops after an error", async () => {
   const drive = connectTestDrive();
   const sizes = [0, 0, 90, 50, 100];
   drive.getDownloadedSize = () => {
@@ -103,7 +103,7 @@ test("progress starts with the second size that is more than nothing, and ends w
   expect(reported).toEqual([0, 0, 0.25, 0.5, 0]);
 });
 
-test("the user hears how a download ended", () => {
+test("a toast shows the result of a download", () => {
   handleOfflneResult(true);
   handleOfflneResult(false);
   expect(toasts.map(({ kind, text }) => [kind, text])).toEqual([

@@ -1,4 +1,4 @@
-// Brings books that are only in the drive to the device before they open, one at a time, and tells how far they are.
+// Downloads books that are only on the drive when they are opened, one at a time, and reports the progress.
 
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
@@ -11,7 +11,7 @@ import { BookUtil } from "./bookUtil";
 import { CoverUtil } from "./coverUtil";
 import { hasDataSource } from "./libraryFolders";
 
-/** Gets 0, then parts of 1, and null at the end. */
+/** Called with 0 at the start, then with fractions of 1, and with null at the end. */
 type OnDownloadProgress = (progress: number | null) => void;
 
 interface DownloadRequest {
@@ -22,16 +22,19 @@ interface DownloadRequest {
   resolve: (isDownloaded: boolean) => void;
 }
 
-/** Every message about a book's download takes the place of the last one. */
+/** The toast id: each new message about a download replaces the previous one. */
 const id = "offline-book";
 const queue: DownloadRequest[] = [];
-/** The books that are being looked for, waiting or on their way. */
+/** Requests in progress by book key, so that a repeated request shares the first one's result. */
 const underWay = new Map<string, Promise<boolean>>();
-/** Books are looked for one after the other, or the quickest answer of the disk would decide their order. */
+/**
+ * Checks for local files one at a time. Otherwise the order of the downloads would depend on which check finishes
+ * first.
+ */
 const inTurn = turns();
 let isRunning = false;
 
-/** Answers whether the book's file is on the device, after a download if need be. */
+/** Downloads a book if its file is not on the device. Returns whether the file is there. */
 export function handlePrepareBook(
   book: Book,
   defaultSyncOption: string,
@@ -69,7 +72,7 @@ export async function processDownloadQueue(): Promise<void> {
   void processDownloadQueue();
 }
 
-/** False when the user has been told why there is nothing to download. */
+/** Returns false if there is nothing to download; the user has been told why. */
 async function download(request: DownloadRequest): Promise<boolean> {
   const { book, defaultSyncOption, fetchCover, onDownloadProgress } = request;
   if (!hasDataSource()) {
@@ -87,7 +90,7 @@ async function download(request: DownloadRequest): Promise<boolean> {
       clearInterval(progress),
     );
     if (!isDownloaded) throw new Error("The book's file did not arrive");
-    // The sync leaves this drive's covers out.
+    // The sync does not download covers from this drive.
     if (defaultSyncOption === "adrive") await downloadCovers(book.key, fetchCover);
     return true;
   } finally {
@@ -111,8 +114,8 @@ async function downloadCovers(bookKey: string, fetchCover: () => Promise<unknown
 }
 
 /**
- * Tells twice a second how much of a running download has come, until the caller clears this timer. With the mode
- * "cloud" it is a download from the library's drive, else from the source that is being browsed.
+ * Reports the progress of a running download every half second, until the caller clears the returned timer. If `mode`
+ * is "cloud", the book comes from the library's drive, otherwise from the drive that the user is browsing.
  */
 export function showDownloadProgress(
   source: string,
@@ -136,11 +139,11 @@ export function showDownloadProgress(
     },
   );
   let isMoving = false;
-  // Nothing here waits, so that no progress comes after the end.
+  // The callback is synchronous, so it cannot report progress after the timer is cleared.
   const timer = setInterval(() => {
     try {
       const done = readSize();
-      // The first size may still be that of the download before.
+      // The first value may still be the size of the previous download.
       if (isMoving || done === 0) onProgress(done / size);
       isMoving ||= done > 0;
     } catch (error) {
@@ -152,7 +155,7 @@ export function showDownloadProgress(
   return timer;
 }
 
-/** Tells how a download ended that the user has asked for by itself. */
+/** Shows the result of a download that the user has started directly. */
 export function handleOfflneResult(isDownloaded: boolean): void {
   if (isDownloaded) {
     toast.success(i18n.t("Download successful"), { id });

@@ -1,4 +1,4 @@
-// The names of the book files on this device, kept for lists that ask for every row.
+// Caches the names of the book files on this device, because lists check them for every row.
 
 import { bookFolder, entriesOf } from "./libraryFolders";
 
@@ -15,7 +15,7 @@ export const bookNames = {
     return reading;
   },
 
-  /** For whoever changes the folder. */
+  /** Call this after changing the folder. */
   clear(): void {
     names = null;
   },

@@ -26,7 +26,7 @@ test.each([
   [100, 90, true],
   [100, 89, false],
   [100, 111, false],
-  // Unknown.
+  // A size of 0 means unknown.
   [0, 50, true],
 ])("a record of %i bytes with a file of %i: whole is %s", async (size, fileSize, isWhole) => {
   const record = book("1", { size });
@@ -37,7 +37,7 @@ test.each([
   expect((await files.info(inFolder("1.epub"))).exists).toBe(isWhole);
 });
 
-test("deleting a book's files leaves those of other books alone", async () => {
+test("deleting a book's files keeps the files of other books", async () => {
   const others = ["12.epub", "cache-12.zip", "cache-1.epub"];
   for (const name of ["1.epub", "1.pdf", "cache-1.zip", ...others]) await files.write(inFolder(name), "x");
   await files.write(files.join(folder, "cache-1", "page"), "x");
@@ -49,7 +49,7 @@ test("deleting a book's files leaves those of other books alone", async () => {
   expect((await BookUtil.getLocalBookList()).sort()).toEqual(others.sort());
 });
 
-test("the kept listing follows what the app itself changes", async () => {
+test("the cached file list is updated when the app adds or deletes files", async () => {
   const source = files.join(documentDirectory, "temp", "new.epub");
   await files.write(source, "book");
   expect(await BookUtil.isBookOfflineFast(book("1"))).toBe(false);
@@ -60,7 +60,7 @@ test("the kept listing follows what the app itself changes", async () => {
   expect(await BookUtil.isBookOfflineFast(book("1"))).toBe(false);
 });
 
-test("a book comes from the drive as its own file, else as the converted copy", async () => {
+test("a book is downloaded as its own file, or as the converted copy if that is missing", async () => {
   expect(await BookUtil.getCloudBookList()).toEqual([]);
   connectTestDrive({ "book/1.epub": "whole", "book/cache-2.zip": "copy" });
 
@@ -75,7 +75,7 @@ test("a book comes from the drive as its own file, else as the converted copy", 
   expect((await BookUtil.getLocalBookList()).sort()).toEqual(["1.epub", "cache-2.zip"]);
 });
 
-test("books are found by content, name and order", async () => {
+test("books are found by MD5 and name, and sorted", async () => {
   const records = [
     book("1", { name: "The Sea", md5: "aa", size: 30 }),
     book("2", { author: "Seamus", size: 10 }),
@@ -110,7 +110,7 @@ test.each([
   expect((await BookUtil.searchBooksByKeyword(keyword)).map(({ key }) => key)).toEqual(keys);
 });
 
-test("a book that is deleted for good leaves no trace", async () => {
+test("permanently deleting a book removes everything that belongs to it", async () => {
   const drive = connectTestDrive({ "book/1.epub": "x", "book/12.epub": "x", "cover/1.png": "x" });
   await files.write(inFolder("1.epub"), "x");
   await files.write(files.join(documentDirectory, "cover", "1.png"), "x");

@@ -1,5 +1,6 @@
-// Book files, on the device and in the drive, and look-ups in the table of books. In both places a book's file is
-// `book/KEY.format`; `book/cache-KEY.zip` is a converted copy that other apps of the same library may have left there.
+// Manages book files, on the device and on the drive, and finds books in the database. In both places a book's file is
+// `book/KEY.format`. `book/cache-KEY.zip` is a converted copy that other apps with access to the same library may have
+// created.
 
 import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
@@ -24,7 +25,7 @@ const { books: toBook } = SqlStatement.sqliteToJson;
 export const cacheName = (key: string): string => `cache-${key}.zip`;
 
 export const BookUtil = {
-  /** On this device. Nobody who brings a book waits for the drive. */
+  /** Copies a book's file into the library on this device; it is not uploaded. */
   async saveBook(key: string, from: string, format: string): Promise<void> {
     await files.copy(from, bookPath({ key, format }));
     BookUtil.clearBookNameList();
@@ -47,24 +48,26 @@ export const BookUtil = {
     return removeAll(async () => [cacheName(key), `cache-${key}`]);
   },
 
-  /** From this device only. */
+  /** Deletes the book's file from this device only. */
   async deleteOfflineBook(key: string): Promise<boolean> {
     const isDeleted = await BookUtil.deleteBook(key);
     return (await BookUtil.deleteCacheBook(key)) && isDeleted;
   },
 
   /**
-   * Removes a book from everywhere. False when records of it stay; when its own does, nothing has changed. `onDrive` gets
-   * whether the drive has deleted its files; what it has not goes with the next sync.
+   * Deletes a book with everything that belongs to it. Returns false if some records could not be deleted; if the
+   * book's own record is among them, nothing has been changed. `onDrive` is called with whether the files on the drive
+   * were deleted, too; if not, the next sync deletes them.
    */
   async permenentDeleteBook(
     { key }: Pick<Book, "key">,
     onDrive?: (areGone: boolean) => void,
   ): Promise<boolean> {
-    // First, so that it is known whenever the app ends. Of a book that is still there nothing is deleted.
+    // Noted first, so that the next sync deletes the files even if the app is killed now. If the book's record still
+    // exists by then, the sync keeps them.
     for (const folder of ["book", "cover"] as const) oweDrive(folder, [key]);
     if (!(await DatabaseService.deleteRecord(key, "books"))) return false;
-    // Nobody waits for the files, least of all for those in the drive.
+    // Runs in the background: the caller does not wait for files to be deleted, especially not on the drive.
     void BookUtil.deleteOfflineBook(key);
     void CoverUtil.deleteOfflineCover(key);
     void deleteFromDrive([key]).then(onDrive);
@@ -73,23 +76,25 @@ export const BookUtil = {
     return (await DatabaseService.deleteRecordsByBookKey(key, "notes")) && areBookmarksGone;
   },
 
-  /** Whether the book's whole file is on the device. One of the wrong size is taken for damaged and removed. */
+  /**
+   * Whether the book's complete file is on this device. A file of the wrong size is considered damaged and is deleted.
+   */
   async isBookOffline(book: Pick<Book, "key" | "format" | "size">): Promise<boolean> {
     const { exists, size } = await files.info(bookPath(book));
-    // Some records have no size: unknown is not damaged.
+    // Some records have no size, which does not mean that the file is damaged.
     if (!exists || !book.size || Math.abs(book.size - size) <= 10) return exists;
     await files.remove(bookPath(book));
     BookUtil.clearBookNameList();
     return false;
   },
 
-  /** The same from a listing that is kept, for lists that ask for every row. */
+  /** Like `isBookOffline`, but only checks a cached file list, for lists that call it for every row. */
   async isBookOfflineFast(book: Pick<Book, "key" | "format">): Promise<boolean> {
     return (await BookUtil.getBookNameList()).has(bookFileName(book));
   },
 
   getBookNameList: bookNames.read,
-  /** For whoever changes the folder without this module. */
+  /** Call this after changing the book folder without this module. */
   clearBookNameList: bookNames.clear,
 
   async getLocalBookList(): Promise<string[]> {
@@ -105,9 +110,9 @@ export const BookUtil = {
     return names.includes(bookFileName({ key, format })) || names.includes(cacheName(key));
   },
 
-  /** Of several copies, one that is not in the trash. */
+  /** If there are several copies, prefers one that is not in the trash. */
   async getBookByMd5(md5: string): Promise<Book | null> {
-    // Books without an MD5 are not copies of each other.
+    // Two books without an MD5 are not duplicates.
     if (!md5) return null;
     const books = (await readRows("books", "SELECT * FROM books WHERE md5 = ?", [md5])).map(toBook);
     return books.find(({ key }) => !isInTrash(key)) ?? books[0] ?? null;
@@ -118,7 +123,7 @@ export const BookUtil = {
     return rows.map(toBook).map(({ key, format, md5, size, path }) => ({ key, format, md5, size, path }));
   },
 
-  /** Computes the MD5 that records lack from their files, so that copies of these books are known too. */
+  /** Computes missing MD5s from the files, so that duplicates of these books are detected, too. */
   async completeMd5s(): Promise<void> {
     const rows = await readRows("books", "SELECT key, format FROM books WHERE md5 IS NULL OR md5 = ''");
     for (const file of rows.map(toBook)) {
@@ -159,7 +164,9 @@ export const BookUtil = {
   },
 };
 
-/** Takes books off the library's lists and shelves and out of its collections, and drops their entries of `configs`. */
+/**
+ * Removes books from all lists, shelves and collections, and deletes their entries in the settings named by `configs`.
+ */
 export function forgetBooks(keys: readonly string[], configs: readonly string[]): void {
   const gone = new Set(keys);
   const update = (list: readonly string[], store: (left: string[]) => void) => {

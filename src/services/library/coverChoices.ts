@@ -1,5 +1,5 @@
-// Which cover the user has given a book. The choice travels with the settings, and tells every device's covers from older
-// ones.
+// Records which cover the user has chosen for a book. The choice is synced with the settings, so that other devices can
+// tell the current cover from older ones.
 
 import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
@@ -7,12 +7,12 @@ import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
 import { debtsIn, oweDrive } from "../sync/driveDebts";
 import { coverFolder, filesOfBook } from "./libraryFolders";
 
-/** The books whose cover is being changed by the user right now. */
+/** Books whose cover is just being changed by the user. */
 const changing = new Set<string>();
 
-/** `change` puts the new file into its place and answers its name; empty when the book is to have no cover. */
+/** Changes a book's cover. `change` writes the new file and returns its name, or "" to remove the cover. */
 export async function chooseCover(key: string, change: () => Promise<string>): Promise<void> {
-  // Noted first: a sync that is under way then leaves this cover alone.
+  // Marked first, so that a running sync does not touch this cover.
   changing.add(key);
   oweDrive("cover", [key]);
   try {
@@ -28,11 +28,14 @@ export async function chooseCover(key: string, change: () => Promise<string>): P
 
 export const isCoverChanging = (key: string): boolean => changing.has(key);
 
-/** Whether the user has changed a book's cover since its debt was looked up. */
+/**
+ * Whether the user has changed the cover since the given entry in the list of pending uploads (`driveDebts.ts`) was
+ * read.
+ */
 export const isCoverOvertaken = (key: string, debt: string | undefined): boolean =>
   isCoverChanging(key) || debtsIn("cover").get(key) !== debt;
 
-/** Whether this device's cover is the chosen one; also where there is none to have. */
+/** Whether this device has the chosen cover. Also true if the book should have no cover. */
 export async function hasChosenCover(key: string): Promise<boolean> {
   const choice = ConfigService.getObjectConfig<CoverChoice | null>(key, COVER_CHOICES, null);
   if (!choice?.name) return true;
@@ -40,7 +43,7 @@ export async function hasChosenCover(key: string): Promise<boolean> {
   return exists && md5 === choice.md5;
 }
 
-/** Where this device's covers are declared the right ones: what it has takes the place of other choices for these books. */
+/** Declares this device's covers to be the chosen ones, replacing choices from other devices. */
 export async function chooseCoversHere(keys: readonly string[]): Promise<void> {
   for (const key of keys) {
     const isChosen = ConfigService.getObjectConfig(key, COVER_CHOICES, null) && (await hasChosenCover(key));

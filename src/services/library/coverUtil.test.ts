@@ -30,7 +30,7 @@ test.each([
   else expect(await CoverUtil.getCoverUri("1")).toBe("");
 });
 
-test("a book has one cover, here and in the drive", async () => {
+test("a book has one cover, both on the device and on the drive", async () => {
   const drive = connectTestDrive({ "cover/1.png": "old", "cover/12.png": "other" });
   for (const name of ["1.png", "12.png"]) await files.write(files.join(folder, name), "old");
   const chosen = files.join(documentDirectory, "temp", "Photo.JPG");
@@ -48,7 +48,7 @@ test("a book has one cover, here and in the drive", async () => {
   await expect.poll(inDrive).toEqual({ "cover/12.png": "other" });
 });
 
-test("only covers without content are broken", async () => {
+test("only empty cover files are deleted as broken", async () => {
   await files.write(files.join(folder, "1.png"), "");
   await files.write(files.join(folder, "2.png"), "x");
 
@@ -57,7 +57,7 @@ test("only covers without content are broken", async () => {
   expect(await CoverUtil.getLocalCoverList()).toEqual(["2.png"]);
 });
 
-test("a picture of a book gets a file of its own", async () => {
+test("an image from a book is saved to a temporary file", async () => {
   const first = await CoverUtil.getImageUriFromBase64(picture("image/webp"));
   const second = await CoverUtil.getImageUriFromBase64(picture("image/webp"));
 

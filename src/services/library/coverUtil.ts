@@ -1,4 +1,4 @@
-// Covers: one picture a book, `cover/KEY.type` on the device and in the drive.
+// Book covers. Each is an image file `cover/KEY.type`, on the device and on the drive.
 
 import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
@@ -9,20 +9,23 @@ import { chooseCover } from "./coverChoices";
 import { coverFolder, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
 
 export const CoverUtil = {
-  /** Empty when the book has no cover. */
+  /** Returns "" if the book has no cover. */
   async getCoverUri(key: string): Promise<string> {
     const [name] = key ? await filesOfBook(coverFolder, key) : [];
     return name ? files.join(coverFolder, name) : "";
   },
 
-  /** Takes a picture as a data URL; false, and nothing happens, without one. */
+  /** Saves a cover from a data URL. Returns false, without changing anything, if there is no image. */
   async saveCover(key: string, cover: string): Promise<boolean> {
     if (!key || !bytesOf(cover)) return false;
     await replaceCover(key, () => CoverUtil.writeCover(key, cover));
     return true;
   },
 
-  /** Only writes the file, for a book that had none, and answers its name; empty when there is no picture. */
+  /**
+   * Writes the cover file of a new book and returns its name, or "" if there is no image. Does not record a choice or
+   * upload anything.
+   */
   async writeCover(key: string, cover: string): Promise<string> {
     if (!key || !cover) return "";
     const bytes = bytesOf(cover);
@@ -35,7 +38,7 @@ export const CoverUtil = {
     return name;
   },
 
-  /** Takes a picture file. */
+  /** Saves a cover from an image file. */
   async saveCoverUri(key: string, from: string): Promise<void> {
     if (!key || !from) return;
     await replaceCover(key, async () => {
@@ -45,7 +48,7 @@ export const CoverUtil = {
     });
   },
 
-  /** Takes a book's key or a whole file name. */
+  /** Accepts a book key or a file name. */
   async uploadCover(keyOrName: string): Promise<void> {
     const drive = await SyncService.getSyncUtil();
     for (const { name } of await entriesOf(coverFolder)) {
@@ -57,7 +60,7 @@ export const CoverUtil = {
     await (await SyncService.getSyncUtil()).downloadFile(name, name, "cover");
   },
 
-  /** False when a cover is still there. */
+  /** Returns false if a cover could not be deleted. */
   async deleteCover(key: string): Promise<boolean> {
     try {
       await replaceCover(key, async () => "");
@@ -68,7 +71,7 @@ export const CoverUtil = {
     }
   },
 
-  /** From this device only. */
+  /** Deletes the cover from this device only. */
   async deleteOfflineCover(key: string): Promise<void> {
     try {
       for (const name of await filesOfBook(coverFolder, key))
@@ -86,7 +89,7 @@ export const CoverUtil = {
     return hasDataSource() ? (await SyncService.getSyncUtil()).listFiles("cover") : [];
   },
 
-  /** Writes a data URL's picture into a temporary file; empty when that fails. */
+  /** Writes the image of a data URL to a temporary file. Returns "" if that fails. */
   async getImageUriFromBase64(imgSrc: string): Promise<string> {
     if (!imgSrc) return "";
     try {
@@ -103,11 +106,11 @@ export const CoverUtil = {
   },
 };
 
-/** The name that a picture file gets as a book's cover. */
+/** The file name for an image that becomes a book's cover. */
 export const coverName = (key: string, picture: string): string =>
   `${key}.${/\.(\w+)$/.exec(picture)?.[1] ?? "png"}`;
 
-/** Removes covers without content, which no picture view can show. */
+/** Deletes empty cover files, which cannot be displayed. */
 export async function deleteBrokenCover(): Promise<void> {
   try {
     for (const { name, size, isFolder } of await entriesOf(coverFolder)) {
@@ -138,6 +141,6 @@ async function replaceCover(key: string, write: () => Promise<string>): Promise<
     await files.removeAll(others.map((other) => files.join(coverFolder, other)));
     return name;
   });
-  // Nobody waits for the drive.
+  // Uploaded in the background; the caller does not wait for it.
   void sendCovers([key]);
 }

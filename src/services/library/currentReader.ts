@@ -1,13 +1,13 @@
-// The reader that has a book open, or none. Settings use it to show a change in the open book at once. Each reader
-// registers here while it is mounted.
+// The reader screen that has a book open, or null. Each reader registers here while it is mounted, so that changed
+// settings can be applied to the open book at once.
 
 export interface CurrentReader {
   route: "/reader" | "/pdf-reader" | "/comic-reader";
-  /** Only a book that the reader engine shows has these. */
+  /** Only for books that the reader engine shows. */
   engine?: {
-    /** Opens the book anew in the same place. */
+    /** Reloads the book at the same position. */
     render: () => void;
-    /** Applies the style settings to the pages. */
+    /** Applies the style settings to the open pages. */
     setStyle: () => void;
   };
 }

@@ -35,7 +35,7 @@ function ship(version: string, archive?: Uint8Array): void {
   writeFileSync(join(assetFolder, "lib", "version.txt"), version);
 }
 
-test("the web root is unpacked when the app came with another one, and again after a failure", async () => {
+test("the web root is unpacked after an app update, and again after a failure", async () => {
   const errors = vi.spyOn(console, "error").mockImplementation(() => {});
   ship("1");
   await app.FolderUtil.initLocalFolder();
@@ -54,7 +54,7 @@ test("the web root is unpacked when the app came with another one, and again aft
   expect(page()).toBe("2");
 });
 
-test("tables without a file get an empty one, and a damaged file is reported and left alone", async () => {
+test("missing database files are created, and a damaged one is reported but not changed", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const messages: string[] = [];
   app.setToastDisplay({ show: ({ text }) => messages.push(text), hide: () => {} });

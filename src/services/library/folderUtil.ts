@@ -1,4 +1,4 @@
-// The app's folders, the web root that the local server serves, and the files of the record tables.
+// Creates the app's folders, the local server's web root, and the database files.
 
 import { assetDirectory, cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
@@ -13,7 +13,7 @@ const shippedVersion = files.join(assetDirectory, "lib", "version.txt");
 const shippedArchive = files.join(assetDirectory, "lib", "webroot.zip");
 
 export const FolderUtil = {
-  /** Makes the folders, and unpacks the web root when the app came with another one. */
+  /** Creates the folders, and unpacks the web root if this version of the app comes with a new one. */
   async initLocalFolder(): Promise<void> {
     for (const name of documentFolders) await files.makeFolder(files.join(documentDirectory, name));
     for (const name of cacheFolders) await files.makeFolder(files.join(cacheDirectory, name));
@@ -28,11 +28,11 @@ export const FolderUtil = {
     if (!(await files.info(shippedArchive)).exists) return;
     await files.unzip(shippedArchive, websiteFolder);
     console.info("unzip website success");
-    // Last, so that an unpacking that was cut short is repeated at the next start.
+    // Written last, so that an interrupted unpacking is repeated at the next start.
     if ((await files.info(shippedVersion)).exists) await files.copy(shippedVersion, unpackedVersion);
   },
 
-  /** Gives an image to each table that has none, and opens the others: a damaged one is to be reported at the start. */
+  /** Creates missing database files and opens the others, so that a damaged one is reported when the app starts. */
   async initLocalDatabase(): Promise<void> {
     for (const table of databaseList) {
       try {

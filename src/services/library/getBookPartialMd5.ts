@@ -7,7 +7,10 @@ import { bookPath } from "./libraryFolders";
 const SLICE = 1024;
 const offsets = [0, ...Array.from({ length: 11 }, (_, power) => SLICE * 4 ** power)];
 
-/** The id of a book's file towards a server for reading progress: a digest of a few slices, quick for any size. */
+/**
+ * Identifies a book's file for servers that sync reading progress: an MD5 of a few slices of the file, which is fast
+ * for any size.
+ */
 export async function getBookPartialMd5(book: Book): Promise<string | null> {
   try {
     const path = bookPath(book);

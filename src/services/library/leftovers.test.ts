@@ -29,7 +29,7 @@ beforeEach(async () => {
   for (const table of ["books", "notes", "bookmarks"] as const) await DatabaseService.deleteAllRecords(table);
 });
 
-test("a book is invalid only when a listing that succeeded lacks it", async () => {
+test("a book is invalid only if its file is missing in successfully read listings", async () => {
   for (const key of ["1", "2", "3", "4"]) await addBook(key);
   await files.write(files.join(bookFolder, "1.epub"), "x");
   await expect(getInvalidBooks()).rejects.toThrow();
@@ -41,16 +41,16 @@ test("a book is invalid only when a listing that succeeded lacks it", async () =
   await expect(getInvalidBooks()).rejects.toThrow("offline");
 });
 
-test("the first of equal books is no duplicate, nor are books without an MD5", async () => {
+test("the first copy of a book is no duplicate, and neither are books without an MD5", async () => {
   for (const [at, md5] of ["a", "", "b", "a", "", "a"].entries()) await addBook(String(at), md5);
   expect(keysOf(await getDuplicateBooks())).toEqual(["3", "5"]);
-  // The copy that is left outside the trash is not one too many.
+  // A book is no duplicate if all other copies are in the trash.
   ConfigService.setAllListConfig(["0", "3"], "deletedBooks");
   expect(keysOf(await getDuplicateBooks())).toEqual([]);
   ConfigService.setAllListConfig([], "deletedBooks");
 });
 
-test("only the notes and bookmarks of books that are gone are cleared", async () => {
+test("only notes and bookmarks of deleted books are removed", async () => {
   await addBook("trashed");
   ConfigService.setListConfig("trashed", "deletedBooks");
   const kept = [await addNote("trashed"), await addNote("gone", "annotation"), await addNote("late")];
@@ -75,7 +75,7 @@ test.each(["books", "notes"])("nothing is an orphan while the %s cannot be read"
   await expect(findOrphans()).rejects.toThrow();
 });
 
-test("a deletion of many that fails half-way leaves every book whole or gone", async () => {
+test("if deleting many books fails half-way, no book is partly deleted", async () => {
   const keys = Array.from({ length: 250 }, (_, at) => String(1000 + at));
   await Promise.all(keys.map((key) => addBook(key)));
   for (const key of ["1000", "1249"]) await files.write(files.join(coverFolder, `${key}.png`), "x");
@@ -102,7 +102,7 @@ test("a deletion of many that fails half-way leaves every book whole or gone", a
   expect(await DatabaseService.getAllRecordKeys("notes")).toEqual([note]);
 });
 
-test("one picture becomes the only cover of many books, here and in the drive", async () => {
+test("one image replaces the covers of many books, both on the device and on the drive", async () => {
   for (const name of ["1.png", "12.png", "new.jpg"]) await files.write(files.join(coverFolder, name), name);
   for (const key of ["1", "2"]) await addBook(key);
   const drive = connectTestDrive({ "cover/1.png": "old" });

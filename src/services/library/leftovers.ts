@@ -1,5 +1,5 @@
-// What the library could do without: books without a file, copies of books, and the notes of books that are gone.
-// Only a look that succeeded proves that something is missing; after any other, these reject.
+// Finds entries that can be cleaned up: books without a file, duplicate books, and notes of deleted books. All
+// functions reject if a listing could not be read, because then nothing is known to be missing.
 
 import { outsideTrash } from "@/kit/library/trash";
 import { ConfigUtil } from "../records/configUtil";
@@ -7,23 +7,23 @@ import { DatabaseService, readKeys } from "../records/databaseService";
 import { type BookListRow, BookUtil, cacheName } from "./bookUtil";
 import { bookFileName, hasDataSource } from "./libraryFolders";
 
-/** The last copy outside the trash is no copy too many. */
+/** All books outside the trash. Copies in the trash do not make a book a duplicate. */
 async function listedBooks(): Promise<BookListRow[]> {
   const books = await BookUtil.getBookList();
   const listed = new Set(outsideTrash(books.map(({ key }) => key)));
   return books.filter(({ key }) => listed.has(key));
 }
 
-/** Neither this device nor the drive has their file, or a converted copy of it. */
+/** Books without a file, original or converted, on the device and on the drive. */
 export async function getInvalidBooks(): Promise<BookListRow[]> {
   if (!hasDataSource()) throw new Error("There is no drive to look at");
-  // First: the file of a book that comes in meanwhile may be in neither listing.
+  // Read before the files: a book added in between would otherwise seem to have no file.
   const books = await listedBooks();
   const present = new Set([...(await BookUtil.getCloudBookList()), ...(await BookUtil.getLocalBookList())]);
   return books.filter((book) => !present.has(bookFileName(book)) && !present.has(cacheName(book.key)));
 }
 
-/** Of the books with the same MD5, all but the first. */
+/** Books with the same MD5 as an earlier one. */
 export async function getDuplicateBooks(): Promise<BookListRow[]> {
   const copies = new Map<string, BookListRow[]>();
   for (const book of await listedBooks()) {
@@ -35,10 +35,10 @@ export async function getDuplicateBooks(): Promise<BookListRow[]> {
   return [...copies.values()].flat();
 }
 
-/** Their keys, by table. */
+/** Keys of notes and bookmarks whose book is gone, by table. */
 export type Orphans = Record<"notes" | "bookmarks", string[]>;
 
-/** Books in the trash are books. */
+/** Books in the trash still count as existing. */
 export async function findOrphans(): Promise<Orphans> {
   const tables = await Promise.all([
     DatabaseService.getConnection("notes"),
@@ -54,7 +54,7 @@ export async function findOrphans(): Promise<Orphans> {
 
 const AT_ONCE = 500;
 
-/** Only those that still are orphans: a sync may have brought their books since they were found. */
+/** Checks again before deleting, because a sync may have added the missing books since then. */
 export async function deleteOrphans(found: Orphans): Promise<void> {
   const now = await findOrphans();
   for (const table of ["notes", "bookmarks"] as const) {

@@ -1,4 +1,4 @@
-// The folders of book and cover files. A file belongs to a book by its name: the book's key, a dot and the file type.
+// The folders with book and cover files. The part of a file's name before the first dot is the key of its book.
 
 import { DeviceError } from "@/device/deviceError";
 import { documentDirectory, type FolderEntry, files } from "@/device/storage/files";
@@ -13,7 +13,7 @@ type BookFile = Pick<Book, "key" | "format">;
 export const bookFileName = ({ key, format }: BookFile): string => `${key}.${format.toLowerCase()}`;
 export const bookPath = (book: BookFile): string => files.join(bookFolder, bookFileName(book));
 
-/** What a folder holds: nothing while nobody has made it. Rejects when it cannot be read. */
+/** A folder's entries; none if the folder does not exist. Rejects if it cannot be read. */
 export async function entriesOf(folder: string): Promise<FolderEntry[]> {
   try {
     return await files.list(folder);
@@ -29,5 +29,5 @@ export async function filesOfBook(folder: string, key: string): Promise<string[]
   return entries.map(({ name }) => name).filter((name) => name.startsWith(`${key}.`));
 }
 
-/** Whether the library has a drive. */
+/** Whether a drive is bound to the library. */
 export const hasDataSource = (): boolean => !!ConfigService.getItem("defaultSyncOption");

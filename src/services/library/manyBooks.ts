@@ -1,5 +1,5 @@
-// Work on any number of books at once. It goes in portions, between which the screen is drawn, and reads each list and
-// folder once a portion at most.
+// Operations on many books. They run in batches, so that the app stays responsive, and read each list and folder at
+// most once for each batch.
 
 import { files } from "@/device/storage/files";
 import { DatabaseService } from "../records/databaseService";
@@ -10,7 +10,7 @@ import { chooseCover } from "./coverChoices";
 import { CoverUtil, coverName } from "./coverUtil";
 import { coverFolder } from "./libraryFolders";
 
-/** Gets how many are done. */
+/** Called with the number of books that are done. */
 export type OnProgress = (done: number) => void;
 
 const RECORDS_AT_ONCE = 200;
@@ -24,7 +24,7 @@ async function inPortions<Item>(
   for (let at = 0; at < items.length; at += size) await work(items.slice(at, at + size), at);
 }
 
-/** The names of the covers on this device, by the key of their book. */
+/** File names of the covers on this device, by book key. */
 async function coversByKey(): Promise<Map<string, string[]>> {
   const covers = new Map<string, string[]>();
   for (const name of await CoverUtil.getLocalCoverList()) {
@@ -39,8 +39,8 @@ async function removeCovers(names: readonly string[]): Promise<void> {
 }
 
 /**
- * Takes books out of the library with their covers; their files, notes and bookmarks stay. A book's record goes before
- * all else of it, so it is whole or gone whenever the app ends. Rejects at the first portion that cannot be deleted.
+ * Deletes books and their covers from the library; book files, notes and bookmarks are kept. A book's record is deleted
+ * first, so a book is never half deleted, even if the app is killed. Rejects at the first batch that fails.
  */
 export async function deleteBooks(keys: readonly string[], onProgress: OnProgress): Promise<void> {
   const covers = await coversByKey();
@@ -55,12 +55,12 @@ export async function deleteBooks(keys: readonly string[], onProgress: OnProgres
       await removeCovers(portion.flatMap((key) => covers.get(key) ?? []));
     });
   } finally {
-    // Nobody waits for the drive.
+    // Runs in the background; the caller does not wait for the drive.
     if (deleted.length > 0) void deleteFromDrive(deleted);
   }
 }
 
-/** Gives all these books the same picture. */
+/** Sets the same cover for all of these books. */
 export async function changeCovers(
   keys: readonly string[],
   picture: string,

@@ -1,4 +1,4 @@
-// Brings the reader engine's script into a page of the local server.
+// Loads the reader engine's script into a web view's page.
 
 import type { WebViewHandle } from "@/device/pages/webView";
 import { assetDirectory, files } from "@/device/storage/files";
@@ -8,7 +8,7 @@ import { servedFolder } from "./websiteServer";
 
 const shippedScript = files.join(assetDirectory, "lib", "pavrik.min.txt");
 
-/** The page answers {event: "script-loaded"} when the engine is there. */
+/** The page posts {event: "script-loaded"} when the engine is ready. */
 export async function fetchScript(
   webViewRef: { readonly current: WebViewHandle | null },
   serverUrl: string,

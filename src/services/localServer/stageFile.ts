@@ -1,4 +1,4 @@
-// Puts a book's file where the reader engine can load it, for the import and for the reader.
+// Makes a book's file available to the reader engine through the local server, for importing and reading.
 
 import { type Lent, lendFile } from "@/device/network/localServer";
 import { files } from "@/device/storage/files";
@@ -8,20 +8,21 @@ const LARGEST_COPY = 20_000_000;
 
 interface BookFile {
   path: string;
-  /** In bytes; 0 when that is not known. */
+  /** The file size in bytes; 0 if unknown. */
   size: number;
-  /** Of the copy: the same for the same content only. */
+  /** The name of the served copy. It must be unique for the file's content, because existing copies are reused. */
   name: string;
 }
 
-/** Rejects when there is no such file. */
+/** Returns the URL of the file. Rejects if the file does not exist. */
 export async function stageFile(file: BookFile, serverUrl: string): Promise<Omit<Lent, "server">> {
   const { path, name } = file;
   const size = file.size || (await files.info(path)).size;
-  // The engine reads only parts of a large one, and is quicker at its first page than a copy is made.
+  // Large files are served from where they are. The engine reads only parts of them, so copying would delay the first
+  // page.
   if (size > LARGEST_COPY) return lendFile(path);
-  // The copy stays for the run, so that the book opens quickly, also for the first time after its import. It gets its
-  // name when it is whole: what is there can be used.
+  // The copy is kept until the next start, so that the book opens faster the next time, for example right after its
+  // import. `files.copy` is atomic, so an existing copy is always complete.
   const copy = files.join(servedFolder, name);
   if (!(await files.info(copy)).exists) await files.copy(path, copy);
   return { url: `${serverUrl}/dav/${encodeURIComponent(name)}` };

@@ -11,7 +11,7 @@ const picture = files.join(cacheDirectory, "temp", "a.png");
 beforeEach(() => files.write(picture, "x".repeat(2_000)));
 
 it.each([
-  // Gigabytes. Anything but a size above 0 means 1.
+  // In gigabytes. Anything that is not a number above 0 means the default of 1.
   ["0.0000001", 0],
   ["0.00001", 2_000],
   ["0", 2_000],
@@ -23,7 +23,7 @@ it.each([
   expect(await getAppCacheSize()).toBe(left);
 });
 
-it("serves the web root without what an earlier run left in it", async () => {
+it("serves the web root and removes files that an earlier run has left there", async () => {
   await files.write(files.join(webRoot, "page.html"), "page");
   await files.write(files.join(servedFolder, "book.epub"), "book");
   const url = await startWebsiteServer(place);
@@ -31,12 +31,12 @@ it("serves the web root without what an earlier run left in it", async () => {
   expect(url).toMatch(/^http:\/\/[\d.]+:\d+\/[\w-]+$/);
   expect(await (await fetch(`${url}/page.html`)).text()).toBe("page");
   expect((await fetch(`${url}/dav/book.epub`)).status).toBe(404);
-  // Put there later, it is served as it is at that moment.
+  // Files that are added while the server runs are served as well.
   await files.write(files.join(servedFolder, "book.epub"), "new");
   expect(await (await fetch(`${url}/dav/book.epub`)).text()).toBe("new");
 });
 
-it("puts the engine's script where the page that is told to load it finds it", async () => {
+it("puts the engine's script at the URL from which the page loads it", async () => {
   const url = (await startWebsiteServer(place)) ?? "";
   const injectJavaScript = vi.fn();
   await fetchScript({ current: { injectJavaScript, requestFocus: () => {} } }, url);

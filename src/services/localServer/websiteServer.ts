@@ -1,5 +1,5 @@
-// The local HTTP server that the web views load the reader engine's pages, books and fonts from, and the folder that it
-// serves. The folder's part `dav/` holds what was put there for this run; it is emptied at every start.
+// The local HTTP server, from which web views load the reader engine, books and fonts, and its root folder. The
+// subfolder `dav/` holds the files staged for the current run; it is emptied at every start.
 
 import { LocalServer } from "@/device/network/localServer";
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
@@ -9,31 +9,34 @@ import { GIGABYTE } from "@/kit/util/formatting";
 import { FolderUtil } from "../library/folderUtil";
 
 export const webRoot = files.join(documentDirectory, "website", "webroot");
-/** Files put here can be loaded as `serverUrl` + "/dav/" + name. Whoever writes makes the folder. */
+/** Files in this folder are served as `serverUrl` + "/dav/" + name. Create the folder before writing to it. */
 export const servedFolder = files.join(webRoot, "dav");
-/** What other devices have uploaded. */
+/** Books uploaded by other devices (see `wifiTransfer.ts`). */
 export const uploadFolder = files.join(webRoot, "upload", "dav");
 
 const PORT = 3456;
 
-/** Where the server's address is kept for everybody; the app's store has these. */
+/** Receives the server and its URL; implemented by the app's store. */
 interface ServerPlace {
   setServerUrl: (url: string) => void;
   setServerInstance: (server: { stop: () => Promise<void> } | null) => void;
 }
 
-/** The start of the app: trims the cache, makes the folders, and starts the server when it has its pages; answers its origin. */
+/**
+ * Called when the app starts: trims the cache, creates the app's folders, and starts the server. Returns the server's
+ * URL.
+ */
 export async function startWebsiteServer(place: ServerPlace): Promise<string | undefined> {
   await trimCache();
   await Promise.all([servedFolder, uploadFolder].map(emptyFolder));
-  // Whoever gets the server's address loads a page from it at once.
+  // The web root has to be complete first, because web views load a page as soon as the server's URL is known.
   await FolderUtil.initLocalFolder().catch((error) =>
     console.error("The app's folders could not be made", error),
   );
   return startLoopbackServer(place);
 }
 
-/** Only the server, for this device only. The served folder stays as it is. */
+/** Starts the server on the loopback interface, so that only this device can reach it. */
 async function startLoopbackServer(place: ServerPlace): Promise<string | undefined> {
   try {
     const server = new LocalServer({ root: webRoot, port: PORT });
@@ -59,7 +62,7 @@ async function trimCache(): Promise<void> {
   }
 }
 
-/** In gigabytes. */
+/** The largest cache size in gigabytes. */
 function cacheLimit(): number {
   const limit = setting("autoCleanCacheSize");
   return limit > 0 ? limit : readerSettings.autoCleanCacheSize.standard;

@@ -27,7 +27,7 @@ test.each<[string, NoteType, string | undefined, string[]]>([
   expect(keysOf(await ConfigUtil.getNotesByBookKeyAndType(bookKey, type, direction))).toEqual(keys);
 });
 
-test("a keyword is found in remarks and in texts", async () => {
+test("the search finds a keyword in notes and in highlighted texts", async () => {
   expect(await ConfigUtil.searchNotesByKeyword("ab", "", "")).toEqual([
     { key: "1", bookKey: "a", chapterIndex: 7, notes: "" },
     { key: "2", bookKey: "a", chapterIndex: 7, notes: "xaby" },

@@ -1,9 +1,10 @@
-// Questions about notes and bookmarks that need a few columns only. The records themselves come from `DatabaseService`.
+// Queries for notes and bookmarks that read only a few columns. Despite its name, this has nothing to do with the
+// configuration. For whole records use `DatabaseService`.
 
 import { searchPattern } from "@/kit/records/searchPattern";
 import { readColumns } from "./databaseService";
 
-/** Empty: both. */
+/** "" means both. */
 export type NoteType = "note" | "highlight" | "";
 
 export interface NoteRow {
@@ -21,14 +22,14 @@ const typeFilters: Record<NoteType, string> = {
 };
 
 export const ConfigUtil = {
-  /** An empty book key stands for all books. */
+  /** An empty book key means all books. */
   async getNotesByBookKeyAndType(bookKey: string, type: NoteType, direction = "DESC"): Promise<NoteRow[]> {
     if (direction !== "ASC" && direction !== "DESC") return [];
     const sql = `SELECT key, bookKey, chapterIndex FROM notes WHERE ${filter(bookKey, type)} ORDER BY key ${direction}`;
     return (await readColumns("notes", lightColumns, sql, bookKey ? [bookKey] : [])).map(toNoteRow);
   },
 
-  /** In the remarks and in the highlighted texts. */
+  /** Searches in the notes' own text and in the highlighted text. */
   async searchNotesByKeyword(
     keyword: string,
     bookKey: string,

@@ -31,11 +31,11 @@ async function start(folder?: string): Promise<App> {
   return startApp(host, load);
 }
 
-/** What stands there when the host was killed at this moment, and everything starts again. */
+/** Simulates killing the host and starting again, with the data that is on the disk at this moment. */
 const killAndStart = () => start(copyOfData(host));
 
 beforeEach(async () => {
-  // Images are written when a test lets the time pass, and not by a window that an earlier test has left.
+  // Images are only written when a test advances the time, not by a timer left over from an earlier test.
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   vi.spyOn(console, "error").mockImplementation(() => {});
   app = await start();
@@ -58,7 +58,7 @@ const imageFile = (table: string) => join(host.dataFolder, "documents", "config"
 const journaled = ({ ConfigService }: App) =>
   Object.entries(ConfigService.getAllSyncRecord()).map(([address, { operation }]) => [address, operation]);
 
-test("whatever was reported as done is there after the host was killed", async () => {
+test("successful writes survive killing the host", async () => {
   const { DatabaseService } = app;
   const saved = ["1", "2", "3", "4"].map((key) => DatabaseService.saveRecord(bookmark(key), "bookmarks"));
   expect(await Promise.all(saved)).toEqual([true, true, true, true]);
@@ -87,7 +87,7 @@ test("whatever was reported as done is there after the host was killed", async (
   ]);
 });
 
-test("a write that cannot be kept is answered with no, and leaves nothing behind", async () => {
+test("a write that cannot be persisted returns false and has no effect", async () => {
   const { DatabaseService } = app;
   await DatabaseService.saveRecord(bookmark("1"), "bookmarks");
   const { apply } = DataStore.prototype;
@@ -101,7 +101,7 @@ test("a write that cannot be kept is answered with no, and leaves nothing behind
   expect(await DatabaseService.saveRecord(bookmark("2"), "bookmarks")).toBe(false);
   expect(await DatabaseService.deleteRecordsByBookKey("book", "bookmarks")).toBe(false);
   full.mockRestore();
-  // A setting that has to wait for its turn keeps nobody else waiting.
+  // A setting that cannot be written yet must not block the records.
   full = diskIsFullFor("statement", "text");
   app.ConfigService.setItem("appVersion", "1.0.0");
   expect(await DatabaseService.saveRecord(bookmark("2"), "bookmarks")).toBe(false);
@@ -158,7 +158,7 @@ test.each<[string, (sound: Buffer) => Buffer]>([
   expect(await app.DatabaseService.saveRecord(bookmark("1"), "bookmarks")).toBe(true);
 });
 
-test("an image in WAL mode and an empty file open", async () => {
+test("database files in WAL mode and empty files can be opened", async () => {
   const { DatabaseService } = app;
   const create =
     "CREATE TABLE words (key text PRIMARY KEY, bookKey text, date object, word text, chapter text)";
@@ -176,7 +176,7 @@ test("an image in WAL mode and an empty file open", async () => {
   expect(await DatabaseService.getRecordCount("plugins")).toBe(0);
 });
 
-test("callers at the same moment get the same open table", async () => {
+test("concurrent callers share one connection", async () => {
   const { DatabaseService } = app;
 
   const [first, second] = await Promise.all([
@@ -188,7 +188,7 @@ test("callers at the same moment get the same open table", async () => {
   expect(second).toBe(first);
 });
 
-test("a burst of writes gives one image, after a second of quiet", async () => {
+test("a burst of writes causes one image file, a second after the last write", async () => {
   const { DatabaseService, files } = app;
   await DatabaseService.getConnection("bookmarks");
   const write = vi.spyOn(files, "write");
@@ -207,7 +207,7 @@ test("a burst of writes gives one image, after a second of quiet", async () => {
   image.close();
 });
 
-test("what a kill kept out of the image gets into it without a further write", async () => {
+test("changes missing in the image after a kill are written to it without another change", async () => {
   await app.DatabaseService.saveRecord(bookmark("1"), "bookmarks");
   vi.clearAllTimers();
   const { DatabaseService, files } = await killAndStart();
@@ -222,7 +222,7 @@ test("what a kill kept out of the image gets into it without a further write", a
   image.close();
 });
 
-test("an image that could not be written is written later", async () => {
+test("writing the image is retried after a failure", async () => {
   const { DatabaseService, files } = app;
   await DatabaseService.saveRecord(bookmark("1"), "bookmarks");
   const write = vi.spyOn(files, "write").mockRejectedValueOnce(new Error("The disk is full"));
@@ -235,14 +235,14 @@ test("an image that could not be written is written later", async () => {
   expect(readFileSync(imageFile("bookmarks")).length).toBeGreaterThan(0);
 });
 
-test("a closed table opens from the file that has taken its image's place, also after a kill", async () => {
+test("a closed table opens from a replaced image file, also after a kill", async () => {
   const { DatabaseService } = app;
   await DatabaseService.saveRecord(bookmark("restored"), "bookmarks");
   await DatabaseService.dumpDatabase("bookmarks", true);
   const backup = readFileSync(imageFile("bookmarks"));
   await DatabaseService.saveRecord(bookmark("later"), "bookmarks");
 
-  // The table may not be open yet when a backup is restored.
+  // The table may not be open when a backup is restored.
   app = await killAndStart();
   await app.DatabaseService.closeConnection("bookmarks");
   writeFileSync(imageFile("bookmarks"), backup);
@@ -252,7 +252,7 @@ test("a closed table opens from the file that has taken its image's place, also 
   expect(await app.DatabaseService.getAllRecordKeys("bookmarks")).toEqual(["restored"]);
 });
 
-test("records come in the order of the keys, pages and sorts from known columns only", async () => {
+test("records come in the order of the keys, and pages are sorted by known columns only", async () => {
   const { DatabaseService } = app;
   for (const key of ["1", "2", "3"]) await DatabaseService.saveRecord(bookmark(key), "bookmarks");
   const keysOf = (records: { key: string }[]) => records.map(({ key }) => key);

@@ -1,6 +1,9 @@
-// The library's records: one database a table, in memory, with an image file that is written after a burst of changes.
-// Writes answer whether they happened, and only what happened is journaled. Reads answer nothing when a table cannot be
-// opened: who deletes or uploads by what it reads asks `getConnection` first.
+// Reads and writes the library's records. Each table is a SQLite database in memory, which is saved to its image file
+// after a burst of changes.
+//
+// Writes return whether they succeeded, and only successful ones are added to the sync journal. Reads return an empty
+// result if a table cannot be opened, so check `getConnection` before you delete or upload anything because a record is
+// missing.
 
 import { Database, type Parameters, type Row, type SqlValue } from "@/device/storage/database";
 import { documentDirectory, files } from "@/device/storage/files";
@@ -21,7 +24,7 @@ const KEYS_AT_ONCE = 5_000;
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 const dbCache = new Map<TableName, Promise<Database | null>>();
-/** Those of `dbCache` that are open by now. */
+/** The databases from `dbCache` that have finished opening, for synchronous reads. */
 const openTables = new Map<TableName, Database>();
 const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
 const lines = new Map<TableName, InTurn>();
@@ -29,7 +32,7 @@ const writesUnderWay = new Set<Promise<boolean>>();
 const reportedTables = new Set<TableName>();
 
 export const DatabaseService = {
-  /** The open table, or null when it cannot be opened; the next call tries again. */
+  /** Opens the table, or returns the open connection. Null if the table cannot be opened; the next call tries again. */
   getConnection(table: TableName): Promise<Database | null> {
     const known = dbCache.get(table);
     if (known) return known;
@@ -46,7 +49,10 @@ export const DatabaseService = {
     return opening;
   },
 
-  /** The image of a table that has never held anything but these records. */
+  /**
+   * Creates a new database file with these records. Unlike the image of a used table, it contains no remains of deleted
+   * rows.
+   */
   async createSerializedDatabase<Name extends TableName>(
     table: Name,
     records: readonly TableRecords[Name][] = [],
@@ -62,7 +68,7 @@ export const DatabaseService = {
     }
   },
 
-  /** Puts a record in, in the place of one with the same key. */
+  /** Inserts a record, or replaces the one with the same key. */
   saveRecord<Name extends TableName>(record: TableRecords[Name], table: Name, journal = true) {
     const row = jsonToSqlite[table](record);
     const keys = journal ? [String(row.key)] : [];
@@ -79,7 +85,7 @@ export const DatabaseService = {
     return write(table, sqlStatement.deleteStatement[table], [key], "delete", journal ? [key] : []);
   },
 
-  /** All of them or none. */
+  /** Deletes all of these records, or none if one of them fails. */
   deleteRecords(keys: readonly string[], table: TableName): Promise<boolean> {
     return write(table, sqlStatement.deleteManyStatement[table], [JSON.stringify(keys)], "delete", keys);
   },
@@ -103,7 +109,7 @@ export const DatabaseService = {
     return record ?? null;
   },
 
-  /** In the order of the keys, without those that have no record. */
+  /** The records in the order of the keys; keys without a record are skipped. */
   async getRecordsByKeys<Name extends TableName>(
     keys: readonly string[],
     table: Name,
@@ -148,14 +154,14 @@ export const DatabaseService = {
     return sql ? readRecords(table, sql, [limit, offset]) : [];
   },
 
-  /** Writes the table's image file: at once, or when the table has been quiet for a second. */
+  /** Writes the table to its image file: immediately, or after a second without changes. */
   async dumpDatabase(table: TableName, immediate = false): Promise<void> {
     cancelDump(table);
     if (immediate) await writeImage(table);
     else dumpLater(table, DUMP_DELAY);
   },
 
-  /** Closes the table and drops what its image file lacks, so that another file can take that one's place. */
+  /** Closes the table and discards changes that are not in its image file yet, so that the file can be replaced. */
   async closeConnection(table: TableName): Promise<void> {
     cancelDump(table);
     const opened = dbCache.get(table);
@@ -197,15 +203,15 @@ async function openTable(table: TableName): Promise<Database> {
 }
 
 function prepareTable(database: Database, table: TableName): void {
-  // A file without any table holds nothing of anybody.
+  // A database without tables is new.
   const isEmpty = database.all("SELECT name FROM sqlite_master LIMIT 1").length === 0;
   if (isEmpty) database.run(sqlStatement.createTableStatement[table]);
   migrateDatabase(database, table);
-  // Fails for a database that is not of this app, which must not be written over.
+  // Fails if the file is some other app's database, which must not be overwritten.
   database.all(`EXPLAIN ${sqlStatement.saveStatement[table]}`);
 }
 
-/** The keys that an image holds. Rejects when the table could not be opened from it. */
+/** Returns the keys of the records in a database file. Rejects if the file could not be opened as this table. */
 export async function checkImage(table: TableName, image: Uint8Array): Promise<ReadonlySet<string>> {
   const database = await Database.open(table, image);
   try {
@@ -216,7 +222,7 @@ export async function checkImage(table: TableName, image: Uint8Array): Promise<R
   }
 }
 
-/** Closes the tables for work on their image files. Whoever asks for one of them meanwhile waits. */
+/** Closes the tables while `work` replaces their image files. Calls for these tables wait until it is finished. */
 export function whileClosed(tables: readonly TableName[], work: () => Promise<void>): Promise<void> {
   const [table, ...others] = tables;
   if (!table) return work();
@@ -230,12 +236,12 @@ function migrateDatabase(database: Database, table: TableName): void {
     try {
       database.run(statement);
     } catch {
-      // The column is there already.
+      // The column exists already.
     }
   }
 }
 
-/** Opening, writing the image and closing: one after the other for each table. */
+/** A queue for each table, so that opening, saving and closing never overlap. */
 function inTurn<Result>(table: TableName, work: () => Promise<Result>): Promise<Result> {
   const line = lines.get(table) ?? turns();
   lines.set(table, line);
@@ -264,7 +270,7 @@ function write(
   return writeWithEntries(table, sql, values, entries);
 }
 
-/** A statement and its journal entries are kept together or not at all. */
+/** Runs a statement and saves its journal entries in one transaction. */
 export function writeWithEntries(
   table: TableName,
   sql: string,
@@ -290,13 +296,13 @@ export function writeWithEntries(
   return writing;
 }
 
-/** Runs `work` at a moment when the journal knows of every write that was asked for. */
+/** Runs `work` when all pending writes are finished and in the journal. */
 export async function afterWrites<Result>(work: () => Promise<Result>): Promise<Result> {
   while (writesUnderWay.size > 0) await Promise.all(writesUnderWay);
   return work();
 }
 
-/** Bare rows, for questions that need a few columns only. None when the table cannot be opened or read. */
+/** Runs a query that returns raw rows. Returns no rows if the table cannot be opened or read. */
 export async function readRows(table: TableName, sql: string, values?: SqlValue[]): Promise<Row[]> {
   const database = await DatabaseService.getConnection(table);
   try {
@@ -308,8 +314,8 @@ export async function readRows(table: TableName, sql: string, values?: SqlValue[
 }
 
 /**
- * Some columns of what a query finds, as texts, for questions that may find a whole table. They leave the database as
- * one text: value by value it takes several times as long.
+ * Runs a query and returns some of its columns as strings. The database returns all rows as a single JSON text, which
+ * is several times faster than value by value, so use this for whole tables.
  */
 export async function readColumns<Column extends string>(
   table: TableName,
@@ -326,7 +332,10 @@ export async function readColumns<Column extends string>(
   return JSON.parse(String(row?.found ?? "[]"));
 }
 
-/** Null when the table cannot be opened or read: for whoever deletes or uploads by what is there. */
+/**
+ * The keys of all records. Null, not empty, if the table cannot be read, so that callers can safely delete or upload
+ * what is missing.
+ */
 export async function readKeys(table: TableName): Promise<ReadonlySet<string> | null> {
   const database = await DatabaseService.getConnection(table);
   try {
@@ -337,7 +346,7 @@ export async function readKeys(table: TableName): Promise<ReadonlySet<string> | 
   }
 }
 
-/** The same without holding up the screen. A record that comes meanwhile may be missing. */
+/** Like `readKeys`, but in slices that keep the app responsive. Records added meanwhile may be missing. */
 export async function readKeysInSlices(table: TableName): Promise<ReadonlySet<string> | null> {
   const database = await DatabaseService.getConnection(table);
   if (!database) return null;
@@ -359,7 +368,7 @@ export async function readKeysInSlices(table: TableName): Promise<ReadonlySet<st
   }
 }
 
-/** As one text, which leaves SQLite much sooner than so many rows. */
+/** Returns the keys as one JSON text, which is much faster than one row for each key. */
 function keysOf(database: Database, query: string, values?: SqlValue[]): string[] {
   const [row] = database.all(`SELECT json_group_array(key) AS keys FROM (${query})`, values);
   return JSON.parse(String(row?.keys));
@@ -374,7 +383,7 @@ async function readRecords<Name extends TableName>(
   return rows.map((row) => sqliteToJson[table](row));
 }
 
-/** Without waiting, for a row that is being drawn. None while the table is not open. */
+/** Reads records synchronously, for rendering a row without waiting. Returns none while the table is not open. */
 export function peekRecords<Name extends TableName>(
   keys: readonly string[],
   table: Name,
@@ -388,7 +397,7 @@ export function peekRecords<Name extends TableName>(
   }
 }
 
-/** The statements write an at sign before their parameters' names. */
+/** The SQL statements use named parameters with an "@" prefix. */
 function named(row: Record<string, SqlValue>): Parameters {
   return Object.fromEntries(Object.entries(row).map(([name, value]) => [`@${name}`, value]));
 }
@@ -409,7 +418,7 @@ async function writeImage(table: TableName): Promise<void> {
   const database = await opened;
   if (!database) throw new Error(`The table ${table} cannot be opened`);
   await inTurn(table, async () => {
-    // Closed while this waited for its turn.
+    // The table was closed while this call was queued.
     if (dbCache.get(table) !== opened) return;
     const { bytes, upTo } = database.toImage();
     await files.write(imagePath(table), bytes);

@@ -1,5 +1,5 @@
-// The translation and speech services that the user added. Their rows are synced and backed up; their keys stay in the
-// secure store, and are joined in when a service is called.
+// The translation and speech services that the user has added. Their records are synced and backed up. Their API keys
+// stay in the secure store and are joined in when a service is called.
 
 import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
@@ -9,13 +9,13 @@ import { dig, listAt, textAt } from "@/kit/util/dig";
 import { TokenService } from "../tokenService";
 import { DatabaseService } from "./databaseService";
 
-/** Every row. Keys that came in one, by a sync or a restore, are moved out of it first. */
+/** Reads all plugins. API keys in records from a sync or an old backup are moved to the secure store first. */
 export async function readPlugins(): Promise<PluginRecord[]> {
   const records = await DatabaseService.getAllRecords("plugins");
   return Promise.all(
     records.map(async (record) => {
       const { plain, secrets } = split(record);
-      // Other kinds are an earlier format's, which the AI settings take apart.
+      // Other types come from an older format, which the AI settings convert.
       const isOurs = record.type === "translation" || record.type === "voice";
       if (!isOurs || ![...secrets.values()].some(Boolean)) return record;
       try {
@@ -30,7 +30,10 @@ export async function readPlugins(): Promise<PluginRecord[]> {
   );
 }
 
-/** The table for other people's eyes. Made anew: its own image keeps the bytes of earlier rows in its free pages. */
+/**
+ * The table as a database file for sync and backups. It is created from scratch, because free pages of the existing
+ * file may still contain deleted API keys.
+ */
 export async function imageWithoutSecrets(): Promise<Uint8Array<ArrayBuffer>> {
   const records = (await DatabaseService.getAllRecords("plugins")).map((record) => {
     const { plain, secrets } = split(record);
@@ -39,7 +42,7 @@ export async function imageWithoutSecrets(): Promise<Uint8Array<ArrayBuffer>> {
   return DatabaseService.createSerializedDatabase("plugins", records);
 }
 
-/** Whether it is stored. */
+/** Returns whether the record was saved. */
 export async function savePlugin(record: PluginRecord, isNew: boolean): Promise<boolean> {
   const { plain, secrets } = split(record);
   try {
@@ -53,7 +56,7 @@ export async function savePlugin(record: PluginRecord, isNew: boolean): Promise<
     : DatabaseService.updateRecord(plain, "plugins");
 }
 
-/** What the service was chosen for has no choice then. */
+/** Deletes a plugin, and resets the settings that had selected it. */
 export async function deletePlugin(key: string): Promise<boolean> {
   const isGone = await DatabaseService.deleteRecord(key, "plugins");
   if (!isGone) return false;
@@ -66,7 +69,7 @@ export async function deletePlugin(key: string): Promise<boolean> {
   return true;
 }
 
-/** What an adapter is called with: a record's or a voice's settings, with the service's keys. */
+/** The configuration for calling a service: the settings of a plugin or a voice, including the API keys. */
 export function withSecrets(pluginKey: string, config: unknown): Promise<PluginConfig> {
   return joinSecrets(TokenService, "plugins", pluginKey, configOf(config));
 }
@@ -82,7 +85,7 @@ export function voicesOf(record: PluginRecord): PluginVoice[] {
   }));
 }
 
-/** Rows of other devices may hold it as JSON text. */
+/** The stored configuration; older versions and other devices store it as JSON text. */
 export function configOf(stored: unknown): PluginConfig {
   try {
     const config: unknown = typeof stored === "string" ? JSON.parse(stored) : stored;
@@ -99,7 +102,7 @@ function split(record: PluginRecord): { plain: PluginRecord; secrets: Map<string
   const voiceList = record.voiceList
     ? voices.map(({ voice, plain }) => ({ ...voice, config: plain }))
     : undefined;
-  // Where the voices' copies differ from the record's, these are the older ones.
+  // Where the copies in the voices differ from the plugin's own values, the plugin's values are newer.
   const secrets = new Map([...voices, own].flatMap((part) => [...part.secrets]));
   return { plain: { ...record, config: own.plain, voiceList }, secrets };
 }
