@@ -20,12 +20,12 @@ export function OpeningFailure({ book, reason }: { book: Book; reason: string })
         {book.name}
       </Text>
       <Text style={styles.reason}>{t(reason)}</Text>
-      <WayBack />
+      <LeaveReaderButton />
     </ThemedView>
   );
 }
 
-export function WayBack() {
+export function LeaveReaderButton() {
   const t = useT();
   return <Button kind="primary" label={t("Back")} onPress={leaveReader} style={styles.button} />;
 }

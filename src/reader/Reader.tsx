@@ -18,7 +18,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import type { SheetName } from "@/stores/sheetName";
 import { receiveMessage } from "./messages/receive";
-import { OpeningFailure, WayBack } from "./OpeningFailure";
+import { LeaveReaderButton, OpeningFailure } from "./OpeningFailure";
 import { PageBackgroundImage } from "./PageBackgroundImage";
 import { PageHeaderAndFooter } from "./PageHeaderAndFooter";
 import { ReaderControls } from "./panels/ReaderControls";
@@ -118,7 +118,7 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
       {!isPageVisible && !failure && (
         <View style={styles.cover}>
           <CircleAnimation title={t("Book loading, please wait...")} isReaderSheet />
-          <WayBack />
+          <LeaveReaderButton />
         </View>
       )}
       {failure && <OpeningFailure book={book} reason={failure} />}

@@ -14,7 +14,7 @@ import { bookPath } from "@/services/library/libraryFolders";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { OpeningFailure, WayBack } from "../OpeningFailure";
+import { LeaveReaderButton, OpeningFailure } from "../OpeningFailure";
 import { PagedScreen } from "../paged/PagedScreen";
 import { followJumps, pageChapter, recordPage, startPage } from "../paged/pagePlace";
 import { type ChapterRow, flattenChapters } from "../panels/contents/chapters";
@@ -105,7 +105,7 @@ function OpenPdf({ book }: { book: Book }) {
       {!isShown && !failure && (
         <ThemedView style={styles.cover}>
           <CircleAnimation title={t("Book loading, please wait...")} />
-          <WayBack />
+          <LeaveReaderButton />
         </ThemedView>
       )}
       {failure !== "" && <OpeningFailure book={book} reason={failure} />}

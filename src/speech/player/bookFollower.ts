@@ -24,7 +24,7 @@ export class BookFollower {
     return this.session.documentCount;
   }
 
-  ask(chapter?: number): void {
+  requestChapter(chapter?: number): void {
     const { webView } = this.session;
     if (chapter !== undefined) {
       const { backgroundAudioNodeList, backgroundChapterDocIndex } = useReaderStore.getState();

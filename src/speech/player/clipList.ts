@@ -96,13 +96,13 @@ export class ClipList {
   }
 
   /** Generates the clip at `index` and those after it. */
-  want(index: number): void {
+  generateFrom(index: number): void {
     this.#wanted = { at: index, first: this.#wanted?.first ?? index };
     this.#work();
   }
 
   /** Starts no new requests. The results of running ones are kept. */
-  rest(): void {
+  pauseRequests(): void {
     this.#wanted = null;
   }
 
@@ -121,7 +121,7 @@ export class ClipList {
   }
 
   close(): void {
-    this.rest();
+    this.pauseRequests();
     this.#endPause?.();
     for (const giveUp of this.#pending.values()) giveUp();
     this.#pending.clear();

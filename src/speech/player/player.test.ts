@@ -128,9 +128,9 @@ class World {
       },
       book: {
         chapterCount: () => this.book.length,
-        ask: (index = 0) => {
+        requestChapter: (index = 0) => {
           // The reader reports a chapter more than once.
-          const tell = () => this.player.offer({ index, blocks: [this.book[index] ?? []] }, 0);
+          const tell = () => this.player.receiveChapter({ index, blocks: [this.book[index] ?? []] }, 0);
           for (const delay of [200, 200]) this.later(delay, tell);
         },
         follow: (_, nodes, index) => (this.highlighted = nodes[index]?.text ?? ""),
@@ -236,7 +236,7 @@ it.each([
 ])("%s: begins at the chosen sentence, and works twenty ahead, %i at a time", async (engine, most) => {
   const [sentences = []] = bookOf(200);
   const world = new World([sentences], engine, (text) => (text === "c0s101" ? "slow" : "good"));
-  world.player.offer({ index: 0, blocks: [sentences] }, 100);
+  world.player.receiveChapter({ index: 0, blocks: [sentences] }, 100);
   await world.run(1_000);
   expect(world.asked).toEqual([]);
   world.player.play();

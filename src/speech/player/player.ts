@@ -39,8 +39,8 @@ export interface PlayerPorts extends ClipSource {
   voice: { speak(nodes: readonly SpeechNode[], onEnd: (error?: unknown) => void): void; stop(): void };
   book: {
     chapterCount(): number;
-    /** Requests the text of a chapter, by default the current one. The reply is a call of `offer`. */
-    ask(chapter?: number): void;
+    /** Requests the text of a chapter, by default the current one. The reply is a call of `receiveChapter`. */
+    requestChapter(chapter?: number): void;
     /** Shows a sentence in the book. `after` is the previous sentence if playback has moved on by itself. */
     follow(chapter: number, nodes: readonly SpeechNode[], index: number, after?: number): void;
     /** Highlights a sentence if it is on the page, without turning to it. */
@@ -109,7 +109,7 @@ export class Player {
     this.#clips?.retryFailed();
     this.#follow();
     this.#proceed();
-    if (!this.#chapter) this.ports.book.ask(this.#awaited);
+    if (!this.#chapter) this.ports.book.requestChapter(this.#awaited);
   }
 
   pause(): void {
@@ -160,7 +160,7 @@ export class Player {
    * The book reports its current chapter, and the first sentence on the page. It does so for many reasons, so a chapter
    * that is being read already counts only if the user has moved (`isMoved`).
    */
-  offer(chapter: Chapter, start: number, isMoved = false): void {
+  receiveChapter(chapter: Chapter, start: number, isMoved = false): void {
     const isKnown = chapter.index === this.chapter || chapter.index + 1 === this.#awaited;
     if (isKnown && !isMoved) return;
     const isNext = chapter.index === this.#awaited && !isMoved;
@@ -248,7 +248,7 @@ export class Player {
       }
     }
     if (clips && this.#isPlaying) {
-      clips.want(this.#index);
+      clips.generateFrom(this.#index);
       this.#fillQueue(clips);
       if (this.#sound === "none") this.#startSound(clips);
     }
@@ -354,14 +354,14 @@ export class Player {
     this.#awaited = to;
     this.#drop(null);
     this.#proceed();
-    this.ports.book.ask(to);
+    this.ports.book.requestChapter(to);
   }
 
   #silence(): void {
     if (this.#sound === "queue") this.ports.queue.pause();
     if (this.#sound === "voice") this.ports.voice.stop();
     this.#sound = "none";
-    this.#clips?.rest();
+    this.#clips?.pauseRequests();
   }
 
   #clearQueue(): void {

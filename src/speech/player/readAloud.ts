@@ -59,7 +59,7 @@ export class ReadAloud {
   #cancelToast = () => {};
 
   constructor(private readonly session: ReadingSession) {
-    this.#book = new BookFollower(session, (chapter) => this.player.offer(chapter, 0));
+    this.#book = new BookFollower(session, (chapter) => this.player.receiveChapter(chapter, 0));
     this.player = new Player(this.#ports());
   }
 
@@ -198,7 +198,7 @@ export class ReadAloud {
 
   #askForPlace(): void {
     this.#isPlaceAsked = true;
-    this.#book.ask();
+    this.#book.requestChapter();
   }
 
   #readerChanged(state: ReaderState, before: ReaderState): void {
@@ -227,8 +227,8 @@ export class ReadAloud {
     const isInSight =
       player.chapter === chapter.index && visibleNodeList.some((shown) => overlaps(shown, current));
     if (chosen >= 0 && !this.#hasVoice()) this.#askForVoice(audioStartSentence);
-    else if (chosen >= 0) player.offer(chapter, chosen, true);
-    else player.offer(chapter, audioStartIndex, isAsked && !isInSight);
+    else if (chosen >= 0) player.receiveChapter(chapter, chosen, true);
+    else player.receiveChapter(chapter, audioStartIndex, isAsked && !isInSight);
   }
 
   #discardClip(): void {

@@ -51,9 +51,9 @@ export function RoleRows() {
   const language = chosenLanguage ?? languages.find((tag) => tag.startsWith(deviceLanguage())) ?? "";
   const cast = castRoles(voices, (voice) => voice !== "");
 
-  const chooseType = (mode: "multiRoleVoiceType", type: string) => {
+  const chooseType = (key: "multiRoleVoiceType", type: string) => {
     if (type === engine) return;
-    ConfigService.setReaderConfig(mode, type);
+    ConfigService.setReaderConfig(key, type);
     for (const role of roles) storeRoleVoice(role, "", "");
     toast.plain(t("Please reselect voices for all roles"));
     redraw();

@@ -6,7 +6,7 @@ import Animated from "react-native-reanimated";
 import type { CurrentReader } from "@/services/library/currentReader";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { actionBarHeight, useEntrance } from "./actionBar";
+import { actionBarHeight, useSlideIn } from "./actionBar";
 import { ProgressSlider } from "./ProgressSlider";
 import { ReaderActionButton } from "./ReaderActionButton";
 
@@ -14,7 +14,7 @@ export function ReaderActionSheet({ route }: { route: CurrentReader["route"] }) 
   const { colors } = useTheme();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const hasPage = useReaderStore((state) => state.actionMode !== "");
-  const entrance = useEntrance(200);
+  const entrance = useSlideIn(200);
   const edge = { borderTopWidth: 1, borderColor: isEinkMode ? colors.text : colors.border };
   return (
     <Animated.View

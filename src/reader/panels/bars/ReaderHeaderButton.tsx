@@ -17,7 +17,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { openOverReader, openSearch } from "../../session/controls";
 import { leaveReader } from "../../session/leaveReader";
-import { useEntrance } from "./actionBar";
+import { useSlideIn } from "./actionBar";
 import { readingModeItems } from "./readingModeMenu";
 
 export function ReaderHeaderButton({ route }: { route: CurrentReader["route"] }) {
@@ -26,7 +26,7 @@ export function ReaderHeaderButton({ route }: { route: CurrentReader["route"] })
   const { isFromRight } = useLanguage();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const title = useReaderStore((state) => state.readerHeaderTitle);
-  const entrance = useEntrance(-100);
+  const entrance = useSlideIn(-100);
   const edge = isEinkMode ? { borderBottomWidth: 1, borderColor: colors.text } : styles.shadow;
   return (
     <Animated.View style={[styles.bar, { backgroundColor: colors.card }, edge, entrance]}>

@@ -28,7 +28,7 @@ export const actionBarHeight = sliderRowHeight + 65;
 const curve = Easing.bezier(0.25, 0.46, 0.45, 0.94);
 
 /** Slides a bar in from `distance` pixels below its place. */
-export function useEntrance(distance: number) {
+export function useSlideIn(distance: number) {
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const shift = useSharedValue(isEinkMode ? 0 : distance);
   useEffect(() => {

@@ -84,8 +84,8 @@ function Row({ row, book, openPicker, redraw }: RowProps) {
       return (
         <SettingsRows
           rows={[withStoredChoice(row.menu)]}
-          onSelect={(mode, value) => {
-            storeSetting(mode, value);
+          onSelect={(key, value) => {
+            storeSetting(key, value);
             redraw();
           }}
         />

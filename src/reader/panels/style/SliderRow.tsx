@@ -17,9 +17,9 @@ export interface SliderRowProps extends ComponentProps<typeof SliderWrapper> {
 }
 
 export function SliderRow({ isInBook, ...slider }: SliderRowProps) {
-  const { title, mode } = slider;
+  const { title, mode: key } = slider;
   const t = useT();
-  const [isStored, setStored] = useState(() => !!ConfigService.getReaderConfig(mode));
+  const [isStored, setStored] = useState(() => !!ConfigService.getReaderConfig(key));
   const [resets, countReset] = useReducer((count: number) => count + 1, 0);
   if (!isInBook) {
     return (
@@ -29,7 +29,7 @@ export function SliderRow({ isInBook, ...slider }: SliderRowProps) {
     );
   }
   const reset = () => {
-    storeSetting(mode, "");
+    storeSetting(key, "");
     setStored(false);
     countReset();
   };
@@ -77,15 +77,15 @@ export function TitledSlider({ title, note, children }: TitledSliderProps) {
   );
 }
 
-export function sliderOf(mode: NumberKey): SliderRowProps {
-  const { optionTitle: title, minValue, maxValue, step } = rowOf(SliderList, mode);
-  return { title, mode, minValue, maxValue, step };
+export function sliderOf(key: NumberKey): SliderRowProps {
+  const { optionTitle: title, minValue, maxValue, step } = rowOf(SliderList, key);
+  return { title, mode: key, minValue, maxValue, step };
 }
 
-/** Finds a setting's row in an option table; `mode` is the setting's key there. */
-export function rowOf<Row extends { mode: string }>(table: readonly Row[], mode: Row["mode"]): Row {
-  const row = table.find((candidate) => candidate.mode === mode);
-  if (!row) throw new Error(`No table offers the setting ${mode}`);
+/** Finds a setting's row in an option table. The tables call the key `mode`. */
+export function rowOf<Row extends { mode: string }>(table: readonly Row[], key: Row["mode"]): Row {
+  const row = table.find(({ mode }) => mode === key);
+  if (!row) throw new Error(`No table offers the setting ${key}`);
   return row;
 }
 

@@ -39,9 +39,9 @@ const txt: Books = (book) => book.format.toUpperCase() === "TXT";
 const unscanned: Books = (book) => book.format === "PDF" && flowing(book) && !isConvertedScan(book);
 const scrolledPdf: Books = (book) => rawPdf(book) && setting("pdfReaderMode") === "scroll";
 const flowingWith =
-  (mode: SwitchKey): Books =>
+  (key: SwitchKey): Books =>
   (book) =>
-    flowing(book) && isOn(mode);
+    flowing(book) && isOn(key);
 
 function menu(shownFor: Books, key: SettingKey): StyleRow {
   return { kind: "menu", key, shownFor, menu: rowOf([...OptionMenuList, ...PDFConvertOptionList], key) };

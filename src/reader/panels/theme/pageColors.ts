@@ -16,11 +16,11 @@ type Colors = Record<ColorSetting, string>;
 /** Replaces the other colour if the text would be unreadable with the chosen one. */
 export function withContrast(
   { textColor, backgroundColor }: Colors,
-  mode: ColorSetting,
+  changed: ColorSetting,
   color: string,
 ): Colors {
-  if (!color) return { textColor, backgroundColor, [mode]: color };
-  if (mode === "textColor") {
+  if (!color) return { textColor, backgroundColor, [changed]: color };
+  if (changed === "textColor") {
     const isKept = isReadable(color, effectiveBackground(backgroundColor));
     return {
       textColor: color,
@@ -38,10 +38,10 @@ const effectiveBackground = (color: string) =>
   color || (useManagerStore.getState().isDarkMode ? night : white);
 
 /** "" goes back to the default. */
-export function chooseColor(mode: ColorSetting, color: string): void {
-  const isNewBackground = mode === "backgroundColor" && color !== "";
+export function chooseColor(changed: ColorSetting, color: string): void {
+  const isNewBackground = changed === "backgroundColor" && color !== "";
   if (isNewBackground) setPicture("");
-  showColors(withContrast(useReaderStore.getState(), mode, color), isNewBackground);
+  showColors(withContrast(useReaderStore.getState(), changed, color), isNewBackground);
 }
 
 export function chooseTheme(theme: PresetTheme): void {
