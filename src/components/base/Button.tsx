@@ -1,5 +1,5 @@
-// The app's one button. "primary" is what a screen or sheet is for, "dangerous" removes something, "plain" is every
-// other action, and "icon" shows only its picture and has its label as its name.
+// The app's button. Kinds: "primary" for the main action of a screen or sheet, "dangerous" for deleting, "plain" for
+// other actions, and "icon" for a button without text, whose label is only its accessible name.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -13,12 +13,12 @@ export type IconName = ComponentProps<typeof Feather>["name"];
 
 export interface ButtonProps extends Omit<TouchableProps, "children"> {
   kind?: "plain" | "primary" | "dangerous" | "icon";
-  /** As it is shown, in the user's language. */
+  /** The translated text. */
   label: string;
   icon?: IconName | ReactElement;
-  /** What it began is still going on: it takes no press, and keeps the focus. */
+  /** The button's action is still running. The button keeps the focus but ignores presses. */
   isBusy?: boolean;
-  /** Of label and icon, where the button stands on other colours than the theme's. */
+  /** The colour of label and icon, for buttons on a background that is not the theme's. */
   color?: ColorValue;
 }
 

@@ -1,4 +1,4 @@
-// An arrow that points on, or back to where one came from, in the direction in which the language runs.
+// An arrow that points forwards or back. It is mirrored in right-to-left languages.
 
 import Feather from "@expo/vector-icons/Feather";
 import type { ColorValue } from "react-native";

@@ -1,4 +1,4 @@
-// A few choices in a row, and a list of them for when they are many.
+// A scrollable row of chips to choose one value, with a button that shows all values in a list sheet.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef } from "react";
@@ -11,9 +11,9 @@ import { Touchable } from "./Touchable";
 import { useAccent } from "./themes";
 
 interface ChipRowProps {
-  /** Of the list, as it is shown. */
+  /** The list sheet's title, translated. */
   title: string;
-  /** The name of the list's question. */
+  /** The `target` of the list sheet's request. */
   target: string;
   values: readonly string[];
   current: string;
@@ -29,7 +29,7 @@ export function ChipRow({ title, target, values, current, labelOf = String, onCh
   const content = useRef<View>(null);
   const chosen = useRef<View>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another chip is the chosen one then
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the selected chip moves when these values change
   useEffect(() => {
     const bringIntoSight = (x: number) => row.current?.scrollTo({ x: x - 50, animated: !isEinkMode });
     const timer = setTimeout(

@@ -1,4 +1,4 @@
-// The loading indicator: three rings, two of them turning, above a line of text.
+// The loading indicator: three rings, two of them rotating, above a line of text.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect } from "react";
@@ -18,9 +18,9 @@ import { Text } from "./Text";
 import { themes } from "./themes";
 
 interface CircleAnimationProps {
-  /** As it is shown, in the user's language. */
+  /** The translated text. */
   title: string;
-  /** It stands in a panel of the reader and takes the reader's text colour. */
+  /** The indicator is in a sheet of the reader and takes the reader's text colour. */
   isReaderSheet?: boolean;
 }
 
@@ -53,9 +53,9 @@ function Rings() {
 
 interface RingProps {
   accent: "default" | "green" | "blue";
-  /** 0 to 1 is once around. A ring without it stands still. */
+  /** The rotation, from 0 to 1 for a full turn. Without it, the ring does not rotate. */
   turn?: SharedValue<number>;
-  /** In radians. */
+  /** The start angle in radians. */
   offset?: number;
 }
 

@@ -1,4 +1,4 @@
-// A row that shows what is chosen, and drops down what else there is.
+// A row that shows the current value and opens a popup menu with the alternatives.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -9,12 +9,12 @@ import { type PopupEntry, PopupMenu, usePopup } from "./PopupMenu";
 import { SettingRow, type SettingRowTexts } from "./SettingRow";
 
 interface DropDownProps extends SettingRowTexts {
-  /** What is chosen, in words and as it looks. */
+  /** The current value, translated. */
   value?: string;
   face: ReactNode;
-  /** The menu closes before their action. */
+  /** The menu's entries. The menu closes before an entry's `onPress` is called. */
   entries?: readonly PopupEntry[];
-  /** What is chosen here in another way than from a list. */
+  /** Menu content other than a list of entries, such as a slider. */
   children?: (close: () => void) => ReactNode;
 }
 

@@ -1,4 +1,4 @@
-// What a list shows while it has nothing to show.
+// The placeholder for an empty list.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
@@ -8,7 +8,7 @@ import { Button, type IconName } from "./Button";
 import { EmptyPicture } from "./EmptyPicture";
 import { Text } from "./Text";
 
-/** A way to fill the list. */
+/** A button that leads to a way to fill the list. */
 export interface Offer {
   icon: IconName;
   /** A text key. */
@@ -21,7 +21,7 @@ interface EmptyGeneralPageProps {
   title: string;
   offers?: readonly Offer[];
   height?: number;
-  /** In a panel of the reader, whose page has a colour of its own. */
+  /** The placeholder is in a sheet of the reader and takes the reader's text colour. */
   isReaderSheet?: boolean;
 }
 

@@ -1,4 +1,4 @@
-// An open book with nothing in it: above the text that says so.
+// The illustration above the text of an empty list: an open book.
 
 import type { ColorValue } from "react-native";
 import Svg, { Circle, Path, Rect } from "react-native-svg";

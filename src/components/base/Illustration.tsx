@@ -1,4 +1,4 @@
-// The picture at the top of a screen or sheet: one large sign on the accent's tint.
+// The illustration at the top of a screen or sheet: a large icon on a tinted background.
 
 import Feather from "@expo/vector-icons/Feather";
 import { StyleSheet, View } from "react-native";

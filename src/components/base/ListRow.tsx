@@ -1,4 +1,4 @@
-// One row of a list to choose from or to go on from. The chosen one is bold and has a tick.
+// A row of a list or menu. The selected row is bold and has a check mark.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -10,17 +10,17 @@ import { Text } from "./Text";
 import { Touchable, type TouchableProps } from "./Touchable";
 
 export interface ListRowProps extends TouchableProps {
-  /** As it is shown, in the user's language. */
+  /** The translated text. */
   label: string;
   /** A smaller line below the label. */
   detail?: string;
   icon?: IconName | ReactElement;
   isChosen?: boolean;
-  /** It opens another screen or list. */
+  /** The row opens another screen or list, and shows an arrow. */
   leadsOn?: boolean;
-  /** Of its text, where the row stands on other colours than the theme's. */
+  /** The text colour, for rows on a background that is not the theme's. */
   color?: ColorValue;
-  /** Stands at its end. */
+  /** Shown at the end of the row. */
   children?: ReactNode;
 }
 

@@ -1,10 +1,11 @@
-// A service's mark as a vector picture, fitted into a box. People hear nothing of it: its name stands beside it.
+// A service's logo as an SVG, scaled to fit a box. Hidden from screen readers, because the service's name is shown next
+// to it.
 
 import { View } from "react-native";
 import { SvgXml } from "react-native-svg";
 
 export interface Mark {
-  /** The content of an SVG of this size. */
+  /** The SVG's inner markup, for a view box of this size. */
   body: string;
   width?: number;
   height?: number;
@@ -14,7 +15,7 @@ interface LogoProps {
   mark: Mark;
   width: number;
   height: number;
-  /** In place of the mark's own colours. */
+  /** Replaces the logo's own colours. */
   color?: string;
 }
 

@@ -1,4 +1,4 @@
-// The icons that the app takes from the set "Material Community". The set's own table names 7,000.
+// The subset of the "Material Community" icons that the app uses. The complete set has 7,000 icons.
 
 import font from "@expo/vector-icons/build/vendor/react-native-vector-icons/Fonts/MaterialCommunityIcons.ttf";
 import createIconSet from "@expo/vector-icons/createIconSet";

@@ -1,4 +1,4 @@
-// A list that drops down from the control that opened it, over everything else.
+// A popup menu, anchored to the control that opened it.
 
 import { type ReactElement, type ReactNode, useEffect, useRef, useState } from "react";
 import {
@@ -25,7 +25,7 @@ export interface Place {
 
 export interface PopupEntry {
   key: string;
-  /** As it is shown. */
+  /** The translated text. */
   label: string;
   icon?: IconName | ReactElement;
   isCurrent?: boolean;
@@ -33,12 +33,12 @@ export interface PopupEntry {
 }
 
 interface PopupMenuProps {
-  /** The name of what is chosen, as it is shown. */
+  /** The menu's accessible name, translated. */
   title: string;
-  /** Where in the window the control stands. */
+  /** The control's position in the window. */
   anchor: Place;
   entries?: readonly PopupEntry[];
-  /** What is chosen here in another way than from a list. */
+  /** Menu content other than a list of entries, such as a slider. */
   children?: ReactNode;
   colors: { text: ColorValue; background: ColorValue };
   onClose: () => void;
@@ -47,7 +47,10 @@ interface PopupMenuProps {
 const edge = 10;
 const rowHeight = 48;
 
-/** For the control that opens a menu: `anchor` is its `ref`, `place` is set while the menu is open. */
+/**
+ * The state of a popup menu. Pass `anchor` as `ref` to the control that opens it; `place` is set while the menu is
+ * open.
+ */
 export function usePopup() {
   const anchor = useRef<View>(null);
   const [place, setPlace] = useState<Place | null>(null);
@@ -81,7 +84,7 @@ function Menu(props: PopupMenuProps & { isPlain: boolean }) {
   const close = useRef(onClose);
   close.current = onClose;
   useEffect(() => listenToBackButton(() => close.current()), []);
-  // After the frame, which takes the focus first.
+  // Delayed, because `DialogFrame` moves the focus to itself first.
   useEffect(() => {
     const timer = setTimeout(() => current.current?.focus());
     return () => clearTimeout(timer);

@@ -1,5 +1,5 @@
-// The list for thousands of records. It holds their keys, and a row reads its own records when it comes into sight:
-// neither a new order nor a jump to the end costs more than one screen.
+// A virtualised list for thousands of records. It only holds their keys; each row reads its records when it becomes
+// visible. This keeps sorting and jumping to the end fast.
 
 import { FlashList, type FlashListProps, type FlashListRef } from "@shopify/flash-list";
 import { useIsFocused } from "expo-router";
@@ -17,13 +17,15 @@ type Row = readonly string[];
 type Parts = "ListHeaderComponent" | "ListFooterComponent" | "refreshControl" | "contentContainerStyle";
 
 interface RecordListProps<Item> extends Pick<FlashListProps<Row>, Parts> {
-  /** Another list of keys, also of the same ones, has the records read again. */
+  /** Pass a new array, even with the same keys, to make the rows read their records again. */
   keys: readonly string[];
   read: (keys: readonly string[]) => readonly Item[];
   renderItem: (item: Item) => ReactNode;
-  /** How many items stand side by side in a list of this width. */
+  /** The number of columns for a list of this width. */
   columnsIn?: (width: number) => number;
-  /** What the keys are the answer to, such as an order or a search. With another one the list starts at its top. */
+  /**
+   * Identifies what the keys show, such as the sort order and the search. When it changes, the list scrolls to the top.
+   */
   subject?: string;
 }
 
@@ -50,7 +52,7 @@ export function RecordList<Item>({
         <RowFrame>
           {items.length === 0 && <View style={styles.gap} />}
           {items.map((item, column) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a row that has scrolled away takes other records into its views
+            // biome-ignore lint/suspicious/noArrayIndexKey: the list recycles its row views for other records
             <View key={column} style={{ width: `${100 / columns}%` }}>
               {renderItem(item)}
             </View>
@@ -89,7 +91,10 @@ export function RecordList<Item>({
   );
 }
 
-/** A list that is drawn again for the same subject shows the same rows, however high its header is by then. */
+/**
+ * Keeps the first visible row in place when the list is mounted again for the same subject, even if the header's height
+ * has changed.
+ */
 function useKeptPlace(subject: string) {
   const ref = useRef<FlashListRef<Row>>(null);
   const frame = useRef<ListFrameHandle>(null);
@@ -115,7 +120,7 @@ function useKeptPlace(subject: string) {
   return { ref, frame, onScroll, onLoad, scrollToEnd };
 }
 
-/** The list measures and moves its items one by one; a whole row of cards is one of them. */
+/** Groups the keys into rows, because the list component measures and recycles whole rows. */
 function rowsOf(keys: readonly string[], columns: number): Row[] {
   const rows: Row[] = [];
   for (let at = 0; at < keys.length; at += columns) rows.push(keys.slice(at, at + columns));
@@ -124,6 +129,6 @@ function rowsOf(keys: readonly string[], columns: number): Row[] {
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
-  // For records that have just gone: rows without a height would all be in sight at once.
+  // For records that were just deleted. With a height of 0, all rows would become visible and be rendered at once.
   gap: { height: 100 },
 });

@@ -1,4 +1,4 @@
-// The top line of a screen: a way back, its title, and room for one control at the right.
+// A screen's header: back button, title, and an optional control at the end.
 
 import { useFocusEffect, useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -11,11 +11,14 @@ import { Chevron } from "./Chevron";
 import { LargestText, Text } from "./Text";
 
 interface ScreenHeaderProps {
-  /** As it is shown, in the user's language. */
+  /** The translated title. */
   title: string;
-  /** At the right end. */
+  /** The control at the end. */
   children?: ReactNode;
-  /** Instead of returning to the screen before; null for a step that is left by the control at the right. */
+  /**
+   * Replaces the navigation to the previous screen. Null hides the back button, for steps that only the control at the
+   * end finishes.
+   */
   onBack?: (() => void) | null;
 }
 
@@ -47,7 +50,10 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
   );
 }
 
-/** Escape leads where the arrow leads, and so does the system's Back where that is no other screen. */
+/**
+ * Makes the Escape key do what the back button does. The system's Back only needs this with an own `onBack`, since by
+ * itself it leads to the previous screen.
+ */
 export function useWayBack(onBack?: (() => void) | null): void {
   const goBack = useGoBack();
   const latest = useRef(goBack);
@@ -63,7 +69,7 @@ export function useWayBack(onBack?: (() => void) | null): void {
 
 export function useGoBack(): () => void {
   const router = useRouter();
-  // A screen that was opened by its address has nothing before it.
+  // A screen that was opened by its URL has no previous screen.
   return () => (router.canGoBack() ? router.back() : router.replace("/"));
 }
 

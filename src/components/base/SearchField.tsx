@@ -1,4 +1,4 @@
-// A field whose list follows every letter. Its button only puts a phone's keyboard away.
+// A search field that filters a list while the user types. Its button hides the on-screen keyboard.
 
 import { useTheme } from "expo-router/react-navigation";
 import type { ComponentProps } from "react";
@@ -8,9 +8,9 @@ import { SheetTextField } from "../sheets/SheetTextField";
 import { Button } from "./Button";
 
 export interface SearchFieldProps extends ComponentProps<typeof SheetTextField> {
-  /** For a search that waits until it is asked for. */
+  /** For searches that only run on request. */
   onSearch?: () => void;
-  /** While there is one, the button empties the field. */
+  /** If set, the button clears the field. */
   onClear?: () => void;
 }
 

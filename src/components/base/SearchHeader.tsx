@@ -1,4 +1,4 @@
-// The top of a screen that searches: its title between two ways back, and the field.
+// The header of a search screen: a back button, the title, an "Exit" button, and the search field below.
 
 import { useT } from "@/locales/i18n";
 import { Button } from "./Button";

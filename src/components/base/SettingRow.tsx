@@ -1,4 +1,4 @@
-// A row of a settings page: its title, an explanation below, and a value or a control at the end.
+// A row of a settings page: title, optional description, and a value or control at the end.
 
 import { type ReactNode, useId } from "react";
 import { StyleSheet, View } from "react-native";
@@ -10,14 +10,14 @@ export interface SettingRowTexts {
   /** Both are text keys. */
   title: string;
   subtitle?: string;
-  /** Only the control is drawn, with the title as its name: its place shows the title already. */
+  /** Shows only the control; the title is its accessible name. For places where the title is visible already. */
   isTitleHidden?: boolean;
 }
 
 interface SettingRowProps extends SettingRowTexts, Omit<TouchableProps, "style" | "children"> {
-  /** The present choice, as it is shown: a part of the control's name. */
+  /** The current value, translated. It is part of the control's accessible name. */
   value?: string;
-  /** Stands at the end. With `onPress` it only shows something: the whole row is the control. */
+  /** Shown at the end of the row. If `onPress` is set, it is only an indicator, and the whole row is the control. */
   children?: ReactNode;
 }
 
@@ -54,7 +54,7 @@ export function SettingRow({ title, subtitle, isTitleHidden, value, children, ..
 }
 
 const styles = StyleSheet.create({
-  // The ring that shows the focus keeps off the texts.
+  // Keeps the focus outline away from the text.
   row: {
     minHeight: 55,
     justifyContent: "center",
@@ -63,7 +63,7 @@ const styles = StyleSheet.create({
     borderRadius: 8,
   },
   alone: { minHeight: 44, justifyContent: "center" },
-  // Where a long word and the control have no room beside each other, the control stands below.
+  // If a long word leaves no room for the control, it wraps to the next line.
   line: {
     flexDirection: "row",
     flexWrap: "wrap",

@@ -1,5 +1,5 @@
-// A list whose rows are put in order: by dragging their handles, or with the arrow keys on them. It is the scrolling part
-// of its screen; what stands above and below the rows scrolls with them.
+// A list whose rows can be reordered, by dragging their handles or with the arrow keys. It fills its screen; content
+// above and below the rows scrolls with them.
 
 import { type ReactNode, useRef } from "react";
 import { ScrollView, StyleSheet } from "react-native";
@@ -8,10 +8,10 @@ import { type RowDrag, useRowDrag } from "./useRowDrag";
 
 interface SortableListProps {
   rows: readonly string[];
-  /** What a row shows. */
+  /** A row's text. */
   labelOf: (row: string) => string;
   onSort: (rows: string[]) => void;
-  /** Between a row's text and its handle. */
+  /** Shown between a row's text and its handle. */
   renderControl?: (row: string) => ReactNode;
   header?: ReactNode;
   footer?: ReactNode;
@@ -28,7 +28,7 @@ export function SortableList(props: SortableListProps) {
     onSort(rows.toSpliced(from, 1).toSpliced(to, 0, row));
   };
   const { drag, actions, scrollProperties } = useRowDrag(rows.length, rowHeight + gap, move);
-  // Always the present ones, so that a row's gesture stays the same while it is dragged.
+  // A ref to the latest callbacks, so that re-rendering does not replace a gesture during the drag.
   const latest = useRef({ ...actions, move });
   latest.current = { ...actions, move };
 
@@ -54,7 +54,7 @@ export function SortableList(props: SortableListProps) {
   );
 }
 
-/** How far a row stands from its place, to make room for the dragged one. */
+/** The offset at which a row is drawn to make room for the dragged one. */
 function shiftOf(index: number, drag: RowDrag | null): number {
   if (!drag) return 0;
   const { from, to, distance } = drag;

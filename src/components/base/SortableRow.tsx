@@ -1,4 +1,4 @@
-// One row of a list that is put in order, with the handle that moves it.
+// A row of a sortable list, with the handle that moves it.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -14,11 +14,11 @@ import type { RowDragActions } from "./useRowDrag";
 
 interface SortableRowProps {
   index: number;
-  /** As it is shown. */
+  /** The translated text. */
   label: string;
   height: number;
   gap: number;
-  /** How far the row is drawn from its place. */
+  /** The row's vertical offset from its position. */
   shift: number;
   state: "resting" | "dragged" | "yielding";
   actions: RefObject<RowDragActions & { move: (from: number, to: number) => void }>;
@@ -47,7 +47,8 @@ export function SortableRow(props: SortableRowProps) {
         styles.row,
         { height, marginBottom: gap, backgroundColor: colors.card, borderColor: colors.border },
         { transform: [{ translateY: shift }] },
-        // Only making room is a movement: the dragged row is where the finger is, and falling is done.
+        // Only the other rows are animated: the dragged row follows the finger, and after the drop all rows are in
+        // their places.
         {
           transitionProperty: "transform",
           transitionDuration: state === "yielding" && !isEinkMode ? 150 : 0,

@@ -1,4 +1,4 @@
-// The tabs' pictures, drawn with strokes of 2 units in the colour they are given. The selected ones are filled.
+// The tab bar's icons, as outlines with a stroke width of 2. The selected tab's icon is filled.
 
 import type { ColorValue } from "react-native";
 import Svg, { Path } from "react-native-svg";
@@ -48,7 +48,7 @@ function Drawn({ drawing, color, width, height }: IconProps & { drawing: Drawing
   const { grid, outline, filled } = drawing;
   return (
     <Svg width={width ?? grid[0]} height={height ?? grid[1]} viewBox={`0 0 ${grid[0]} ${grid[1]}`}>
-      {/* A shape inside a filled one is a hole. */}
+      {/* With "evenodd", an inner shape is cut out of the outer one. */}
       {filled && <Path d={filled} fill={color} fillRule="evenodd" />}
       {outline && (
         <Path
@@ -64,7 +64,7 @@ function Drawn({ drawing, color, width, height }: IconProps & { drawing: Drawing
   );
 }
 
-/** A hexagon that stands on a side, with curved corners. */
+/** The path of a hexagon with a horizontal lower edge and rounded corners. */
 function hexagon(x: number, y: number, radius: number): string {
   const corner = (index: number) => {
     const angle = (index * Math.PI) / 3;

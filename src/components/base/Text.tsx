@@ -1,4 +1,4 @@
-// Text in the theme's colour, the app's font and its scale.
+// Text in the theme's colour, with the app's font and font scale.
 
 import { useTheme } from "expo-router/react-navigation";
 import { createContext, useContext } from "react";
@@ -13,12 +13,12 @@ import { textRoom } from "@/device/screen/textRoom";
 import { textStart } from "@/device/screen/textStart";
 import { useManagerStore } from "@/stores/managerStore";
 
-/** How large the app's font scale makes the texts inside at the most, because their place has no more room. */
+/** A context with the largest font size, after scaling, for all texts in places with limited room. */
 export const LargestText = createContext(Number.POSITIVE_INFINITY);
 
 export interface TextProps extends PlainTextProps {
   isBold?: boolean;
-  /** For one text what `LargestText` is for many. */
+  /** Like `LargestText`, for this text only. */
   largest?: number;
 }
 
@@ -35,7 +35,7 @@ export function Text({ style, isBold, largest, ...rest }: TextProps) {
     includeFontPadding: false,
     lineHeight: size * 1.25,
   };
-  // With an app font the weight is the caller's.
+  // With a custom app font, the weight comes from `style`.
   const weight: TextStyle | null = systemFont ? null : { fontWeight: isBold ? "bold" : "normal" };
   const room = textRoom(rest.numberOfLines);
   return <PlainText {...rest} style={[textStart, room, base, own, weight, { fontSize: size }]} />;

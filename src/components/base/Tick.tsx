@@ -1,4 +1,4 @@
-// The mark of a row that can be ticked. The row says so itself, by its role.
+// The check mark of a row with a checkbox. Screen readers get the state from the row's role.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";

@@ -1,5 +1,5 @@
-// What answers to a finger, the mouse and the keys, and shows it. `Button` and `ListRow` are made of it; it is used
-// alone for what has a look of its own, such as a book's card.
+// The base of all pressable controls: handles touch, mouse and keyboard, with visual feedback. Use `Button` and
+// `ListRow` where they fit, and this component for controls with their own look, such as book cards.
 
 import type { ReactNode, Ref } from "react";
 import {

@@ -1,4 +1,4 @@
-// A container on the theme's background.
+// A container with the theme's background colour.
 
 import { useTheme } from "expo-router/react-navigation";
 import { View as PlainView, type ViewProps } from "react-native";

@@ -1,4 +1,5 @@
-// The four tabs in their usual order. The title names a tab in the user's own order and is also the key of its label.
+// The four tabs in their default order. The user's order is stored as a list of titles, which are also the text keys of
+// the labels.
 
 export const TabConfig = [
   { name: "index", title: "Home" },
@@ -9,6 +10,6 @@ export const TabConfig = [
 
 export type Tab = (typeof TabConfig)[number];
 
-/** Where the app starts: the first tab of the user's order, which is empty until there is one. */
+/** The path of the start screen: the first tab in the user's order, or Home if no order is stored. */
 export const landingPath = ([first = "Home"]: readonly string[]): string =>
   first === "Home" ? "/" : `/${first.toLowerCase()}`;

@@ -1,9 +1,9 @@
-// The app's colours: two navigation themes, five accent themes, and the palettes of drawn covers.
+// The app's colours: two navigation themes, five accent themes, and the colours of generated covers.
 
 import { DarkTheme, DefaultTheme, type Theme } from "expo-router/react-navigation";
 import { useManagerStore } from "@/stores/managerStore";
 
-// The `dark` flags are handed to the navigation toolkit as they are; the app's own components do not read them.
+// Only the navigation library reads the `dark` flags.
 export const AppLightTheme: Theme = {
   ...DefaultTheme,
   dark: true,
@@ -30,7 +30,7 @@ export const AppDarkTheme: Theme = {
   },
 };
 
-/** Of what removes something or went wrong; white can be read on it. */
+/** For destructive actions and errors. White text on it has enough contrast. */
 export const dangerColor = "#D92D20";
 
 interface AccentTheme {
@@ -99,10 +99,10 @@ export const coverColors = {
   magenta: { backgroundColor: "#F7E0E8", color: "#A3164D" },
 };
 
-// In black and white, dark mode turns the shades round: the dark ones cannot be read on a dark page.
+// In the monochrome theme, dark mode uses the inverted shades, because the dark ones are invisible on a dark page.
 const darkInk = { text: "#e8e8e8", background: "#363636", card: "#363636" };
 
-/** The chosen accent colours for the light or dark look that is on: text, tile background and card. */
+/** The accent colours for text, tiles and cards, in the current light or dark mode. */
 export function useAccent(): { text: string; background: string; card: string } {
   const name = useManagerStore((state) => state.theme);
   const isDark = useManagerStore((state) => state.isDarkMode);

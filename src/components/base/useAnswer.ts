@@ -1,8 +1,8 @@
 import { type DependencyList, useEffect, useState } from "react";
 
 /**
- * The answer to a question that is asked anew whenever one of `reasons` changes. The last answer stays until the next
- * one is there, and one that a newer question has overtaken is dropped. Undefined before the first.
+ * Runs an async query, and runs it again whenever one of `reasons` (its dependencies) changes. Returns the latest
+ * result, or undefined before the first one. Results that arrive after a newer query has started are dropped.
  */
 export function useAnswer<Answer>(ask: () => Promise<Answer>, reasons: DependencyList): Answer | undefined {
   const [answer, setAnswer] = useState<Answer>();
@@ -14,7 +14,7 @@ export function useAnswer<Answer>(ask: () => Promise<Answer>, reasons: Dependenc
         isWanted = false;
       };
     },
-    // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names them
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the caller passes the dependencies
     reasons,
   );
   return answer;

@@ -1,10 +1,10 @@
-// Scrolls a list while something is dragged along its upper or lower edge, so that it can be taken to any place.
+// Scrolls a list automatically while something is dragged near its upper or lower edge.
 
 import { useEffect, useRef } from "react";
 import type { NativeScrollEvent, NativeSyntheticEvent, ScrollView } from "react-native";
 
 const edge = 60;
-/** Layout units a frame, at the very edge. */
+/** The largest scroll step for each frame, reached at the very edge. */
 const fastest = 12;
 
 export function useEdgeScroll(onScrolled: () => void) {
@@ -31,7 +31,7 @@ export function useEdgeScroll(onScrolled: () => void) {
   };
 
   return {
-    /** How far the list is scrolled. */
+    /** The list's scroll position. */
     offset: () => state.current.offset,
     start(pointer: number) {
       state.current.pointer = pointer;
@@ -41,7 +41,7 @@ export function useEdgeScroll(onScrolled: () => void) {
       stop();
       timer.current = setInterval(scroll, 16);
     },
-    /** The finger has moved, in the window's coordinates. */
+    /** Call this when the finger moves, with its position in the window. */
     follow(pointer: number) {
       state.current.pointer = pointer;
     },

@@ -1,13 +1,13 @@
-// The course of dragging one row of a list: where it is, and where it would fall.
+// The state of a drag in a sortable list: the dragged row, and the position where it would be dropped.
 
 import { useRef, useState } from "react";
 import { useEdgeScroll } from "./useEdgeScroll";
 
 export interface RowDrag {
   from: number;
-  /** The place that the row would fall into. */
+  /** The index at which the row would be dropped. */
   to: number;
-  /** How far the row is from its own place. */
+  /** The row's distance from its original position. */
   distance: number;
 }
 
@@ -17,7 +17,7 @@ export interface RowDragActions {
   end: () => void;
 }
 
-/** `pitch`: from the top of one row to that of the next. */
+/** `pitch` is the distance from the top of one row to the top of the next. */
 export function useRowDrag(rowCount: number, pitch: number, onDrop: (from: number, to: number) => void) {
   const [drag, setDrag] = useState<RowDrag | null>(null);
   const state = useRef({ from: 0, moved: 0, scrolled: 0 });

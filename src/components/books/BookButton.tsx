@@ -1,4 +1,4 @@
-// The whole of a book's row or card: a tap opens the book, a long press its details.
+// The pressable area of a book's row or card: a tap opens the book, a long press its details.
 
 import type { ReactNode } from "react";
 import type { StyleProp, ViewStyle } from "react-native";

@@ -1,4 +1,4 @@
-// A book as a card of the grid.
+// A book as a card in a grid.
 
 import { StyleSheet } from "react-native";
 import type { Book } from "@/kit/records/records";

@@ -1,4 +1,4 @@
-// A book's picture with its marks: only in the cloud, pinned, being downloaded.
+// A book's cover with its badges: cloud only, pinned, downloading.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -66,7 +66,7 @@ export function PinBadge() {
   );
 }
 
-/** Uncovers the picture from its top as the download goes on. */
+/** Shows the download's progress by uncovering the image from the top. */
 function DownloadVeil({ bookKey, fontSize }: { bookKey: string; fontSize: number }) {
   const progress = useManagerStore((state) => state.bookDownloadProgress[bookKey]);
   if (progress === undefined) return null;
@@ -85,7 +85,7 @@ const styles = StyleSheet.create({
   large: { width: COVER_WIDTH, height: COVER_HEIGHT },
   small: { width: 55, height: 75, borderRadius: 4, overflow: "hidden" },
   shifted: { marginTop: -26, marginStart: -18 },
-  // A triangle over the corner.
+  // A triangle in the corner.
   cloudCorner: {
     position: "absolute",
     start: 0,

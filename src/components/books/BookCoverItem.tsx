@@ -1,4 +1,4 @@
-// A book as a wide row with its cover and how far it has been read.
+// A book as a wide row with cover and reading progress.
 
 import { useTheme } from "expo-router/react-navigation";
 import { type ColorValue, type DimensionValue, StyleSheet, View } from "react-native";
@@ -15,9 +15,9 @@ interface BookCoverItemProps {
   book: Book;
   width?: DimensionValue;
   height?: DimensionValue;
-  /** Says which chapter is being read aloud. */
+  /** Shows the chapter that is being read aloud. */
   isAudioPlayer?: boolean;
-  /** In a panel of the reader, whose page has a colour of its own. */
+  /** The row is in a sheet of the reader and takes the reader's colours. */
   isReaderSheet?: boolean;
 }
 
@@ -43,7 +43,7 @@ export function BookCoverItem({ book, width, height, isAudioPlayer, isReaderShee
       </View>
     </>
   );
-  // There the book is open already.
+  // Not pressable in the audio player, where the book is already open.
   if (isAudioPlayer) return <View style={frame}>{content}</View>;
   return (
     <BookButton book={book} style={frame}>

@@ -19,7 +19,7 @@ export function BookListItem({ book }: { book: Book }) {
   );
 }
 
-/** What stands in such a row. */
+/** The row's content. */
 export function BookLine({ book }: { book: Book }) {
   const t = useT();
   const { colors } = useTheme();

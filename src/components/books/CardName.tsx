@@ -1,4 +1,4 @@
-// The name below a card of the grid. In large letters it may take two lines.
+// The title below a card. With a large font size it may take two lines.
 
 import { StyleSheet } from "react-native";
 import { useManagerStore } from "@/stores/managerStore";

@@ -1,4 +1,4 @@
-// A collection's picture: the covers of the four books that were added last.
+// A collection's cover: a grid with the covers of the four books added last.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
@@ -60,7 +60,7 @@ function MemberCover({ bookKey, book, width, height }: MemberCoverProps) {
 
 function useBookInfos(keys: readonly string[]): BookInfos {
   const renderFlag = useManagerStore((state) => state.renderFlag);
-  // After a sync only this one has risen.
+  // Re-renders after a sync, which only changes this counter.
   const renderBookKey = useManagerStore((state) => state.renderBookKey);
   const reasons = [keys.join(), renderFlag, renderBookKey];
   return useAnswer(() => BookUtil.getBookInfosMapByKeys(keys), reasons) ?? {};

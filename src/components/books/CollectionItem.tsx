@@ -1,4 +1,4 @@
-// A collection among the books, as a card, a row or a cover.
+// A collection in a list of books, as a card, a row or a cover.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -20,7 +20,7 @@ import { ProgressLine } from "./ProgressLine";
 import { useIsPinned } from "./useIsPinned";
 
 interface CollectionItemProps {
-  /** The collection in the form of a book. */
+  /** The collection, converted by `getCollectionAsBook`. */
   book: Book;
   viewMode: string;
 }
@@ -77,7 +77,7 @@ function ListForm({ collection }: { collection: BookCollection }) {
 function CoverForm({ collection }: { collection: BookCollection }) {
   const t = useT();
   const { colors } = useTheme();
-  // Some of its books may have been read on.
+  // Re-renders when the progress of the collection's books may have changed.
   useManagerStore((state) => state.renderBookKey);
   return (
     <>

@@ -1,4 +1,4 @@
-// The cover that is drawn for a book without one.
+// The generated cover for a book without one.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, Text, View } from "react-native";
@@ -13,7 +13,7 @@ import { coverTitle } from "./coverTitle";
 
 interface EmptyCoverProps {
   book: { name: string; author: string; format: string };
-  /** Drawn smaller or larger about its centre; it takes the same room. */
+  /** Scales the drawing around its centre without changing the layout. */
   scale?: number;
 }
 
@@ -23,12 +23,12 @@ export const COVER_HEIGHT = 130;
 export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
   const t = useT();
   const { colors } = useTheme();
-  // While the app starts, no book changes its cover before the reader's eyes.
+  // Waits until the covers are loaded, so that covers do not change visibly while the app starts.
   const isKnown = useCoversKnown();
   const palette = getCoverTheme(book.format);
   const { color } = coverColors[palette];
   const title = coverTitle(book.name);
-  // The texts are a part of the picture, and keep their size whatever the app's font size is.
+  // The texts are part of the cover image, so they ignore the app's font size.
   return (
     <View
       aria-hidden
@@ -57,7 +57,7 @@ export function EmptyCover({ book, scale = 1 }: EmptyCoverProps) {
 const styles = StyleSheet.create({
   cover: { width: COVER_WIDTH, height: COVER_HEIGHT },
   unseen: { opacity: 0 },
-  // A second line makes it grow upwards.
+  // Anchored at the bottom, so a second line grows upwards.
   name: {
     position: "absolute",
     left: 13,

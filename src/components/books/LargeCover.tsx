@@ -1,4 +1,4 @@
-// A book's picture without its marks, at any size.
+// A book's cover without badges, at any size.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
@@ -11,7 +11,7 @@ interface LargeCoverProps {
   book: Book;
   width: number;
   height: number;
-  /** The address of a picture to show in the place of its own. */
+  /** The URI of an image to show instead of the book's cover. */
   source?: string;
 }
 

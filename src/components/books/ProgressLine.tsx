@@ -1,4 +1,4 @@
-// How far a book has been read, in words and as a bar.
+// The reading progress as text and as a bar.
 
 import { useTheme } from "expo-router/react-navigation";
 import { type ColorValue, StyleSheet, View } from "react-native";
@@ -22,7 +22,7 @@ export function ProgressLine({ progress, color }: ProgressLineProps) {
           <Text numberOfLines={1} style={[styles.shrinking, { color }]}>
             {t("Reading progress")}
           </Text>
-          {/* Alone, it stands beside the words in either direction. */}
+          {/* A separate element, so that it is placed correctly in left-to-right and right-to-left languages. */}
           <Text style={[styles.colon, { color }]}>:</Text>
         </View>
         <Text style={{ color }}>{`${percent}%`}</Text>
@@ -35,7 +35,7 @@ export function ProgressLine({ progress, color }: ProgressLineProps) {
 }
 
 const styles = StyleSheet.create({
-  // Where the line is too short, the number stands below the words.
+  // If the line is too short, the number wraps to the next one.
   words: { flexDirection: "row", flexWrap: "wrap", opacity: 0.5 },
   label: { flexDirection: "row", maxWidth: "100%" },
   shrinking: { flexShrink: 1 },

@@ -1,5 +1,5 @@
-// The picture on drawn covers: a spine, a line under the name, and hills below the moon. All of it is one image, so that
-// a list of such covers has little to draw.
+// The artwork of generated covers: a spine, a line below the title, and hills under a moon. It is a single image, so
+// that long lists render fast.
 
 import { coverColors } from "../base/themes";
 
@@ -21,7 +21,7 @@ const spine = [
 
 const drawn = new Map<Palette, string>();
 
-/** An address for an image view of 90 × 130. */
+/** Returns a data URI of an image of 90 × 130. */
 export function coverArt(palette: Palette): string {
   const art = drawn.get(palette) ?? `data:image/svg+xml,${encodeURIComponent(draw(palette))}`;
   drawn.set(palette, art);

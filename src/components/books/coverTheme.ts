@@ -1,4 +1,4 @@
-// Which colours a drawn cover takes: the format of a book shows at a glance.
+// Chooses the colours of generated covers by the book's format.
 
 import type { coverColors } from "../base/themes";
 

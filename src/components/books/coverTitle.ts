@@ -1,13 +1,13 @@
-// How a name stands on a drawn cover, without a break in the middle of a word.
+// Fits a book's title on a generated cover without breaking words.
 
 const LINE_WIDTH = 71;
 const LARGEST = 12;
 const SMALLEST = 8;
 
-/** Lines may end at blanks, after hyphens, and anywhere in the scripts of East Asia and Thailand. */
+/** Lines can break at spaces, after hyphens, and between any characters of East Asian scripts and Thai. */
 const breaks = /[\s\u0e00-\u0eff\u2e80-\u9fff\uff00-\uffef]|(?<=-)(?!\d)/;
 
-/** In font sizes, for a bold face and on the wide side. */
+/** Estimates a word's width in units of the font size, for a wide bold font. */
 function widthOf(word: string): number {
   let width = 0;
   for (const letter of word) {
@@ -18,11 +18,11 @@ function widthOf(word: string): number {
   return width;
 }
 
-/** Long words are drawn smaller. Where even that is not enough, the name is one line that ends in dots. */
+/** Long words get a smaller font. If even that is too wide, the title is a single line with an ellipsis. */
 export function coverTitle(name: string): { text: string; fontSize: number; lines: number } {
-  // Names that come from files.
+  // Titles taken from file names often have underscores instead of spaces.
   const text = name.replaceAll("_", " ");
-  // No more words than these are seen.
+  // Later words do not fit on the cover anyway.
   const widest = Math.max(...text.split(breaks, 4).map(widthOf));
   const fitting = Math.min(LARGEST, Math.floor(LINE_WIDTH / widest));
   return fitting < SMALLEST ? { text, fontSize: 10, lines: 1 } : { text, fontSize: fitting, lines: 2 };

@@ -1,4 +1,4 @@
-// What a tap and a long press on a book do.
+// What happens on a tap and a long press on a book.
 
 import { getReaderPath } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
@@ -11,7 +11,10 @@ import { toast } from "@/services/toast";
 import { fetchLibraryFiles, isLocal } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
 
-/** Answers later whether the user has begun something else meanwhile: another book, a note or an import. */
+/**
+ * Returns a function that tells whether the user has started something else since, such as another book, a note or an
+ * import.
+ */
 export function watchForOtherWork(): () => boolean {
   const before = useManagerStore.getState().currentSheet;
   return () => !!currentReader() || !["", before].includes(useManagerStore.getState().currentSheet);
@@ -19,7 +22,7 @@ export function watchForOtherWork(): () => boolean {
 
 const busyBooks = new Set<string>();
 
-/** Opens the book in its reader; a book that is only in the cloud is fetched first. */
+/** Opens a book in its reader. A book that is only in the cloud is downloaded first. */
 export async function openBook(book: Book): Promise<void> {
   if (busyBooks.has(book.key)) return;
   busyBooks.add(book.key);
@@ -36,7 +39,7 @@ export async function openBook(book: Book): Promise<void> {
       showProgress(0);
     }
     const isReady = await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress);
-    // The file has come, or a damaged one has gone.
+    // The book's file was downloaded, or a damaged one was deleted.
     if (isReady !== wasLocal) void fetchLibraryFiles();
     if (isReady && !isElsewhere()) showInReader(book);
   } finally {
@@ -45,7 +48,7 @@ export async function openBook(book: Book): Promise<void> {
   }
 }
 
-/** For a book whose file is there. */
+/** Opens a book whose file is on the device. */
 export function showInReader(book: Book): void {
   ConfigService.setListConfig(book.key, "recentBooks");
   useManagerStore.setState({ currentSheet: "", currentBook: book });

@@ -3,7 +3,10 @@ import { useManagerStore } from "@/stores/managerStore";
 
 let pinned = { list: [] as readonly string[], keys: new Set<string>() };
 
-/** Pins change together with `renderFlag`; the list is turned into a set once, and not by every row. */
+/**
+ * Whether a book is pinned. The list of pinned books is converted to a set once for all rows, and again when
+ * `renderFlag` changes.
+ */
 export function useIsPinned(key: string): boolean {
   useManagerStore((state) => state.renderFlag);
   const list = ConfigService.getAllListConfig("topBooks");

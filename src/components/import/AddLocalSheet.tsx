@@ -1,4 +1,4 @@
-// The add-book sheet: shows how the files of an import become books, and what could not be imported.
+// The add-book sheet: shows the progress of an import, and the files that could not be imported.
 
 import Feather from "@expo/vector-icons/Feather";
 import { usePathname } from "expo-router";
@@ -50,7 +50,7 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
       ? t("Imported {{count}} of {{total}} files", { count: counts.importedCount, total: counts.givenCount })
       : t("Import failed");
 
-  // More files may be dropped while the sheet is open.
+  // Files can be dropped while the sheet is already open.
   const latest = useRef(requests);
   useEffect(() => {
     latest.current = requests;
@@ -112,7 +112,7 @@ function close(): void {
   if (currentSheet === sheetName) useManagerStore.setState({ currentSheet: "", addBookConfigs: null });
 }
 
-/** What could not be imported. */
+/** The list of files that could not be imported. */
 function Report({ problems }: { problems: readonly string[] }) {
   const t = useT();
   const accent = useAccent();
@@ -120,7 +120,7 @@ function Report({ problems }: { problems: readonly string[] }) {
     <>
       <ScrollView contentContainerStyle={styles.report}>
         {problems.map((problem, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the same file may have been given twice
+          // biome-ignore lint/suspicious/noArrayIndexKey: the texts are not unique, since a file may be given twice
           <View key={index} style={styles.problem}>
             <Feather name="alert-circle" size={17} color={accent.text} />
             <Text style={styles.text}>{problem}</Text>

@@ -1,4 +1,4 @@
-// Files that are dropped anywhere on the window become books.
+// Imports files that are dropped onto the app's window.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useEffect, useState } from "react";

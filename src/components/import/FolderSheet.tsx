@@ -1,4 +1,4 @@
-// The folders of this device, to walk through and choose from.
+// A folder browser for choosing a folder on this device.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useEffect, useState } from "react";
@@ -57,7 +57,7 @@ function Sheet() {
           onPress={() => goTo(place?.parent)}
         />
         <Text isBold numberOfLines={2} style={styles.path}>
-          {/* Also in a language from the right, a path is read from the left. */}
+          {/* Unicode isolates keep paths left-to-right in right-to-left languages. */}
           {place && `\u2066${place.path}\u2069`}
         </Text>
       </View>

@@ -1,4 +1,4 @@
-// The reader engine runs in the device's web view. One that is too old is named to its user, with the way to a new one.
+// Warns the user if the device's web view is too old for the reader engine, and offers an update.
 
 import { Linking } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
@@ -12,7 +12,7 @@ const OLDEST_WEB_VIEW = 92;
 export async function checkWebView(userAgent: string): Promise<void> {
   const version = /Chrome\/(\d+)/.exec(userAgent)?.[1];
   if (!version) return;
-  // About this device only, so the other devices never hear of it.
+  // Not journaled, because the value concerns only this device and must not be synced.
   ConfigService.setReaderConfig("webViewVersion", version, false);
   const isIgnored = isOn("ignoreWebViewVersion");
   if (Number(version) >= OLDEST_WEB_VIEW || isIgnored) return;

@@ -1,4 +1,4 @@
-// Lets the person choose a folder of this device.
+// Lets the user choose a folder on this device.
 
 import { pickBySystem } from "@/device/storage/folders";
 import { useManagerStore } from "@/stores/managerStore";
@@ -6,7 +6,7 @@ import { answerOfSheet } from "../sheets/sheetRequests";
 
 export const folderSheetName = "folderSheet";
 
-/** The folder's name and its address, which the app may read from now on; null when none was chosen. */
+/** Resolves to the folder's name and URI, with lasting read permission, or to null if none was chosen. */
 export async function chooseFolder(): Promise<{ name: string; uri: string } | null> {
   if (pickBySystem) return pickBySystem();
   const target = "selectFolder";

@@ -23,7 +23,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test("a file's name reaches the engine as it is", async () => {
+test("a file's name reaches the engine unchanged", async () => {
   const name = `"quoted" \\ 'name'\n\u2028</script>\${1}.epub`;
   const answer = page.readBook(book("epub", name), async () => "http://127.0.0.1/dav/5.epub");
   say({ event: "script-loaded" });
@@ -38,7 +38,7 @@ test("a file's name reaches the engine as it is", async () => {
   await expect(answer).resolves.toEqual({ name: "A" });
 });
 
-test("a book that does not answer is given up, and its late answer counts for no other", async () => {
+test("a book without a reply times out, and its late reply is not used for the next book", async () => {
   say({ event: "script-loaded" });
   const silent = expect(page.readBook(book("epub"), async () => "1")).rejects.toThrow(
     "The book is taking too long to open",
@@ -55,7 +55,7 @@ test("a book that does not answer is given up, and its late answer counts for no
   await expect(next).rejects.toThrow("This book is damaged and can't be read");
 });
 
-test("a page that never gets ready holds up two books, and not two hundred", async () => {
+test("a page that never loads delays only two books, not every book of the import", async () => {
   for (const time of [30_000, 30_000, 0, 0]) {
     const reading = expect(page.readBook(book("txt"), async () => "")).rejects.toThrow();
     await vi.advanceTimersByTimeAsync(time);
@@ -63,7 +63,7 @@ test("a page that never gets ready holds up two books, and not two hundred", asy
   }
 });
 
-test("a PDF gets the larger page, and waits for its larger part", async () => {
+test("a PDF uses the page with the PDF library, and waits for it to load", async () => {
   say({ event: "script-loaded" });
   void page.readBook(book("PDF"), async () => "").catch(() => {});
   expect(loads).toEqual([true]);

@@ -1,19 +1,19 @@
-// The reader engine at work behind the add-book sheet: it gets a file's address and answers with what the file says of
-// itself. A page that does not get ready, or does not answer, ends with a failure and not with a wait.
+// Runs the reader engine in a hidden page during an import: it receives a file's URL and returns the book's metadata.
+// If the page does not load or respond, the call fails after a timeout.
 
 import { type BookInfo, engineErrorTexts } from "@engine/protocol";
 import type { AddBookConfig } from "@/stores/managerStore";
 
 export interface ImportPageHost {
   injectJavaScript: (script: string) => void;
-  /** Loads a fresh page. The larger one can do all that the other can, and is slower to come. */
+  /** Loads the page anew. The large version supports all formats, but takes longer to load. */
   load: (isLarge: boolean) => void;
 }
 
 export type FoundInfo = Partial<Record<keyof BookInfo | "isIncomplete", unknown>>;
 
 const READY_TIME = 30_000;
-/** Beyond the engine's own limit, which gives a better message. */
+/** Longer than the engine's own timeout, whose error message is more specific. */
 const ANSWER_TIME = 90_000;
 
 const largePageFormats = ["pdf", "cbr", "cb7"];
@@ -31,7 +31,7 @@ interface Message {
 export class ImportPage {
   userAgent = "";
   private readonly arrived = new Set<string>();
-  /** Did not come within their time. The next book waits once more, and then no other does. */
+  /** Pages that did not load in time. The next book waits once more; after that, books fail at once. */
   private readonly missed: string[] = [];
   private waiting: { events: readonly string[]; done: (message: Message) => void } | null = null;
 
@@ -40,7 +40,7 @@ export class ImportPage {
     private isLarge: boolean,
   ) {}
 
-  /** Each page starts with nothing: the script has to come again. */
+  /** A newly loaded page does not have the engine's script yet. */
   onLoadStart(): void {
     this.arrived.clear();
   }
@@ -54,8 +54,9 @@ export class ImportPage {
   }
 
   /**
-   * What the engine found in the file. Rejects with a text key that says why it found nothing. `stage` gives the file's
-   * address; it is asked when the page is there, since the server that is still starting has none and empties its folder.
+   * Returns what the engine has found in the file. Rejects with a text key that gives the reason. `stage` returns the
+   * file's URL; it is called only when the page has loaded, because the local server has no URL before it has started,
+   * and empties its folder then.
    */
   async readBook(request: AddBookConfig, stage: () => Promise<string>): Promise<FoundInfo> {
     const isLarge = needsLargePage(request);
@@ -82,7 +83,7 @@ export class ImportPage {
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
         this.waiting = null;
-        // A late answer must not count for the next book.
+        // Reloads the page, so that a late reply cannot be taken for the next book's.
         this.load(this.isLarge);
         reject(timeout());
       }, time);
@@ -117,7 +118,7 @@ function parse(text: string): Message {
 function importScript(request: AddBookConfig, url: string): string {
   const { bookName, extension, md5, size, path, parserRegex } = request;
   const values = [url, bookName, extension, md5, Number(size), path, parserRegex];
-  // A JSON text is a script's literal, whatever a file name holds.
+  // JSON is valid JavaScript, so file names need no further escaping.
   return `(async () => {
     const tell = (message) => window.ReactNativeWebView.postMessage(JSON.stringify(message));
     tell({ event: "select" });

@@ -9,7 +9,7 @@ import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
 import { ImportPage } from "./importPage";
 import { ImportRun } from "./importRun";
 
-/** Stands in for the reader engine: it fetches the first byte of each file, and finds nothing in it. */
+/** A fake reader engine: it fetches the first byte of each file, and returns no metadata. */
 function makePage(): ImportPage {
   const host = {
     async injectJavaScript(script: string) {
@@ -45,7 +45,7 @@ const folderSize = async (folder: string) => (await files.info(folder, { total: 
 
 beforeAll(() => startWebsiteServer(useManagerStore.getState()));
 
-it("makes one book of a file that was given twice", async () => {
+it("imports a file that was given twice only once", async () => {
   const comic = new Uint8Array(zipSync({ "1.png": strToU8("a picture") }));
   const requests = await Promise.all(
     ["comic.cbz", "comic (1).cbz"].map((bookName) => requestFor(bookName, comic)),
@@ -62,7 +62,7 @@ it("refuses a comic without pictures", async () => {
   expect(problems).toEqual(["This archive has no pictures: empty.cbz"]);
 });
 
-it("brings books back from the trash when their files are added again, and says so", async () => {
+it("restores books from the trash when their files are imported again, and shows a message", async () => {
   const requests = await Promise.all(["ebb.txt", "flood.txt"].map((name) => requestFor(name, name)));
   await runImport(requests);
   const keys = (await BookUtil.getBookList()).filter(({ format }) => format === "TXT").map(({ key }) => key);
@@ -86,7 +86,7 @@ it("brings books back from the trash when their files are added again, and says 
   expect((await BookUtil.getBookList()).filter(({ format }) => format === "TXT")).toHaveLength(2);
 });
 
-it("keeps a large book once", async () => {
+it("does not copy a large book for the engine", async () => {
   const before = (await folderSize(documentDirectory)) + (await folderSize(cacheDirectory));
   const size = 21_000_000;
   const { problems } = await runImport([await requestFor("large.txt", "x".repeat(size))]);
@@ -96,7 +96,7 @@ it("keeps a large book once", async () => {
   expect(after - before).toBeLessThan(1.5 * size);
 });
 
-it("tells in one message how many files have become books", async () => {
+it("shows a single message with the number of imported files", async () => {
   const messages: string[] = [];
   setToastDisplay({ show: ({ text }) => messages.push(text), hide: () => {} });
   await runImport([await requestFor("one.txt", "one")]);

@@ -1,5 +1,5 @@
-// One opening of the add-book sheet: its files become books, one after the other. A file that cannot be imported is
-// named and passed over.
+// One import: turns the files that the add-book sheet receives into books, one after the other. Files that cannot be
+// imported are reported and skipped.
 
 import { createStore } from "zustand/vanilla";
 import { DeviceError } from "@/device/deviceError";
@@ -31,23 +31,23 @@ import { syncChanges } from "@/stores/requestSync";
 import type { FoundInfo, ImportPage } from "./importPage";
 
 export interface ImportState {
-  /** What happens now, as a text key. */
+  /** The current step, as a text key. */
   status: string;
-  /** The number of the file that is being imported, from 1; 0 while the files are looked at. */
+  /** The number of the current file, starting at 1; 0 while the files are being checked. */
   position: number;
   count: number;
   fileName: string;
-  /** Of all the files that were given, and those of them that are books now. */
+  /** The number of all given files, and of those that have been imported. */
   givenCount: number;
   importedCount: number;
-  /** What could not be imported, and why: as it is shown. */
+  /** Translated messages about files that could not be imported. */
   problems: readonly string[];
   isDone: boolean;
-  /** The problems stay on the screen until somebody has read them. */
+  /** The sheet stays open to show the problems until the user closes it. */
   isReport: boolean;
 }
 
-/** More do not fit into a message. */
+/** The largest number of lines in a toast. */
 const MOST_LINES = 3;
 const REFRESH_TIME = 1_000;
 
@@ -67,18 +67,18 @@ export class ImportRun {
   private waitingLists = 0;
   private isClosed = false;
   private lastRefresh = 0;
-  /** Without a network, each book would wait for its retries. */
+  /** After a failed upload no others are tried, because without a network each book would wait for the retries. */
   private hasUploadFailed = false;
-  /** The names of the new books. */
+  /** The names of the imported books. */
   private readonly added: string[] = [];
 
   constructor(
     private readonly page: ImportPage,
-    /** The shelf that is on the screen gets the new books, too. */
+    /** The shelf that the user is looking at. New books are added to it. */
     private readonly shelfOnScreen: () => string,
   ) {}
 
-  /** Takes in a list of files, after those that came before. */
+  /** Adds files to the import. They are processed after all earlier ones. */
   add(requests: readonly AddBookConfig[]): void {
     this.waitingLists += 1;
     const givenCount = this.state.getState().givenCount + requests.length;
@@ -91,7 +91,7 @@ export class ImportRun {
     });
   }
 
-  /** Of the book in work nothing stays. */
+  /** Cancels the import. The current book is not added. */
   close(): void {
     this.isClosed = true;
     if (!this.state.getState().isDone) this.tellResult();
@@ -138,7 +138,7 @@ export class ImportRun {
       if (this.isClosed) return;
       this.state.setState({ position: before + index + 1, fileName: shorten(request.bookName) });
       const [reading] = await next;
-      // The engine reads one file at a time, and the next one while this one is saved.
+      // The engine reads one file at a time; it already reads the next one while this one is being saved.
       next = this.readFile(this.isClosed ? undefined : requests[index + 1]);
       try {
         if (reading.status === "rejected") throw reading.reason;
@@ -146,7 +146,7 @@ export class ImportRun {
       } catch (error) {
         if (this.isClosed) return;
         console.error("A book could not be imported:", error);
-        // The engine's reasons are text keys, those of the device mostly are not.
+        // Errors from the engine have a text key as message; device errors usually do not.
         const isReason = error instanceof Error && !(error instanceof DeviceError);
         this.complain(isReason ? error.message : importProblem(error), request.bookName);
       }
@@ -157,7 +157,10 @@ export class ImportRun {
     }
   }
 
-  /** Never rejects, since nobody hears of it until the file before has been saved. */
+  /**
+   * Returns a settled result instead of rejecting, because the promise is awaited later, which would count as an
+   * unhandled rejection.
+   */
   private readFile(request: AddBookConfig | undefined): Promise<[PromiseSettledResult<FoundInfo>]> {
     const read = async () => {
       if (!request) return {};
@@ -220,7 +223,7 @@ export class ImportRun {
     this.state.setState(({ problems }) => ({ problems: [...problems, text] }));
   }
 
-  /** While the sheet is open it shows how far the import is. One message at its end tells the rest. */
+  /** Shows the result in a toast. Before that, the sheet shows the progress. */
   private tellResult(): void {
     const { givenCount: total, importedCount: count, problems } = this.state.getState();
     if (problems.length > 0) toast.error(problems.slice(0, MOST_LINES).join("\n"));
@@ -242,7 +245,9 @@ export class ImportRun {
   }
 }
 
-/** The files first: a book whose file is not known of yet would look like one in the cloud. */
+/**
+ * Reads the list of files before the books. Otherwise new books would briefly look as if they were only in the cloud.
+ */
 async function showNewBooks(): Promise<void> {
   await fetchLibraryFiles();
   await useBookStore.getState().fetchBooks();

@@ -17,9 +17,9 @@ const given = (name: string, isFromFolder: boolean): GivenFile => ({
   },
 });
 
-it("takes what was chosen, and of folders only the books", async () => {
+it("imports the chosen files, and only the books of a folder", async () => {
   const messages: string[] = [];
-  // How far the files are read is told only where that takes a while.
+  // The progress toast appears only if reading the files takes a while.
   setToastDisplay({
     show: ({ kind, text }) => kind !== "loading" && messages.push(text),
     hide: () => {},
@@ -32,7 +32,7 @@ it("takes what was chosen, and of folders only the books", async () => {
   expect(messages).toEqual(["No supported books found"]);
 });
 
-it("waits for the end of a form, also of one that lies over another sheet", () => {
+it("waits until a form is closed, also one above another sheet", () => {
   useManagerStore.setState({ currentSheet: "bookDetailSheet", addBookConfigs: null });
   useOpenSheets.setState([{ isForm: true, isScreenUsable: false }], true);
   openAddBookSheet([]);

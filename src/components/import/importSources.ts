@@ -1,4 +1,4 @@
-// Where books come from: every way ends with a list of files that the add-book sheet gets.
+// The sources from which books can be imported. Each produces a list of files for the add-book sheet.
 
 import { type GivenFile, pickFiles } from "@/device/exchange/givenFiles";
 import { cacheDirectory, files } from "@/device/storage/files";
@@ -50,7 +50,7 @@ export function importGivenFiles(given: readonly GivenFile[]): Promise<void> {
 
 async function importAll(given: readonly GivenFile[]): Promise<void> {
   const chosen = given.filter(({ name, isFromFolder }) => !isFromFolder || isNamedLikeBook(name));
-  // Files of the same name may come from different folders.
+  // Prevents name conflicts between files from different folders.
   const folder = files.join(cacheDirectory, "temp", createKey());
   const found = chosen.map((file, index) => ({
     name: file.name,
@@ -82,14 +82,14 @@ function complainOfEmptyFolder(): void {
   toast.error(i18n.t("No supported books found"), { id: "importFolder" });
 }
 
-/** What somebody is writing at that moment is not lost: the import waits for its end. */
+/** Opens the add-book sheet. If the user is filling in a form, it waits until the form is closed. */
 export function openAddBookSheet(requests: readonly AddBookConfig[]): void {
   const open = () => useManagerStore.setState({ addBookConfigs: requests, currentSheet: "addLocalSheet" });
   if (isFormOpen()) openWhenFree(open);
   else open();
 }
 
-/** Answers whether any of them could be read. */
+/** Returns whether any of the files could be read. */
 export async function importFoundFiles(found: readonly FoundFile[]): Promise<boolean> {
   const requests = await readFiles(found);
   if (requests.length > 0) openAddBookSheet(requests);
@@ -99,11 +99,13 @@ export async function importFoundFiles(found: readonly FoundFile[]): Promise<boo
 export interface FoundFile {
   name: string;
   mimeType?: string;
-  /** Where the app can read it. */
+  /** Returns a path from which the app can read the file. */
   locate: () => Promise<string>;
 }
 
-/** A few at a time, since each one is read whole. What cannot be read is named and left out. */
+/**
+ * Reads a few files at a time, because each is read completely for its MD5. Unreadable files are reported and skipped.
+ */
 async function readFiles(found: readonly FoundFile[]): Promise<AddBookConfig[]> {
   const id = "readFiles";
   let done = 0;

@@ -1,4 +1,4 @@
-// A row that shows one of several choices and drops down the others. Saving is the caller's.
+// A row that shows the selected option and opens a menu with the others. The caller stores the choice.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
@@ -14,11 +14,11 @@ import { addKindleDevice } from "./addKindleDevice";
 
 interface OptionMenuProps<Mode> extends SettingRowTexts {
   valueList?: readonly (Choice | null | undefined)[];
-  /** The label that is shown, until a choice is made and whenever it changes. */
+  /** The label of the selected option. It replaces the user's choice whenever it changes. */
   defaultValue: string;
   mode: Mode;
   handleSelect: (mode: Mode, value: string) => void;
-  /** Offers to add a Kindle device, too. */
+  /** Adds an entry for adding a Kindle device. */
   isAddKindle?: boolean;
 }
 

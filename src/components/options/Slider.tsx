@@ -1,4 +1,5 @@
-// A thumb on a track. Only dragging it and the arrow keys move it, so that a touch while scrolling does not.
+// A slider that reacts only to dragging its thumb and to the arrow keys, so that touching the track while scrolling
+// does not change the value.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useRef, useState } from "react";
@@ -11,20 +12,20 @@ import { useAccent } from "../base/themes";
 import { normalise, type Range, shownValue, valueAt } from "./sliderValue";
 
 export interface SliderProps extends Range {
-  /** The control's name, as it is shown. */
+  /** The accessible name, translated. */
   label: string;
   value: number;
-  /** What holds instead of the value, until the thumb is moved. */
+  /** Shown instead of the number until the thumb is moved. */
   valueText?: string;
-  /** The thumb was let go, or moved by a key. */
+  /** Called when the thumb is released or moved by a key. */
   onCommit: (value: number) => void;
-  /** The thumb is being dragged, and stands there now. */
+  /** Called with the current value while the thumb is dragged. */
   onDrag?: (value: number) => void;
-  /** Behind the number that stands above the dragged thumb. */
+  /** Appended to the number above the thumb. */
   unit?: string;
-  /** Instead of the accent colour; the thumb is a ring then. */
+  /** Replaces the accent colour and draws the thumb as a ring. */
   color?: ColorValue;
-  /** A press on the track brings the thumb there. */
+  /** The thumb jumps to where the track is pressed. */
   followsPress?: boolean;
 }
 

@@ -1,4 +1,4 @@
-// A slider for one number among the settings, which it stores itself.
+// A slider for a numeric setting, which it reads and stores itself.
 
 import { useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";
@@ -10,12 +10,12 @@ import { type Range, storedValue } from "./sliderValue";
 import { storeSetting } from "./storeSetting";
 
 interface SliderWrapperProps extends Range {
-  /** What is set, as a text key: the control's name. */
+  /** The setting's name as a text key; also the control's accessible name. */
   title: string;
   mode: NumberKey;
-  /** Shown while nothing is stored, instead of the setting's default. */
+  /** Shown while no value is stored, instead of the setting's default. */
   unsetValue?: number;
-  /** What holds now is no number, and is told in words: a text key. */
+  /** Shown if the current value is not a number: a text key. */
   valueText?: string;
   onStore?: () => void;
 }

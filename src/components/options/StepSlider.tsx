@@ -1,4 +1,4 @@
-// A slider between a minus and a plus button, with its value at the end.
+// A slider between a minus and a plus button, followed by its value.
 
 import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
@@ -8,10 +8,10 @@ import { Slider, type SliderProps } from "./Slider";
 import { normalise, shownValue } from "./sliderValue";
 
 interface StepSliderProps extends SliderProps {
-  /** Where the buttons stop, if that is before the slider's ends. */
+  /** Limits for the buttons, if they are narrower than the slider's range. */
   least?: number;
   most?: number;
-  /** Its owner shows it. */
+  /** The parent component shows the value. */
   isValueHidden?: boolean;
 }
 

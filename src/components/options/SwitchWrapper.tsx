@@ -1,4 +1,4 @@
-// A row with the switch of one yes/no setting, which it stores itself.
+// A row with a switch for a yes/no setting, which it reads and stores itself.
 
 import { useState } from "react";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
@@ -9,9 +9,9 @@ import { Toggle } from "./Toggle";
 
 interface SwitchWrapperProps extends SettingRowTexts {
   mode: SwitchKey;
-  /** What it shows, where that is not what is stored. */
+  /** The displayed state, if it differs from the stored one. */
   value?: boolean;
-  /** Called with the new value before it is stored. `false` leaves all as it is. */
+  /** Called with the new value before it is stored. Return `false` to cancel the change. */
   handleSwitch?: (value: "yes" | "no") => unknown;
 }
 

@@ -1,4 +1,4 @@
-// A row with the app's switch. Whoever shows it keeps its value.
+// A row with a switch. This is a controlled component: the parent keeps the value.
 
 import { useTheme } from "expo-router/react-navigation";
 import { Platform, StyleSheet, Switch, View } from "react-native";
@@ -10,7 +10,8 @@ interface ToggleProps extends SettingRowTexts {
   onChange: (value: boolean) => void;
 }
 
-// The browser's switch has a thumb colour of its own for "on", and would take the focus beside its row.
+// In browsers, the switch would have a default thumb colour when it is on, and would be focusable in addition to its
+// row.
 const browserLook = Platform.OS === "web" && { activeThumbColor: "#ffffff", disabled: true };
 
 export function Toggle({ value, onChange, ...texts }: ToggleProps) {

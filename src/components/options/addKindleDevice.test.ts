@@ -20,7 +20,7 @@ it.each(["", "me@kindle.com.example", "me@notkindle.com", "kindle.com"])("refuse
   expect(useManagerStore.getState().currentSheet).toBe("generalInputSheet");
 });
 
-it("refuses a device without a name, which nobody could remove", () => {
+it("rejects a device without a name, because it could not be removed", () => {
   saveKindleDevice({ label: "", value: "me@kindle.com" });
   expect(useManagerStore.getState().kindleDeviceList).not.toContain("");
   expect(useManagerStore.getState().currentSheet).toBe("generalInputSheet");

@@ -1,4 +1,4 @@
-// Asks for a device that books can be mailed to.
+// The form for adding a Kindle device to which books can be sent by e-mail.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";

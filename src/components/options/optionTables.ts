@@ -1,5 +1,5 @@
-// The reader settings that the reading screens offer: their titles and values. `mode` is the key of the
-// setting. Titles and labels are translation keys, except where a label is a name.
+// The reader settings that can be changed in the reader: titles and options. Titles and labels are text keys, except
+// for labels that are proper names.
 
 import type { PageCrop } from "@engine/protocol";
 import type { NumberKey, SwitchKey } from "@/kit/settings/readerSettings";
@@ -19,7 +19,7 @@ interface Slider<Mode = NumberKey> {
   step: number;
 }
 
-/** Nothing is stored, and the book's own holds. */
+/** Nothing is stored: the book's own style applies. */
 const asInBook = { label: "Default", value: "" } as const;
 
 const readingModes = [
@@ -84,7 +84,7 @@ export const OptionMenuList: readonly (MenuRow & ForBooks)[] = [
 ];
 
 interface ForBooks {
-  /** Offered for books of fixed pages too. */
+  /** Also available for books with fixed pages. */
   isPDF: boolean;
 }
 
@@ -127,7 +127,7 @@ export const SwitchList: readonly (SwitchRow & ForBooks)[] = [
 
 interface Colour {
   key: "light" | "night" | "yellow" | "green";
-  /** As it is stored. Others compare it as a text, so it keeps exactly this form. */
+  /** The stored form of the colour. It is compared as a string, so do not reformat it. */
   color: string;
   hexColor: string;
 }
@@ -146,7 +146,7 @@ export const FontColorConfig: readonly Colour[] = [
   { key: "green", color: "rgba(54,80,62,1)", hexColor: "#36503E" },
 ];
 
-/** Text and background colours of the built-in pictures, in the pictures' order. */
+/** Text and background colours that match the built-in background images, in the same order. */
 const pictureColours = [
   ["rgba(51, 51, 51, 1)", "rgba(223, 227, 230, 1)"],
   ["rgba(52, 73, 94, 1)", "rgba(197, 227, 229, 1)"],
@@ -225,7 +225,7 @@ export const PDFSliderList: readonly Slider[] = [slider("Page spacing", "pdfPage
 
 const thresholds = plainChoices("1", "1.1", "1.2", "1.3", "1.4", "1.5", "2", "3", "4", "5");
 
-/** When a PDF is turned into text: what counts as a new paragraph, and as a title. */
+/** Options for converting a PDF to text: how paragraphs and headings are detected. */
 export const PDFConvertOptionList: readonly MenuRow[] = [
   menuRow("paraSpacingValue", "Paragraph spacing threshold", thresholds),
   menuRow("titleSizeValue", "Title size threshold", thresholds),
@@ -239,7 +239,7 @@ const crop = (optionTitle: string, mode: keyof PageCrop): Slider<keyof PageCrop>
   step: 1,
 });
 
-/** Per cent of the page, kept for each book. */
+/** Cropping of PDF pages in per cent, stored for each book. */
 export const PdfCropSliderList = [
   crop("Crop top", "top"),
   crop("Crop bottom", "bottom"),

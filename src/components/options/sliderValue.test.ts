@@ -11,7 +11,7 @@ it.each([
   ["a drag beyond the end stays in the range", valueAt(1.3, tenths), 2],
 ])("%s", (_rule, value, expected) => expect(value).toBe(expected));
 
-it("stores an odd gap between pages one lower", () => {
+it("rounds an odd gap between pages down to an even one", () => {
   expect(storedValue("pageGap", 61)).toBe("60");
   expect(storedValue("fontSize", 61)).toBe("61");
 });

@@ -1,4 +1,4 @@
-// The numbers of a slider: within its range, on its steps, and as they are shown and stored.
+// Converts slider values: position to number, number to label and to the stored text.
 
 export interface Range {
   minValue: number;
@@ -6,13 +6,13 @@ export interface Range {
   step: number;
 }
 
-/** The nearest value that the slider can have; steps count from its lower end. */
+/** Converts a position on the track, from 0 to 1, to the nearest step. */
 export function valueAt(fraction: number, { minValue, maxValue, step }: Range): number {
   const steps = Math.round((fraction * (maxValue - minValue)) / step);
   return normalise(minValue + steps * step, { minValue, maxValue, step });
 }
 
-/** Within the range, and free of the digits that adding tenths leaves behind. */
+/** Limits a value to the range and removes floating-point errors such as 1.2000000000000002. */
 export function normalise(value: number, { minValue, maxValue, step }: Range): number {
   const held = Math.min(Math.max(value, minValue), maxValue);
   return step < 1 ? Math.round(held * 10) / 10 : held;
@@ -22,7 +22,7 @@ export function shownValue(value: number, step: number): string {
   return value.toFixed(step < 1 ? 1 : 0);
 }
 
-/** Pages lie in pairs, so the gap between them is even. */
+/** The gap between facing pages is split in two halves, so it must be even. */
 export function storedValue(mode: string, value: number): string {
   return String(mode === "pageGap" && value % 2 !== 0 ? value - 1 : value);
 }

@@ -1,4 +1,4 @@
-// Stores a reader setting and carries out its effect, which stands beside the setting's default in `readerSettings`.
+// Stores a reader setting and applies the effect that `readerSettings` defines for it.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { effectOf, readerSettings, type SettingEffect, type SettingKey } from "@/kit/settings/readerSettings";
@@ -28,7 +28,7 @@ function renderAndReopen(): void {
   reopen();
 }
 
-/** What was chosen by hand holds from now on, also in the next book. */
+/** Copies the brightness to `systemBrightness`, so that a manually chosen value also applies to the next books. */
 function holdBrightness(): void {
   ConfigService.setReaderConfig("systemBrightness", ConfigService.getReaderConfig("brightness"));
   void applyReaderBrightness(false);
@@ -37,7 +37,7 @@ function holdBrightness(): void {
 const effects: Record<SettingEffect, () => void> = {
   restyle: () => currentReader()?.engine?.setStyle(),
   render,
-  // The switch moves first.
+  // Delayed until the switch's animation has ended, because rendering would interrupt it.
   renderSoon: () => setTimeout(render, 1_000),
   reopen,
   renderAndReopen,
@@ -71,10 +71,10 @@ export function storeSetting(key: SettingKey, value: string): void {
   if (readerSettings[key].kind === "switch") reopenPdf();
 }
 
-/** The plain PDF view reads its switches only when it opens. */
+/** The plain PDF view reads its settings only when it opens. */
 function reopenPdf(): void {
   const reader = currentReader();
   if (reader?.route !== "/pdf-reader") return;
-  // Unless the reader has been left by then.
+  // The reader may have been closed by then.
   setTimeout(() => currentReader() === reader && navigation.replace(reader.route), 1_500);
 }

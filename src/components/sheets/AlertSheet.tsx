@@ -1,4 +1,4 @@
-// Shows the oldest waiting alert, over whatever sheet is open.
+// Shows alerts one at a time, oldest first, above any open sheet.
 
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { StyleSheet } from "react-native";

@@ -1,5 +1,5 @@
-// The look and behaviour of the app's bottom sheets: heading, height, movement, backdrop, Back, keyboard. It opens when
-// it is drawn and says when it has gone; its owner then stops drawing it.
+// The base of all bottom sheets: title, height, animation, backdrop, Back button and keyboard. The sheet opens when it
+// is mounted. Unmount it after `onDismiss`.
 
 import {
   BottomSheetBackdrop,
@@ -20,26 +20,26 @@ import { useKeyboardHeight } from "./useKeyboardHeight";
 import { useBottomSheetModalBackHandler } from "./useSheetBackHandler";
 
 interface AppSheetProps {
-  /** Translated. */
+  /** The translated title. */
   title: string;
-  /** Its content says it already. */
+  /** Hides the title if the content shows it already. Screen readers still announce it. */
   isTitleHidden?: boolean;
-  /** Of the open sheet, without the space that the device keeps at its lower edge. */
+  /** The height of the open sheet, without the safe area at the bottom. */
   height: number;
-  /** The sheet has gone: dragged down, by Back, or by a press outside. */
+  /** Called when the sheet has closed, whether it was dragged down or closed by Back or by a press outside. */
   onDismiss: () => void;
-  /** The sheet stands in its open position. */
+  /** Called when the opening animation has ended. */
   onOpen?: (isExpanded: boolean) => void;
-  /** It can be dragged up to the whole height of the window. */
+  /** The sheet can be dragged up to full height. */
   canExpand?: boolean;
-  /** It has begun to move away. */
+  /** Called when the sheet starts to close. */
   onLeave?: () => void;
   canDrag?: boolean;
-  /** Something is filled in here: nothing that comes by itself may take the sheet's place. */
+  /** The user enters something here, so sheets that open automatically have to wait. */
   isForm?: boolean;
-  /** As a rule it does, unless it is a form. */
+  /** Defaults to true, except for forms. */
   closesOnPressOutside?: boolean;
-  /** Presses outside reach the screen beneath. */
+  /** Presses outside the sheet reach the screen behind it. */
   isScreenUsable?: boolean;
   children: ReactNode;
 }
@@ -48,7 +48,8 @@ const widest = 640;
 
 const animation = {
   duration: 400,
-  // A browser's first frame may be dated before the start, where this curve would throw the sheet the wrong way.
+  // In browsers, the first frame's timestamp can be earlier than the animation's start. The curve would then give a
+  // large negative position.
   easing: (time: number) => {
     "worklet";
     return 1 - 2 ** (-10 * Math.max(0, time));
@@ -68,14 +69,15 @@ export function AppSheet({
   const { canDrag = true, isForm = false, isScreenUsable = false, children } = options;
   const { closesOnPressOutside = !isForm } = options;
   useOpenSheet({ isForm, isScreenUsable });
-  // A sheet is drawn at the app's root, and keeps the colours of the place that opened it.
+  // Sheets are mounted at the app's root, so the theme of the component that opens them is passed on.
   const theme = useTheme();
   const { colors } = theme;
   const insets = useSafeAreaInsets();
-  // The sheet grows by what the keyboard covers.
+  // Makes the sheet taller by the height of the keyboard.
   const covered = Math.max(insets.bottom, useKeyboardHeight());
   const window = useWindowDimensions();
-  // The sheet package ignores a move to the very top: a sheet that had to shrink would keep its old place.
+  // One pixel less than the full height, because the bottom sheet library ignores a move to the very top, so a sheet
+  // that has to shrink would stay too high.
   const full = window.height - insets.top - 1;
   const open = Math.min(height + covered, full);
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
@@ -85,11 +87,11 @@ export function AppSheet({
 
   useEffect(() => {
     closer.current.sheet?.present();
-    // Back counts from the first moment.
+    // So that Back closes the sheet even before the animation has started.
     handleSheetPositionChange(0);
   }, [closer, handleSheetPositionChange]);
 
-  // It does not go along to another screen.
+  // Closes the sheet when another screen opens.
   useFocusEffect(useCallback(() => () => closer.current.dismiss(), [closer]));
 
   const backdrop = useCallback(
@@ -108,7 +110,7 @@ export function AppSheet({
     [isEinkMode, closesOnPressOutside],
   );
 
-  // The heading is what a finger or the mouse drags the sheet by: the rest scrolls.
+  // The sheet can only be dragged by its title, because the content scrolls.
   const heading = useCallback(
     () => (
       <View style={styles.heading}>
@@ -173,7 +175,7 @@ export function AppSheet({
   );
 }
 
-/** The sheet's own one has an English name that is read aloud. */
+/** Replaces the library's background, which has an English accessible name. */
 function Background({ style }: BottomSheetBackgroundProps) {
   return <View style={[styles.background, style]} />;
 }
@@ -184,15 +186,15 @@ function Shade() {
 }
 
 /**
- * Closes a sheet at any time. The sheet itself cannot be closed before it moves, and one that is closed on its way up may
- * come up all the same when its content changes meanwhile: it is told again until it stays down.
+ * Closes a sheet at any time. The library ignores `dismiss` before the opening animation has started, and may reopen a
+ * sheet whose content changes while it closes. So `dismiss` is repeated until the sheet stays closed.
  */
 function useSheetCloser() {
   const closer = useRef({
     sheet: null as BottomSheetModal | null,
     isMoving: false,
     isUnwanted: false,
-    /** Its owner draws it, and wants to hear of it. */
+    /** Whether the component that opened the sheet is still mounted and expects callbacks. */
     isOwned: true,
     dismiss() {
       this.isUnwanted = true;

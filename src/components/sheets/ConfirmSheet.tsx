@@ -1,4 +1,4 @@
-// A question above another sheet. It closes first and then acts.
+// A confirmation sheet that can open above another sheet. The action runs after it has closed.
 
 import { ScrollView, StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
@@ -7,9 +7,9 @@ import { Text } from "../base/Text";
 import { AppSheet } from "./AppSheet";
 
 interface ConfirmSheetProps {
-  /** As it is shown. */
+  /** The translated title. */
   title: string;
-  /** What will happen, as it is shown. */
+  /** An explanation of the consequences, translated. */
   text?: string;
   onConfirm: () => void;
   onClose: () => void;

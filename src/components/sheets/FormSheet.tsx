@@ -1,4 +1,4 @@
-// A sheet of a settings page in which something is added or changed.
+// A sheet with a form for adding or changing something on a settings page.
 
 import type { ReactNode } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
@@ -13,9 +13,9 @@ interface FormSheetProps {
   title: string;
   height: number;
   isNew: boolean;
-  /** It is being saved. */
+  /** The form is being saved. */
   isBusy?: boolean;
-  /** A further button. */
+  /** An additional button. */
   aside?: ReactNode;
   onSave: () => void;
   onClose: () => void;

@@ -1,5 +1,5 @@
-// The app-wide sheet with a short form. What was entered goes to the request's `handleConfirm`, which closes the sheet
-// when it has succeeded.
+// The app-wide sheet for short forms. The values are passed to the request's `handleConfirm`, which closes the sheet if
+// they are valid.
 
 import { type Ref, useRef, useState } from "react";
 import { Linking, ScrollView, StyleSheet, type TextInput, View } from "react-native";
@@ -32,7 +32,7 @@ const noRequest = {};
 
 function InputSheet({ request }: { request: InputSheetRequest }) {
   const t = useT();
-  // What a sheet draws is behind by a moment, and Enter may follow the last letter at once.
+  // Kept in a ref, because state would be one render behind if the user presses Enter right after the last letter.
   const values = useRef(defaultValues(request.inputs));
   const [isBusy, setBusy] = useState(false);
   const first = useRef<TextInput>(null);
@@ -46,7 +46,7 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
 
   const close = () => {
     const { currentSheet, sheetInputConfig, setCurrentSheet } = useManagerStore.getState();
-    // Another sheet may have opened while this one moved away.
+    // Another sheet may have opened during the closing animation.
     if (currentSheet === inputSheetName && sheetInputConfig === request) setCurrentSheet("");
   };
   const run = async (handle: InputSheetRequest["handleTest"]) => {
@@ -105,7 +105,7 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
   );
 }
 
-/** A blank at the end of a password belongs to it. */
+/** Trims the value, except for passwords, which may end with a space. */
 const entered = ({ key }: InputEntry, text: string): string => (key === "password" ? text : text.trim());
 
 function defaultValues(inputs: readonly InputEntry[]): InputValues {

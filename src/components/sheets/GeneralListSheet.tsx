@@ -1,4 +1,4 @@
-// The app-wide sheet with a list to choose from. The chosen entry goes into the store's `sheetValue`.
+// The app-wide sheet with a list to choose from. The selected entry is stored in `sheetValue`.
 
 import { useRef, useState } from "react";
 import { FlatList, StyleSheet } from "react-native";
@@ -18,7 +18,7 @@ export function GeneralListSheet() {
   return isShown ? <ListSheet key={key} request={request} /> : null;
 }
 
-/** More entries than this can be searched, and wait until the sheet has opened. */
+/** Longer lists get a search field, and are rendered after the opening animation. */
 const longList = 20;
 
 function ListSheet({ request }: { request: ListSheetRequest }) {
@@ -31,11 +31,11 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
 
   const close = () => {
     const { currentSheet, sheetListConfig, setCurrentSheet } = useManagerStore.getState();
-    // Another sheet may have opened while this one moved away.
+    // Another sheet may have opened during the closing animation.
     if (currentSheet === listSheetName && sheetListConfig === request) setCurrentSheet("");
   };
   const choose = (entry: SheetEntry) => {
-    // The rows can still be pressed while the sheet moves away.
+    // Rows can still be pressed during the closing animation.
     if (hasAnswered.current) return;
     hasAnswered.current = true;
     useManagerStore.getState().setSheetValue(entry);
@@ -48,7 +48,7 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
 
   const textOf = ({ label, isOwnName }: SheetEntry) => (isOwnName ? label : t(label));
   const wanted = isSearching ? searchText.toLowerCase() : "";
-  // In the user's language, or in English.
+  // The search matches both the translated and the English text.
   const found = request.list.filter((entry) =>
     [textOf(entry), entry.label].some((text) => text.toLowerCase().includes(wanted)),
   );

@@ -1,4 +1,4 @@
-// Asks for the name of something new, above another sheet.
+// Asks for the name of a new item. It can open above another sheet.
 
 import { useRef } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
@@ -10,17 +10,17 @@ import { SheetButtons } from "./SheetButtons";
 import { SheetTextField } from "./SheetTextField";
 
 interface NameSheetProps {
-  /** Text keys. */
+  /** Both are text keys. */
   title: string;
   placeholder: string;
-  /** Gives the text key of what is wrong with the name. */
+  /** Creates the item, or returns the text key of an error message if the name is invalid. */
   onCreate: (name: string) => string | undefined;
   onClose: () => void;
 }
 
 export function NameSheet({ title, placeholder, onCreate, onClose }: NameSheetProps) {
   const t = useT();
-  // What a sheet draws is behind by a moment, and Enter may follow the last letter at once.
+  // Kept in a ref, because state would be one render behind if the user presses Enter right after the last letter.
   const name = useRef("");
   const field = useRef<TextInput>(null);
   const confirm = () => {

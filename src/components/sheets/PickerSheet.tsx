@@ -1,4 +1,4 @@
-// A sheet of a settings page with rows to pick from. It closes first and then hands over what was picked.
+// A sheet with rows to choose from. The selected row is passed on after the sheet has closed.
 
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { ListRow } from "../base/ListRow";
@@ -6,17 +6,17 @@ import { AppSheet } from "./AppSheet";
 
 interface PickerRow {
   value: string;
-  /** As it is shown. */
+  /** The translated text. */
   label: string;
 }
 
 interface PickerSheetProps {
-  /** As it is shown. */
+  /** The translated title. */
   title: string;
   rows: readonly PickerRow[];
   current: string;
   onPick: (value: string) => void;
-  /** The sheet has gone, or is to go. */
+  /** Called when the sheet has closed or has to be unmounted. */
   onClose: () => void;
 }
 

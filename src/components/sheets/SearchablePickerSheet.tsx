@@ -1,4 +1,4 @@
-// A sheet with many rows to pick from and a field that narrows them. It may lie over another sheet.
+// A sheet with many rows to choose from and a search field. It can open above another sheet.
 
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { useState } from "react";
@@ -10,7 +10,7 @@ import { AppSheet } from "./AppSheet";
 
 export interface PickerItem {
   id: string;
-  /** As it is shown. */
+  /** The translated text. */
   label: string;
   subLabel?: string;
 }
@@ -19,9 +19,9 @@ export interface PickerRequest {
   /** A text key. */
   title: string;
   items: readonly PickerItem[];
-  /** The id of the present choice. */
+  /** The id of the current value. */
   current?: string;
-  /** Its height; else most of the window's. */
+  /** The sheet's height. By default it fills most of the window. */
   snapPoint?: number;
   onSelect: (item: PickerItem) => void;
 }

@@ -1,10 +1,10 @@
-// The row of buttons at the foot of a sheet.
+// The button bar at the bottom of a sheet.
 
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { LargestText } from "../base/Text";
 
-/** `aside` stands at the row's start, the others at its end. */
+/** `aside` is placed at the start of the bar, the other buttons at its end. */
 export function SheetButtons({ aside, children }: { aside?: ReactNode; children: ReactNode }) {
   return (
     <LargestText value={18}>

@@ -1,4 +1,4 @@
-// A text field of a form, in the theme's colours and the app's font.
+// A text field for forms, with the theme's colours and the app's font.
 
 import { useTheme } from "expo-router/react-navigation";
 import type { Ref } from "react";
@@ -7,7 +7,7 @@ import { fontFamily } from "@/device/screen/fontFamily";
 import { useLanguage } from "@/locales/useLanguage";
 import { useManagerStore } from "@/stores/managerStore";
 
-/** `placeholder`, in the user's language, is the field's name too. */
+/** The translated `placeholder` is also the field's accessible name. */
 export function SheetTextField({ style, ...rest }: TextInputProps & { ref?: Ref<TextInput> }) {
   const { colors } = useTheme();
   const systemFont = useManagerStore((state) => state.systemFont);
@@ -15,7 +15,7 @@ export function SheetTextField({ style, ...rest }: TextInputProps & { ref?: Ref<
   const scale = useManagerStore((state) => state.systemFontSize);
   const { isFromRight } = useLanguage();
   const own: TextStyle = {
-    // The browser would put an empty field's text at the left.
+    // Without this, browsers align the placeholder to the left even in right-to-left languages.
     textAlign: isFromRight ? "right" : "left",
     color: colors.text,
     backgroundColor: colors.background,

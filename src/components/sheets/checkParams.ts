@@ -2,7 +2,7 @@ import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import type { InputEntry, InputValues } from "@/stores/managerStore";
 
-/** Whether every required field has a value; says which one is missing first. */
+/** Returns whether all required fields have a value, and shows a toast with the first missing one. */
 export function checkParams(values: InputValues, inputs: readonly InputEntry[]): boolean {
   const missing = inputs.find((input) => input.required && !values[input.key]);
   if (missing) toast.error(i18n.t(missing.placeholder));

@@ -1,5 +1,5 @@
-// Who signs in out of a book or a form finds it again as it was left. Forms at the app's root would hide the login page:
-// they step aside, and open again with what was typed.
+// Keeps an open book or form while the user signs in. Sheets at the app's root would cover the login page, so a form
+// closes and opens again afterwards with the entered values.
 
 import { usePathname } from "expo-router";
 import { useEffect, useRef } from "react";
@@ -10,16 +10,16 @@ import { closeSheet, openWhenFree } from "./sheetRequests";
 
 type Reopen = () => void;
 
-/** The login page, and where it leads for a while. */
+/** The login page, and the pages that it can open. */
 const visited = ["/login", "/verify-email", "/browser"];
 export const readerPaths = ["/reader", "/pdf-reader", "/comic-reader"];
 
 const forms = new Set<() => Reopen>();
 let visit: { from: string; reopen?: Reopen } | null = null;
-/** Stands for the form that has stepped aside: what waits for its end goes on waiting. */
+/** Registered in place of the closed form, so that automatic sheets keep waiting. */
 const aside = { isForm: true, isScreenUsable: true };
 
-/** `keep` takes what has been typed, and gives the way to open the form again with it. */
+/** For forms: `keep` saves the entered values and returns a function that reopens the form with them. */
 export function useKeptForm(keep: () => Reopen): void {
   const latest = useRef(keep);
   latest.current = keep;
@@ -30,7 +30,7 @@ export function useKeptForm(keep: () => Reopen): void {
   }, []);
 }
 
-/** For the app's root, which sees every change of screen. */
+/** For the app's root component, which sees every navigation. */
 export function useLoginVisit(): void {
   const path = usePathname();
   const last = useRef(path);
@@ -54,7 +54,7 @@ export function useLoginVisit(): void {
   }, [path]);
 }
 
-/** For whoever has just signed in. False when neither a book nor a form waits. */
+/** Returns to the open book or form after signing in. Returns false if there is none. */
 export function returnToWork(): boolean {
   if (!visit || !(visit.reopen || readerPaths.includes(visit.from))) return false;
   navigation.back();

@@ -1,11 +1,11 @@
-// The sheets that are on the screen, whoever has opened them.
+// Tracks all sheets that are currently open.
 
 import { useEffect } from "react";
 import { create } from "zustand";
 
 interface OpenSheet {
   isForm: boolean;
-  /** The screen beneath can be pressed all the same. */
+  /** The screen behind the sheet can be used while it is open. */
   isScreenUsable: boolean;
 }
 

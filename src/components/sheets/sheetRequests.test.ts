@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { useManagerStore } from "@/stores/managerStore";
 import { closeSheet, openWhenFree } from "./sheetRequests";
 
-test("sheets that come by themselves wait for the user's, and for each other", () => {
+test("sheets that open automatically wait for the user's sheets and for each other", () => {
   const { setCurrentSheet } = useManagerStore.getState();
   const shown: string[] = [];
   useManagerStore.subscribe(({ currentSheet }, before) => {

@@ -1,5 +1,5 @@
-// Opens the app-wide sheets. A request, the emptied answer and the sheet's name go into the store in one update, so that
-// nobody sees a new question with an old answer.
+// Opens the app-wide sheets. The request, the cleared result and the sheet's name are written to the store in one
+// update, so that no component sees a new request with an old result.
 
 import {
   type InputSheetRequest,
@@ -13,7 +13,10 @@ import { isFormOpen, useOpenSheets } from "./openSheets";
 export const listSheetName = "generalListSheet";
 export const inputSheetName = "generalInputSheet";
 
-/** Lets the user choose from a list. Gives the chosen entry, or null when the sheet was left without a choice. */
+/**
+ * Lets the user choose from a list. Resolves to the selected entry, or to null if the sheet was closed without a
+ * choice.
+ */
 export function openListSheet(
   request: Omit<ListSheetRequest, "defaultValue" | "isDismiss"> & Partial<ListSheetRequest>,
 ): Promise<SheetEntry | null> {
@@ -30,7 +33,9 @@ export function openListSheet(
   );
 }
 
-/** Waits for the entry that an open sheet puts into `sheetValue`; null when it was left without a choice. */
+/**
+ * Waits for the result that an open sheet stores in `sheetValue`. Resolves to null if it was closed without a choice.
+ */
 export function answerOfSheet(
   target: string,
   isOpen: (state: ReturnType<typeof useManagerStore.getState>) => boolean,
@@ -40,14 +45,14 @@ export function answerOfSheet(
       const answer = state.sheetValueTarget === target ? state.sheetValue : null;
       if (!answer && isOpen(state)) return;
       stop();
-      // One answer counts once.
+      // Cleared, so that the result is not used twice.
       if (answer) useManagerStore.setState({ sheetValue: null, sheetValueTarget: "" });
       resolve(answer);
     });
   });
 }
 
-/** Asks "Confirm" or "Cancel". `title` is the question in the user's language, `target` the name of this question. */
+/** Asks for confirmation. `title` is the translated question, `target` identifies the request. */
 export async function openConfirmSheet(
   title: string,
   target: string,
@@ -62,18 +67,18 @@ export async function openConfirmSheet(
   return answer?.value === "yes";
 }
 
-/** Shows a form. Its `handleConfirm` gets what was entered, and calls `closeSheet` when that was good. */
+/** Opens a form. `handleConfirm` receives the values, and calls `closeSheet` if they are valid. */
 export function openInputSheet(request: InputSheetRequest): void {
   useManagerStore.setState({ sheetInputConfig: request, currentSheet: inputSheetName });
 }
 
 /**
- * For a sheet that comes by itself: it waits for the end of what the user is doing in another one, such as an import or
- * a note. Returns the way to give it up.
+ * Opens a sheet that the user has not asked for. It waits until the user has finished with the current sheet, such as
+ * an import or a note. Returns a function that cancels it.
  */
 export function openWhenFree(open: () => void): () => void {
   const tryToOpen = () => {
-    // Another one that has waited may have been quicker.
+    // Another waiting sheet may have opened first.
     if (useManagerStore.getState().currentSheet !== "" || isFormOpen()) return;
     stop();
     open();
@@ -90,12 +95,12 @@ export function closeSheet(): void {
   useManagerStore.setState({ currentSheet: "" });
 }
 
-/** For a sheet that has moved away: another one may have opened meanwhile. */
+/** Clears `currentSheet` after a sheet has closed, unless another sheet has opened meanwhile. */
 export function closeSheetNamed(name: SheetName): void {
   if (useManagerStore.getState().currentSheet === name) closeSheet();
 }
 
-/** For a sheet that opens by its name. */
+/** The state of a sheet that is opened by setting `currentSheet` to its name. */
 export function useNamedSheet(name: SheetName): { isShown: boolean; close: () => void } {
   const isShown = useManagerStore((state) => state.currentSheet === name);
   return { isShown, close: () => closeSheetNamed(name) };

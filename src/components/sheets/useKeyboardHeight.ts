@@ -1,7 +1,10 @@
 import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 
-/** Of the keyboard on a phone's screen; 0 while there is none. A browser makes its window smaller instead. */
+/**
+ * The height of a phone's on-screen keyboard; 0 while it is hidden. In browsers always 0, because they shrink the
+ * window.
+ */
 export function useKeyboardHeight(): number {
   const [height, setHeight] = useState(0);
   useEffect(() => {

@@ -1,4 +1,4 @@
-// Gives each sheet request a key of its own, so that a new request gets a new sheet, also right after another one.
+// Returns a new React key for each sheet request, so that consecutive requests do not share a component's state.
 
 const keys = new WeakMap<object, number>();
 let count = 0;

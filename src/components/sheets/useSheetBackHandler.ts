@@ -1,4 +1,5 @@
-// While a sheet is open, Back closes it and the screen stays. A sheet reports its position (-1 is closed) here.
+// Makes the Back button close an open sheet instead of leaving the screen. Sheets report their position here; -1 means
+// closed.
 
 import type { BottomSheetModal } from "@gorhom/bottom-sheet";
 import { type RefObject, useCallback, useEffect, useRef } from "react";
@@ -10,12 +11,12 @@ interface SheetBackHandler {
 
 type SheetRef<Method extends "close" | "dismiss"> = RefObject<Pick<BottomSheetModal, Method> | null>;
 
-/** For a sheet that goes away as a whole. */
+/** For sheets that are dismissed. */
 export function useBottomSheetModalBackHandler(sheet: SheetRef<"dismiss">): SheetBackHandler {
   return useBackHandler(useCallback(() => sheet.current?.dismiss(), [sheet]));
 }
 
-/** For a sheet that moves to its closed position. @public */
+/** For sheets that stay mounted and move to their closed position. @public */
 export function useBottomSheetBackHandler(sheet: SheetRef<"close">): SheetBackHandler {
   return useBackHandler(useCallback(() => sheet.current?.close(), [sheet]));
 }
@@ -30,7 +31,7 @@ function useBackHandler(close: () => void): SheetBackHandler {
       };
       if (index < 0) return leave();
       stop.current ??= listenToBackButton(() => {
-        // A second press is for what lies beneath.
+        // Unregistered right away, so that a second press goes to what is behind the sheet.
         leave();
         close();
       });
