@@ -20,10 +20,12 @@ export async function withPage(pageFolder, measure, dataFolder) {
   const data = dataFolder ?? mkdtempSync(join(tmpdir(), "veldo-bench-"));
   const options = ["--page", pageFolder, "--data", data, "--port", "0", "--no-open"];
   const host = spawn(process.execPath, ["build/host.js", ...options]);
+  const ended = once(host, "exit");
   host.stderr.pipe(process.stderr);
   const browser = await chromium.launch({ executablePath: findChromium() });
   try {
-    const [line] = await once(createInterface(host.stdout), "line");
+    const { value: line } = await createInterface(host.stdout)[Symbol.asyncIterator]().next();
+    if (!line) throw new Error("The host did not start");
     const page = await browser.newPage({ viewport: { width: 400, height: 800 } });
     page.on("console", (message) => message.type() === "error" && console.error(message.text()));
     page.on("pageerror", (error) => console.error(error));
@@ -31,7 +33,7 @@ export async function withPage(pageFolder, measure, dataFolder) {
   } finally {
     await browser.close();
     host.kill();
-    await once(host, "exit");
+    await ended;
     if (!dataFolder) rmSync(data, { recursive: true });
   }
 }
