@@ -3,8 +3,8 @@
 import type { Progress } from "./protocol";
 
 /**
- * Assumed before any chapter was counted. It weighs as much as three counted pages, since a title page alone says
- * little.
+ * Assumed before any chapter was counted. It weighs as much as three counted pages,
+ * since a title page alone says little.
  */
 const usual = { pages: 3, size: 3_600 };
 

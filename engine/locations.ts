@@ -113,8 +113,8 @@ export class Locations {
   }
 
   /**
-   * The start and end of the chapter around a place, including its subchapters. In a book without contents, each
-   * document is a chapter.
+   * The start and end of the chapter around a place, including its subchapters. In a book without
+   * contents, each document is a chapter.
    */
   async chapterAround(
     text: SectionText,

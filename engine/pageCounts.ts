@@ -11,8 +11,7 @@ export class PageCounts {
   /** Page counts of its pieces, by their start offset. */
   readonly #ofPieces = new Map<number, number>();
   /**
-   * The number of pages reported as lying before an offset. Later numbers continue from it, whatever the estimates
-   * say.
+   * The number of pages reported as lying before an offset. Later numbers continue from it, whatever the estimates say.
    */
   readonly #told = new Map<number, number>();
 
@@ -52,8 +51,8 @@ export class PageCounts {
     const toldEnd = this.#told.get(piece.end);
     const likely = toldEnd === undefined ? sum(earlier) : Math.max(earlier.length, toldEnd - pageCount);
     const before = earlier.length ? (this.#told.get(piece.start) ?? likely) : 0;
-    // Turning back into an earlier piece may show that its estimate was wrong. Its pages then share the numbers that
-    // are left.
+    // Turning back into an earlier piece may show that its estimate was wrong. Its pages
+    // then share the numbers that are left.
     const own = toldEnd === undefined || isScrolled ? pageCount : Math.max(1, toldEnd - before);
     this.#told.set(piece.start, before).set(piece.end, before + own);
     const after = sum(pieces.filter(({ end }) => end > piece.end));

@@ -527,8 +527,8 @@ export class Reader {
   }
 
   /**
-   * The app loads the notes of the reported document and the next. For two pages side by side, the first one is
-   * reported.
+   * The app loads the notes of the reported document and the next. For two pages side
+   * by side, the first one is reported.
    */
   #loadedFrom(location: BookLocation): BookLocation {
     const [first] = this.views;
@@ -575,8 +575,8 @@ export class Reader {
   }
 
   /**
-   * Changes the visible text from an offset on, at the app's request. The visible page stays the same, and nothing is
-   * posted.
+   * Changes the visible text from an offset on, at the app's request. The visible page
+   * stays the same, and nothing is posted.
    */
   async redraw(from: number, change: (view: PageView) => void): Promise<void> {
     const view = this.view;

@@ -1,5 +1,5 @@
-// A zip archive on the local server whose entries are fetched when they are wanted: the first page of a book does not wait
-// for the last picture.
+// A zip archive on the local server whose entries are fetched when they are wanted: the first page of a book
+// does not wait for the last picture.
 
 import type { Entry } from "./mendZip";
 import { fetchRange } from "./ranges";

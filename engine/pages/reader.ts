@@ -1,5 +1,5 @@
-// What the reader's page does by itself, while the app sends for the engine: it makes the frame for a book's text, and
-// lays out a few words there. A browser's first text costs many times as much as any later one.
+// Runs in the reader's page while the app is still loading the engine: creates the frame for the text and lays out a
+// few words there, because the first text layout in a browser is slow.
 
 import { breathe } from "../breathe";
 import { loadPart } from "../parts/load";
@@ -8,7 +8,7 @@ import { createFrame } from "../view/contentFrame";
 async function makeFrame(): Promise<HTMLIFrameElement> {
   const frame = await createFrame();
   const body = frame.contentDocument?.body;
-  // Painted pages need their library sooner than letters.
+  // For a PDF, loading the PDF library is more urgent.
   if (window.pdfWorker || !body) return frame;
   body.append("Pack my box with five dozen liquor jugs.");
   body.getBoundingClientRect();
@@ -16,9 +16,9 @@ async function makeFrame(): Promise<HTMLIFrameElement> {
   return frame;
 }
 
-// The app hears of the page when it is loaded, and must not wait for this.
+// Must not delay the load event, for which the app waits.
 addEventListener("load", () => {
-  // The engine asks for it again, and hears what failed.
+  // Errors are ignored here: the engine loads the part again and reports them.
   if (window.pdfWorker) loadPart("pdf").catch(() => undefined);
   window.pavrikFrame = breathe().then(makeFrame);
 });

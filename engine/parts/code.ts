@@ -1,18 +1,18 @@
-// Colours for program texts.
+// Syntax highlighting for program code.
 
 import hljs from "highlight.js/lib/common";
 
 export interface Token {
   start: number;
   end: number;
-  /** Class names, as in "hljs-string". */
+  /** The class name, such as "hljs-string". */
   kind: string;
 }
 
 export function tokens(code: string, language: string): Token[] {
   if (!hljs.getLanguage(language)) return [];
   const { value } = hljs.highlight(code, { language, ignoreIllegals: true });
-  // The library answers markup. It is only read, never shown.
+  // The library returns HTML. It is only parsed and never inserted into the page.
   const body = new DOMParser().parseFromString(`<pre>\n${value}</pre>`, "text/html").body;
   const found: Token[] = [];
   const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);

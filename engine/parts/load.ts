@@ -1,5 +1,5 @@
-// Large parts that only some books need. Each module of this folder lies beside the page as a script of its
-// own, with its own copy of all that it imports: what must be one thing can't live in a module's variable.
+// Loads large parts that only some books need. Each module in this folder becomes a separate script with its own copy
+// of everything it imports, so parts can't share state through module variables.
 
 export interface Parts {
   chm: typeof import("./chm");
@@ -31,7 +31,7 @@ export function loadPart<Name extends keyof Parts>(name: Name): Promise<Parts[Na
   if (!part) {
     part = addScript(name);
     loaded.set(name, part);
-    // A second try is worth it: the server may have been away.
+    // The server may have been unreachable, so the next call tries again.
     part.catch(() => loaded.delete(name));
   }
   return part as Promise<Parts[Name]>;

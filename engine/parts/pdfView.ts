@@ -1,5 +1,4 @@
-// The script of `pdfview.html`: a plain PDF viewer and page renderer, which the device layer offers where the system
-// has none of its own.
+// The script of `pdfview.html`: a plain PDF viewer and page renderer, used on systems that have none.
 
 import "../polyfills";
 import { readAsUrl } from "../book/cover";

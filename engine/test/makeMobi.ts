@@ -1,5 +1,4 @@
-// Small MOBI files for the tests: the older form with one HTML text, and the later one with documents
-// in pieces.
+// Small MOBI files for the tests: the older form with one HTML text, and the later one with documents in pieces.
 
 type Bytes = Uint8Array;
 

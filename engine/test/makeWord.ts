@@ -1,5 +1,5 @@
-// One small document with a little of everything, as DOCX and as RTF. `files/sea.doc` is the DOCX as
-// LibreOffice saves it.
+// One small document with a little of everything, as DOCX and as RTF. `files/sea.doc`
+// is the DOCX as LibreOffice saves it.
 
 import { strToU8, zipSync } from "fflate";
 import { makePng } from "./makePng";

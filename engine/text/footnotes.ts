@@ -1,5 +1,5 @@
-// Telling footnotes from other links. Newer books say what is one; for the rest a note's sign, and where it
-// stands, have to do.
+// Telling footnotes from other links. Newer books say what is one; for the rest a note's
+// sign, and where it stands, have to do.
 
 import { blockOf } from "./blocks";
 import { isText } from "./sectionText";

@@ -1,5 +1,6 @@
-// A book's style sheet, taken apart where it names other files and fitted to pages that are columns. Every pattern here
-// ends at the end of the text where its closing sign is missing, so that none reads a text more than once.
+// Prepares a book's style sheet: finds the files that it refers to, and adapts its rules to a page layout by CSS
+// columns. Each regular expression also matches at the end of the text when a closing character is missing, so that
+// matching takes linear time.
 
 import { isOutside, resolvePath } from "../book/links";
 
@@ -10,7 +11,7 @@ export interface FileInSheet {
 
 export interface Sheet {
   imports: { path: string; media: string }[];
-  /** They have to stand before every rule, also before those that are imported. */
+  /** `@namespace` rules must precede all others, including those of imported sheets. */
   namespaces: string[];
   parts: (string | FileInSheet)[];
 }
@@ -55,14 +56,14 @@ function hrefIn(token: string): string {
   return inner.trim().replace(/^["']|["']$/g, "");
 }
 
-/** Set by the page's own sheet: the widest margin at a block's side, and the least height of a line. */
+/** Custom properties set by the engine's sheet: the widest side margin of a block, and the minimum line height. */
 export const mostMargin = "--pavrik-most-margin";
 export const leastLine = "--pavrik-least-line";
-/** How a book has a large letter at a paragraph's start. */
+/** The book's own font size for a drop cap. */
 export const initialSize = "--pavrik-initial-size";
 export const initialLine = "--pavrik-initial-line";
 
-/** The usual size of a text, in the units that books give it in. */
+/** The usual body font size in the units that books use. */
 const sizesOfText: Record<string, number> = { px: 16, pt: 12, em: 1, rem: 1, "%": 100 };
 
 const columnBreak = /^(always|page|left|right|recto|verso)\b/i;
@@ -72,7 +73,7 @@ const orientations: Record<string, string> = {
   "sideways-right": "sideways",
 };
 
-/** A block's side margins may not take more of a narrow page than it can spare. */
+/** Caps a block's side margins on narrow pages. */
 function fitMargins(css: string): string {
   return css.replace(
     /(?<=^|[{;\s])(margin(?:-left|-right|-inline(?:-start|-end)?)?)\s*:\s*([\w.%+ -]+)/gi,
@@ -86,11 +87,11 @@ function fitMargins(css: string): string {
   );
 }
 
-/** What can be more than a narrow page spares. */
+/** Whether a margin may be too wide for a narrow page. */
 const isWide = (size: string) => Number.parseFloat(size) > 1 && /^\+?[\d.]+(?:[a-z]+|%)$/i.test(size);
 const capped = (size: string) => (isWide(size) ? `min(${size},var(${mostMargin},999em))` : size);
 
-/** Lines of a fixed height give larger letters no room. */
+/** Makes a line height in pixels or points relative, so that it grows with the font size. */
 function fitLines(rule: string): string {
   const fixed = /((?:^|[;\s])line-height\s*:\s*)([\d.]+)(px|pt)(?!\w)/gi;
   return rule.replace(fixed, (whole, name: string, height: string, unit: string) => {
@@ -100,13 +101,13 @@ function fitLines(rule: string): string {
   });
 }
 
-/** The size of letters that a rule gives in one of the units. */
+/** The rule's font size, if given in this unit. */
 function sizeIn(rule: string, unit: string): number {
   const size = new RegExp(String.raw`(?:^|[;\s])font-size\s*:\s*([\d.]+)${unit}(?!\w)`, "i").exec(rule)?.[1];
   return Number(size) || 0;
 }
 
-/** The letter is kept from the size and the line height that the reader chooses for the text beside it. */
+/** Marks a drop cap, so that it keeps its size when the user changes the font size and line height. */
 function markInitial(rule: string): string {
   if (!/float\s*:\s*(?:left|right|inline)/i.test(rule)) return rule;
   const share = Math.max(...Object.entries(sizesOfText).map(([unit, usual]) => sizeIn(rule, unit) / usual));
@@ -115,7 +116,7 @@ function markInitial(rule: string): string {
   return `${rule};${initialSize}:${share}em;${initialLine}:${line}`;
 }
 
-/** Properties of early e-books by the names that browsers know, and those of web pages as they suit columns. */
+/** Renames old e-book properties to standard ones, and replaces values that don't work in columns. */
 function fitRules(css: string): string {
   const fitted = fitMargins(css).replace(/[^{}]+/g, (rule) => markInitial(fitLines(rule)));
   return fitted.replace(
@@ -123,14 +124,14 @@ function fitRules(css: string): string {
     (whole, property: string, value: string) => {
       const name = property.toLowerCase().replace(/^-epub-|^page-/, "");
       if (name.startsWith("break-")) return columnBreak.test(value) ? `${name}:column` : whole;
-      // It would stand over the text of every page.
+      // It would cover the text of every page.
       if (name === "position") return value === "fixed" ? "position:absolute" : whole;
-      // Text that is left out, or not laid out before it is near, would be missing from the pages.
+      // Truncated text, or text that is only laid out when it comes near the viewport, would be missing from the pages.
       if (name.endsWith("line-clamp")) return `${name}:none`;
       if (name === "content-visibility") return `${name}:${value === "auto" ? "visible" : value}`;
       if (name.startsWith("text-combine")) return `text-combine-upright:${value === "none" ? value : "all"}`;
       if (name === "text-orientation") return `${name}:${orientations[value] ?? value}`;
-      // Old web views know these with a prefix only, and new ones in both ways.
+      // Old web views know these properties only with a prefix; new ones know both.
       if (name.startsWith("text-emphasis")) return `-webkit-${name}:${value}`;
       return `${name}:${value}`;
     },

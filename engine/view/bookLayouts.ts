@@ -1,9 +1,9 @@
-// Ways to set a whole book, to choose from. They replace how the book sets its paragraphs and headings
-// and leave alone what the reader has set in the app.
+// Ready-made layouts for whole books, for the user to choose from. They replace the book's styles for paragraphs and
+// headings but not the settings that the user has made in the app.
 
 import type { BookOpenOptions } from "../protocol";
 
-// Above the rules that books write, below those that the app marks as important.
+// Beats the selectors of books, but not what the app marks as important.
 const own = "html:not(#a)";
 const headings = `${own} :is(h1,h2,h3,h4,h5,h6)`;
 
@@ -15,26 +15,26 @@ ${headings}{margin:2.2em 0 1.2em;text-align:center;font-weight:600;text-indent:0
 ${own} :is(h1,h2,h3,h4,h5,h6,hr,blockquote,figure,table)+p{text-indent:0}
 ${own} :is(:lang(zh),:lang(ja)) p{text-indent:2em}
 ${own} blockquote{margin:1em 1.5em;font-size:0.95em}`,
-  // Chinese web reading: open lines, paragraphs apart, no indent.
+  // Chinese web articles: generous line height, space between paragraphs, no indent.
   heti: `${own} p{margin:0.9em 0;text-indent:0;text-align:justify;line-height:1.75;letter-spacing:0.02em}
 ${headings}{margin:1.6em 0 0.8em;line-height:1.5;letter-spacing:0.05em;font-weight:600;text-align:start}
 ${own} blockquote{margin:1em 0;padding-inline-start:1.2em;border-inline-start:2px solid;opacity:0.85}`,
-  // Chinese books in print: two letters of indent, marks for emphasis.
+  // Printed Chinese books: an indent of two characters, emphasis marks.
   han: `${own} p{margin:0;text-indent:2em;text-align:justify;line-height:1.7;line-break:strict}
 ${headings}{margin:1.8em 0 1em;text-align:center;font-weight:700}
 ${own} em{font-style:normal;-webkit-text-emphasis:dot;text-emphasis:dot;-webkit-text-emphasis-position:under right;text-emphasis-position:under right}
 ${own} blockquote{margin:1em 2em;font-family:KaiTi,STKaiti,serif}`,
-  // Articles: clear steps between headings, marked quotations.
+  // Articles: clear heading levels, marked quotations.
   typo: `${own} p{margin:1.1em 0;text-indent:0;text-align:justify;line-height:1.8}
 ${headings}{margin:1.4em 0 0.6em;font-weight:700;line-height:1.35;text-align:start}
 ${own} blockquote{margin:1em 0;padding:0.2em 1em;border-inline-start:4px solid;opacity:0.8}
 ${own} :is(ul,ol){padding-inline-start:1.8em}`,
-  // Essays: an old-style face, slanted headings, wide quotations.
+  // Essays: an old-style typeface, italic headings, wide quotations.
   tufte: `${own} :is(p,li,blockquote){font-family:Palatino,"Palatino Linotype","Book Antiqua",Georgia,serif;line-height:1.6}
 ${own} p{margin:1.2em 0;text-indent:0;text-align:start}
 ${headings}{font-family:Palatino,"Palatino Linotype","Book Antiqua",Georgia,serif;font-style:italic;font-weight:400;margin:2em 0 0.8em;text-align:start}
 ${own} blockquote{margin:1.5em 2em}`,
-  // Sizes and gaps on one scale.
+  // All sizes and margins follow one typographic scale.
   typebase: `${own} p{margin:0 0 1.4em;text-indent:0;line-height:1.4;text-align:start}
 ${headings}{margin:1.4em 0 0.7em;line-height:1.2;font-weight:600;text-align:start}
 ${own} :is(ul,ol){margin:0 0 1.4em;padding-inline-start:1.4em}

@@ -1,9 +1,9 @@
-// Takes out of a book's tree what could act in the content frame: one of the three walls around it.
+// Removes active content from a book's markup. This is one of the three safeguards around the content frame.
 
 import { isLeftOut, UnitList } from "../text/sectionText";
 
 const ops = "http://www.idpf.org/2007/ops";
-/** They play, or move their text out of sight. */
+/** These elements play media or hide their text. */
 const players = "audio, video, object, applet, marquee";
 const movers = "animate, set, animateTransform, animateMotion";
 const addresses = new Set([
@@ -16,7 +16,7 @@ const addresses = new Set([
   "poster",
   "background",
 ]);
-/** Links, whose taps the engine handles, and pictures, which get a local address afterwards. */
+/** The links are handled by the engine, and the pictures get a local address later. */
 const pointing = new Set(["a", "area", "img", "image", "input"]);
 const harmful = new Set([
   "target",
@@ -29,15 +29,15 @@ const harmful = new Set([
   "popover",
 ]);
 
-/** No book needs as many boxes within each other. Each takes longer to lay out than the one around it. */
+/** The greatest nesting depth that is kept. Layout time grows with each level, and no real book needs as many. */
 const deepest = 100;
 
-/** Takes out of a tree, not yet shown, what could act. Text that counts for positions stays. */
+/** Removes active content from a tree before it is displayed. All text that counts for offsets stays. */
 export function cleanTree(root: DocumentFragment | Element): void {
   flatten(root);
   for (const element of root.querySelectorAll("*")) if (isLeftOut(element)) element.remove();
   for (const element of root.querySelectorAll(players)) showFallback(element);
-  // No tap would open it.
+  // The frame handles no clicks, so the user could not open them.
   for (const element of root.querySelectorAll("details")) element.setAttribute("open", "");
   for (const element of root.querySelectorAll(movers)) {
     if (/href/i.test(element.getAttribute("attributeName") ?? "")) element.remove();
@@ -45,7 +45,10 @@ export function cleanTree(root: DocumentFragment | Element): void {
   for (const element of root.querySelectorAll("*")) cleanAttributes(element);
 }
 
-/** What lies too deep stands in its outermost boxes alone: thousands of them end the browser's tab. */
+/**
+ * Moves elements that are nested too deeply up to the deepest level allowed.
+ * Thousands of levels crash the browser's tab.
+ */
 function flatten(root: DocumentFragment | Element): void {
   let level = [...root.children];
   for (let depth = 1; depth < deepest && level.length; depth++)
@@ -53,13 +56,13 @@ function flatten(root: DocumentFragment | Element): void {
   for (const element of level) element.replaceChildren(...new UnitList(element).units);
 }
 
-/** What a player holds is meant for readers who lack it, and takes its place. */
+/** Replaces a media element by its fallback content. */
 function showFallback(player: Element): void {
   const fallback = player.ownerDocument.createElementNS(player.namespaceURI, "pavrik-fallback");
   for (const { name, value } of player.attributes) {
     if (/^(id|class|style|hidden|lang|dir)$/.test(name)) fallback.setAttribute(name, value);
   }
-  // A text needs another height than the film that the book made room for.
+  // The book's height was meant for the video, not for this text.
   const room = "height:auto !important;min-height:0 !important;max-height:none !important";
   fallback.setAttribute("style", `${player.getAttribute("style") ?? ""};${room}`);
   fallback.append(...player.childNodes);
@@ -69,7 +72,7 @@ function showFallback(player: Element): void {
 function cleanAttributes(element: Element): void {
   const type = element.getAttributeNS(ops, "type");
   if (type) {
-    // Books match this attribute in its namespace, the app's sheet without one: both get theirs.
+    // Books select this attribute by its namespace, and the app's sheet without, so both forms are needed.
     const plain = document.createAttribute("epub:type");
     plain.value = type;
     element.setAttributeNode(element.ownerDocument.adoptNode(plain));

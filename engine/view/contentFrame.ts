@@ -1,10 +1,10 @@
-// The frame that book content stands in. Book pages are foreign: no script, address, form or frame of theirs may act
-// or load. Three walls do it: the sandbox and the content policy, both here, and the cleaning of the tree before it
-// is shown, in `cleanTree.ts`.
+// The frame that displays a book's content. That content is untrusted: it must not run scripts, load anything,
+// navigate or submit forms. Three safeguards see to that: the sandbox and the content security policy, both set here,
+// and the cleaning of the markup in `cleanTree.ts`.
 
 declare global {
   interface Window {
-    /** Made by the page itself, while the app sends for the engine. */
+    /** Created early by the page's own script, while the app loads the engine. */
     pavrikFrame?: Promise<HTMLIFrameElement>;
   }
 }
@@ -22,7 +22,7 @@ const shell = `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv
 
 const ready: Promise<HTMLIFrameElement>[] = [];
 
-/** Makes a frame ahead of its use: it loads while the book is being read. */
+/** Creates a frame in advance, so that it is ready when the second one is needed. */
 export function prepareFrame(meanwhile?: (frame: HTMLIFrameElement) => Promise<void>): void {
   if (ready.length) return;
   const made = window.pavrikFrame ?? createFrame();
@@ -30,7 +30,7 @@ export function prepareFrame(meanwhile?: (frame: HTMLIFrameElement) => Promise<v
   ready.push(made.then(meanwhile).then(() => made));
 }
 
-/** A fresh frame in an element. Only new browsers can move one that was made ahead and leave it its document. */
+/** Takes a new frame into an element. Only new browsers can move a prepared frame without reloading it. */
 export async function takeFrameInto(parent: HTMLElement): Promise<HTMLIFrameElement> {
   const move: unknown = Reflect.get(parent, "moveBefore");
   if (!ready.length || typeof move !== "function") return createFrame(parent);
@@ -39,7 +39,7 @@ export async function takeFrameInto(parent: HTMLElement): Promise<HTMLIFrameElem
   return frame;
 }
 
-/** A fresh frame in the page. It stays where it is: a frame that is moved loses its document. */
+/** A new frame in the page. It must not be moved, since most browsers would reload it. */
 export function takeFrame(): Promise<HTMLIFrameElement> {
   return ready.pop() ?? createFrame();
 }
@@ -52,14 +52,14 @@ export async function createFrame(parent: HTMLElement = document.body): Promise<
   const loaded = new Promise((resolve) => frame.addEventListener("load", resolve, { once: true }));
   parent.append(frame);
   await loaded;
-  // Where no listener runs in such a frame, ours neither, no tap would come out of it. The policy still forbids scripts
-  // there, and `cleanTree` takes refreshes away.
+  // Some web views run no listeners in a sandboxed frame, not even ours, so no tap would reach the engine. There the
+  // frame may run scripts, but the policy still forbids those of the book, and `cleanTree` removes refreshes.
   if (sandbox === "allow-same-origin" && !isHeard(frame)) {
     sandbox = "allow-same-origin allow-scripts";
     frame.remove();
     return createFrame(parent);
   }
-  // Links and buttons lead nowhere by themselves: what a tap means is decided by the engine.
+  // Prevents the default action of links and buttons, since the engine decides what a tap does.
   for (const event of ["click", "auxclick", "submit", "dragstart", "drop"]) {
     frame.contentDocument?.addEventListener(event, (happened) => happened.preventDefault(), true);
   }

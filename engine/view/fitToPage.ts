@@ -1,4 +1,4 @@
-// Corrections that no style sheet can make, because they depend on what stands on the page.
+// Corrections to the layout that depend on measurements and so cannot be made by a style sheet.
 
 import { isPageNumber } from "../text/paragraphs";
 import { isElement, isText, type Unit } from "../text/sectionText";
@@ -8,7 +8,7 @@ import type { PageView } from "./pageView";
 import { keepReadable } from "./readableText";
 import { textBlocks } from "./sheet";
 
-/** To be called when the text has its measures. */
+/** To be called after the text has been laid out. */
 export function fitToPage(view: PageView): void {
   fitPicture(view);
   wrapLines(view);
@@ -19,8 +19,8 @@ export function fitToPage(view: PageView): void {
 }
 
 /**
- * A heading that starts a new page needs none after mere page numbers of a printed edition, or after the empty end of what
- * the piece before held. Old web views keep a break that was taken away after the first layout.
+ * Removes the page break before a heading where only page numbers of the printed edition, or nothing at all, precede
+ * it. This must happen before the first layout: old web views keep a break that is removed later.
  */
 export function fitStart({ document, units: { units } }: PageView): void {
   const first = units.find((unit) => !isText(unit) || (unit.data.trim() && !isPageNumber(unit)));
@@ -31,7 +31,7 @@ export function fitStart({ document, units: { units } }: PageView): void {
   for (let at = walker.previousNode(); at && at !== document.body; at = walker.previousNode()) {
     if (isElement(at)) before.push(at);
   }
-  // Below a margin, a picture or a table's row as high as the page would leave that page blank.
+  // Below a margin, a picture or a table row as tall as the page would move to the next page and leave this one blank.
   const isPicture = !isText(first);
   for (const element of before)
     element.setAttribute(
@@ -40,7 +40,7 @@ export function fitStart({ document, units: { units } }: PageView): void {
     );
 }
 
-/** A chapter that is one picture, a cover or a plate, gives it the whole page. */
+/** If a chapter is a single picture, such as a cover, the picture gets the whole page. */
 function fitPicture({ document, units, geometry }: PageView): void {
   const isShown = (unit: Unit) => !isText(unit) || unit.data.trim();
   const only = units.units.find(isShown);
@@ -51,7 +51,7 @@ function fitPicture({ document, units, geometry }: PageView): void {
 
 const wrapping: Record<string, string> = { nowrap: "normal", pre: "pre-wrap" };
 
-/** Old web views can't be told by a sheet to wrap a text and leave its blanks as the book has them. */
+/** Old web views lack `text-wrap-mode`, so wrapping can only be changed together with the handling of white space. */
 function wrapLines({ document }: PageView): void {
   if (CSS.supports("text-wrap-mode", "wrap")) return;
   const found = [...document.querySelectorAll<HTMLElement>(textBlocks)].flatMap((block) => {
@@ -62,8 +62,8 @@ function wrapLines({ document }: PageView): void {
 }
 
 /**
- * Rows that are longer than what is left of a page begin on the next one. The room above and below the text of a row that
- * fills its page would go on to one more, which stays blank when the next row is as long.
+ * A table row that does not fit on the rest of the page begins on the next one. If a row fills its page, the padding
+ * above and below its text is dropped: it would run on to another page, which stays blank if the next row is as tall.
  */
 function fitLongRows({ document, geometry, flow, isScrolled }: PageView): void {
   if (isScrolled) return;
@@ -81,7 +81,9 @@ function fitLongRows({ document, geometry, flow, isScrolled }: PageView): void {
 const hanging = "data-pavrik-hanging";
 const blocks = "p,div,blockquote,h1,h2,h3,h4,h5,h6";
 
-/** Lines that hang into a margin narrower than they reach, as on a small page, would begin beyond the page's edge. */
+/**
+ * Reduces a hanging indent that is larger than the margin beside it, so that the line does not begin outside the page.
+ */
 function fitHangingLines(view: PageView): void {
   const { document } = view;
   for (const block of document.querySelectorAll(`[${hanging}]`)) block.removeAttribute(hanging);
@@ -90,7 +92,7 @@ function fitHangingLines(view: PageView): void {
   const found = [...document.querySelectorAll<HTMLElement>(blocks)].flatMap((block) => {
     const { textIndent, paddingInlineStart } = getComputedStyle(block);
     const reach = -Number.parseFloat(textIndent);
-    // Far beyond the edge, a book hides the words of a picture.
+    // With an indent this large, a book hides text that a picture replaces.
     if (!(reach > 1 && reach < 900) || block.querySelector(blocks)) return [];
     const room = roomBefore(block, reach);
     const hang = Math.min(reach, Math.max(room, most || reach));
@@ -104,7 +106,7 @@ function fitHangingLines(view: PageView): void {
   }
 }
 
-/** What the block and those around it leave free at the start of its lines, as far as that is wanted. */
+/** The free space at the start of the block's lines, in pixels, up to `wanted`. */
 function roomBefore(block: Element, wanted: number): number {
   let room = 0;
   for (let at: Element | null = block; at && room < wanted; at = at.parentElement) {

@@ -1,4 +1,5 @@
-// The reader's own fonts, under the exact names that the app's sheet uses, in every content frame.
+// Fonts that the user has chosen, made available in every content frame under the
+// names that the app's style sheet uses.
 
 const weights: [string, number][] = [
   ["extralight", 200],
@@ -13,14 +14,15 @@ const weights: [string, number][] = [
 export class Fonts {
   readonly #faces = new Map<string, { url: string; rule: string }>();
 
-  /** Fetches a font file. The frames may not reach the server themselves. */
+  /** Loads a font file here, since the frames have no access to the server. */
   async load(family: string, address: string): Promise<void> {
     if (this.#faces.has(family)) return;
     const response = await fetch(address);
     if (!response.ok) throw new Error(`The font ${family} can't be read`);
     const url = URL.createObjectURL(await response.blob());
     const name = family.replace(/["\\]/g, "\\$&");
-    // The sheet asks for the weight in the name; a face of another weight would be thickened.
+    // The sheet requests the weight that the font's name implies. With another
+    // weight, the browser would synthesise bold.
     const weight = weights.find(([word]) => family.toLowerCase().includes(word))?.[1] ?? 400;
     this.#faces.set(family, {
       url,

@@ -1,10 +1,10 @@
-// What formulas are written with and browsers no longer draw.
+// Parts of MathML that browsers no longer support.
 
 import { ownMark } from "../text/sectionText";
 
 const MathML = "http://www.w3.org/1998/Math/MathML";
 
-/** Brackets and separators that an element only names are put around and between its children. */
+/** Replaces `mfenced` by the brackets and separators that it stands for. */
 export function spellFences(root: DocumentFragment): void {
   for (const fenced of root.querySelectorAll("mfenced")) {
     const sign = (text: string, form: string) => {
@@ -19,7 +19,7 @@ export function spellFences(root: DocumentFragment): void {
     for (const [i, child] of [...fenced.children].slice(1).entries()) {
       child.before(...sign(separators[i] ?? separators.at(-1) ?? "", "infix"));
     }
-    // Browsers that know the element would draw them twice.
+    // The element itself must go, since older browsers would draw the brackets twice.
     const row = fenced.ownerDocument.createElementNS(MathML, "mrow");
     if (fenced.id) row.id = fenced.id;
     const [open, close] = [fenced.getAttribute("open") ?? "(", fenced.getAttribute("close") ?? ")"];
@@ -34,7 +34,7 @@ export function spellFences(root: DocumentFragment): void {
   }
 }
 
-// Brackets grow with what they hold only in a font for formulas. Phones have none: around a matrix they are lines.
+// Only mathematical fonts have brackets that stretch. Phones have none, so brackets around a matrix are drawn as lines.
 export const formulaSheet = `
 mo[${ownMark}]{font-family:"Cambria Math","STIX Two Math","Latin Modern Math","DejaVu Math TeX Gyre",math}
 [data-pavrik-fence]{border:1px solid;border-color:transparent currentColor;margin:0.1em 0.15em}

@@ -1,26 +1,26 @@
-// The box that text is set in, and how places in it map to pages.
+// The size and position of the text area, and the distance between pages.
 
 import type { ReaderMode } from "../protocol";
 
-/** The app draws its header and footer lines in this border, behind the page. */
+/** The margin of the window in which the app draws the header and footer lines. */
 export const border = 20;
-/** A step of a scrolled page keeps this much of the screen before in sight, where the eye goes on. */
+/** Scrolling by one screen leaves this much of the previous one visible, so that the user finds the line again. */
 export const overlap = 30;
 
 export interface Geometry {
-  /** "page": one fixed page, of the size that the book gives it. */
+  /** "page" is a single fixed-layout page with the size that the book gives it. */
   mode: ReaderMode | "page";
-  /** Offset of the text area from the window's edges. */
+  /** Distance of the text area from the left and right edges of the window. */
   inset: number;
-  /** The same from the upper and the lower edge. */
+  /** Distance of the text area from the upper and lower edges. */
   top: number;
   width: number;
   height: number;
-  /** Between columns, and between pages. */
+  /** The distance between columns, and between pages. */
   gap: number;
 }
 
-/** Lines run sideways and pages follow to the right or left, or lines run down and pages follow below. */
+/** Horizontal text, with the next page at the right or the left; or vertical text, with the next page below. */
 export type Flow = "ltr" | "rtl" | "vertical";
 
 export function measureWindow(mode: ReaderMode, pageGap: string | undefined): Geometry {
@@ -28,7 +28,7 @@ export function measureWindow(mode: ReaderMode, pageGap: string | undefined): Ge
   const margin = Number(query.get("mobileMargin")) || 0;
   const inset = Math.max(0, border + margin);
   const width = (window.innerWidth || Number(query.get("width")) || 400) - 2 * inset;
-  // On a large page a border as narrow as a phone's looks like none.
+  // On a large screen the margins are wider than on a phone.
   const top = inset + (width > 600 && window.innerHeight > 600 ? border : 0);
   const height = (window.innerHeight || 800) - 2 * top;
   const gap = pageGap ? Number(pageGap) : 60;
@@ -42,7 +42,7 @@ export function measureWindow(mode: ReaderMode, pageGap: string | undefined): Ge
   };
 }
 
-/** Distance from the start of one page to that of the next. */
+/** Distance between the starts of two neighbouring pages. */
 export function pageStep(geometry: Geometry, flow: Flow): number {
   return (flow === "vertical" ? geometry.height : geometry.width) + geometry.gap;
 }

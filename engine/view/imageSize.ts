@@ -1,11 +1,11 @@
-// The size of a picture from its first bytes, so that the page is laid out before the picture is decoded.
+// Reads the size of a picture from its header, so that the page can be laid out before the picture is decoded.
 
 export interface Size {
   width: number;
   height: number;
 }
 
-/** On a picture that has its size before it is loaded: its width and height. */
+/** Holds the width and height of a picture that is not loaded yet. */
 export const sizeMark = "data-pavrik-size";
 
 export function imageSize(bytes: Uint8Array): Size | null {
@@ -18,7 +18,7 @@ export function imageSize(bytes: Uint8Array): Size | null {
     if (view.getUint16(0) === 0xffd8) return jpegSize(view);
     if (view.getUint32(0) === 0x52494646 && view.getUint32(8) === 0x57454250) return webpSize(view);
   } catch {
-    // A picture that ends early has no size.
+    // The header is incomplete.
   }
   return null;
 }
@@ -43,7 +43,7 @@ function jpegSize(view: DataView): Size | null {
   return null;
 }
 
-/** Cameras note in the picture that it has to be shown on its side. */
+/** Whether the Exif orientation turns the picture by 90 degrees. */
 function isTurned(view: DataView, start: number): boolean {
   const little = view.getUint16(start) === 0x4949;
   const directory = start + view.getUint32(start + 4, little);

@@ -1,4 +1,4 @@
-// Where the lines and words of the page on show stand, in pixels of the window.
+// The positions of the visible lines and words, in pixels of the window.
 
 import type { Span } from "../text/blocks";
 import { isText } from "../text/sectionText";
@@ -12,13 +12,13 @@ export interface Box {
 }
 
 export interface Line extends Box {
-  /** Offset of the text, or of the part of it on this page, that the line belongs to. */
+  /** Offset of the first text on this line, or of the first on this page. */
   at: number;
-  /** Of two pages side by side. */
+  /** The column of the line, where two pages are side by side. */
   column: number;
 }
 
-/** Lines of the page on show in reading order; a picture is a line as well. */
+/** The visible lines in reading order. A picture counts as a line. */
 export function linesOnPage(view: PageView): Line[] {
   const lines: Line[] = [];
   const shown = view.shownRange();
@@ -39,7 +39,7 @@ export function linesOnPage(view: PageView): Line[] {
   return lines;
 }
 
-/** The boxes of a stretch of text, one for each line that it touches. */
+/** The bounding boxes of a part of the text, one for each of its lines. */
 export function boxesOf(view: PageView, { start, end }: Span): Box[] {
   const { left, top } = view.frame.getBoundingClientRect();
   const boxes: Box[] = [];
@@ -66,7 +66,7 @@ export function boxesOf(view: PageView, { start, end }: Span): Box[] {
   return boxes;
 }
 
-/** The whole width of a line's column, or its whole height where lines run down. */
+/** The box extended to the column's full width or, in vertical text, to its full height. */
 export function acrossColumn(view: PageView, box: Box, column: number): Box {
   const { inset, top, width, height } = view.geometry;
   if (view.flow === "vertical") return { ...box, top, bottom: top + height };
@@ -97,7 +97,7 @@ function columnOf(view: PageView, box: Box): number {
   return Math.max(0, Math.floor((box.left - view.geometry.inset + view.geometry.gap / 2) / step));
 }
 
-/** Raised letters and notes at the side share the line of their text. */
+/** Superscripts and side notes belong to the same line as the text beside them. */
 function isBeside({ flow }: PageView, a: Box, b: Box): boolean {
   const [from, to] = flow === "vertical" ? (["left", "right"] as const) : (["top", "bottom"] as const);
   const shared = Math.min(a[to], b[to]) - Math.max(a[from], b[from]);

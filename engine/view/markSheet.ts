@@ -1,10 +1,10 @@
-// Looks of what features draw into the text. The app's own sheet styles most of it; this one adds what that
-// can't know, such as the letter size at the place where a replaced word stands.
+// Styles for what the features add to the text, as far as the app's own sheet cannot define them: some depend on the
+// surrounding font size, for example.
 
 import type { PageView } from "./pageView";
 
-// A mark hides its text by letters of size 0, so that sizes relative to it say nothing: the size that holds
-// around it comes down as a length.
+// A mark hides its text by a font size of 0, which makes relative sizes useless inside it. So the surrounding font
+// size is passed down as a length.
 const css = `
 @property --pavrik-size{syntax:"<length>";inherits:true;initial-value:18px}
 body :not(pavrik-mark){--pavrik-size:1em}

@@ -1,16 +1,16 @@
-// Elements around parts of the shown text. Marks only split text nodes, so the book's own text and
-// every place in it stay as they are, whatever else is drawn there.
+// Wraps parts of the visible text in elements. That only splits text nodes, so the offsets in the book's text stay
+// valid however many marks there are.
 
 import { blockOf, type Span } from "../text/blocks";
 import { isText, ownMark, type UnitList } from "../text/sectionText";
 import type { PageView } from "./pageView";
 
-/** Tag of all marks: the app's sheet gives spans a size of their own. */
+/** Tag name of the marks. It is no `span`, because the app's sheet gives those a font size. */
 const tag = "pavrik-mark";
 
 /**
- * Puts marks around spans of the document's own text, one for each text node, as far as they are on
- * show here. `dress` gives each mark its classes and attributes. Spans must not overlap.
+ * Wraps the visible parts of these spans, each text node in an element of its own. `dress` sets the classes and
+ * attributes of each mark. Spans must not overlap.
  */
 export function addMarks<S extends Span>(
   view: PageView,
@@ -53,7 +53,7 @@ export function addMarks<S extends Span>(
   return made;
 }
 
-/** Text that is taken apart or moved falls out of the reader's selection. */
+/** The browser loses the selection when its text nodes are split or moved. The returned function restores it. */
 function keepSelection(view: PageView): () => void {
   const chosen = view.document.getSelection();
   if (!chosen?.rangeCount || chosen.isCollapsed) return () => undefined;
@@ -70,7 +70,7 @@ function keepSelection(view: PageView): () => void {
   };
 }
 
-/** Marks in one text, all at once: a chapter may get thousands of them. */
+/** Wraps all spans of one text node at a time, since a chapter may have thousands. */
 function takeApart<S extends Span>(
   text: Text,
   start: number,
@@ -104,7 +104,7 @@ function wrap(node: Text | Element, mark: HTMLElement): void {
   mark.append(node);
 }
 
-/** The formula that a text is part of. Anything put into a formula would break it. */
+/** The formula that contains a text node, if any. Additional elements would break the formula. */
 export function formulaOf({ parentElement }: Node): Element | null {
   const isFormula = parentElement?.namespaceURI === "http://www.w3.org/1998/Math/MathML";
   return isFormula ? parentElement.closest("math") : null;
@@ -116,7 +116,7 @@ function isWithin(formula: Element, span: Span, units: UnitList): boolean {
   return span.start <= start && span.end >= start + text.trim().length;
 }
 
-/** As above, with all marks of a span at once: words that run through several elements have several. */
+/** Like `addMarks`, but `dress` gets all marks of a span together: a span across several elements has several. */
 export function addMarkGroups<S extends Span>(
   view: PageView,
   spans: S[],
@@ -132,7 +132,7 @@ export function addMarkGroups<S extends Span>(
   return made;
 }
 
-/** Puts empty elements of the engine's own before the characters at these offsets. */
+/** Inserts empty elements of the engine before the characters at these offsets. */
 export function insertMarks(view: PageView, offsets: number[], className: string): void {
   const { units } = view;
   for (const offset of [...offsets].sort((a, b) => b - a)) {
@@ -160,14 +160,14 @@ export function removeMarks(view: PageView, marks: Iterable<Element>): void {
   selectAgain();
 }
 
-/** A replaced word is seen behind its hidden text: a mark that is to show there goes around both. */
+/** The replacement for a word is drawn beside the hidden original. A mark must enclose both to be visible. */
 function withReplacement(text: Text): Text | Element {
   const parent = text.parentElement;
   const isWhole = parent?.childNodes.length === 1 && parent.dataset.pavrikReplacement !== undefined;
   return isWhole ? parent : text;
 }
 
-/** Blanks between paragraphs or table cells are no text to draw on. */
+/** White space between paragraphs or table cells is not displayed and gets no marks. */
 function isBetweenBlocks(text: Text): boolean {
   if (text.data.trim()) return false;
   return [text.previousSibling, text.nextSibling].some(

@@ -1,14 +1,14 @@
-// What reaches beyond its page is cut off there and can't be read. It is found by measuring, and made to fit by the
-// mildest means that do it: a sheet alone would have to change every box of every book.
+// Text that overflows its page is cut off and can't be read. Overflow is found by measuring and removed with the
+// smallest possible change. A style sheet alone would have to change every box of every book.
 
 import type { PageView } from "./pageView";
 
-/** Holds the means that were used on an element. */
+/** Lists the fixes that have been applied to an element. */
 const mark = "data-pavrik-fit";
 const mostPasses = 10;
-/** Tables get no smaller letters than these: their words break instead. */
+/** Tables are not scaled below this font size; their words are broken instead. */
 const smallestLetters = 10;
-/** A longer run of letters is an address or the like, which may break anywhere. */
+/** A longer word is probably a web address or the like, and may be broken anywhere. */
 const longWord = /\S{18}/;
 
 export function overflowSheet(strong: string): string {
@@ -31,7 +31,7 @@ ${by("open")}{block-size:auto !important;max-block-size:none !important;overflow
 ${by("block")}{display:block !important;writing-mode:inherit !important;position:static !important;float:none !important;columns:auto !important}`;
 }
 
-/** Other letters or another page need other means. */
+/** Removes all fixes, since another font size or page size needs others. */
 export function forgetOverflow({ document }: PageView): void {
   for (const element of document.querySelectorAll(`[${mark}]`)) element.removeAttribute(mark);
 }
@@ -41,7 +41,7 @@ export function containOverflow(view: PageView): void {
   for (let pass = 0; pass < mostPasses; pass++) {
     const page = new Page(view);
     if (!page.isSuspect(pass === 0)) return;
-    // All is measured before anything changes: each change would have the text laid out again.
+    // All elements are measured first, because each change invalidates the layout.
     const changes = page
       .offendersIn(view.document.body)
       .flatMap((offender) => remedyFor(offender, page) ?? []);
@@ -65,7 +65,7 @@ function hasStyle(element: Element): element is Element & ElementCSSInlineStyle 
   return "style" in element;
 }
 
-/** A box of a given height, or one to scroll in, hides the rest of its text or lets it run over what follows. */
+/** A box with a fixed height, or one that scrolls, would hide part of its text or let it run over the text below. */
 function openBoxes(view: PageView): void {
   if (!view.mayHave(/height|overflow/, "[style*=height]:not(img),[style*=overflow]")) return;
   const boxes = view.document.querySelectorAll(
@@ -83,13 +83,13 @@ function openBoxes(view: PageView): void {
 
 interface Offender {
   element: Element;
-  /** Along the lines, or across them. */
+  /** Whether it is too wide or too high, seen along the lines. */
   way: "wide" | "high";
 }
 
 const unbreakable = new Set(["math", "svg", "img"]);
 
-/** The measures of a page, along its lines and across them. */
+/** A page's measurements along its lines and across them. */
 class Page {
   readonly isVertical: boolean;
   readonly #range: Range;
@@ -108,7 +108,10 @@ class Page {
     this.#origin = this.isVertical ? own.top : flow === "rtl" ? own.right - this.#line : own.left;
   }
 
-  /** Whether it is worth looking at every element. What reaches out before the start of its line makes no box larger. */
+  /**
+   * A quick check whether any element may overflow. Overflow before the start of a
+   * line does not change the scroll size.
+   */
   isSuspect(isFirstLook: boolean): boolean {
     const { body, documentElement: root } = this.view.document;
     const reachesBack =
@@ -149,7 +152,7 @@ class Page {
     return [...this.#range.getClientRects()];
   }
 
-  /** A formula's box is no wider than its page, whatever is in it. */
+  /** A formula's own box is never wider than its page, even if its content is. */
   rectsOf(element: Element): DOMRect[] {
     if (element.localName !== "math" || !this.#overflows(element)) return [...element.getClientRects()];
     this.#range.selectNodeContents(element);
@@ -173,7 +176,7 @@ class Page {
     return this.isVertical ? rect.height : rect.width;
   }
 
-  /** What a block leaves for its lines. */
+  /** The width that a block has for its lines. */
   roomIn(holder: Element): number {
     const { paddingInlineStart, paddingInlineEnd } = getComputedStyle(holder);
     const outer = this.along(holder.getClientRects()[0] ?? new DOMRect());
@@ -188,7 +191,7 @@ class Page {
     return this.roomIn(holder) < this.#line / 5 && !holder.closest("td,th");
   }
 
-  /** The share of its size at which an element would fit. */
+  /** The scale at which an element would fit. */
   shareOf({ element, way }: Offender): number {
     const rects = this.rectsOf(element);
     if (way === "high") {
@@ -201,7 +204,7 @@ class Page {
   }
 }
 
-/** Whether an element that reaches out is to be changed itself, before what it holds. */
+/** Whether to change the overflowing element itself before its content. */
 function isCause(element: Element, way: Offender["way"]): boolean {
   const { display, overflow, writingMode, position } = getComputedStyle(element);
   if (display === "inline") return false;
@@ -212,7 +215,7 @@ function isCause(element: Element, way: Offender["way"]): boolean {
   return !goesOnOverPages && !has(element, "block");
 }
 
-/** The block whose lines an element stands in. */
+/** The block that contains an element's line. */
 function holderOf(element: Element): Element {
   let holder = element.parentElement ?? element;
   while (holder.parentElement && /^(inline|contents)$/.test(getComputedStyle(holder).display))
@@ -220,26 +223,26 @@ function holderOf(element: Element): Element {
   return holder;
 }
 
-/** Books put what is only to be read aloud far beside the page, or into a box of one dot. */
+/** Text for screen readers only is placed far outside the page, or in a box of one pixel. */
 function isPutAside(element: Element): boolean {
   const { position, left, width } = getComputedStyle(element);
   return position === "absolute" && (Number.parseFloat(left) < -900 || Number.parseFloat(width) <= 1);
 }
 
-/** What gives an element more room, where the boxes that it stands in leave it hardly any. */
+/** Makes more room for an element if the surrounding boxes leave it hardly any. */
 function remedyAround({ parentElement: box, ownerDocument }: Element, page: Page): (() => void) | undefined {
   if (!box || box === ownerDocument.body) return undefined;
-  // Boxes that stand side by side go below each other, before one of them is squeezed to nothing.
+  // Boxes side by side are stacked before one of them becomes too narrow.
   if (!has(box, "narrow") && getComputedStyle(box).display.includes("flex")) return () => use(box, "narrow");
   if (has(box, "bare") || !page.isCramped(box)) return undefined;
-  // Each of many boxes within each other may take only a little, and all of them the whole line.
+  // In nested boxes, each may add only a little, but together they may take the whole line.
   return () => {
     for (let at: Element | null = box; at && at !== ownerDocument.body; at = at.parentElement)
       use(at, "narrow bare");
   };
 }
 
-/** The next thing to try; nothing when all has been tried. */
+/** The next fix to try; undefined when none is left. */
 function remedyFor(offender: Offender, page: Page): (() => void) | undefined {
   const { element, way } = offender;
   const next = (...list: string[]) => {
@@ -255,7 +258,7 @@ function remedyFor(offender: Offender, page: Page): (() => void) | undefined {
 
   const share = page.shareOf(offender);
   if (share >= 1) {
-    // It is not too large, but stands too far in.
+    // The element is not too large but indented too far.
     const holder = holderOf(element);
     return next("narrow") && (() => [element, holder].forEach((each) => void use(each, "narrow")));
   }
@@ -263,13 +266,13 @@ function remedyFor(offender: Offender, page: Page): (() => void) | undefined {
   const smaller = (size: number) => () => use(element, "small", { small: `${size.toFixed(1)}px` });
   if (element.localName === "math") {
     if (!has(element, "scaled") && letters * share >= smallestLetters) return smaller(letters * share * 0.98);
-    // Browsers have a smallest size for letters.
+    // Browsers enforce a minimum font size, so the element is scaled by a transform.
     const before = has(element, "scaled")
       ? Number(getComputedStyle(element).getPropertyValue("--pavrik-scale"))
       : 1;
     const whole = page.along(page.rectsOf(element)[0] ?? new DOMRect()) / before;
     const scale = before * share;
-    // The room that it no longer needs is given back.
+    // A transform does not change the layout, so negative margins take back the free space.
     const [spare, below] = [`${whole * (scale - 1)}px`, `${element.clientHeight * (scale - 1)}px`];
     return () => use(element, "scaled", { scale: String(scale), spare, below });
   }

@@ -1,4 +1,4 @@
-// The size that a fixed page is made for.
+// The size that a fixed-layout page is designed for.
 
 import { type Size, sizeMark } from "./imageSize";
 
@@ -12,13 +12,13 @@ function viewportOf(doc: Document): Size | null {
   return sizeFrom(content.match(/width\s*=\s*([\d.]+)/i)?.[1], content.match(/height\s*=\s*([\d.]+)/i)?.[1]);
 }
 
-/** A page may ask for the width of the screen, whatever that is, and mostly for its height. */
+/** Some pages ask for the device's width instead of a size of their own. */
 export function isMadeForScreen(doc: Document): boolean {
   const content = doc.querySelector('meta[name="viewport" i]')?.getAttribute("content") ?? "";
   return /width\s*=\s*device-width/i.test(content);
 }
 
-/** Webtoons come as pictures many screens high, which are scrolled through and never seen whole. */
+/** Webtoons consist of pictures many screens high, to be scrolled through. */
 export const isStrip = ({ width, height }: Size): boolean => height > 2 * width;
 
 function soleDrawing(root: Element | DocumentFragment | null): Element | null {
@@ -37,7 +37,9 @@ function drawingSize(drawing: Element): Size | null {
   );
 }
 
-/** A drawing that gives its page the size fills it, whichever measures it names beside its box. */
+/**
+ * If an SVG determines the page's size, it is stretched to fill the page, whatever its width and height attributes say.
+ */
 export function fillPage(tree: DocumentFragment, doc: Document): void {
   const drawing = viewportOf(doc) ? null : soleDrawing(tree);
   const size = drawing && drawingSize(drawing);
@@ -46,7 +48,7 @@ export function fillPage(tree: DocumentFragment, doc: Document): void {
   drawing.setAttribute("style", `${drawing.getAttribute("style") ?? ""};${whole}`);
 }
 
-/** Without a box of its own a drawing does not shrink with its frame, but is cut off. */
+/** Without a `viewBox`, an SVG is cropped instead of scaled when its frame is smaller. */
 export function boxDrawings(tree: DocumentFragment): void {
   for (const drawing of tree.querySelectorAll("svg[width][height]:not([viewBox], svg svg)")) {
     const size = drawingSize(drawing);
@@ -54,7 +56,7 @@ export function boxDrawings(tree: DocumentFragment): void {
   }
 }
 
-/** Of a page that is one picture. */
+/** The size of a page that consists of one picture. */
 export function pictureSize(root: DocumentFragment): Size | null {
   const [picture, other] = root.querySelectorAll("img");
   if (!picture || other || root.textContent?.trim()) return null;

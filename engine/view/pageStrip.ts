@@ -1,5 +1,5 @@
-// Pages of a fixed size: one, two side by side, or all below each other in a scrolled strip. Only the
-// pages near the place have a frame.
+// Displays fixed-layout pages: one, two side by side, or all of them below each other in a scrolled strip. Only pages
+// near the current one have a frame.
 
 import type { Painter, Section } from "../book/book";
 import type { ReaderMode } from "../protocol";
@@ -21,27 +21,27 @@ interface Slot extends Size {
 
 export interface StripSetting {
   mode: ReaderMode;
-  /** Space around the strip; the app draws its header and footer lines above and below. */
+  /** The margin around the strip. The app draws its header and footer lines above and below. */
   margin: number;
   gap: number;
   isRtl: boolean;
-  /** Pages that stand side by side in double mode, in reading order. */
+  /** The pages that are side by side in double-page mode, in reading order. */
   spreads: number[][];
-  /** The side that each page asks for. */
+  /** The side of the spread that each page asks for. */
   sides: Section["spread"][];
-  /** Pages of a document, which are read; those of picture books, comics and slides are looked at. */
+  /** The pages are those of a document with text, and not of a picture book, a comic or a presentation. */
   isForReading: boolean;
 }
 
-/** Fixed pages that follow each other: all of a book, or those between two chapters of flowing text. */
+/** A sequence of fixed pages: the whole book, or what is between two chapters of flowing text. */
 export interface Run {
   first: number;
   last: number;
 }
 
-/** Frames kept beside those on show. */
+/** Number of frames kept in addition to the visible ones. */
 const spareFrames = 4;
-/** Enlarged pages are painted anew when they have rested so long. */
+/** After this time without zooming or scrolling, pages are painted again at full resolution. */
 const restTime = 120;
 
 export class PageStrip {
@@ -50,17 +50,19 @@ export class PageStrip {
   readonly zoom: Zoom;
   readonly #inner = document.createElement("div");
   readonly #sizes = new Map<number, Size>();
-  /** In the order of their last use. */
+  /** The least recently used first. */
   readonly #views = new Map<number, PageView>();
-  /** Behind the frames of painted pages: a frame without scripts shows no canvas. */
+  /**
+   * The canvases of painted pages lie behind their frames, since a canvas inside a frame without scripts stays blank.
+   */
   readonly #papers = new Map<PageView, Paper>();
   #rest: ReturnType<typeof setTimeout> | undefined;
-  /** The pages that are in the strip now. */
+  /** The pages that are currently in the strip. */
   run: Run = { first: 0, last: -1 };
   #slots: Slot[] = [];
   #shown: number[] = [];
   #running: Animation[] = [];
-  /** The page that was gone to, and where the strip stood then. */
+  /** The page that the user has jumped to, and the scroll position right after the jump. */
   #sought: { page: number; scrollTop: number } | undefined;
 
   constructor(
@@ -95,12 +97,12 @@ export class PageStrip {
     this.layout();
   }
 
-  /** Pages that have to stand when this one is shown. */
+  /** The pages that have to be loaded to display this one. */
   pagesWith(page: number): number[] {
     if (this.setting.mode === "double")
       return this.setting.spreads.find((spread) => spread.includes(page)) ?? [page];
     if (this.setting.mode === "single") return [page];
-    // Any part of it may be anywhere on the screen.
+    // The page may be scrolled to any position, so everything within a screen of it counts.
     const screen = this.element.clientHeight;
     const { top = 0, height = 0 } = this.#slots[page] ?? {};
     const isNear = (slot: Slot | undefined) =>
@@ -112,12 +114,12 @@ export class PageStrip {
     return pages;
   }
 
-  /** A frame for a page, taken from the page that was left longest ago and is not among those wanted with it. */
+  /** A frame for a page. The least recently used one is reused, unless its page is needed together with this one. */
   async frameFor(page: number, wanted: number[], attach: (view: PageView) => void): Promise<PageView> {
     const oldest = [...this.#views].find(
       ([index]) => !this.#shown.includes(index) && !wanted.includes(index),
     );
-    // A painted page takes megabytes, and a scrolled strip has its neighbours on show anyway.
+    // A painted page takes megabytes, and in a scrolled strip its neighbours are loaded anyway.
     const spare = this.isScrolled && this.#papers.size ? 0 : spareFrames;
     if (oldest && this.#views.size > this.#shown.length + spare) {
       const [index, view] = oldest;
@@ -134,7 +136,7 @@ export class PageStrip {
     return view;
   }
 
-  /** Starts to paint a page that has its frame and its size. */
+  /** Starts to paint a page whose frame and size are known. */
   paint(page: number, painter: Painter, onError: (error: unknown) => void): void {
     const view = this.#views.get(page);
     if (!view) return;
@@ -147,7 +149,7 @@ export class PageStrip {
     void paper.update();
   }
 
-  /** Answers when these pages have their paintings and pictures. */
+  /** Waits until the pages are painted and their pictures decoded. */
   async painted(pages: number[]): Promise<void> {
     const views = pages.flatMap((page) => this.#views.get(page) ?? []);
     const pictures = views.flatMap((view) => [...view.document.images].map((image) => image.decode()));
@@ -161,7 +163,7 @@ export class PageStrip {
     }, restTime);
   }
 
-  /** The frame of a page, and its paper where it has one. */
+  /** A page's frame and, where there is one, its canvas layer. */
   #layers(view: PageView): HTMLElement[] {
     const paper = this.#papers.get(view);
     return paper ? [paper.element, view.frame] : [view.frame];
@@ -171,7 +173,7 @@ export class PageStrip {
     for (const { style } of this.#layers(view)) style.visibility = isShown ? "visible" : "hidden";
   }
 
-  /** What the pages on show take of the strip, around its middle. */
+  /** The size of the visible pages, measured symmetrically from the middle of the strip. */
   get #extent(): Size {
     const slots = this.#shown.flatMap((page) => this.#slots[page] ?? []);
     const middle = this.element.clientWidth / 2;
@@ -182,7 +184,7 @@ export class PageStrip {
     return { width: 2 * reach, height };
   }
 
-  /** How far the strip is scrolled, in its own measures. */
+  /** The scroll position without the zoom. */
   get #top(): number {
     return this.element.scrollTop / this.zoom.scale;
   }
@@ -198,12 +200,12 @@ export class PageStrip {
     this.layout();
   }
 
-  /** The size that a page has or, before it was read, probably has. */
+  /** A page's size or, before it is loaded, an estimate. */
   sizeOf(page: number): Size {
     return this.#sizes.get(page) ?? this.#sizes.values().next().value ?? { width: 600, height: 800 };
   }
 
-  /** Places all pages anew, as after a change of the window; what is on show stays in sight. */
+  /** Calculates all positions again, for example after a resize, and keeps the visible page in view. */
   layout(): void {
     const { margin, gap } = this.setting;
     const shown = this.pageOnShow;
@@ -229,7 +231,7 @@ export class PageStrip {
       const scale = Math.min(room / size.width, height / size.height);
       const own = { width: size.width * scale, height: size.height * scale };
       const isLeft = spread.length > 1 ? (spread[0] === page) !== this.setting.isRtl : side === "left";
-      // Two pages meet in the middle; one alone stands there, unless it asks for a side.
+      // Two pages meet in the middle. A single one is centred unless it asks for a side.
       const middle = margin + width / 2;
       const isCentred = spread.length < 2 && (side ?? "center") === "center";
       const left = isCentred ? middle - own.width / 2 : isLeft ? middle - own.width : middle;
@@ -242,7 +244,7 @@ export class PageStrip {
     for (const [page, view] of this.#views) this.#place(page, view);
     const slot = this.#slots[shown];
     if (!this.isScrolled || !old || !slot) return;
-    // Where nothing has moved, a scroll that is under way goes on.
+    // If nothing has moved, the scroll position is left alone: setting it would stop a running scroll.
     const wanted = slot.top + inside * slot.height;
     if (isSought) this.scrollToPage(shown);
     else this.#scrollTo(wanted);
@@ -258,14 +260,14 @@ export class PageStrip {
     frame.style.width = `${size.width}px`;
     frame.style.height = `${size.height}px`;
     frame.style.transform = `scale(${slot.scale})`;
-    // On whole dots, or its letters would blur.
+    // Rounded to whole pixels, since the canvas would be blurred otherwise.
     const paper = this.#papers.get(view)?.element;
     for (const edge of ["left", "top", "width", "height"] as const) {
       paper?.style.setProperty(edge, `${Math.round(slot[edge])}px`);
     }
   }
 
-  /** Shows pages whose frames are filled, and hides the others. */
+  /** Shows these pages, whose content has been loaded, and hides the others. */
   reveal(pages: number[]): void {
     if (!this.isScrolled && pages[0] !== this.#shown[0]) this.zoom.reset();
     this.#shown = pages;
@@ -283,7 +285,7 @@ export class PageStrip {
     for (const view of this.#views.values()) this.#setShown(view, false);
   }
 
-  /** Lets the pages of the last turn and of this one pass, for the eye only. `side` is where the new ones come from. */
+  /** Animates a page turn. `side` is where the new pages come from. */
   slide(left: number[], side: 1 | -1): void {
     const distance = side * this.element.clientWidth;
     const pulled = this.pull.take();
@@ -310,12 +312,15 @@ export class PageStrip {
     this.#sought = { page, scrollTop: this.element.scrollTop };
   }
 
-  /** The page that was gone to, until the strip is scrolled away from it. */
+  /** The page that the user has jumped to, as long as they have not scrolled since. */
   get #soughtPage(): number | undefined {
     return this.#sought?.scrollTop === this.element.scrollTop ? this.#sought.page : undefined;
   }
 
-  /** The page where one reads: above the middle of the screen, but nearer to its edges where the book ends. */
+  /**
+   * The page that the user is reading: the one above the middle of the screen or, near the
+   * ends of the book, nearer to the edge.
+   */
   get pageOnShow(): number {
     const { before, after, screen } = this.room();
     const line = (before + Math.max(Math.min(screen * 0.4, before), screen - after)) / this.zoom.scale;
@@ -323,7 +328,7 @@ export class PageStrip {
     return this.#soughtPage ?? (next < 0 ? this.run.last : Math.max(this.run.first, next - 1));
   }
 
-  /** One screen on or back, or to where a page begins; false when there is none. */
+  /** Scrolls by one screen, or to the start of the next page. False at the end. */
   step(direction: 1 | -1): boolean {
     if (direction > 0 ? this.isAtEnd : this.isAtStart) return false;
     const { before, screen } = this.room();
@@ -354,8 +359,9 @@ export class PageStrip {
 }
 
 /**
- * A scrolled page fills the width of a narrow window, and in a wide one it is seen whole. Two kinds stay readable there, but
- * no wider than the window is high: a document's page keeps its own size, and a strip is as wide as it can be.
+ * In a narrow window, pages are fitted to the width; in a wide one, they are fitted to the height as well.
+ * Two kinds would become too small that way and may be as wide as the window is high: pages of a document, up
+ * to their own size, and tall strips.
  */
 function scrolledScale(page: Size, screen: Size, isForReading: boolean): number {
   const largest = isForReading ? 1 : isStrip(page) ? Number.POSITIVE_INFINITY : 0;
@@ -363,7 +369,7 @@ function scrolledScale(page: Size, screen: Size, isForReading: boolean): number 
   return Math.min(screen.width / page.width, Math.max(screen.height / page.height, readable));
 }
 
-/** Pairs of pages: as the book wants them, or the first two, the next two, and so on. */
+/** Groups the pages into spreads, as the book specifies or else in pairs. */
 export function spreadsOf(sides: Section["spread"][], isRtl: boolean): number[][] {
   const isTold = sides.some(Boolean);
   const opening = isRtl ? "right" : "left";

@@ -1,4 +1,4 @@
-// A laid-out part of a chapter in a content frame: which place is where on the pages, and the reverse.
+// A part of a chapter that is laid out in a content frame. Maps offsets in the text to pages, and back.
 
 import type { BookOpenOptions } from "../protocol";
 import type { Span } from "../text/blocks";
@@ -14,17 +14,17 @@ import { againstFlow, baseSheet, engineSheet, fitAppSheet, scrollTail } from "./
 
 export interface PieceContent {
   text: SectionText;
-  /** The part of the document's text that is in the tree. */
+  /** The part of the document's text that the tree contains. */
   piece: Span;
-  /** Clean copy of the piece, pictures in place. */
+  /** A clean copy of the piece, with its pictures loaded. */
   tree: DocumentFragment;
   sheets: string[];
 }
 
-/** What holds beside the book's own sheets. */
+/** Settings for the text beside the style sheets. */
 export interface TextSetting {
   orientation: BookOpenOptions["textOrientation"];
-  /** Of a text whose markup says nothing. */
+  /** The writing direction, used if the markup does not give one. */
   direction: Direction;
   /** The side on which the book's next page lies. */
   isFromRight: boolean;
@@ -45,10 +45,10 @@ export class PageView {
   #units: UnitList | undefined;
   #sheetTexts: string[] = [];
   #pages: number | undefined;
-  /** Where pages start, as far as it was asked. */
+  /** The offset at which each page starts, cached. */
   readonly #starts = new Map<number, number>();
   #page = 0;
-  /** The side on which another page is in sight, too, while this one moves. */
+  /** The side on which a neighbouring page is visible during a turn. */
   #beside: -1 | 0 | 1 = 0;
 
   constructor(readonly frame: HTMLIFrameElement) {
@@ -57,7 +57,7 @@ export class PageView {
     this.document = doc;
     this.pull = new Pull(frame, (side) => this.showBeside(side));
     this.#range = doc.createRange();
-    // A picture that turns out broken has another size than its first bytes told.
+    // A broken picture has another size than its header said.
     doc.addEventListener("error", () => this.#remeasure(), true);
   }
 
@@ -66,7 +66,7 @@ export class PageView {
     return this.#content.text;
   }
 
-  /** The part of the document's own text that is laid out here. */
+  /** The part of the document's text that is laid out here. */
   get piece(): Span {
     return this.#content?.piece ?? { start: 0, end: 0 };
   }
@@ -75,7 +75,7 @@ export class PageView {
     return !this.#content;
   }
 
-  /** Nothing of the text is to be seen, and no picture. */
+  /** There is neither visible text nor a picture. */
   get isBlank(): boolean {
     if (this.#lastShown() !== null) return false;
     return !this.mayHave(/background[^;}]{0,80}url\(/, '[style*="url("]') || !this.#hasBackdrop;
@@ -88,14 +88,14 @@ export class PageView {
     );
   }
 
-  /** Whether the book's sheets or its elements say something that is worth measuring for. */
+  /** Whether the book's style sheets or elements match: saves a measurement where they don't. */
   mayHave(inSheets: RegExp, elements: string): boolean {
     return Boolean(
       this.#content?.sheets.some((css) => inSheets.test(css)) || this.document.body.querySelector(elements),
     );
   }
 
-  /** Letters are light there. */
+  /** The page is dark, with light text. */
   get isDark(): boolean {
     return this.#isDark;
   }
@@ -119,7 +119,7 @@ export class PageView {
     return view;
   }
 
-  /** A fixed page is shown larger or smaller than it is laid out. */
+  /** The scale at which a fixed page is displayed. */
   get scale(): number {
     return this.frame.getBoundingClientRect().width / this.frame.clientWidth || 1;
   }
@@ -131,7 +131,7 @@ export class PageView {
 
   // Content
 
-  /** Puts a piece into the frame. Nothing is laid out before the first question about places. */
+  /** Puts a piece into the frame. The browser lays it out only when a position is asked for. */
   fill(content: PieceContent, geometry: Geometry, setting: TextSetting, appSheet: string): void {
     const { text, piece, sheets, tree } = content;
     this.#content = { text, piece, sheets };
@@ -148,7 +148,10 @@ export class PageView {
     this.document.body.append(this.document.adoptNode(tree));
   }
 
-  /** Adds the piece before or after to a scrolled chapter. The browser keeps the text on show in place. */
+  /**
+   * Adds the previous or next piece to a scrolled chapter. The browser's scroll
+   * anchoring keeps the visible text in place.
+   */
   extend({ piece, tree }: PieceContent): void {
     if (!this.#content) return;
     const { body } = this.document;
@@ -156,14 +159,17 @@ export class PageView {
     const { before, length } = { before: this.#scrolled, length: this.#bandLength };
     if (piece.start >= own.end) body.append(this.document.adoptNode(tree));
     else body.prepend(this.document.adoptNode(tree));
-    // At the very start there is nothing above that the browser could hold on to.
+    // At scroll position 0 there is no scroll anchoring.
     if (piece.start < own.start && before < 1) this.#scrollTo(before + this.#bandLength - length);
     const whole = { start: Math.min(own.start, piece.start), end: Math.max(own.end, piece.end) };
     this.#content = { ...this.#content, piece: whole };
     this.changed();
   }
 
-  /** How a document itself sets its text, asked of its own sheets in the frame, which is emptied for it. */
+  /**
+   * The writing mode and direction that a document's own style sheets result in, tested in
+   * this frame, whose content is removed.
+   */
   writingOf(
     doc: Document,
     sheets: string[],
@@ -181,7 +187,7 @@ export class PageView {
     return { isVertical: writingMode.startsWith("vertical"), direction: direction === "rtl" ? "rtl" : "ltr" };
   }
 
-  /** Book, app and engine sheets, in this order; only those that changed are parsed again. */
+  /** Sets the style sheets of the book, the app and the engine, in this order. Only changed ones are parsed again. */
   setSheets(appSheet: string): void {
     this.#putSheets([
       ...this.#bookSheets,
@@ -195,7 +201,7 @@ export class PageView {
     this.changed();
   }
 
-  /** Above the letters of a page's first line: the app's own line stands in the middle of it. */
+  /** The space above the first line's glyphs. The app centres its header line in it. */
   get headRoom(): number {
     const { mode, top } = this.geometry;
     if (mode === "page") return border;
@@ -212,7 +218,7 @@ export class PageView {
     return Number.parseFloat(this.window.getComputedStyle(this.document.body).paddingLeft) || 0;
   }
 
-  /** Fixed pages count with what browsers do by themselves. */
+  /** Fixed pages rely on the browser's default styles. */
   get #bookSheets(): string[] {
     const sheets = this.#content?.sheets ?? [];
     return this.geometry.mode === "page" ? sheets : [baseSheet, ...sheets, bookLayoutSheet(this.#layout)];
@@ -238,7 +244,7 @@ export class PageView {
     this.setSheets(appSheet);
   }
 
-  /** To be called after any change of the shown tree. */
+  /** To be called after any change to the displayed tree. */
   changed(): void {
     this.#units = undefined;
     this.#remeasure();
@@ -249,22 +255,22 @@ export class PageView {
     this.#starts.clear();
   }
 
-  /** The shown copy's text nodes and pictures; offsets are those of the whole document's own text. */
+  /** The displayed text nodes and pictures, with their offsets in the whole document's text. */
   get units(): UnitList {
     this.#units ??= new UnitList(this.document.body, this.piece.start);
     return this.#units;
   }
 
-  /** Waits for the fonts and pictures that the text needs, then makes what is too wide fit its column. */
+  /** Waits for the fonts and pictures that affect the layout, and then fixes overflow. */
   async settle(): Promise<void> {
     if (this.geometry.mode !== "page") fitStart(this);
-    // Most pictures have their size without being loaded. A fixed page counts nothing.
+    // The size of most pictures is known before they are loaded, and on a fixed page it does not matter.
     const unsized =
       this.geometry.mode === "page"
         ? []
         : this.document.querySelectorAll<HTMLImageElement>(`img:not([${sizeMark}])`);
     await Promise.all([...unsized].filter(({ complete }) => !complete).map(loaded));
-    // A font that lacks some letters calls for the next.
+    // If a font lacks a glyph, the browser loads the next one.
     for (let loading = this.#loadingFonts(); loading.length; loading = this.#loadingFonts()) {
       await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
     }
@@ -275,14 +281,14 @@ export class PageView {
     this.#remeasure();
   }
 
-  /** Those that a layout asks for. */
+  /** The fonts that the current layout has requested. */
   #loadingFonts(): FontFace[] {
     if (!this.document.fonts.size) return [];
     this.document.body.getBoundingClientRect();
     return [...this.document.fonts].filter((font) => font.status === "loading");
   }
 
-  /** Notes are hidden where they stand in a text; a chapter of nothing but notes shows them. */
+  /** Notes are hidden in the text, but in a chapter that consists only of notes they are shown. */
   #fitNotes(): void {
     const root = this.document.documentElement;
     root.removeAttribute("data-pavrik-notes");
@@ -290,7 +296,7 @@ export class PageView {
     root.setAttribute("data-pavrik-notes", "");
   }
 
-  /** The DOM range of [start, end) of the document's own text, as far as it is on show here. */
+  /** The DOM range for the offsets [start, end), as far as that text is displayed here. */
   rangeOf(start: number, end: number): Range {
     const range = this.document.createRange();
     const from = this.units.pointAt(Math.max(start, this.piece.start));
@@ -300,7 +306,7 @@ export class PageView {
     return range;
   }
 
-  // Pages. Everything lies on one long band: pages side by side, or one scrolled column.
+  // Pages. The layout is one long band: pages side by side, or one scrolled column.
 
   get pageCount(): number {
     this.#pages ??= this.isScrolled
@@ -330,7 +336,7 @@ export class PageView {
     const last = this.#lastShown();
     if (last === null) return 1;
     let page = this.#pageAt(last);
-    // A long cell of a table, or a picture at the side, may go on beyond the last words.
+    // A tall table cell or a floating picture may extend beyond the last text.
     const { scrollWidth, scrollHeight } = this.document.documentElement;
     const { mode, width, gap } = this.geometry;
     const band =
@@ -350,14 +356,14 @@ export class PageView {
     return null;
   }
 
-  /** Page on which the place is; places that are not shown count with the next one that is. */
+  /** The page of an offset. Hidden text counts as part of the next visible text. */
   pageOf(offset: number): number {
     const distance = this.#distanceOf(offset);
     return distance === null ? this.pageCount - 1 : Math.min(this.#pageAt(distance), this.pageCount - 1);
   }
 
   #pageAt(distance: number): number {
-    // Hanging marks and indents reach into the gap before their page.
+    // Hanging punctuation and indents extend into the gap before the page.
     const reach = this.isScrolled ? 1 : this.geometry.gap / 2 + 1;
     return Math.max(0, Math.floor((distance + reach) / this.#step));
   }
@@ -372,7 +378,7 @@ export class PageView {
     return null;
   }
 
-  /** Offset of the first thing on a page. */
+  /** Offset of the first visible text or picture on a page. */
   startOf(page: number): number {
     if (page <= 0) return this.#firstFrom(Number.NEGATIVE_INFINITY);
     if (page >= this.pageCount) return this.piece.end;
@@ -384,7 +390,7 @@ export class PageView {
     return start;
   }
 
-  /** Text on show: [start, end) offsets. */
+  /** The offsets [start, end) of the visible text. */
   shownRange(): Span {
     if (!this.isScrolled) return { start: this.startOf(this.page), end: this.startOf(this.page + 1) };
     const top = this.#scrolled;
@@ -392,7 +398,7 @@ export class PageView {
     return { start, end: this.isAtEnd ? this.piece.end : this.#firstFrom(top + this.#screen - 8) };
   }
 
-  /** Offset of the first character that lies at or after a distance along the band. */
+  /** Offset of the first character at or after this distance from the start of the band. */
   #firstFrom(distance: number): number {
     const { units, starts } = this.units;
     const index = firstIndex(units.length, distance, (i) => this.#unitDistance(i, true));
@@ -407,7 +413,10 @@ export class PageView {
     return start + at;
   }
 
-  /** Where a unit's first or last shown character lies, or the one from `inner` on. */
+  /**
+   * The distance of a unit's first or last visible character from the start of the band;
+   * or of the first one from `inner` on.
+   */
   #unitDistance(index: number, isLast: boolean, inner = 0): number | null {
     const unit = this.units.units[index];
     if (!unit) return null;
@@ -441,7 +450,7 @@ export class PageView {
     return this.isScrolled ? this.#screen : pageStep(this.geometry, this.#flow);
   }
 
-  /** Length of what is seen of a scrolled chapter. */
+  /** The visible length of a scrolled chapter. */
   get #screen(): number {
     return this.#flow === "vertical" ? this.geometry.width : this.geometry.height;
   }
@@ -455,11 +464,11 @@ export class PageView {
     return this.#flow === "vertical" ? -this.window.scrollX : this.window.scrollY;
   }
 
-  // Moves
+  // Moving
 
   turnTo(page: number): void {
     this.#page = Math.max(0, Math.min(page, this.pageCount - 1));
-    // The frame begins with the page before.
+    // The frame starts with the previous page.
     const first = this.#beside && this.#beside === this.#sideOf(-1) ? this.#page - 1 : this.#page;
     const distance = first * pageStep(this.geometry, this.#flow);
     if (this.#flow === "vertical") this.window.scrollTo(0, distance);
@@ -471,8 +480,7 @@ export class PageView {
   }
 
   /**
-   * Draws the frame out over the page at one side. For the eye only: a page that moves takes that one along, and both pass
-   * the window's edges whole.
+   * Extends the frame over the neighbouring page on one side, so that both pages are complete while a turn is animated.
    */
   showBeside(side: -1 | 0 | 1): void {
     const shown = side && this.#canWiden && this.#hasPageAt(side) ? side : 0;
@@ -489,13 +497,13 @@ export class PageView {
     return side === this.#sideOf(1) ? this.#page < this.pageCount - 1 : this.#page > 0;
   }
 
-  /** Not where the pages lie below each other, or where a book asks for the width of its window. */
+  /** Not possible where pages lie below each other, or where a book's layout depends on the width of its window. */
   get #canWiden(): boolean {
     if (this.isEmpty || this.isScrolled || this.#flow === "vertical") return false;
     return !this.mayHave(/\dv(?:w|i|min|max)\b|@media[^{]*(?:width|aspect)/, '[style*="vw"]');
   }
 
-  /** Shows the page that holds a place; when scrolling, the place stands at the top. */
+  /** Shows the page with this offset. In scroll mode, scrolls the offset to the top. */
   showOffset(offset: number): void {
     if (!this.isScrolled) this.turnTo(this.pageOf(offset));
     else this.#scrollTo(offset <= this.startOf(0) ? 0 : (this.#distanceOf(offset) ?? this.#bandLength) - 4);
@@ -506,7 +514,7 @@ export class PageView {
     else this.turnTo(this.pageCount - 1);
   }
 
-  /** One page on or back; false when there is none. */
+  /** Turns one page forward or back. False if there is none. */
   step(direction: 1 | -1): boolean {
     if (direction > 0 ? this.isAtEnd : this.isAtStart) return false;
     if (this.isScrolled) this.#scrollTo(this.#scrolled + direction * (this.#screen - overlap));
@@ -514,7 +522,7 @@ export class PageView {
     return true;
   }
 
-  /** What is laid out before and after the screen, in pixels. */
+  /** The scrollable distance before and after the visible part, in pixels. */
   room(): { before: number; after: number; screen: number } {
     const before = this.#scrolled;
     return { before, after: this.#bandLength - before - this.#screen, screen: this.#screen };
@@ -530,7 +538,7 @@ export class PageView {
   }
 }
 
-/** First of `count` indices that lies at or after `wanted`; those that are not shown have no place. */
+/** Binary search for the first of `count` indices at or after `wanted`. Hidden items have no distance. */
 function firstIndex(count: number, wanted: number, distanceOf: (index: number) => number | null): number {
   let low = 0;
   let high = count;
@@ -543,7 +551,7 @@ function firstIndex(count: number, wanted: number, distanceOf: (index: number) =
     else if (found < wanted) low = at;
     else high = middle;
   }
-  // What is not shown before the found one does not count as the start.
+  // Skips hidden items before the result.
   while (low < count && distanceOf(low) === null) low++;
   return low;
 }

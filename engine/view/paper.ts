@@ -1,15 +1,15 @@
-// The face of a page that is painted and not laid out. The whole page is painted for the size that it has at rest; where
-// it is seen larger, the part in sight is painted again over it, so that it is sharp at any zoom for the same memory.
+// The canvases of a painted page. One shows the whole page at its normal size. When the user zooms in, the visible part
+// is painted once more on top at full resolution, so memory use does not grow with the zoom.
 
 import type { Painter } from "../book/book";
 import type { Size } from "./imageSize";
 
-/** What one canvas may take, and the longest edge that every device gives it. */
+/** The maximum number of pixels on a canvas, and the maximum side length that all devices support. */
 const mostDots = 6_000_000;
 const longestEdge = 8000;
 
 interface Layer {
-  /** What it shows, or is about to. */
+  /** Identifies what the canvas shows or will show. */
   key: string;
   canvas?: HTMLCanvasElement;
   stop?: AbortController;
@@ -31,7 +31,7 @@ export class Paper {
     this.element.append(this.#ink);
   }
 
-  /** Takes another page; `update` paints it. */
+  /** Sets the page to display; `update` paints it. */
   setPage(paint: Painter, size: Size): void {
     this.clear();
     this.#page = { paint, size };
@@ -42,7 +42,7 @@ export class Paper {
     for (const layer of [this.#whole, this.#detail]) drop(layer);
   }
 
-  /** Paints what is missing at its present size and place. Answers when the whole page stands. */
+  /** Paints whatever is missing for the current size and position. Resolves when the whole page is painted. */
   async update(): Promise<void> {
     if (!this.#page) return;
     const { width, height } = this.#page.size;
@@ -64,7 +64,7 @@ export class Paper {
     await this.#whole.done;
   }
 
-  /** The area is in dots of the page at that scale. What the layer showed stays until this is ready. */
+  /** `area` is given in pixels at this scale. The old canvas stays until the new one is painted. */
   #paint(layer: Layer, scale: number, area: Size & { left: number; top: number }): void {
     const [left = 0, top = 0, width = 1, height = 1] = [area.left, area.top, area.width, area.height].map(
       Math.round,
@@ -98,13 +98,16 @@ function drop(layer: Layer): void {
   Object.assign(layer, { key: "", canvas: undefined, stop: undefined, done: undefined });
 }
 
-/** A canvas holds its memory until it is collected, unless it is made empty. */
+/** Frees a canvas's memory at once, without waiting for garbage collection. */
 function release(canvas: HTMLCanvasElement | undefined): void {
   canvas?.remove();
   if (canvas) canvas.width = 0;
 }
 
-/** Gives the white of all papers in an element this colour; on a dark one, their ink turns light. Answers whether it is. */
+/**
+ * Gives all painted pages in an element this background colour and, if it is dark, inverts
+ * their text. Returns whether it is dark.
+ */
 export function tintPapers(parent: HTMLElement, colour: string): boolean {
   const probe = parent.appendChild(document.createElement("div"));
   probe.style.color = "white";
@@ -113,7 +116,7 @@ export function tintPapers(parent: HTMLElement, colour: string): boolean {
     Number,
   );
   probe.remove();
-  // Where the app, too, has light letters.
+  // The same threshold as the app uses for its text colour.
   const isDark = 0.299 * red + 0.587 * green + 0.114 * blue <= 128;
   parent.style.setProperty("--paper", `rgb(${red},${green},${blue})`);
   parent.style.setProperty("--blend", isDark ? "screen" : red + green + blue < 765 ? "multiply" : "normal");

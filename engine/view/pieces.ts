@@ -1,5 +1,5 @@
-// Long chapters are laid out in pieces of some 60,000 characters. Where a piece ends depends on the
-// text alone, never on fonts or windows, so that places stay on their pages.
+// Long chapters are laid out in pieces of about 60,000 characters. Only the text decides where a piece ends, never
+// fonts or window sizes, so the pieces are the same on every device.
 
 import { blockOf, type Span } from "../text/blocks";
 import { isText, type SectionText } from "../text/sectionText";
@@ -18,7 +18,7 @@ export function cutPieces(text: SectionText): Span[] {
   return cuts.map((start, i) => ({ start, end: cuts[i + 1] ?? text.length }));
 }
 
-/** Half a formula says something else. */
+/** A formula must not be split. */
 function afterFormula(text: SectionText, cut: number): number {
   const formula = text.units[text.indexAt(cut)]?.parentElement?.closest("math");
   if (!formula || text.offsetOfElement(formula) === cut) return cut;
@@ -36,7 +36,7 @@ function bestCut(text: SectionText, target: number): number {
     const before = text.units[i - 1];
     if (!unit || !before || at < target - reach || (isText(unit) && !unit.data.trim())) continue;
     const block = blockOf(unit);
-    // Rows of one table stay together where they can.
+    // The rows of a table should stay in one piece.
     if (block === blockOf(before) || block.closest("table, li, figure, pre, dl")) continue;
     const heading = /^h[1-6]$/.test(block.localName) && !/^h[1-6]$/.test(blockOf(before).localName);
     const cost = Math.abs(at - target) + (heading ? 0 : reach);
@@ -48,7 +48,7 @@ function bestCut(text: SectionText, target: number): number {
   return best > 0 ? best : textCut(text, target);
 }
 
-/** White space before a block belongs to it: the piece then starts with the block's own element. */
+/** White space before a block belongs to it, so that the piece starts with the block's own element. */
 function startWithSpace(text: SectionText, index: number): number {
   let i = index;
   for (; i > 1; i--) {
@@ -58,7 +58,7 @@ function startWithSpace(text: SectionText, index: number): number {
   return text.starts[i] ?? 0;
 }
 
-/** One endless paragraph: cut at the end of a line, a sentence or a word, in this order. */
+/** Splits a very long paragraph: at the end of a line, or else of a sentence, or else of a word. */
 function textCut(text: SectionText, target: number): number {
   const near = text.slice(target, target + reach);
   for (const end of [/\n\s*/, /[.!?。！？]["'”’]?\s*/, /\s+/]) {
@@ -69,7 +69,7 @@ function textCut(text: SectionText, target: number): number {
   return low >= 0xdc00 && low < 0xe000 ? target + 1 : target;
 }
 
-/** A copy of the part of the book's tree that holds this text, in its own parents. */
+/** Copies the part of the book's tree that contains this text, including its ancestors. */
 export function copyPiece(text: SectionText, piece: Span): DocumentFragment {
   const doc = text.document;
   const range = doc.createRange();
@@ -90,7 +90,7 @@ export function copyPiece(text: SectionText, piece: Span): DocumentFragment {
   return fragment;
 }
 
-/** Moves a boundary out of all elements that start with it, so that no empty copies remain. */
+/** Moves a boundary out of all elements that begin at it, so that the copy contains no empty elements. */
 function setBoundary(text: SectionText, offset: number, set: (node: Node, offset: number) => void): void {
   const point = text.pointAt(offset);
   if (isText(point.node) && point.offset > 0) {

@@ -1,4 +1,4 @@
-// A page that a finger holds aside. Like a turn that slides, it is for the eye only: the reader's place stays.
+// Moves a page sideways under the user's finger. This is only an animation: the current place does not change.
 
 export const slideTiming = { duration: 250, easing: "cubic-bezier(0.2, 0.7, 0.3, 1)" };
 
@@ -8,7 +8,7 @@ export class Pull {
 
   constructor(
     private readonly element: Element,
-    /** Brings what lies beside the page into sight: at its right for 1, and nothing any more for 0. */
+    /** Makes the neighbouring page visible: 1 for the one on the right, 0 for none. */
     private readonly showBeside: (side: -1 | 0 | 1) => void = () => {},
   ) {}
 
@@ -20,7 +20,7 @@ export class Pull {
     this.#distance = distance;
   }
 
-  /** Puts the page back at once, and answers how far it was pulled: a turn goes on from there. */
+  /** Resets the page at once and returns its displacement, from which a turn's animation continues. */
   take(): number {
     const distance = this.#distance ?? 0;
     this.#animation?.cancel();
@@ -29,7 +29,7 @@ export class Pull {
     return distance;
   }
 
-  /** A page that no turn has taken glides back. */
+  /** Animates the page back unless a turn has taken over. */
   letGo(): void {
     if (this.#distance === undefined) return;
     const frames = [{ transform: `translateX(${this.#distance}px)` }, { transform: "none" }];

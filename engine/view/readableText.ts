@@ -1,5 +1,5 @@
-// Letters that can't be seen: a book's light ones whose dark page is the reader's now, or the reader's dark ones on a box
-// that the book has made dark.
+// Mends text without contrast: light text that the book meant for a dark page, or the user's dark text
+// on a box that the book has made dark.
 
 import { isText } from "../text/sectionText";
 import type { PageView } from "./pageView";
@@ -12,7 +12,10 @@ ${strong} body [${mark}=light]{color:#eee !important}`;
 
 type Colour = [red: number, green: number, blue: number];
 
-/** Sheets with light letters or dark boxes. On a dark page, only what a book insists on can stay dark. */
+/**
+ * Patterns for style sheets with light text or dark boxes. On a dark page, only
+ * `!important` rules can still cause dark text.
+ */
 const suspects = {
   light:
     /[;{\s](?:color\s*:\s*(?:white|#[c-f]|rgba?\(\s*2)|background(?:-color)?\s*:\s*(?!none|transparent|inherit|white|#f|rgba?\(\s*2))/i,
@@ -28,7 +31,7 @@ export function keepReadable(view: PageView): void {
   const grounds = new Map<Element, Colour | null>([
     [document.body, view.isDark ? [0, 0, 0] : [255, 255, 255]],
   ]);
-  /** Null over a picture: there is no telling. */
+  /** The background colour behind an element; null if it is a picture. */
   const groundOf = (element: Element): Colour | null => {
     const known = grounds.get(element);
     if (known !== undefined) return known;
@@ -48,7 +51,7 @@ export function keepReadable(view: PageView): void {
   for (const { element, ink } of found) element.setAttribute(mark, ink);
 }
 
-/** None where it lets through what lies behind. */
+/** Null for a translucent colour. */
 function colourOf(value: string): Colour | null {
   const [red = 0, green = 0, blue = 0, alpha = 1] = (value.match(/[\d.]+/g) ?? []).map(Number);
   return alpha < 0.5 ? null : [red, green, blue];
@@ -56,7 +59,7 @@ function colourOf(value: string): Colour | null {
 
 const brightness = ([red, green, blue]: Colour) => 0.299 * red + 0.587 * green + 0.114 * blue;
 
-/** Between dark shades the eye tells less. */
+/** Whether text has enough contrast. Dark shades need a larger difference. */
 function differ(ink: Colour, ground: Colour): boolean {
   return Math.abs(brightness(ink) - brightness(ground)) > (brightness(ground) > 128 ? 35 : 60);
 }

@@ -1,5 +1,5 @@
-// A browser's first text costs many times as much as any later one: it finds its fonts and rules for line breaks then. While
-// the app gets the book ready, a few words are laid out where nobody sees them.
+// The first text layout in a browser is much slower than all later ones, since fonts and line-breaking rules are
+// loaded. So a few invisible words are laid out while the app is still preparing the book.
 
 import { parseMarkup } from "../book/markup";
 import { SectionText } from "../text/sectionText";

@@ -1,5 +1,5 @@
-// What a chapter needs beside its text: pictures, style sheets and fonts, as local addresses that the
-// content frame may load. Files are read once a book.
+// Loads a chapter's pictures, style sheets and fonts and gives them local URLs that the content
+// frame may use. Each file is read once.
 
 import type { Book } from "../book/book";
 import { decodeMarkup } from "../book/encoding";
@@ -22,7 +22,7 @@ export class Resources {
   readonly #pictures = new Map<string, Promise<Picture | null>>();
   readonly #sheets = new Map<string, Promise<Sheet>>();
   readonly #urls: string[] = [];
-  /** Paths of the pictures in fixed pages, the one last used at the end. */
+  /** Paths of the pictures on fixed pages, the most recently used last. */
   readonly #recent = new Set<string>();
 
   constructor(readonly book: Book) {}
@@ -33,7 +33,7 @@ export class Resources {
     this.#sheets.clear();
   }
 
-  /** Points the pictures of a tree, not yet shown, at local addresses and gives them their sizes. */
+  /** Sets the local URLs and the sizes of the pictures in a tree that is not displayed yet. */
   async fillPictures(root: DocumentFragment, base: string): Promise<void> {
     for (const element of root.querySelectorAll(
       '[style*="url(" i],[style*="break-"],[style*="-epub-"],[style*=fixed],[style*=clamp],[style*=visibility],[style*=margin],[style*=line-height]',
@@ -52,7 +52,10 @@ export class Resources {
     if (this.book.pageCount) this.#letGo(waiting.length + keptPictures);
   }
 
-  /** A book of pages may be nothing but large pictures: those far behind are read again when they are needed. */
+  /**
+   * A book of fixed pages may consist of large pictures, so those not used recently are
+   * released and loaded again on demand.
+   */
   #letGo(kept: number): void {
     for (const path of [...this.#recent].slice(0, -kept)) {
       void this.#pictures.get(path)?.then((old) => old && URL.revokeObjectURL(old.url));
@@ -100,7 +103,9 @@ export class Resources {
     return url;
   }
 
-  /** The chapter's own sheets, in order, each as one text. `wants` tells which of the files that they name are needed. */
+  /**
+   * The chapter's style sheets in order, each as one text. `wants` decides which of the files they refer to are loaded.
+   */
   sheets(doc: Document, base: string, wants: (file: FileInSheet) => boolean): Promise<string[]> {
     const own = [...doc.querySelectorAll("link, style")].flatMap((element): Sheet[] => {
       if (element.localName === "style")
@@ -119,7 +124,7 @@ export class Resources {
     );
   }
 
-  /** Each file comes once, so that sheets may import each other. */
+  /** Includes each file once, since style sheets may import each other in a circle. */
   async #withImports(sheet: Sheet, seen: Set<string>): Promise<Omit<Sheet, "imports">> {
     let { namespaces } = sheet;
     let parts: Sheet["parts"] = [];
@@ -166,7 +171,7 @@ function forMedia(sheet: Sheet, element: Element): Sheet {
   return { ...sheet, parts: inMedia(sheet.parts, element.getAttribute("media")) };
 }
 
-/** Browsers tell pictures and fonts by their bytes, all but drawings. */
+/** Browsers recognise pictures and fonts by their content, but an SVG needs its MIME type. */
 function blobOf(bytes: Uint8Array, path: string): Blob {
   const type = pictureType(bytes) || (/\.svg$/i.test(path) ? "image/svg+xml" : "");
   const { buffer, byteOffset, length } = bytes;
@@ -176,7 +181,7 @@ function blobOf(bytes: Uint8Array, path: string): Blob {
   );
 }
 
-/** The picture takes its room before it is loaded, as it will afterwards, whatever the book's sheets say of its size. */
+/** Reserves a picture's space before it is loaded, whatever the book's style sheets say about its size. */
 function setSize(element: Element, size: Size | null): void {
   if (!size?.width || !size.height) return;
   const { width, height } = size;

@@ -20,7 +20,7 @@ it.each([
     top = screenStep(all, top, 800, 1);
     expect(top).toBe(next);
   }
-  // Back, nothing is passed over either.
+  // Going back must not skip anything either.
   while (top > 0) {
     const before = screenStep(all, top, 800, -1);
     expect(top - before).toBeLessThanOrEqual(801);

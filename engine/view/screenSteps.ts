@@ -1,15 +1,15 @@
-// Where a key leads in pages that lie below each other and are scrolled. No page is cut that could be seen whole, and none
-// is passed over.
+// Scrolling by keys through pages that lie below each other. A page that fits the screen is
+// shown whole, and nothing is skipped.
 
 import { overlap } from "./geometry";
 
-/** The stretch of a page along the way that is scrolled. */
+/** A page's start and end along the scrolling direction. */
 export interface Stretch {
   start: number;
   end: number;
 }
 
-/** The new top of the screen, one step on or back from `top`. It may lie beyond the ends. */
+/** The scroll position one screen forward or back from `top`. It may lie outside the scrollable range. */
 export function screenStep(
   pages: readonly Stretch[],
   top: number,
@@ -17,7 +17,8 @@ export function screenStep(
   direction: 1 | -1,
 ): number {
   const isAhead = direction > 0;
-  // On: the first page that is not yet seen whole. Back: the first from which all the way to here is in sight.
+  // Forward: the first page that is not completely visible yet. Back: the first one from which
+  // everything up to here fits the screen.
   const next = pages.find(({ start, end }) => (isAhead ? end > top + screen + 1 : start >= top - screen - 1));
   const isThere = next && (isAhead ? next.start > top + 1 : next.start < top - 1);
   return isThere ? next.start : top + direction * (screen - overlap);

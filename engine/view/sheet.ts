@@ -1,4 +1,4 @@
-// The engine's own style sheets: the page frame, and corrections of what the app's sheet does to books.
+// The engine's own style sheets: the page layout, and corrections to what the app's style sheet does to books.
 
 import type { Direction } from "../text/direction";
 import { initialLine, initialSize, leastLine, mostMargin } from "./bookCss";
@@ -7,32 +7,32 @@ import type { Flow, Geometry } from "./geometry";
 import { overflowSheet } from "./overflow";
 import { inkSheet } from "./readableText";
 
-/** Blank end of a chapter in scroll mode, so that its last lines can be read in comfort. */
+/** Space after a chapter in scroll mode, so that its last lines can be scrolled up from the edge. */
 export const scrollTail = 60;
 
-/** Their lines wrap, whatever the book says. */
+/** In these elements, lines always wrap, whatever the book says. */
 export const textBlocks = "body,div,p,li,dd,dt,td,th,pre,blockquote,figcaption,h1,h2,h3,h4,h5,h6";
 
-// Outranks any selector that the app's sheet or a book uses.
+// A selector of higher specificity than any in the app's style sheet or in books.
 const strong = "html:not(#a#b#c)";
 
-/** Longest line, in letters' heights: beyond it the eye loses the way back. */
+/** The maximum line length in ems. Longer lines make it hard to find the next one. */
 const longestLine = 30;
 
-/** A block's margin leaves lines of so many letters' heights, but may always take a small share of a narrow page. */
+/** A block's margins must leave lines of at least this many ems, but may always take a small part of a narrow page. */
 const shortestLine = 14;
 const smallShare = 0.15;
 
-/** Blank above and below the text, between it and the lines that the app draws there. */
+/** Space between the text and the header and footer lines of the app. */
 const breath = 8;
 
-/** An odd number of columns leaves half a screen, which has to be there to scroll to. */
+/** With an odd number of columns, the last spread is half empty. Without this element it could not be scrolled to. */
 const lastHalf = `${strong}::after{content:"";display:block;break-before:column;height:1px;width:100%}`;
 
 function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
   const { width, height, gap, mode } = geometry;
   if (mode === "page") {
-    // Browsers take a sideways swipe that is left to them for their Back button.
+    // Otherwise browsers use a horizontal swipe to navigate back.
     return `${strong}{width:${width}px;height:${height}px;overflow:hidden !important;touch-action:pan-y}`;
   }
   const isVertical = flow === "vertical";
@@ -68,8 +68,8 @@ ${strong}[data-pavrik-picture] :is(img,svg){display:block !important;width:100% 
 }
 
 /**
- * The app gives its letters' size and its lines' height to paragraphs and the like. What stands in other elements follows
- * the page, and a large letter at a paragraph's start stays one.
+ * The app's style sheet sets the font size and line height of paragraphs and the like. Text in other elements inherits
+ * them from the page, and drop caps keep their relative size.
  */
 function chosenSheet(size: string | undefined, line: string | undefined): string {
   const page = `${strong},${strong} body`;
@@ -82,7 +82,7 @@ function chosenSheet(size: string | undefined, line: string | undefined): string
   return own + (size ? ofSize : "") + (line ? ofLine : "");
 }
 
-/** What books leave open. It comes before their own sheets, so that every book can have it otherwise. */
+/** Default styles, placed before the book's own sheets so that every book can override them. */
 export const baseSheet = `
 body{margin:0}
 html{font-family:serif;font-size:18px;line-height:1.45;overflow-wrap:break-word;text-rendering:auto;font-kerning:normal}
@@ -105,27 +105,27 @@ ruby{ruby-align:space-around}
 ${formulaSheet}`;
 
 /**
- * Light boxes of a book would hide the light letters that the app asks for on a dark page. And the app names only the
- * usual elements: captions, cells and emphasis would stay as dark as their book has them.
+ * On a dark page, light boxes of the book would hide the light text. The app also colours only the most common
+ * elements, so captions, table cells and emphasised text would stay dark.
  */
 function darkSheet(appSheet: string): string {
-  // The app has no sheet for the chapters of text in a book of fixed pages.
+  // In a fixed-layout book, the app sends no text styles for the chapters of flowing text.
   const color = forcedOnText(appSheet, "color") ?? "white";
   const boxes = `${strong} body :not(pavrik-mark,img,svg,svg *){background-color:transparent !important;background-image:none !important}`;
-  // Drawings without a ground of their own are made for white paper.
+  // Transparent drawings are made for white paper.
   const drawings = `${strong}:not([data-pavrik-picture]) body :is(img,svg){background-color:#eee !important;color:#111 !important}`;
   return `${boxes}${drawings}:where(body){color:${color} !important}:where(body :not(pavrik-mark,svg *)){color:inherit !important}`;
 }
 
-/** What the app's sheet sets for paragraphs, whatever the book says. */
+/** The value that the app's style sheet sets for paragraphs with `!important`. */
 function forcedOnText(appSheet: string, property: "color" | "font-size" | "line-height"): string | undefined {
   const declaration = `\\bp\\b[^{}]*\\{(?:[^}]*;\\s*)?${property}:\\s*([^;}]+) !important`;
   return appSheet.match(new RegExp(declaration))?.[1];
 }
 
 /**
- * The app's sheet gives every span, link and list item the body text's size. Inside headings, raised
- * letters, readings and code that makes parts of a word another size than the rest.
+ * The app's style sheet gives every span, link and list item the body font size. In headings, superscripts, ruby and
+ * code, that would change the size of single words.
  */
 const correctingSheet = `
 ${strong} :is(h1,h2,h3,h4,h5,h6,sup,sub,small,big,code,kbd,samp,rt,rp) :is(a,span,b,bold,font,cite){font-size:inherit !important}
@@ -153,14 +153,14 @@ export function engineSheet(geometry: Geometry, flow: Flow, isDark: boolean, app
   return page + chosen + correctingSheet + inkSheet(strong) + (isDark ? darkSheet(appSheet) : "");
 }
 
-/** Pages follow each other as the book has it; the lines of one chapter may run the other way. */
+/** The order of the pages depends on the book, even if one chapter has the other writing direction. */
 export function againstFlow(direction: Direction): string {
   return `body{unicode-bidi:plaintext}:where(body>:not([dir])){direction:${direction}}`;
 }
 
 /**
- * The app's sheet takes the margin on the left and the room on the right from every block: verse, quotations and lists
- * would hang off centre. Where lines run down, its space between paragraphs lies at their sides.
+ * The app's style sheet removes the left margin and right padding of every block, which would leave verse, quotations
+ * and lists off centre. In vertical text, its space between paragraphs belongs at their sides.
  */
 export function fitAppSheet(css: string, flow: Flow): string {
   const fitted = css.replace(/(?:margin-left|margin-right|padding-right):\s*[01](?:px)?\s*!important;?/g, "");

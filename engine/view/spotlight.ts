@@ -1,4 +1,4 @@
-// A veil over the page with openings for what is to be read now.
+// An overlay that dims the page except for the text to be read now.
 
 import type { Box } from "./lines";
 

@@ -1,5 +1,5 @@
-// The two content frames. A piece is laid out in the hidden one and then takes the place of the other,
-// so that nothing half-built is seen and both can slide past each other.
+// Manages the two content frames. New content is laid out in the hidden frame and then swapped in, so that no
+// unfinished page is visible and a turn can show both.
 
 import type { TurnAnimation } from "../protocol";
 import { prepareFrame, takeFrame } from "./contentFrame";
@@ -15,7 +15,7 @@ export class Stage {
 
   constructor(
     private geometry: Geometry,
-    /** What the last book left on show: it stays until there is something new to see. */
+    /** The previous book's stage: its last page stays visible until this book shows one. */
     private before: Stage | undefined,
   ) {}
 
@@ -28,18 +28,18 @@ export class Stage {
     });
   }
 
-  /** Something beside the frames that belongs to this book and goes with it. */
+  /** Adds an element that is removed together with this stage. */
   adopt(element: HTMLElement): void {
     this.#others.push(element);
   }
 
-  /** Takes away what the last book left. */
+  /** Removes the previous book's stage. */
   clear(): void {
     this.before?.close();
     this.before = undefined;
   }
 
-  /** The frame that is not on show, made when it is first needed. */
+  /** The frame that is not visible, created on first use. */
   async spare(attach: (view: PageView) => void): Promise<PageView> {
     this.finish();
     const free = this.#views.find((view) => view !== this.current);
@@ -69,12 +69,12 @@ export class Stage {
   reveal(view: PageView): void {
     this.current = view;
     this.clear();
-    // The second frame is made when the first page has been seen.
+    // The second frame is created only after the first page is visible.
     if (this.#views.length < 2) setTimeout(prepareFrame, 100);
     for (const other of this.#views) other.frame.style.visibility = other === view ? "visible" : "hidden";
   }
 
-  /** Something else is on show: a fixed page. */
+  /** Hides the frames, because a fixed page is shown instead. */
   hide(): void {
     this.finish();
     this.current = undefined;
@@ -82,15 +82,12 @@ export class Stage {
     for (const { frame } of this.#views) frame.style.visibility = "hidden";
   }
 
-  /**
-   * Shows the turn that has just been made. Purely for the eye: the page already stands, and off-screen,
-   * where animations do not run, nothing waits for this one.
-   */
+  /** Animates a turn that has already been made. Nothing waits for the animation, since none run in hidden pages. */
   slide(from: PageView, to: PageView, pages: number, animation: TurnAnimation): void {
     this.finish();
     const pulled = from.pull.take();
     if (animation !== "sliding" || !pages || to.isScrolled || document.visibilityState === "hidden") return;
-    // Where the new page comes from.
+    // The side from which the new page comes.
     const side = pageStep(this.geometry, to.flow) * pages * (to.flow === "ltr" ? 1 : -1);
     const slide = (element: Element, ...way: [start: number, end: number]) =>
       element.animate(
@@ -114,7 +111,7 @@ export class Stage {
     this.#running = [out, into];
   }
 
-  /** When the text stands where it belongs, also after a turn that is shown from the next moment on. */
+  /** Resolves when no turn is animated, including one that is about to start. */
   async atRest(): Promise<void> {
     await null;
     while (this.#running.some(({ playState }) => playState === "running")) {
@@ -122,7 +119,7 @@ export class Stage {
     }
   }
 
-  /** Ends a turn that is being shown. Old web views can't tell where words are while it runs. */
+  /** Ends the animation of a turn. During one, old web views report wrong text positions. */
   finish(): void {
     if (!this.#running.length) return;
     for (const animation of this.#running) animation.finish();

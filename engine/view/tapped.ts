@@ -1,4 +1,5 @@
-// What a click in a content frame hit. Its elements belong to another window, whose classes are not ours.
+// Finds the element under a click in a content frame. `instanceof` does not work there,
+// since the frame has classes of its own.
 
 export function tapped<E extends Element = HTMLElement>(event: Event, selector: string): E | null {
   const { target } = event;

@@ -1,5 +1,5 @@
-// Enlarging what a scrolled element shows: by two fingers, by the wheel with the control key, by keys, or at a stroke. The
-// content keeps its layout and is only drawn larger; moving about in it is the browser's own scrolling.
+// Zooms the content of a scrolled element: by pinching, Ctrl and the wheel, keys, or a double tap. The content is only
+// scaled, not laid out again, and is panned by the browser's own scrolling.
 
 import type { Size } from "./imageSize";
 
@@ -13,19 +13,19 @@ const comfortable = 2.5;
 const glideTime = 200;
 const keyFactors: Record<string, number> = { "+": 1.25, "=": 1.25, "-": 0.8 };
 
-/** So long a tap waits for a second one. */
+/** How long a tap waits for a second one, in milliseconds. */
 export const doubleTapTime = 250;
 
 export class Zoom {
   scale = 1;
   onChange = () => {};
-  /** As large as the enlarged content, so that there is that much to scroll through. */
+  /** Has the size of the zoomed content, so that the element can be scrolled that far. */
   readonly #room = document.createElement("div");
   readonly #plain: { overflow: string; touchAction: string };
   #shift: Point = { x: 0, y: 0 };
   #glide = 0;
 
-  /** `extent`: the middle part of the content that is worth seeing, where that is not all of it. */
+  /** `extent` is the size of the relevant middle part, if the content has empty margins. */
   constructor(
     private readonly element: HTMLElement,
     private readonly content: HTMLElement,
@@ -42,7 +42,7 @@ export class Zoom {
     return this.scale > 1;
   }
 
-  /** To be called when the content has another size. */
+  /** To be called when the size of the content has changed. */
   refresh(): void {
     const { scale, element, content } = this;
     if (!this.isZoomed) {
@@ -67,7 +67,7 @@ export class Zoom {
     if (this.isZoomed) this.#set(1, this.#middle);
   }
 
-  /** In at this point of the window, or all the way out. */
+  /** Zooms in at a point of the window, or out completely. */
   toggle(at: Point): void {
     const [from, to] = [this.scale, this.isZoomed ? 1 : comfortable];
     const held = this.#contentAt(at);
@@ -81,13 +81,15 @@ export class Zoom {
     step();
   }
 
-  /** Listens in the page or in one of its frames; `inWindow` tells where a point of that lies in the page. */
+  /**
+   * Listens for gestures in the page or in a frame. `inWindow` converts a frame's coordinates to those of the window.
+   */
   watch(doc: Document, signal?: AbortSignal, inWindow = (point: Point) => point): void {
     let pinch: { width: number; scale: number; held: Point; offset: Point } | undefined;
     const fingers = ({ touches: [one, other] }: TouchEvent) =>
       one &&
       other && {
-        // A frame's own measures change while it grows under the fingers; those of the screen do not.
+        // Screen coordinates, since a frame's own coordinates change with the zoom.
         width: Math.max(1, Math.hypot(one.screenX - other.screenX, one.screenY - other.screenY)),
         onScreen: { x: (one.screenX + other.screenX) / 2, y: (one.screenY + other.screenY) / 2 },
         inDocument: { x: (one.clientX + other.clientX) / 2, y: (one.clientY + other.clientY) / 2 },
@@ -138,7 +140,7 @@ export class Zoom {
     return { x: (x - left) / this.scale, y: (y - top) / this.scale };
   }
 
-  /** Brings a point of the content to a point of the window. */
+  /** Sets the zoom so that a point of the content is at a given point of the window. */
   #set(scale: number, at: Point, held = this.#contentAt(at)): void {
     this.scale = scale < 1.01 ? 1 : Math.min(greatest, scale);
     this.refresh();

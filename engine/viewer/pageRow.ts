@@ -1,4 +1,4 @@
-// Painted pages below or beside each other, scrolled freely or one at a time. Only those near the screen exist.
+// A row or column of painted pages, scrolled freely or page by page. Only pages near the viewport exist.
 
 import type { Painter } from "../book/book";
 import { passFindOn } from "../findKey";
@@ -13,12 +13,12 @@ export interface RowPages {
   sizeOf(index: number): Promise<Size>;
   painterOf(index: number): Painter;
   onPage(index: number): void;
-  /** With the place on the page that was hit, in the page's own measures. */
+  /** `hit` is the position on the tapped page, in the page's own coordinates. */
   onTap(hit: (Point & { index: number }) | undefined): void;
   onError(error: unknown): void;
 }
 
-/** The stretch of the row that belongs to a page. */
+/** The part of the row that a page occupies. */
 interface Cell {
   index: number;
   start: number;
@@ -28,13 +28,13 @@ interface Cell {
 interface StandingPage {
   holder: HTMLElement;
   paper: Paper;
-  /** Settles when the page is painted for the first time, or was left before. */
+  /** Settles after the first painting, or when the page is removed before. */
   painted: Promise<void>;
 }
 
-/** Pages are painted where the row has rested so long: those that fly past are not. */
+/** Pages are painted only after scrolling has paused for this time. */
 const restTime = 60;
-/** Of the screen, for the keys that move a freely scrolled column. */
+/** The part of the screen that each key scrolls in a freely scrolled column. */
 const keySteps: Record<string, number> = {
   ArrowDown: 0.1,
   ArrowUp: -0.1,
@@ -49,16 +49,19 @@ export class PageRow {
   readonly #zoom: Zoom;
   readonly #sizes = new Map<number, Size>();
   readonly #standing = new Map<number, StandingPage>();
-  /** From the top or the left. */
+  /** In order from the top or the left. */
   #cells: Cell[] = [];
   #page = -1;
-  /** Where the row stood when it was sent to the page: short pages at its ends are in sight together. */
+  /**
+   * The scroll position after a jump. At the ends of the row, several short pages are visible, so the position alone
+   * does not tell the current one.
+   */
   #soughtAt: number | undefined;
   #rest: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly settings: PdfViewSettings,
-    /** Of the pages that were not looked at yet. */
+    /** Assumed for pages whose size is not known yet. */
     private readonly usualSize: Size,
     private readonly pages: RowPages,
   ) {
@@ -86,7 +89,7 @@ export class PageRow {
     this.#moved();
   }
 
-  /** Waits for the page on show, whichever that is by then. */
+  /** Resolves when the current page is painted, even if it has changed meanwhile. */
   async painted(): Promise<void> {
     for (let waitedFor = -1; waitedFor !== this.#page; ) {
       waitedFor = this.#page;
@@ -102,7 +105,7 @@ export class PageRow {
     return this.settings.isRtl && this.settings.isHorizontal;
   }
 
-  /** Along the row, in its own measures. */
+  /** The scroll position along the row, without the zoom. */
   get #scrolled(): number {
     return this.#element[this.settings.isHorizontal ? "scrollLeft" : "scrollTop"] / this.#zoom.scale;
   }
@@ -115,7 +118,7 @@ export class PageRow {
     return (this.settings.isHorizontal ? innerWidth : innerHeight) / this.#zoom.scale;
   }
 
-  /** A page fills the width, but has to be seen whole where nothing scrolls down. */
+  /** A page is fitted to the width; if it can't be scrolled vertically, also to the height. */
   #fitted(index: number): Size {
     const { width, height } = this.#sizes.get(index) ?? this.usualSize;
     const isWhole = this.settings.isHorizontal || this.settings.isPaged;
@@ -123,7 +126,7 @@ export class PageRow {
     return { width: Math.round(width * scale), height: Math.round(height * scale) };
   }
 
-  /** What is on the screen stays there. */
+  /** Calculates all positions and keeps the visible page in view. */
   #layOut(): void {
     const { isHorizontal, isPaged, spacing } = this.settings;
     const { count } = this.pages;
@@ -146,7 +149,7 @@ export class PageRow {
     const cell = this.#cellOf(this.#page);
     if (!old || !cell) return;
     const wanted = cell.start + inside * cell.length;
-    // A scroll that is under way goes on where nothing has moved.
+    // If nothing has moved, the scroll position is left alone: setting it would stop a running scroll.
     if (Math.abs(wanted - this.#scrolled) > 1) this.#scrolled = wanted;
     if (isSought) this.#soughtAt = this.#scrolled;
     this.#moved();
@@ -183,7 +186,7 @@ export class PageRow {
     const isSnapping = this.settings.isPaged && !this.#zoom.isZoomed;
     this.#element.style.scrollSnapType = isSnapping ? "both mandatory" : "";
 
-    // One reads in the middle of the screen, but nearer to its edges where the row ends.
+    // The user reads in the middle of the screen or, near the ends of the row, nearer to the edge.
     const after = this.#inner[this.settings.isHorizontal ? "offsetWidth" : "offsetHeight"] - from - screen;
     const line = from + (from < 1 ? 0 : Math.max(Math.min(screen / 2, from), screen - after - 1));
     if (this.#soughtAt !== from)
@@ -238,7 +241,7 @@ export class PageRow {
       if (Math.abs(way) < 0.5) this.#scrolled += way * this.#screen;
       else this.#scrolled = this.#screenAt(way > 0 ? 1 : -1);
     });
-    // A mouse has no wheel that goes sideways.
+    // Most mice have no horizontal wheel.
     let lastTurn = 0;
     document.addEventListener("wheel", ({ deltaX, deltaY, ctrlKey, timeStamp }) => {
       if (!isHorizontal || ctrlKey || this.#zoom.isZoomed || Math.abs(deltaX) >= Math.abs(deltaY)) return;
@@ -248,7 +251,7 @@ export class PageRow {
     });
   }
 
-  /** One screen on or back, or to where a page begins. */
+  /** The scroll position one screen forward or back, or at the start of the next page. */
   #screenAt(direction: 1 | -1): number {
     const pages = this.#cells.map(({ start, length }) => ({ start, end: start + length }));
     return screenStep(pages, this.#scrolled, this.#screen, direction);

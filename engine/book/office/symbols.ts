@@ -1,5 +1,5 @@
-// Fonts like Symbol and Wingdings have signs in the places of letters. Few devices have those fonts, but
-// Unicode has the signs.
+// Fonts like Symbol and Wingdings have signs in the places of letters. Few devices have
+// those fonts, but Unicode has the signs.
 
 import { codePoint } from "dingbat-to-unicode";
 

@@ -1,5 +1,5 @@
-// The invisible text layer of a painted page: real text over the painted one, to be selected, searched, marked and read
-// aloud.
+// The invisible text layer of a painted page: real text over the painted one, to be
+// selected, searched, marked and read aloud.
 
 import { type Box, css, html, matrixText } from "./elements";
 

@@ -56,8 +56,8 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
 }
 
 /**
- * Programs that export to DOCX often just wrap a web page. One that was saved with its pictures is returned, as
- * the book that has them.
+ * Programs that export to DOCX often just wrap a web page. One that was saved with its pictures is
+ * returned, as the book that has them.
  */
 async function fillInPages(doc: Document, archive: Archive): Promise<Book | undefined> {
   let saved: Book | undefined;
