@@ -1,5 +1,5 @@
-// Builds the engine into assets/lib: the script as one text, the web root with its pages, and a
-// version that changes with their content. `--watch` is not needed: a build takes well under a second.
+// Builds the engine into assets/lib: the script, the web root with its pages, and a version that depends on their
+// content. There is no `--watch`, since a build takes well under a second.
 
 import { createHash } from "node:crypto";
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
@@ -13,14 +13,14 @@ const here = dirname(fileURLToPath(import.meta.url));
 const require = createRequire(import.meta.url);
 const output = join(here, "../assets/lib");
 
-/** Everything that the app ships of the engine, by file name. */
+/** All files of the engine that the app ships, by name. */
 export async function buildEngine({ minify = true, entry = join(here, "main.ts") } = {}) {
   const script = await bundle(entry, minify);
   const pages = await webRoot(minify);
   const version = createHash("sha256");
   for (const [name, bytes] of Object.entries(pages)) version.update(name).update(bytes);
   const files = Object.fromEntries(
-    // A fixed date: the same content gives the same archive.
+    // A fixed date, so that the same content results in the same archive.
     Object.entries(pages).map(([name, bytes]) => [`webroot/${name}`, [bytes, { mtime: "2020-01-01" }]]),
   );
   return {
@@ -32,8 +32,8 @@ export async function buildEngine({ minify = true, entry = join(here, "main.ts")
 }
 
 /**
- * The project's package.json must name no module type: with "commonjs" the bundler puts every module behind one that
- * exports nothing, such as a worker, into functions that run late, and the script starts at half its speed.
+ * The project's package.json must not set a module type. With "commonjs", esbuild wraps every module that is imported
+ * by one without exports, such as a worker, in a function that runs lazily, and the script starts at half the speed.
  */
 async function bundle(entry, minify, globalName) {
   const result = await build({
@@ -41,11 +41,11 @@ async function bundle(entry, minify, globalName) {
     bundle: true,
     format: "iife",
     target: "chrome92",
-    // The bundler takes them for older than they are.
+    // esbuild underestimates the support in the target browsers.
     supported: { "class-static-blocks": false },
     charset: "utf8",
     legalComments: "none",
-    // Named by a library for its use outside browsers.
+    // Imported by a library only for its use outside browsers.
     external: ["fs", "module", "path", "url", "crypto"],
     define: { "import.meta.url": "location.href" },
     minify,
@@ -54,7 +54,7 @@ async function bundle(entry, minify, globalName) {
     logLevel: "warning",
   });
   const script = result.outputFiles[0].text;
-  // Browsers parse all of an arrow function twice when it is called at once, but a plain function once.
+  // Browsers parse an arrow function twice if it is called at once, but a `function` expression only once.
   return script.replace(/\(\(\) ?=> ?\{/, "(function(){");
 }
 
@@ -64,7 +64,7 @@ async function webRoot(minify) {
   const withScript = (script) => strToU8(page.replace("<body>", () => `<body><script>${script}</script>`));
   return {
     "nodep.html": withScript(pageScript),
-    // The PDF worker takes longest of all to load, so it starts before the app has sent the engine.
+    // The PDF worker takes the longest to load, so it starts before the app has sent the engine.
     "withdep.html": withScript(`pdfWorker=new Worker("workers/pdf.js");${pageScript}`),
     "upload/index.html": await readFile(join(here, "pages/upload.html")),
     "pdfview.html": await readFile(join(here, "pages/pdfview.html")),
@@ -75,7 +75,7 @@ async function webRoot(minify) {
   };
 }
 
-/** Every module of a folder as a script of its own, but for those that only serve the others. */
+/** Bundles every module of a folder into a script of its own, except for the helpers. */
 async function scriptsOf(folder, helpers, minify, globalName) {
   const names = (await readdir(join(here, folder)))
     .flatMap((file) => file.match(/^(\w+)\.ts$/)?.[1] ?? [])
@@ -87,7 +87,7 @@ async function scriptsOf(folder, helpers, minify, globalName) {
   return Object.fromEntries(names.map((name, i) => [`${folder}/${name}.js`, strToU8(scripts[i])]));
 }
 
-/** What the libraries for PDF and for archives fetch when a file needs it, with their licences. */
+/** Files that the PDF and archive libraries load on demand, with their licences. */
 async function libraryFiles() {
   const filesOf = async (from, to, wanted = /./) => {
     const folder = join(here, "../node_modules", from);
@@ -105,7 +105,7 @@ async function libraryFiles() {
   };
 }
 
-/** Read by the engine only for books in languages that the browser can't hyphenate. */
+/** Only loaded for books in languages that the browser can't hyphenate. */
 function hyphenationPatterns() {
   const languages =
     "bg ca cs da de-1996 en-us es et fi fr hr id it lt lv nb nl pl pt ro ru sk sl sv tr uk".split(" ");

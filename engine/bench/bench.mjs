@@ -30,7 +30,7 @@ const { values, positionals } = parseArgs({
 const slow = Number(values.slow ?? 1);
 const rounds = Number(values.rounds ?? 5);
 const args = (await Promise.all(positionals.map(booksAt))).flat();
-/** How many times as fast the first page of each book came. */
+/** For each book, how many times faster its first page appeared. */
 const firstPages = [];
 
 const files = new Map();
@@ -99,7 +99,7 @@ async function booksAt(path) {
   return (await readdir(path)).filter((name) => name.endsWith(".epub")).map((name) => join(path, name));
 }
 
-/** The search is long enough to be measured once. */
+/** The search takes long enough to be measured only once. */
 async function measure(side, url, isSearching) {
   if (values.first) return { "first page": await inFreshPage(side, "openAt", [url, css]) };
   const { times, middle } = await inFreshPage(side, "bench", [url, css, isSearching]);
@@ -148,7 +148,7 @@ async function bundle(name) {
   return result.outputFiles[0].text;
 }
 
-/** Writes words and paragraphs of no language, the same ones in every run. */
+/** Generates random words and paragraphs, the same ones in every run. */
 function makeWriter() {
   let seed = 7;
   const random = (below) => {

@@ -1,4 +1,5 @@
-// The engine's side of the measurements, run inside its page. Loaded before the engine, as the app is.
+// This engine's side of the benchmark. It runs inside the page and is loaded before the
+// engine, like the app's own scripts.
 
 let hear = () => {};
 let saved;
@@ -28,7 +29,7 @@ function after(event, act) {
 
 const wait = (time) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** As the app opens a book: time until the page at a saved place stands. */
+/** Opens a book as the app does. Returns the time until the page at the saved place is displayed. */
 async function open(url, css, location = start) {
   const format = url.split(".").pop().toUpperCase();
   const parse = await after("book-inited", () =>
@@ -48,10 +49,10 @@ window.bench = async (url, css, isSearching) => {
   times["first page"] = await open(url, css);
   const { rendition } = window;
   const turns = [];
-  // Five on and five back: some books have few pages.
+  // Five pages forward and five back, since some books are short.
   for (let i = 0; i < 10; i++) {
     const turned = after("page-changed", i < 5 ? rendition.next : rendition.prev);
-    // The engine answers in order. Without a page by then, the book ends here.
+    // The engine answers in order: if there is no new page by then, this is an end of the book.
     const time = await Promise.race([turned, rendition.getProgress().then(() => undefined)]);
     if (time !== undefined) turns.push(time);
   }

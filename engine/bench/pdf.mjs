@@ -1,6 +1,6 @@
-// Opens the same PDF files in this engine and in the PDF library's own viewer, side by side in one run. Both read by
-// ranges. The time runs from the page's request until the first page is painted; the memory is that of all the
-// browser's processes after a hundred turns, beyond what an empty page takes.
+// Compares this engine with the PDF library's own viewer. Both load the same files by range requests. The time is
+// measured from the request for the page until the first page is painted; the memory is that of all browser processes
+// after a hundred turns, less that of an empty page.
 
 import { execFileSync } from "node:child_process";
 import { readFile } from "node:fs/promises";

@@ -1,4 +1,4 @@
-// The two sides of the PDF measurements, run inside their pages. Both scroll through their pages, with a text layer.
+// The page scripts for both sides of the PDF benchmark. Both scroll through the pages and have a text layer.
 
 import { defaultOptions, startLocation } from "../test/options";
 
@@ -79,6 +79,6 @@ const theirs = {
 };
 
 window.side = location.pathname.includes("withdep") ? ours : theirs;
-// The bare viewer starts at once; the app sends the engine only when its page has loaded.
+// The bare viewer starts at once, but the app loads the engine only after the page.
 const loaded = window.side === ours && new Promise((resolve) => addEventListener("load", resolve));
 window.opened = Promise.resolve(loaded).then(() => window.side.open("/book.pdf"));

@@ -7,7 +7,7 @@ const types = {
   wasm: "application/wasm",
 };
 
-/** The answer to a request for a content, or for a range of it. */
+/** The response for a resource, or for a byte range of it. */
 export function partOf(whole, range) {
   if (whole === undefined) return { status: 404, headers: {}, content: undefined };
   if (typeof whole === "string") return { status: 200, headers: {}, content: whole };
@@ -20,7 +20,7 @@ export function partOf(whole, range) {
   return { status: content.length ? 206 : 416, headers: { ...headers, "Content-Range": sent }, content };
 }
 
-/** Serves a map of contents by their paths, which may change meanwhile. */
+/** Serves files from a map by their paths. The map may change while the server is running. */
 export async function serve(files) {
   const server = createServer((request, response) => {
     const path = (request.url ?? "").split("?")[0];

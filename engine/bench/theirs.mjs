@@ -8,7 +8,7 @@ const view = document.createElement("foliate-view");
 view.style.cssText = "display:block;height:calc(100vh - 40px)";
 document.body.append(view);
 
-/** Time until the view says where it is; it is left alone until it has also finished. */
+/** The time until the view reports its new position. Returns only after the view has finished its own work. */
 async function after(act) {
   const begin = performance.now();
   const moved = new Promise((resolve, reject) => {

@@ -1,6 +1,6 @@
 const longest = 120_000;
 
-/** Ends every wait of a measurement: what has no answer by then has failed. */
+/** Rejects if a measurement takes too long. */
 export function inTime(answer) {
   let timer;
   const late = new Promise((_, reject) => {
@@ -9,7 +9,7 @@ export function inTime(answer) {
   return Promise.race([answer, late]).finally(() => clearTimeout(timer));
 }
 
-/** Measures one book after the other. One that fails is named, and the others go on. */
+/** Measures one book after the other. If one fails, it is named, and the rest is still measured. */
 export async function forEachBook(books, measure) {
   for (const book of books) {
     await measure(book).catch((error) => {

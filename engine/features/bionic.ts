@@ -1,4 +1,4 @@
-// Fast reading: the first half of each word is bold, and the eye adds the rest.
+// Bionic reading: the first half of each word is set in bold, as an anchor for the eye.
 
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
@@ -15,7 +15,8 @@ export function bionic(reader: Reader): Feature {
       for (const span of paragraphsIn(view.text, part)) {
         const text = new ReadText(view.text, span);
         for (const { start, end, isDense } of wordsOf(text.text)) {
-          // Words of one sign are so many there that nearly all would be bold.
+          // In scripts without spaces most words have one or two characters, so rounding
+          // up would make nearly everything bold.
           const half = isDense ? Math.floor((end - start) / 2) : Math.ceil((end - start) / 2);
           if (half) halves.push(text.spanOf(start, start + half));
         }

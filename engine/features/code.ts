@@ -1,4 +1,4 @@
-// Program texts in colours, for the language that the reader chose.
+// Syntax highlighting of program code, in the programming language that the user has chosen.
 
 import type { Feature } from "../feature";
 import { loadPart } from "../parts/load";
@@ -20,7 +20,7 @@ const dark = {
   name: "#8db8ff",
 };
 
-/** Longer ones are data rather than programs. */
+/** Longer texts are probably data and not code. */
 const longest = 50_000;
 
 export function code(reader: Reader): Feature {

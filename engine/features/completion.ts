@@ -1,5 +1,5 @@
-// Documents that lack something when they are first shown, such as the text of a scanned page: it is asked for when the
-// reader comes to them, and shown when it is there.
+// Some documents are incomplete when they are first displayed, such as scanned pages whose text must be recognised.
+// What is missing is requested when the user reaches the page, and inserted when it arrives.
 
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
@@ -8,7 +8,7 @@ export function completion(reader: Reader): Feature {
   let latest = -1;
   const completeFrom = async (index: number) => {
     await reader.complete(index);
-    // The next one is ready by the time that the reader gets there; its faults are told then.
+    // The next page is loaded ahead. Its errors are reported when the user gets there.
     if (index === latest) await reader.complete(index + 1).catch(() => undefined);
   };
   return {

@@ -1,4 +1,4 @@
-// Files that are held over the text are meant for the app, which hears of them from the page's own window.
+// Passes files that are dragged over the text on to the app, which listens on the page's window.
 
 import type { Feature } from "../feature";
 

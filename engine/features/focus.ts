@@ -1,5 +1,5 @@
-// Paragraph mode and the reading ruler: one paragraph or a few lines stand out, and the reader goes through
-// the page in such steps before it is turned.
+// Paragraph mode and the reading ruler: one paragraph or a few lines are highlighted, and each step moves the highlight
+// on before the page is turned.
 
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
@@ -8,12 +8,12 @@ import { acrossColumn, around, type Box, boxesOf, type Line, linesOnPage } from 
 import type { PageView } from "../view/pageView";
 import { Spotlight } from "../view/spotlight";
 
-/** How far the rest of the page steps back in paragraph mode. */
+/** Opacity of the overlay over the rest of the page in paragraph mode. */
 const paragraphVeil = 0.75;
-/** Room above and below the lines that stand out. */
+/** Space above and below the highlighted lines. */
 const margin = 2;
 
-/** What stands out at a time: a box in each column that it runs through. */
+/** The area highlighted at one step: a box for each column that it extends over. */
 type Stop = Box[];
 
 export function focus(reader: Reader): Feature {
@@ -33,7 +33,7 @@ export function focus(reader: Reader): Feature {
   let current = 0;
   let pageStart = -1;
   let isFromBehind = false;
-  /** What was last asked to be followed; the page that holds it may still be sliding in. */
+  /** The offset of the last text that was followed; its page may still be sliding in. */
   let followed = -1;
 
   const show = () => spotlight.show(stops[current] ?? []);
@@ -52,7 +52,7 @@ export function focus(reader: Reader): Feature {
       });
     },
     moved: async (view) => {
-      // While a page slides in, its lines are not yet where they will be.
+      // During a page turn, lines are not at their final positions.
       await reader.stage.atRest();
       if (reader.view !== view) return;
       if (view.isScrolled) {
@@ -63,7 +63,7 @@ export function focus(reader: Reader): Feature {
       const wanted = followed >= start && followed < end ? followed : reader.place.offset;
       const share = stops.length ? current / stops.length : 0;
       stops = stopsOf(view);
-      // The same page in another layout, or with something drawn into it: the reader is still about there.
+      // If the layout of the same page has changed, the user is still at about the same step.
       if (start === pageStart) current = Math.round(share * stops.length);
       else current = isFromBehind ? stops.length - 1 : Math.max(0, stopAt(view, wanted, stops));
       pageStart = start;
@@ -111,7 +111,7 @@ function rulerStops(view: PageView, count: number): Stop[] {
   return stops;
 }
 
-/** Pictures between paragraphs stand for themselves. */
+/** A picture between paragraphs is a step of its own. */
 function paragraphStops(view: PageView): Stop[] {
   const paragraphs = paragraphsOf(view.text);
   const stops: Stop[] = [];
@@ -131,7 +131,7 @@ function paragraphStops(view: PageView): Stop[] {
   return stops.map((stop, i) => stop.map((box) => withTail(view, box, stops[i + 1]?.[0])));
 }
 
-/** Up to the next paragraph: a translation below this one belongs to it. */
+/** Extends a paragraph's box to the next paragraph, so that it includes a translation below. */
 function withTail(view: PageView, box: Box, next: Box | undefined): Box {
   const { inset, height } = view.geometry;
   if (view.flow === "vertical") {
@@ -162,7 +162,10 @@ function widen(view: PageView, lines: Line[]): Box {
   };
 }
 
-/** Where one reads in a scrolled text: a third down the screen, but nearer to its ends where the text ends. */
+/**
+ * The line being read in scrolled text: a third of the way down the screen or, near the
+ * ends of the text, nearer to the edge.
+ */
 function readingLine(view: PageView): number {
   const { before, after, screen } = view.room();
   return Math.max(Math.min(screen / 3, before + 10), screen - after - 10);

@@ -1,5 +1,5 @@
-// The language of the text, by which browsers choose letter forms and divide words; and marks at the places
-// where words may be divided, for languages in which the browser can't do it.
+// Sets the language of the text, which browsers need for glyph variants and hyphenation. For languages that the browser
+// can't hyphenate, soft hyphens are inserted.
 
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
@@ -16,7 +16,7 @@ export function hyphens(reader: Reader): Feature {
   return {
     prepare: async () => {
       if (!/hyphens:\s*auto/.test(reader.appSheet)) return;
-      // Without a dictionary the words stay whole.
+      // Without patterns for the language, words are not hyphenated.
       loading ??= hyphenatorFor(language).catch(() => null);
       hyphenate = await loading;
     },

@@ -1,5 +1,5 @@
-// Indented paragraphs. The app's sheet indents all of them alike; here those are put right that have blanks of
-// their own at the start, or are centred, or are pictures.
+// Corrects indented paragraphs. The app's style sheet indents all of them, which is wrong where a paragraph already
+// begins with spaces, is centred, or contains only a picture.
 
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";

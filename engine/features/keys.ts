@@ -1,5 +1,5 @@
-// Keys pressed while the book has the focus. Those that lead to the ends of a chapter are obeyed here, the app hears the
-// others from the page's own window. A scrolled text keeps those that move it, as long as there is something to move.
+// Keys pressed while the book has the focus. Home and End are handled here; the others are passed to the app through
+// the page's own window. Scrolled text keeps the keys that scroll it until it has reached its end.
 
 import type { Feature } from "../feature";
 import { passFindOn } from "../findKey";
@@ -24,14 +24,14 @@ export function keys(reader: Reader): Feature {
   window.addEventListener("keydown", goToEnd, { signal: closing.signal });
   window.addEventListener("keydown", passFindOn, { signal: closing.signal });
 
-  /** The text that is on show has the keyboard, also after a turn to the other frame. */
+  /** Gives the focus to the visible frame, also after a turn has swapped the frames. */
   const takeFocus = () => {
     const frame = reader.view?.frame;
     if (frame && document.hasFocus() && document.activeElement !== frame)
       frame.focus({ preventScroll: true });
   };
   window.addEventListener("focus", takeFocus, { signal: closing.signal });
-  // A click beside the text takes it away.
+  // A click outside the text would remove the focus.
   document.addEventListener("click", takeFocus, { signal: closing.signal });
 
   return {

@@ -1,4 +1,4 @@
-// Links in the text: out of the book, to another place in it, or to a footnote, which comes to the reader.
+// Links in the text: to a website, to another place in the book, or to a footnote, which is shown in a sheet.
 
 import { resolveLink } from "../book/links";
 import type { Feature } from "../feature";
@@ -18,7 +18,7 @@ export function links(reader: Reader): Feature {
       post({ event: "link-clicked", isShowMenu: true, footnote });
       return;
     }
-    // First, so that the app takes the next position for the jump's own.
+    // Must come first: the app takes the next position for the target of the jump.
     post({ event: "link-clicked", redirectChapter: true, bookLocation: reader.location });
     await reader.goToAnchor(section, id);
   };

@@ -1,4 +1,4 @@
-// What services of the app are given to read of the book: the text around the place, or the chapter that the header names.
+// The texts that the app passes to its services: those around the current place, or the current chapter.
 
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
@@ -7,11 +7,14 @@ import { paragraphsOf, readSpan } from "../text/paragraphs";
 import type { SectionText } from "../text/sectionText";
 import type { PageView } from "../view/pageView";
 
-/** Texts of so many pages to come are asked for along with those on show. */
+/** The number of following pages whose texts are requested together with the visible ones. */
 const pagesAhead = 2;
-/** Of a chapter, in bytes: those tell better than letters how much a text is to a language model of any language. */
+/**
+ * The maximum length of a chapter in bytes. In any language, bytes are a better measure of a language
+ * model's tokens than characters are.
+ */
 const MOST = 48_000;
-/** Stands where a chapter was cut. */
+/** Replaces the omitted parts of a chapter. */
 const GAP = "[…]";
 
 export function nearbyTexts(reader: Reader): Feature {
@@ -33,7 +36,7 @@ export function nearbyTexts(reader: Reader): Feature {
   };
 }
 
-/** Whole paragraphs, so that they are the same in every size of the type. */
+/** Whole paragraphs, so that the texts do not depend on the font size. */
 function textsIn(text: SectionText, part: Span): string[] {
   return paragraphsOf(text)
     .filter(({ start, end }) => start < part.end && end > part.start)
@@ -42,8 +45,8 @@ function textsIn(text: SectionText, part: Span): string[] {
 }
 
 /**
- * The page on show and some that follow. A page may hold nothing but translations. What comes before counts
- * too: translations in place of long texts draw it onto the page.
+ * The current page and some that follow. A page may contain nothing but translations. The text before it counts too,
+ * since shorter translations would pull it onto the page.
  */
 export function pagesAround(view: PageView): Span {
   const { start, end } = view.shownRange();
@@ -54,7 +57,7 @@ export function pagesAround(view: PageView): Span {
   };
 }
 
-/** The chapter's paragraphs; of a long chapter those around the place. */
+/** The chapter's paragraphs or, if it is too long, those around the current place. */
 async function chapterText(reader: Reader): Promise<string> {
   const { section, offset } = reader.place;
   const here = await reader.textOf(section);
@@ -65,7 +68,7 @@ async function chapterText(reader: Reader): Promise<string> {
     const last = step > 0 ? Math.min(end.section, reader.book.sections.length - 1) : start.section;
     for (let at = section; at * step <= last * step; at += step) {
       if (at !== section && reader.book.sections[at]?.isAside) continue;
-      // A document that can't be read is passed over.
+      // Unreadable documents are skipped.
       const text = await textOf(at).catch(() => null);
       const spans = text ? paragraphsOf(text) : [];
       for (const span of step > 0 ? spans : [...spans].reverse()) {

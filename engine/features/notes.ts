@@ -1,5 +1,5 @@
-// The reader's notes and highlights on the words that they were made on. They are kept while the book is
-// open, so that text which is laid out anew has them from the start.
+// The user's notes and highlights. They are kept as long as the book is open, so that they can be
+// drawn whenever text is laid out again.
 
 import { buildHighlightStyleForType, getHighlightValue } from "../../src/kit/text/highlightUtil";
 import type { Feature } from "../feature";
@@ -14,7 +14,7 @@ import { addMarks, removeMarks } from "../view/marks";
 import type { PageView } from "../view/pageView";
 import { tapped } from "../view/tapped";
 
-/** What a note keeps of its place: offsets in the document's own text, and how long that text was. */
+/** The stored range of a note: offsets in its document's text, and the length of that text. */
 export interface NoteRange extends Span {
   section: number;
   length: number;
@@ -24,7 +24,7 @@ interface Kept {
   note: NoteRecord;
   range: NoteRange | null;
   section: number;
-  /** Where it was made, if the book's documents have been cut anew since. */
+  /** The original place of the note, if the text has been split into other documents since. */
   before?: LocationLike;
 }
 
@@ -54,7 +54,7 @@ export function notes(reader: Reader): Feature {
     markLightText(view);
   };
 
-  /** Draws on every page that shows something of these notes. */
+  /** Redraws all visible pages that contain some of these notes. */
   const change = async (some: Kept[], draws: (view: PageView) => void) => {
     if (reader instanceof FixedReader) {
       const sections = new Set(some.map(({ section }) => section));
@@ -134,7 +134,7 @@ function readJson<Value extends object>(text: string): Partial<Value> | null {
   }
 }
 
-/** In a text that has changed since, a note is on the nearest place of its words. */
+/** If the text has changed since, the note belongs to the nearest occurrence of its words. */
 function findNote(text: SectionText, note: NoteRecord, range: NoteRange | null): Span | null {
   if (range?.length === text.length) return range;
   return tightTextOf(text).findNearest(note.text, range ? (range.start / range.length) * text.length : 0);
@@ -160,7 +160,7 @@ function drawNote(view: PageView, part: Span, found: Span, note: NoteRecord): vo
   view.changed();
 }
 
-/** Highlights are pale: on a dark page, where letters are light, theirs have to be dark. */
+/** Highlight colours are light, so on a dark page with light text they have to be darkened. */
 function markLightText(view: PageView): void {
   const filled = view.document.querySelector(".pavrik-filled")?.parentElement;
   if (!filled) return;

@@ -1,4 +1,4 @@
-// Pages that are painted behind their unseen text: the colour of their paper, and how marks show on them.
+// Pages painted behind an invisible text layer: their background colour, and the blending of marks.
 
 import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
@@ -7,7 +7,7 @@ import type { Reader } from "../reader";
 import type { PageView } from "../view/pageView";
 import { tintPapers } from "../view/paper";
 
-// The app sends such books no sheet but their margin.
+// For such books, the app's style sheet contains only the margins.
 const css = `
 body,body *{color:transparent !important}
 body{-webkit-user-select:none;user-select:none}
@@ -18,7 +18,7 @@ span{-webkit-user-select:text;user-select:text}
 .pavrik-note-icon::before{content:"📋";color:gray}
 [data-dark] :is(.pavrik-filled,.pavrik-highlight-text){opacity:0.35}`;
 
-/** Words reach into the blank around them, so that a finger beside a line still has hold of it. */
+/** Extends the clickable area of words, so that a touch beside a line still selects text. */
 const wideWords = 'span::before{content:"";position:absolute;inset:-0.3em -1em}span>*{position:relative}';
 
 export function paintedPages(reader: Reader): Feature {
@@ -27,7 +27,7 @@ export function paintedPages(reader: Reader): Feature {
   let isDark = false;
 
   const blend = ({ frame, document: doc }: PageView) => {
-    // Marks lie over the ink, like those of a felt pen. That costs a layer, which pages without any are spared.
+    // Marks are blended like a highlighter. That costs a compositing layer, so pages without marks do without.
     frame.style.mixBlendMode = !isDark && doc.querySelector("pavrik-mark") ? "multiply" : "";
     doc.documentElement.toggleAttribute("data-dark", isDark);
   };
@@ -37,7 +37,7 @@ export function paintedPages(reader: Reader): Feature {
   };
   tint(options.backgroundColor);
 
-  /** The app answers with a page's notes, and takes no such message about a PDF for its reader's place. */
+  /** The app replies with the page's notes. For a PDF, it does not save the position in this message. */
   const askForNotes = (view: PageView) => {
     if (view === reader.view) return;
     const bookLocation = reader.locations.describe(view.text, 0, false);

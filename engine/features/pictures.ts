@@ -1,4 +1,4 @@
-// Pictures for the app's viewer: the one that was tapped, and all of a chapter.
+// Pictures for the app's image viewer: the one that was tapped, and all pictures of its chapter.
 
 import { pictureSource, pictureUrl } from "../book/cover";
 import { resolvePath } from "../book/links";
@@ -8,11 +8,11 @@ import type { Reader } from "../reader";
 import type { PageView } from "../view/pageView";
 import { tapped } from "../view/tapped";
 
-/** Smaller ones are signs in the text. */
+/** Smaller pictures are symbols in the text. */
 const smallest = 32;
 
 export function pictures(reader: Reader): Feature {
-  /** The same text each time: the app looks for a tapped picture in the chapter's list. */
+  /** Always the same data URL for a picture, since the app looks up the tapped one in the chapter's list. */
   const urlOf = async (source: string, base: string): Promise<string> => {
     const isInside = !/^(data|blob):/.test(source);
     const address = isInside ? (await reader.resources.picture(resolvePath(base, source).path))?.url : source;
@@ -43,7 +43,7 @@ export function pictures(reader: Reader): Feature {
   };
 }
 
-/** Pages that are pictures are turned like others: there only the middle is for the picture. */
+/** On a page that consists of a picture, only a tap in the middle opens the viewer. The sides turn the page. */
 function isForViewing(view: PageView, picture: Element, { clientX }: MouseEvent): boolean {
   const { width, height } = picture.getBoundingClientRect();
   const { width: pageWidth, height: pageHeight, mode } = view.geometry;

@@ -1,4 +1,4 @@
-// Scroll mode: the reader scrolls one chapter by finger, wheel or keys, or lets it scroll by itself.
+// Scroll mode: the user scrolls a chapter by finger, wheel or keys, or starts automatic scrolling.
 
 import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
@@ -7,13 +7,13 @@ import type { YesNo } from "../protocol";
 import type { Reader, Scroller } from "../reader";
 import type { PageView } from "../view/pageView";
 
-/** Time without movement after which a scroll has come to rest. */
+/** Scrolling has ended after this time without movement. */
 const restTime = 150;
-/** How far past the end of a chapter one has to pull for the next one. */
+/** Distance to scroll past the end of a chapter to open the next one. */
 const pull = 70;
-/** Text that is laid out ahead of a scrolling reader, in screens. */
+/** Number of screens that are laid out ahead. */
 const ahead = 3;
-/** Text that scrolls by itself never rests: its place is told this often. */
+/** Interval at which the place is reported during automatic scrolling, which never pauses. */
 const reportTime = 1000;
 
 export function scrolling(reader: Reader): Feature {
@@ -41,7 +41,7 @@ export function scrolling(reader: Reader): Feature {
   const attach = (view: PageView) => {
     const doc = view.document;
     const isOn = () => reader.view === view && view.isScrolled;
-    // Beyond the ends of a strip of fixed pages there may be chapters of text.
+    // A strip of fixed pages may be followed by chapters of flowing text.
     const isPulled = () => (view.isEmpty || view.isScrolled ? isOn() : isMixed && reader.scroller === strip);
     const pulled = pullWatcher(() => reader.scroller);
 
@@ -80,7 +80,7 @@ export function scrolling(reader: Reader): Feature {
     doc.addEventListener("touchcancel", lift, { passive: true });
   };
 
-  /** The reader has come to rest somewhere else: the app saves the place, then asks for a record of it. */
+  /** Called when scrolling has ended elsewhere: the app saves the place and then asks for a record of it. */
   const settle = () => {
     isByReader = false;
     reader.do(async () => {
@@ -95,7 +95,7 @@ export function scrolling(reader: Reader): Feature {
   const strip = reader instanceof FixedReader && reader.strip.isScrolled ? reader.strip : undefined;
   const isMixed = strip !== undefined && reader.book.sections.some(({ layout }) => layout);
   if (strip) {
-    // The gaps and margins, and pages that have no frame yet.
+    // Covers gaps, margins and pages without a frame.
     const listen = (event: string, listener: () => void) =>
       strip.element.addEventListener(event, listener, { passive: true });
     listen("wheel", begin);
@@ -133,14 +133,14 @@ export function scrolling(reader: Reader): Feature {
     },
     operations: {
       record: () => reader.do(() => reader.report()),
-      // The app sends both, whatever the book.
+      // The app calls both operations for every book, so each must know which books are its own.
       autoScroll: (rate, flag) => run(rate, flag, reader.book.layout === "reflowable"),
       autoScrollPDF: (flag) => run(0.5, flag, reader.book.layout === "pre-paginated"),
     },
   };
 }
 
-/** Keeps the text below and above the screen laid out before the reader gets there. */
+/** Lays out the text above and below the viewport before the user gets there. */
 function unrollAhead(reader: Reader, view: PageView): void {
   const { before, after, screen } = view.room();
   if (after < ahead * screen)
@@ -149,14 +149,14 @@ function unrollAhead(reader: Reader, view: PageView): void {
     reader.do(() => reader.view === view && view.room().before < ahead * screen && reader.extend(-1));
 }
 
-/** Tells the app when the reader pulls on past the chapter's end or start, once a pull. */
+/** Tells the app, once for each attempt, when the user scrolls on past the end or start of the chapter. */
 function pullWatcher(scroller: () => Scroller | undefined): (distance: number) => void {
   let sum = 0;
   let lastTime = 0;
   return (distance) => {
     const now = Date.now();
     const isOver = distance > 0 ? scroller()?.isAtEnd : scroller()?.isAtStart;
-    // What still moves from the scroll that reached the end is no pull.
+    // The momentum of the scroll that has reached the end does not count.
     if (!isOver || now - lastTime > 1000 || Math.sign(distance) !== Math.sign(sum)) sum = 0;
     if (isOver) sum += distance;
     lastTime = now;
@@ -195,11 +195,11 @@ class AutoScroll {
       this.#unreported = 0;
       this.reader.do(() => this.#report());
     }
-    // From a line in ten seconds to four lines in one.
+    // From one line in ten seconds to four lines a second.
     const speed = 3 + 110 * Math.max(0, Math.min(1, this.rate || 0)) ** 2;
     this.#rest += (speed * passed) / 1000;
     if (scroller.isAtEnd) {
-      // The last screen gets its time too before the next chapter comes.
+      // Leaves time to read the last screen before the next chapter opens.
       if (this.#rest > scroller.room().screen * 0.8) {
         this.#rest = 0;
         this.reader.do(() => this.reader.turn(1));

@@ -1,5 +1,5 @@
-// Searching the whole book, and marking the term on the page that a hit leads to. The search runs beside
-// the reader's moves and leaves them room.
+// Searches the whole book, and marks the term on the page that a result leads to. The search runs in the
+// background and yields to page turns.
 
 import { breathe } from "../breathe";
 import type { Feature } from "../feature";
@@ -12,9 +12,9 @@ import type { SectionText } from "../text/sectionText";
 import { addMarks, removeMarks } from "../view/marks";
 import type { PageView } from "../view/pageView";
 
-/** What nobody would leaf through: a single letter is on every line of a book. */
+/** Nobody would go through more results, and a single letter is on every line. */
 const mostHits = 5000;
-/** Characters that are kept for the next search. */
+/** The number of characters cached for the next search. */
 const mostKept = 20_000_000;
 const before = 40;
 const after = 80;
@@ -22,7 +22,7 @@ const after = 80;
 export function search(reader: Reader): Feature {
   const isPainted = Boolean(reader.book.sections[0]?.paint);
   let latest = 0;
-  /** Documents that were searched before: only those with hits are parsed again. */
+  /** The text of documents that have been searched before. Only those with results are parsed again. */
   const read = new Map<number, string>();
   let room = mostKept;
   let marked: { view: PageView; marks: HTMLElement[]; page: Span }[] = [];
@@ -37,9 +37,9 @@ export function search(reader: Reader): Feature {
       if (known !== undefined && !matches(known, pattern).length) continue;
       const text = await reader.loadText(index).catch(() => null);
       await breathe();
-      // Turning pages comes first.
+      // Lets pending page turns go first.
       await reader.run(() => undefined);
-      // A later search has taken the place of this one, which must not answer any more.
+      // A newer search has replaced this one, whose result must not be sent any more.
       if (turn !== latest) return new Promise(() => undefined);
       if (!text) continue;
       const words = known ?? wordsOf(text);
@@ -64,7 +64,7 @@ export function search(reader: Reader): Feature {
     marked = [];
   };
 
-  /** A sheet may lie over it. */
+  /** The app needs the position, since a sheet may cover it. */
   const tellOfHit = () => {
     const { view, place } = reader;
     const marks = marked.find((each) => each.view === view)?.marks;
@@ -77,7 +77,7 @@ export function search(reader: Reader): Feature {
   };
 
   return {
-    // The marks show where the hit is; who reads on has seen it.
+    // The marks only show the user where the result is, so they go with the next turn.
     moved: (view) => {
       const page = view.shownRange();
       if (!marked.some((each) => each.view === view && meet(each.page, page))) unmark();
@@ -110,11 +110,11 @@ const meet = (one: Span, other: Span) => one.start < other.end && one.end > othe
 
 interface Patterns {
   plain: RegExp;
-  /** For texts that say where their words may be divided. */
+  /** Also matches soft hyphens, for texts that contain them. */
   divided: RegExp;
 }
 
-/** The term in any letter case, with any white space between its words and any kind of quotes. */
+/** Matches the term in any letter case, with any white space between its words and any kind of quotation marks. */
 function patternOf(term: string): Patterns | null {
   const words = term.trim().split(/\s+/).filter(Boolean);
   if (!words.length) return null;
@@ -137,8 +137,8 @@ function findAll(text: SectionText, words: string, patterns: Patterns, isPainted
     const span = { start: match.index, end: match.index + match[0].length };
     const first = text.units[text.indexAt(span.start)];
     const last = text.units[text.indexAt(span.end - 1)];
-    // The end of one paragraph and the start of the next make no word. On painted pages a blank parts them, and
-    // where they end is a guess.
+    // A match must not extend over two paragraphs. On painted pages it may: their paragraphs are
+    // guessed, and a space separates them.
     if (first && last && (isPainted || first === last || blockOf(first) === blockOf(last))) spans.push(span);
   }
   return spans;
@@ -148,7 +148,7 @@ function matches(words: string, { plain, divided }: Patterns): RegExpExecArray[]
   return [...words.matchAll(new RegExp(invisible).test(words) ? divided : plain)];
 }
 
-/** A document's own text without the numbers of a printed edition's pages, which stand between words. */
+/** A document's text without the page numbers of the printed edition, which would separate words. */
 function wordsOf(text: SectionText): string {
   let words = text.text;
   for (const [i, unit] of text.units.entries()) {
@@ -160,7 +160,7 @@ function wordsOf(text: SectionText): string {
   return words;
 }
 
-/** Words around a place, whole ones where they are not endless. */
+/** The text around a result, cut at word boundaries unless a word is extremely long. */
 function excerptOf(text: SectionText, words: string, { start, end }: Span): string {
   const [from, to] = [Math.max(0, start - before), Math.min(words.length, end + after)];
   let excerpt = setApart(text, words.slice(from, to), from);

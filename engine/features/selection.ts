@@ -1,6 +1,6 @@
-// Selecting text, by mouse, finger or keys. Only what is finished is told to the app: handles that are
-// dragged on a phone give no touches, so a selection counts as finished when it has not changed for a
-// moment and no button is held.
+// Text selection by mouse, touch or keyboard. The app is told only of completed selections. Dragging the
+// selection handles on a phone causes no touch events, so a selection is complete when it has not changed
+// for a moment and no button is pressed.
 
 import { splitSentences } from "../../src/kit/text/sentences";
 import type { Feature } from "../feature";
@@ -22,7 +22,7 @@ interface Selected extends Span {
 }
 
 export function selection(reader: Reader): Feature {
-  /** What the app knows of. */
+  /** The selection that the app was last told of. */
   let told: Selected | null = null;
   let owner: PageView | undefined;
   let isHeld = false;
@@ -71,9 +71,9 @@ export function selection(reader: Reader): Feature {
     if (now && !isHeld) rest = setTimeout(report, restTime);
   };
 
-  /** A press that begins while text is selected ends the selection and means nothing else. */
+  /** A press while text is selected only ends the selection. */
   const watchPresses = (target: Document, view?: PageView, signal?: AbortSignal) => {
-    // The browser tells of a new selection only later.
+    // The browser reports a new selection later than the press.
     const look = () => {
       const here = view ? readSelection(view) : null;
       if (here) owner = view;
@@ -92,7 +92,8 @@ export function selection(reader: Reader): Feature {
       isHeld = false;
       clearTimeout(rest);
       const isDrawn = Math.hypot(screenX - pressed.x, screenY - pressed.y) > 3;
-      // The browser drops an old selection only after this event. A third click may follow two, for the paragraph.
+      // The browser removes the old selection only after this event. After a double click, a third click
+      // may follow to select the paragraph.
       rest = setTimeout(report, isDrawn ? 0 : restTime);
     };
     target.addEventListener("pointerdown", press, options);
@@ -118,7 +119,7 @@ export function selection(reader: Reader): Feature {
       view.document.addEventListener("selectionchange", () => watchChanges(view));
       watchPresses(view.document, view);
       reach.attach(view);
-      // A selection that is drawn past the edge, or the focus on a link there, pulls the page along.
+      // Dragging a selection past the edge, or focusing a link there, scrolls the page by itself.
       view.document.addEventListener("scroll", () => {
         if (reader.view === view && !view.isScrolled) view.turnTo(view.page);
       });
@@ -175,7 +176,7 @@ function readSelection(view: PageView): Selected | null {
   };
 }
 
-/** The sentence as read-aloud will have it, so that reading can start there. */
+/** The sentence as read-aloud splits it, so that reading can start there. */
 function sentenceAt(view: PageView, offset: number): string {
   const { text } = view;
   const span = paragraphsOf(text).findLast(({ start }) => start <= offset);
@@ -193,8 +194,8 @@ function sentenceAt(view: PageView, offset: number): string {
 }
 
 /**
- * The box around what is seen of the selection. The app adds the margins back: those of the page, and half
- * the window for a right page of two.
+ * The bounding box of the visible selection. The app adds the page margins and, for a right-hand
+ * page, half the width of the window.
  */
 function positionOf(reader: Reader, view: PageView): SelectionPosition {
   const { inset, width, height, mode } = reader.geometry;

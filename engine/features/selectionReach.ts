@@ -1,13 +1,13 @@
-// How far a selection reaches. It holds nothing that was never on show, and takes the reader along when keys or a drag
-// that rests at the page's edge carry it on to another page.
+// Limits the selection to text that has been visible. Extending it by keys, or by holding the
+// pointer at the edge, turns the page.
 
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
 import type { PageView } from "../view/pageView";
 
-/** A drag that rests so long beyond the text goes on to the next page. */
+/** After the pointer has been held beyond the text for this time, the page is turned. */
 const restTime = 600;
-/** Of the first and the last line, this much counts as the edge. */
+/** The part of the first and last line that counts as the edge. */
 const edge = 8;
 
 const steps: Record<string, [direction: string, granularity: string]> = {
@@ -20,7 +20,7 @@ const steps: Record<string, [direction: string, granularity: string]> = {
 };
 
 export class SelectionReach {
-  /** The pages that were on show since the selection began. */
+  /** The range of text that has been visible since the selection began. */
   #seen: (Span & { view: PageView }) | undefined;
   #rest: ReturnType<typeof setTimeout> | undefined;
 
@@ -40,19 +40,19 @@ export class SelectionReach {
     clearTimeout(this.#rest);
   }
 
-  /** To be called when another page is on show, while text is selected. */
+  /** To be called after a page turn while text is selected. */
   moved(view: PageView): void {
     const { start, end } = view.shownRange();
     const seen = this.#seen?.view === view ? this.#seen : { start, end };
     this.#seen = { view, start: Math.min(start, seen.start), end: Math.max(end, seen.end) };
   }
 
-  /** To be called when nothing is selected any more. */
+  /** To be called when the selection is gone. */
   forget(): void {
     this.#seen = undefined;
   }
 
-  /** Keys select from the last click on, or else from the first word of the page. */
+  /** Extends the selection by a key: from the last click or, without one, from the first word of the page. */
   extend(view: PageView, { key, ctrlKey, altKey }: KeyboardEvent): boolean {
     const [direction, granularity] = steps[key] ?? [];
     const chosen = view.document.getSelection();
@@ -69,7 +69,7 @@ export class SelectionReach {
     return true;
   }
 
-  /** Takes out of the selection what was not on show, such as the rest of a paragraph on the next page. */
+  /** Removes text from the selection that was not visible, such as the rest of a paragraph on the next page. */
   trim(view: PageView): void {
     const chosen = view.document.getSelection();
     if (!isPaged(view) || !chosen?.anchorNode || !chosen.focusNode || chosen.isCollapsed) return;
@@ -88,7 +88,7 @@ export class SelectionReach {
     else chosen.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset);
   }
 
-  /** Turns to the page that the selection's moving end has come to. */
+  /** Turns to the page with the selection's focus, the end that moves. */
   #follow(view: PageView): void {
     this.reader.do(async () => {
       const chosen = view.document.getSelection();
@@ -102,12 +102,15 @@ export class SelectionReach {
     });
   }
 
-  /** Not into another chapter: a selection cannot go on there. */
+  /** Does not turn into another chapter, since a selection can't extend over two documents. */
   async #turn(view: PageView, step: 1 | -1): Promise<void> {
     if (!(step > 0 ? view.isAtEnd : view.isAtStart)) await this.reader.turn(step);
   }
 
-  /** The pointer rests beyond the text. When all is selected up to there, the next word comes, and its page. */
+  /**
+   * Called while the pointer is held beyond the text. If everything up to there is selected,
+   * adds the next word and shows its page.
+   */
   #carryOn(view: PageView): void {
     const chosen = view.document.getSelection();
     if (this.reader.view !== view || !chosen || chosen.isCollapsed) return;
@@ -118,7 +121,7 @@ export class SelectionReach {
     if (!isAtStart && text.slice(focus, end).trim()) return;
     const { node, offset } = view.units.pointAt(isAtStart ? start : end);
     chosen.extend(node, offset);
-    // The step before a paragraph's first word leads only out of the paragraph.
+    // At a paragraph's boundary, the first step adds only white space.
     for (let at = isAtStart ? start : end, beyond = ""; !beyond.trim(); ) {
       chosen.modify("extend", isAtStart ? "backward" : "forward", "word");
       const next = focusOf(view, chosen);
@@ -130,7 +133,7 @@ export class SelectionReach {
   }
 }
 
-/** Text that is turned page by page. What scrolls, and a fixed page, shows all that can be selected. */
+/** Text that is turned page by page. In scroll mode and on fixed pages, everything that can be selected is visible. */
 function isPaged(view: PageView): boolean {
   return !view.isEmpty && !view.isScrolled && view.geometry.mode !== "page";
 }
@@ -147,7 +150,10 @@ function focusOf(view: PageView, { focusNode, focusOffset }: Selection): number 
   return focusNode ? view.units.offsetOf(focusNode, focusOffset) : -1;
 }
 
-/** Whether the letter at the end of a selection is on the screen: in a table, what follows may stand on this page still. */
+/**
+ * Whether the character at the end of the selection is visible. In a table, text
+ * that follows may still be on this page.
+ */
 function isInSight(view: PageView, offset: number, isEnd: boolean): boolean {
   const at = isEnd ? offset - 1 : offset;
   if (at < view.piece.start || at >= view.piece.end) return false;

@@ -1,5 +1,5 @@
-// The texts that are read aloud, and the spoken sentence in the book. The app cuts the texts into sentences
-// and brings them back with other white space, so they are found by their letters alone.
+// Provides the texts for read-aloud and highlights the spoken sentence. The app splits the texts into sentences and
+// returns them with different white space, so they are compared without it.
 
 import { splitSentences } from "../../src/kit/text/sentences";
 import type { Feature } from "../feature";
@@ -17,7 +17,7 @@ interface Spoken extends Span {
 }
 
 export function speech(reader: Reader): Feature {
-  /** Place in the last answer to `audioText` where the page began. */
+  /** Index in the last answer to `audioText` of the text at which the page began. */
   let startIndex = 0;
   let chapterDocIndex = 0;
   let spoken: Spoken | undefined;
@@ -41,13 +41,13 @@ export function speech(reader: Reader): Feature {
     drawn.clear();
   };
 
-  /** The sentence that follows the one spoken before, rather than an earlier one of the same words. */
+  /** Prefers a match after the previous sentence over an earlier one with the same words. */
   const find = (view: PageView, sentence: string): Span | null => {
     const { text } = view;
     const shown = view.shownRange();
     const after = spoken?.text === text ? findSentence(text, sentence, spoken.end) : null;
     if (after && isOn(after, shown)) return after;
-    // A sentence that runs into the page begins before it, in the same paragraph.
+    // The first sentence may have begun on the previous page.
     const first = paragraphsOf(text).find(({ end }) => end > shown.start);
     const here = findSentence(text, sentence, first?.start ?? 0);
     return here && isOn(here, shown) ? here : (after ?? here);
@@ -60,7 +60,7 @@ export function speech(reader: Reader): Feature {
     clear();
     spoken = view && found ? { ...found, text: view.text, style } : undefined;
     if (!view || !spoken) return;
-    // A sentence may be longer than the page, so that no page seems read to its end: go along with it.
+    // A sentence may be longer than the page. Then the page is turned when the next sentence begins.
     if (wasFollowed && spoken.start >= view.shownRange().end) {
       await reader.goTo({ section: view.text.index, offset: spoken.start });
     }
@@ -76,7 +76,7 @@ export function speech(reader: Reader): Feature {
     const spans = splitAtSentence(text, shown);
     chapterDocIndex = text.index;
     const first = spans.findIndex(({ end }) => end > shown);
-    // From a picture behind the chapter's last words, reading goes on with the next chapter.
+    // After the last text of a chapter, for example on a picture, reading continues with the next chapter.
     startIndex = first < 0 ? spans.length : first;
     return spans.map((span) => readSpan(text, span));
   };
@@ -88,7 +88,7 @@ export function speech(reader: Reader): Feature {
     },
     operations: {
       audioText: async () => {
-        // The text of a scanned page may be on its way.
+        // The text of a scanned page may still be in recognition.
         await reader.complete(await reader.run(() => reader.place.section)).catch(() => undefined);
         return reader.run(textsFromPage);
       },
@@ -99,7 +99,7 @@ export function speech(reader: Reader): Feature {
         const first = await reader.run(() => reader.place.section + 1);
         const rest: { audioText: string[] }[] = [];
         for (const section of reader.book.sections.slice(first, first + Math.max(0, count))) {
-          // A chapter that can't be read is passed over in silence, but keeps its place in the list.
+          // An unreadable chapter is skipped but keeps its place in the list.
           rest.push({ audioText: await section.load().then(textsOf, () => []) });
         }
         return rest;
@@ -119,8 +119,8 @@ export function speech(reader: Reader): Feature {
 const isOn = (span: Span, page: Span) => span.start < page.end && span.end > page.start;
 
 /**
- * What is seen of each paragraph. One that the page cuts is given sentence by sentence, as the app will cut
- * the whole of it: the last one that is all here tells the app when to turn the page.
+ * The visible part of each paragraph. A paragraph that continues on another page is split into sentences, in the same
+ * way as the app will do it: the last complete one tells the app when to turn the page.
  */
 function visibleTexts(view: PageView): string[] {
   const shown = view.shownRange();
@@ -135,7 +135,7 @@ function visibleTexts(view: PageView): string[] {
     .filter(Boolean);
 }
 
-/** A paragraph in the parts in which the app will have it spoken. */
+/** Splits a paragraph into the sentences that the app will have spoken. */
 function sentencesOf(text: SectionText, span: Span): Span[] {
   const read = new ReadText(text, span);
   const letters = new TightText(read.text);
@@ -156,8 +156,8 @@ function textsOf(document: Document): string[] {
 }
 
 /**
- * Paragraphs of a chapter, with the one that runs into the page cut before the first sentence that is seen
- * there: reading aloud can begin with it.
+ * The paragraphs of a chapter. The one that continues from the previous page is split before its first visible
+ * sentence, so that reading can begin there.
  */
 function splitAtSentence(text: SectionText, page: number): Span[] {
   return paragraphsOf(text).flatMap((span) => {

@@ -1,5 +1,5 @@
-// Speed reading: a mark goes from word to word at the chosen speed and turns the pages by itself. It waits for
-// its button at first and after every touch, so that it never runs on under a menu.
+// Speed reading: a highlight moves from word to word at the chosen speed, and pages turn automatically. It starts with
+// a button and pauses at every touch, so that it does not run behind a menu.
 
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
@@ -14,7 +14,7 @@ const buttonLook =
   "font:22px/48px sans-serif;color:#fff;background:rgba(0,0,0,0.55);cursor:pointer";
 const markLook =
   "position:fixed;z-index:1;left:0;top:0;pointer-events:none;border-radius:3px;background:#f3a6a68c;visibility:hidden";
-/** A turn this soon after a touch is what the touch was for: reading goes on there. */
+/** If the page turns this soon after a touch, the touch was meant to turn it, and reading continues. */
 const turnTime = 1000;
 
 export function speedReading(reader: Reader): Feature {
@@ -22,11 +22,11 @@ export function speedReading(reader: Reader): Feature {
   const speed = Math.max(50, Number(reader.options.speedReadingSpeed) || 300);
   const mark = document.createElement("div");
   mark.style.cssText = markLook;
-  // Like a text marker, which leaves dark letters as they are.
+  // Blends the highlight so that dark text stays dark.
   if (reader.options.isDarkMode !== "yes") mark.style.mixBlendMode = "multiply";
   const button = document.createElement("button");
   button.style.cssText = buttonLook;
-  // A sign that screen readers name in the user's own language.
+  // A symbol that screen readers announce in the user's language.
   button.textContent = "▶\ufe0e";
   document.body.append(mark, button);
 

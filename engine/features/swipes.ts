@@ -1,5 +1,5 @@
-// A swipe turns the page. Where turns slide, the page follows the finger, and glides back when the finger returns.
-// Where the app draws the turns, it is told of the finger and asks for the page itself.
+// A swipe turns the page. With sliding turns, the page follows the finger and returns if the finger moves back. If the
+// app draws the turns, it receives the finger's movement and asks for the page itself.
 
 import type { Feature } from "../feature";
 import { post } from "../host";
@@ -7,24 +7,24 @@ import { isDrawnByApp } from "../protocol";
 import type { Reader } from "../reader";
 import type { Pull } from "../view/pull";
 
-/** A shorter way is the trembling of a tap. */
+/** A shorter movement counts as a tap. */
 const startLength = 16;
-/** So far a finger goes to turn the page, and so far it comes back to take that back. */
+/** The distance that turns the page. Moving back by as much cancels the turn. */
 const turnLength = 40;
-/** A finger that rests is about to select. */
+/** After this time without movement, a touch selects text. */
 const restTime = 800;
-/** The speed of a finger is that of its last moments. */
+/** The period at the end of a swipe over which its speed is measured. */
 const trailTime = 100;
 
 interface Finger {
   x: number;
   y: number;
   time: number;
-  /** Sideways from where it came down, once it swipes. */
+  /** Horizontal distance from the start, once the touch is a swipe. */
   distance?: number;
   farthest: number;
   pull?: Pull;
-  /** Where it was a moment ago. */
+  /** The latest positions. */
   trail: { distance: number; time: number }[];
 }
 
@@ -43,7 +43,7 @@ export function swipes(reader: Reader): Feature {
   const begin = ({ touches, timeStamp }: TouchEvent) => {
     giveUp();
     const [touch] = touches;
-    // A second finger makes it something else.
+    // A second finger starts another gesture.
     if (!touch || touches.length > 1 || !reader.view || reader.scroller || reader.zoom?.isZoomed) return;
     finger = {
       x: touch.screenX,
@@ -74,7 +74,7 @@ export function swipes(reader: Reader): Feature {
 
   const hold = (holding: Finger, distance: number) => {
     reader.stage.finish();
-    // The turn before may have brought another chapter meanwhile.
+    // The previous turn may have loaded another chapter in the meantime.
     if (holding.pull !== reader.pull) holding.pull?.take();
     holding.pull = reader.pull;
     holding.pull?.hold(distance);
@@ -102,7 +102,7 @@ export function swipes(reader: Reader): Feature {
     doc.addEventListener("touchend", end, options);
     doc.addEventListener("touchcancel", giveUp, options);
   };
-  // The margins, and the room beside a fixed page.
+  // Covers the margins and the space beside a fixed page.
   watch(document);
 
   return {

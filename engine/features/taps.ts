@@ -1,6 +1,6 @@
-// A tap posts the action of the place that was hit, and the app does what it says. Where the next page lies to the left,
-// the places are mirrored. A double click of the mouse on text selects the word, so a click there waits for a second one;
-// fingers select by holding still, and never wait.
+// A tap posts the action of the tapped zone, and the app carries it out. If the next page lies to the left, the zones
+// are mirrored. A double click selects a word, so a click on text waits for a second one. Touches never wait, since a
+// long press selects text there.
 
 import type { Feature } from "../feature";
 import { post } from "../host";
@@ -9,11 +9,11 @@ import type { Reader } from "../reader";
 import { isText } from "../text/sectionText";
 import { doubleTapTime } from "../view/zoom";
 
-/** They outlast the reader: whoever comes back to a book that opens anew taps on it before the app has spoken again. */
+/** Kept across books: if the book has just been reopened, the user may tap before the app has sent the zones again. */
 let zones: TapZones | undefined;
 
 export function taps(reader: Reader): Feature {
-  /** A tap that may become the first half of something else: a word is selected, or a page enlarged. */
+  /** A tap that may become the first half of a double tap, which selects a word or zooms. */
   let waiting: { timer: ReturnType<typeof setTimeout>; act: () => void; isOnWord: boolean } | undefined;
   let hasActed = false;
 
@@ -27,7 +27,7 @@ export function taps(reader: Reader): Feature {
     act?.();
   };
 
-  /** Takes a point of the window. */
+  /** Takes coordinates in the window. */
   const tap = (x: number, y: number, isOnWord = false) => {
     if (!zones) return;
     const across = Math.min(Math.max(x / window.innerWidth, 0), 0.999);
@@ -43,7 +43,7 @@ export function taps(reader: Reader): Feature {
       hasActed = true;
       post({ event });
     };
-    // Turning pages is not held up by the wait for a double tap.
+    // Taps that turn pages don't wait for a double tap.
     const mayEnlarge = zoom && (event === "center" || zoom.isZoomed);
     if (!isOnWord && !mayEnlarge) return act();
     waiting = { act, isOnWord, timer: setTimeout(finish, doubleTapTime) };
@@ -58,15 +58,15 @@ export function taps(reader: Reader): Feature {
       doc.addEventListener("mousedown", (event) => {
         isSelecting = event.detail > 1 && Boolean(waiting?.isOnWord);
         if (event.detail < 2) hasActed = false;
-        // The browser selects the word.
+        // The browser selects the word by itself.
         else if (isSelecting) drop();
-        // Who clicks on quickly turns pages: no word of the next page is to be selected.
+        // Rapid clicks turn several pages and must not select a word on the next one.
         else if (hasActed) event.preventDefault();
       });
       doc.addEventListener("click", (event) => {
-        // Between two words it has taken the blank alone.
+        // A double click on the space between two words selects only the space.
         if (isSelecting) return doc.getSelection()?.modify("extend", "forward", "word");
-        // Links, pictures, notes and what ends a selection have stopped theirs before.
+        // Clicks on links, pictures and notes, and those that end a selection, have been stopped before.
         const { left, top } = view.frame.getBoundingClientRect();
         const isOnWord = event.pointerType === "mouse" && isOnText(doc, event.clientX, event.clientY);
         tap(left + event.clientX * view.scale, top + event.clientY * view.scale, isOnWord);
@@ -90,14 +90,14 @@ function isOnText(doc: Document, x: number, y: number): boolean {
     caret.setStart(node, at);
     caret.setEnd(node, at + 1);
     return [...caret.getClientRects()].some(({ left, right, top, bottom }) => {
-      // Between two lines it is still the text that is meant.
+      // A click between two lines still counts as one on the text.
       const reach = Math.max(right - left, bottom - top) / 4;
       return x >= left - reach && x <= right + reach && y >= top - reach && y <= bottom + reach;
     });
   });
 }
 
-/** `across` and `down` are parts of the window's width and height. */
+/** `across` and `down` are fractions of the window's width and height. */
 function actionAt(zones: TapZones, across: number, down: number): TapAction {
   const column = Math.floor(across * 3);
   const cell = 1 + column + 3 * Math.floor(down * 3);

@@ -1,5 +1,5 @@
-// The user's text rules on the shown text: words replaced, deleted or highlighted. The book's own text stays
-// in its place, hidden, so that notes and positions do not move.
+// Applies the user's text rules: replaces, deletes or highlights words. The original text stays in the page but hidden,
+// so that the positions of notes remain valid.
 
 import {
   buildHighlightStyleForType,
@@ -26,7 +26,7 @@ export function textRules(reader: Reader): Feature {
   const rules = reader.options.textRules ?? [];
   if (!rules.length) return {};
   const patterns = new UserPatterns();
-  /** By the start of the piece. */
+  /** By the start offset of the piece. */
   const known = new WeakMap<SectionText, Map<number, Changes>>();
 
   return {
@@ -89,7 +89,7 @@ function draw(view: PageView, { edits, highlights }: Changes): void {
     const over = highlights.findLast(({ start, end }) => start <= edit.start && end >= edit.end);
     if (over) first.style.cssText = css(over);
   });
-  // One rule after another: their highlights may overlap.
+  // Applied one rule at a time, since the highlights of different rules may overlap.
   for (const highlight of highlights) {
     addMarks(view, [highlight], (mark) => {
       const isFilled = getHighlightValue(highlight.style).styleType === "background";

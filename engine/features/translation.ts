@@ -1,5 +1,5 @@
-// Whole-text translation: the app asks for texts that still lack one and brings the translations later. They
-// stand below their paragraphs, or in place of them.
+// Translation of the whole book: the app asks for texts without a translation and delivers the translations later. They
+// are displayed below the original paragraphs or in place of them.
 
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
@@ -11,7 +11,7 @@ import { addMarks, formulaOf } from "../view/marks";
 import type { PageView } from "../view/pageView";
 import { pagesAround } from "./nearbyTexts";
 
-/** The app tells of failures. Should it say nothing, a text stays without its translation, and may be asked for again. */
+/** The app reports failures. Without any answer after this time, the text may be requested again. */
 const patience = 50_000;
 
 interface Paragraph extends Span {
@@ -23,7 +23,7 @@ export function translation(reader: Reader): Feature {
   const isOn = mode === "both" || mode === "target";
   const translations = new Map<string, string>();
   const asked = new Map<string, ReturnType<typeof setTimeout>>();
-  /** What stands behind a paragraph, by the paragraph's start. */
+  /** The elements for translations, by the start offset of their paragraph. */
   const hosts = new WeakMap<PageView, Map<number, HTMLElement>>();
 
   const hostOf = (view: PageView, span: Span): HTMLElement => {
@@ -58,7 +58,7 @@ export function translation(reader: Reader): Feature {
       const changed = view && textsIn(view, view.piece).filter(({ source }) => isMeant(source));
       const first = changed?.[0];
       if (!first) return;
-      // Below a paragraph there is room for more; in its place, the paragraph itself changes.
+      // A translation below a paragraph affects only the text after it; one in its place changes the paragraph itself.
       await reader.redraw(mode === "target" ? first.start : first.end, (on) => draw(on, changed));
     });
 
@@ -105,21 +105,21 @@ export function translation(reader: Reader): Feature {
   };
 }
 
-/** Whole paragraphs, as far as they are laid out together. */
+/** Whole paragraphs, as far as they are in the same piece. */
 function textsIn({ text, piece }: PageView, part: Span): Paragraph[] {
   return paragraphsIn(text, piece)
     .filter(({ start, end }) => start < part.end && end > part.start)
     .map((span) => ({ ...span, source: readSpan(text, span) }));
 }
 
-/** It stands in a heading, or in a line that is set in the middle like one. */
+/** Whether the translation belongs to a heading or a centred line. */
 function isTitle(host: HTMLElement): boolean {
   const view = host.ownerDocument.defaultView;
   const block = blockOf(host);
   return !!host.closest("h1,h2,h3,h4,h5,h6") || view?.getComputedStyle(block).textAlign === "center";
 }
 
-/** Hidden text keeps its place on the page, so that positions in it do too. */
+/** Hides the original text without removing it, so that its position is still known. */
 function hideSource(view: PageView, span: Span): void {
   const marks = addMarks(view, [span], (mark) => {
     mark.className = "pavrik-source";
@@ -131,7 +131,7 @@ function hideSource(view: PageView, span: Span): void {
   }
 }
 
-/** An empty element right behind a paragraph's text, within its block; its looks come from its attributes. */
+/** Adds an empty element after a paragraph's text, within the same block. Its attributes determine its style. */
 function addHost(view: PageView, { end }: Span): HTMLElement {
   const host = view.document.createElement("pavrik-mark");
   host.setAttribute(ownMark, "");
@@ -140,7 +140,7 @@ function addHost(view: PageView, { end }: Span): HTMLElement {
   if (!last) return host;
   const block = blockOf(last);
   let before: Node = formulaOf(last) ?? last;
-  // Not inside a link or slanted letters that end the paragraph.
+  // Not inside a link or italics at the end of the paragraph.
   while (before.parentNode && before.parentNode !== block && !before.nextSibling) before = before.parentNode;
   before.parentNode?.insertBefore(host, before.nextSibling);
   return host;

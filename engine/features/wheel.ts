@@ -1,15 +1,16 @@
-// The mouse wheel turns pages where nothing scrolls: one for each notch, and one for each stroke on a touch pad.
+// The mouse wheel turns pages where nothing can be scrolled: one for each notch of the
+// wheel, or for each swipe on a touch pad.
 
 import type { Feature } from "../feature";
 import { post } from "../host";
 import { isDrawnByApp } from "../protocol";
 import type { Reader } from "../reader";
 
-/** Less is a finger that rests on the pad. */
+/** Smaller movements come from a finger resting on the touch pad. */
 const turnLength = 30;
-/** A stroke goes on by itself for a while, in ever smaller steps. It is over after a pause. */
+/** The momentum of a swipe causes ever smaller events. The swipe is over after a pause of this length. */
 const pause = 150;
-/** A wheel that is spun turns no faster. */
+/** The minimum time between two turns, however fast the wheel is spun. */
 const shortestTurn = 120;
 
 export function wheel(reader: Reader): Feature {
@@ -34,7 +35,7 @@ export function wheel(reader: Reader): Feature {
     if (turnedAt !== undefined || Math.abs(sum) < turnLength) return;
     turnedAt = time;
     const step = sum > 0 ? 1 : -1;
-    // The app draws that turn and asks for the page itself.
+    // The app draws this turn and asks for the page itself.
     if (isDrawnByApp(reader.options.animation)) post({ event: "wheel-turn", step });
     else reader.do(() => reader.step(step));
   };

@@ -1,4 +1,4 @@
-// Meanings of hard words, beside the words. They hold for the whole book once they are known.
+// Shows the meanings of difficult words beside them. Once known, they apply to the whole book.
 
 import type { Feature } from "../feature";
 import type { WordDefinition } from "../protocol";
@@ -54,7 +54,7 @@ export function wordDefinitions(reader: Reader): Feature {
   };
 }
 
-/** Each word once a paragraph: repeated meanings only make a text longer. */
+/** Each word once a paragraph, since repeated meanings would only lengthen the text. */
 function wordsIn(text: ReadText, finder: WordFinder): (Span & { word: string })[] {
   const seen = new Set<string>();
   return finder

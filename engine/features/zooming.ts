@@ -1,4 +1,4 @@
-// Fixed pages can be enlarged. Their double tap is with the other taps.
+// Zooming of fixed pages. The double tap is handled with the other taps.
 
 import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
@@ -9,7 +9,7 @@ export function zooming(reader: Reader): Feature {
   if (!(reader instanceof FixedReader) || reader.book.layout !== "pre-paginated") return {};
   const { strip } = reader;
   const closing = new AbortController();
-  // A frame decides for itself which ways a finger may scroll.
+  // Each frame has its own `touch-action`.
   const freeFingers = (view: PageView) => {
     view.document.documentElement.style.touchAction = strip.zoom.isZoomed ? "pan-x pan-y" : "";
   };

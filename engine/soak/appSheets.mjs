@@ -1,9 +1,9 @@
-// The sheets that the app lays over a book, made by the app's own code from given settings.
+// The style sheets that the app lays over a book, created by the app's own code from given settings.
 
 import { fileURLToPath } from "node:url";
 import { build } from "esbuild";
 
-/** The store of a device is not to be had here, and not needed. */
+/** The device's storage is neither available nor needed here. */
 const withoutStore = {
   name: "without-store",
   setup: (bundler) =>

@@ -1,8 +1,8 @@
-// Damaged copies of a file: its bytes, or one entry of an archive that is otherwise whole.
+// Creates damaged copies of a file: random changes to its bytes, or to one entry of an otherwise intact archive.
 
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 
-/** Gives whole numbers below a bound, the same ones for the same seed. */
+/** A seeded random generator of integers below a bound. */
 export function randomFrom(seed) {
   let state = seed;
   return (below) => {
@@ -57,7 +57,7 @@ export function damage(bytes, random) {
     const how = pick(Object.keys(ofBytes));
     return { bytes: ofBytes[how](bytes, random), how };
   }
-  // Pictures are many, and their damage is harmless.
+  // Damaged pictures are harmless, and there are many of them.
   const texts = names.filter((name) => entries[name].subarray(0, 8).includes(0x3c));
   const name = pick(random(5) && texts.length ? texts : names);
   const how = pick([...Object.keys(ofEntry), "lost"]);

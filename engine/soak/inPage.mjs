@@ -1,4 +1,4 @@
-// The engine with a reader who turns every page, as the app would let them.
+// Runs in the engine's page and turns every page of a book through the operations that the app uses.
 
 import "../main";
 import { breathe } from "../breathe";
@@ -7,7 +7,7 @@ import { engineErrorTexts } from "../protocol";
 import { defaultOptions, startLocation } from "../test/options";
 import { Witness } from "./witness.mjs";
 
-/** More pages than any book has: the turns go round. */
+/** More pages than any book has: the turns go in a circle. */
 const mostPages = 50_000;
 
 let reader;
@@ -27,7 +27,7 @@ window.ReactNativeWebView = {
 const named = (list, event) => list.filter((message) => message.event === event);
 const extensionOf = (url) => url.slice(url.lastIndexOf(".") + 1);
 
-/** What is posted about a command. */
+/** Returns the messages posted in answer to a command. */
 async function command(name, ...values) {
   messages.length = 0;
   console.debug("alive");
@@ -37,7 +37,7 @@ async function command(name, ...values) {
   return [...messages];
 }
 
-/** Answers the text of the error where the book is refused. */
+/** Returns the error message if the book can't be opened. */
 async function open(url, { mode, sheets, isPainting }) {
   const options = { ...defaultOptions, format: extensionOf(url).toUpperCase(), readerMode: mode };
   messages.length = 0;
@@ -50,7 +50,7 @@ async function open(url, { mode, sheets, isPainting }) {
     for (const section of reader.book.sections) if (section.paint) section.paint = async () => undefined;
   await command("setStyle", sheets[reader.book.layout]);
   const posted = await command("goToPosition", JSON.stringify(startLocation));
-  // A page that can't be painted is still gone to, and says so besides.
+  // An error about a page that can't be painted is posted in addition to the usual messages.
   const refusals = named(posted, "error").filter(({ message }) => message !== engineErrorTexts.pageDamaged);
   const answers = [...named(posted, "page-changed"), ...refusals];
   if (answers.length !== 1) throw new Error(`${answers.length} answers to the opening`);
@@ -76,7 +76,7 @@ async function takeIn(url) {
 async function pageThrough(url, way) {
   const refused = await open(url, way);
   if (refused) return { refused };
-  // The neighbours of the first page may follow a moment after it.
+  // The pages beside the first one may be loaded a moment later.
   await new Promise((resolve) => setTimeout(resolve, 200));
   await command("getProgress");
   const witness = new Witness(reader);
@@ -107,7 +107,7 @@ async function pageThrough(url, way) {
     for (let i = 0; i < 100 && (await turn(1)); i++);
   }
   await read(way.step, () => true);
-  // What only links lead to, and what the turns went past: that must have nothing to show.
+  // Documents outside the reading order, and those that were skipped, must not have any visible content.
   for (const [index, { isAside }] of reader.book.sections.entries()) {
     if (witness.knows(index) && !isAside) continue;
     await command("goToChapterDocIndex", index);
@@ -122,7 +122,7 @@ function placeName() {
   return `document ${reader.place.section}, offset ${reader.place.offset}`;
 }
 
-/** A damaged book is taken in, opened and leafed through here and there. */
+/** Imports and opens a damaged book, and goes to some of its pages. */
 async function leaf(url, way) {
   await takeIn(url);
   const refused = await open(url, way);
@@ -136,7 +136,7 @@ async function leaf(url, way) {
     ["prev"],
   ]);
   for (const move of [...moves, ...chapters.flat()]) {
-    // A page that can't be shown may say so, once.
+    // A page that can't be displayed may post one error.
     const posted = await command(...move).catch(() => []);
     if (named(posted, "error").length > 1) throw new Error(`Several errors for ${move}`);
   }

@@ -19,7 +19,7 @@ import { damage, randomFrom } from "./damage.mjs";
 
 const phone = { width: 400, height: 800 };
 const ways = {
-  // Only here are drawn pages drawn: that takes most of their time.
+  // Pages are painted only in this mode, since that takes most of the time.
   single: { window: phone, mode: "single", step: 1, sheets: appSheets({}), isPainting: true },
   back: { window: phone, mode: "single", step: -1, sheets: appSheets({ fontSize: "22", lineHeight: "1.5" }) },
   double: {
@@ -30,7 +30,7 @@ const ways = {
   },
   scroll: { window: phone, mode: "scroll", step: 1, sheets: appSheets({}) },
 };
-/** A page that gives no sign of life for so long hangs. The engine's own limit for an opening is shorter. */
+/** A page without any message for this time hangs. The engine's own time limit for opening a book is shorter. */
 const patience = 75_000;
 
 const text = (fallback) => ({ type: "string", default: fallback });
@@ -56,12 +56,12 @@ files.set("/engine.js", engine.script);
 const { address, close } = await serve(files);
 const browser = await chromium.launch({
   executablePath: findChromium(),
-  // Where the processor stands in for a graphics card, canvases queue up there, until the page stands still for minutes.
+  // With software rendering, canvas operations queue up in the GPU process until the page stands still for minutes.
   args: ["--disable-gpu", "--disable-accelerated-2d-canvas"],
 });
 let faults = 0;
 let staged = 0;
-/** Tabs that have done their task: a new one takes longer than most books. */
+/** Tabs for reuse: opening a new one takes longer than reading most books. */
 const idle = [];
 
 try {
@@ -125,7 +125,7 @@ async function inTurn(items, work) {
   await Promise.all(Array.from({ length: Number(values.jobs) }, job));
 }
 
-/** Runs a task of `inPage.mjs` on a book, in a fresh page that is given up when it falls silent. */
+/** Runs a task of `inPage.mjs` on a book in a fresh page. The page is abandoned if it stops responding. */
 async function inPage({ name, bytes }, viewport, task, way) {
   const path = `/${staged++}${extname(name)}`;
   files.set(path, bytes);

@@ -1,16 +1,17 @@
-// What has been on the screen. It asks the browser where each letter stands, and never the engine's own count of pages.
+// Records which text has been visible. It measures every character in the browser and never
+// relies on the engine's page counts.
 
 import { isText, PICTURE } from "../text/sectionText";
 
 const [unseen, seen, hidden] = [0, 1, 2];
 const blank = /[\s\p{Cf}\p{Cc}\p{M}]/u;
-/** Letters reach a little beyond their lines and columns. */
+/** Glyphs extend slightly beyond their lines and columns. */
 const tolerance = 2;
 
 export class Witness {
-  /** For each document, what became of each character. */
+  /** For each document, whether each character has been visible. */
   #fates = new Map();
-  /** Trees whose hidden parts are noted. */
+  /** Trees whose hidden parts have been recorded. */
   #noted = new WeakSet();
 
   constructor(reader) {
@@ -26,13 +27,13 @@ export class Witness {
     return this.#fates.get(text.index);
   }
 
-  /** Notes what is in sight now; false when nothing of it is new. */
+  /** Records what is visible now. Returns false if none of it is new. */
   async look() {
     const views = new Set([...this.reader.views, ...(this.reader.strip?.views ?? [])]);
     let isSomething = false;
     for (const view of views) {
       if (view.isEmpty || getComputedStyle(view.frame).visibility !== "visible") continue;
-      // As a reader would, who sees the page after its pictures have come.
+      // Waits for the pictures, since the user sees the page with them.
       const loading = [...view.document.images].filter((picture) => !picture.complete);
       await Promise.all(loading.map((picture) => picture.decode().catch(() => undefined)));
       this.noteHidden(view);
@@ -41,7 +42,7 @@ export class Witness {
     return isSomething;
   }
 
-  /** A fixed page may be blank, and so may a book's end. */
+  /** Whether the current page should contain text. A fixed page may be blank, and so may the end of a book. */
   isAmidText() {
     const { view } = this.reader;
     return view.geometry.mode !== "page" && !view.isScrolled && this.#fatesOf(view).includes(seen);
@@ -84,7 +85,7 @@ export class Witness {
     return isSomething;
   }
 
-  /** The passages of the book's own text that were neither seen nor hidden. */
+  /** The parts of the book's text that were neither visible nor hidden on purpose. */
   async compare() {
     const result = { seen: 0, hidden: 0, lost: [] };
     for (const index of this.reader.book.sections.keys()) {
@@ -112,7 +113,7 @@ export class Witness {
   }
 }
 
-/** Halves a text until each part is wholly in sight or out of it. */
+/** Halves a text until each part is entirely visible or entirely invisible. */
 function lookAtText(view, range, node, fates, sight, start, end) {
   range.setStart(node, start);
   range.setEnd(node, end);
@@ -132,7 +133,9 @@ function lookAtText(view, range, node, fates, sight, start, end) {
   return lookAtText(view, range, node, fates, sight, middle, end) || isFirstSeen;
 }
 
-/** A letter's box has blank room above and below it. On a fixed page the book places letters as it likes. */
+/**
+ * A character's box has empty space above and below the glyph. On a fixed page, the book may place characters anywhere.
+ */
 function isLineInside(view, rect, sight) {
   if (view.geometry.mode === "page") return touches(rect, sight);
   const isVertical = view.flow === "vertical";
@@ -162,7 +165,7 @@ function touches(rect, box) {
   return rect.right > box.left && rect.left < box.right && rect.bottom > box.top && rect.top < box.bottom;
 }
 
-/** The part of a frame that lies in the window, in the frame's own pixels. */
+/** The part of a frame that is inside the window, in the frame's own pixels. */
 function screenOf({ frame }) {
   const outer = frame.getBoundingClientRect();
   const around = frame.parentElement === document.body ? document.body : frame.parentElement.offsetParent;
@@ -176,7 +179,7 @@ function screenOf({ frame }) {
   };
 }
 
-/** Boxes that cut off what is too large for them narrow the sight. */
+/** Elements that clip their content reduce the visible area. */
 function clipped(unit, screen, view) {
   let sight = screen;
   if (view.geometry.mode === "page") return sight;
@@ -196,7 +199,7 @@ function common(a, b) {
   };
 }
 
-/** What is not meant to be seen: by its style, as a note that a tap shows, or beyond the edge of a fixed page. */
+/** Whether content is hidden on purpose: by its style, as a note that opens on a tap, or outside a fixed page. */
 function isHidden(view, unit, known) {
   const element = isText(unit) ? unit.parentElement : unit;
   const { visibility, fontSize } = getComputedStyle(element);
@@ -205,7 +208,7 @@ function isHidden(view, unit, known) {
   const range = view.document.createRange();
   range.selectNode(unit);
   const rect = (isText(unit) ? range : unit).getBoundingClientRect();
-  // A picture that the book lacks and has no words for, or a drawing that only defines things.
+  // A missing picture without alternative text, or an SVG that only contains definitions.
   if (!isText(unit) && !unit.currentSrc && !(rect.width && rect.height)) return true;
   const { mode, width, height } = view.geometry;
   return mode === "page" && !touches(rect, { left: 0, top: 0, right: width, bottom: height });

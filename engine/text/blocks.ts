@@ -1,4 +1,4 @@
-// The blocks of a text (paragraphs, headings, cells), by the markup alone.
+// Finds the blocks of a text, such as paragraphs, headings and table cells, from its markup alone.
 
 import { isText, PICTURE, type UnitList } from "./sectionText";
 
@@ -20,7 +20,7 @@ export function blockOf(node: Node): Element {
   return at;
 }
 
-/** Runs of text that belong to one block each, in reading order, without empty ones. */
+/** The text ranges of all non-empty blocks in reading order. */
 export function blockSpans(list: UnitList): Span[] {
   const spans: Span[] = [];
   let block: Element | undefined;
@@ -38,7 +38,7 @@ export function blockSpans(list: UnitList): Span[] {
   return spans;
 }
 
-/** A part of the list's text, from `start` on, with a blank wherever a block or a line ends. */
+/** Inserts a space into a part of the text wherever a block or a line ends. `start` is the offset of the part. */
 export function setApart(list: UnitList, part: string, start: number): string {
   let text = "";
   let done = 0;
@@ -53,7 +53,7 @@ export function setApart(list: UnitList, part: string, start: number): string {
   return text + part.slice(done);
 }
 
-/** Text from `offset` on as people read it: blocks apart, white space collapsed, no pictures. */
+/** Plain text from `offset` on: spaces between blocks, white space collapsed, no pictures. */
 export function readable(list: UnitList, offset: number, length: number): string {
   let text = "";
   let block: Element | undefined;

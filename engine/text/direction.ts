@@ -1,4 +1,5 @@
-// Which way a text runs whose markup does not say. Its letters tell: many books name a wrong language, or none.
+// Detects the writing direction of a text whose markup does not give one. The letters decide, since many
+// books name a wrong language or none.
 
 import type { UnitList } from "./sectionText";
 
@@ -8,7 +9,7 @@ const fromRight = /[\u05d0-\u05f2\u0620-\u064a\u066e-\u06d3\u0710-\u08c9\ufb1d-\
 const fromLeft = /[A-Za-z\u00c0-\u052f\u0900-\u1fff\u3040-\ud7af]/g;
 const sampleLength = 1000;
 
-/** Nothing for a text without letters. Names and terms in Latin letters are common in those from the right. */
+/** Undefined for a text without letters. Names and terms in Latin letters are common in right-to-left text. */
 function directionOfLetters(text: string): Direction | undefined {
   const right = text.match(fromRight)?.length ?? 0;
   if (!right) return text.search(fromLeft) < 0 ? undefined : "ltr";
@@ -24,7 +25,7 @@ export function isLanguageFromRight(language: string): boolean {
   return /^(ar|he|iw|fa|ur|yi|ps|sd|ug|dv|ckb)\b/i.test(language);
 }
 
-/** Paragraphs in another script than their chapter run their own way. */
+/** Sets the direction of paragraphs in another script than their chapter. */
 export function markParagraphs(tree: DocumentFragment, usual: Direction): void {
   if (usual === "ltr" && (tree.textContent ?? "").search(fromRight) < 0) return;
   for (const block of tree.querySelectorAll("p,h1,h2,h3,h4,h5,h6,pre")) {

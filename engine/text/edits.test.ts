@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { Draft } from "./edits";
 import type { ReadText } from "./paragraphs";
 
-/** Every character of the text stands at its own index plus ten. */
+/** The offset of every character is its index plus ten. */
 function draftOf(text: string): Draft {
   const source: Pick<ReadText, "text" | "spanOf"> = {
     text,

@@ -1,10 +1,10 @@
-// A text that rules change one after another, each on the result of those before. It remembers which part
-// of the book's own text stands under each change, so that the changes can be drawn over it.
+// A draft of a text that rules change one after the other. It records which part of the original each change replaces,
+// so that the result can be drawn over the original.
 
 import type { Span } from "./blocks";
 import type { ReadText } from "./paragraphs";
 
-/** Own text that is shown as another one, or not at all. */
+/** A range of the original text that is displayed as another text, or hidden. */
 export interface Edit extends Span {
   text: string;
 }
@@ -14,7 +14,7 @@ export interface Highlight extends Span {
 }
 
 export interface Replacement {
-  /** What is replaced: [from, to) of the draft's text. An empty stretch is an insertion. */
+  /** The replaced range [from, to) of the draft. An empty range is an insertion. */
   from: number;
   to: number;
   text: string;
@@ -26,7 +26,7 @@ interface Region {
   replacements: Replacement[];
 }
 
-/** Where a character of the draft comes from. Those of one replacement share the same origin. */
+/** The original range of a character in the draft. All characters of one replacement share it. */
 interface Origin extends Span {
   isOwn: boolean;
 }
@@ -45,7 +45,7 @@ export class Draft {
     }));
   }
 
-  /** Takes replacements in order, without overlap. */
+  /** Applies replacements, which must be in order and must not overlap. */
   replace(replacements: Replacement[]): void {
     if (!this.text) return;
     let text = "";
@@ -86,18 +86,18 @@ export class Draft {
       else if (!origin.isOwn) edits.push({ start: origin.start, end: origin.end, text: this.text[i] ?? "" });
       last = origin;
     }
-    // What was deleted and later lay within a replacement is part of that.
+    // Deletions inside a later replacement are part of it.
     const isCovered = (span: Span) => edits.some(({ start, end }) => start <= span.start && end >= span.end);
     const deleted = this.#deleted.filter((span) => !isCovered(span)).map((span) => ({ ...span, text: "" }));
     return [...edits, ...deleted].sort((a, b) => a.start - b.start);
   }
 
-  /** The stretches that change. Part of an earlier replacement can't be drawn apart: all of it is redone. */
+  /** The ranges that change. A change within an earlier replacement extends to the whole of that replacement. */
   #regions(replacements: Replacement[]): Region[] {
     const regions: Region[] = [];
     for (const replacement of replacements) {
       let { from, to } = replacement;
-      // An insertion needs a character to stand on.
+      // An insertion is recorded at the next character.
       if (from === to && to < this.text.length) to++;
       else if (from === to) from--;
       while (from > 0 && this.#isOneEdit(from - 1, from)) from--;

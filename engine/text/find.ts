@@ -1,12 +1,12 @@
-// Finding text whatever its white space: sentences come back from the app with blanks lost or
-// changed, and notes were stored without their line breaks.
+// Finds text regardless of white space: the app returns sentences with spaces removed or changed, and notes are stored
+// without their line breaks.
 
 export interface Found {
   start: number;
   end: number;
 }
 
-/** A text without white space and pictures, with the way back to its own offsets. */
+/** A text without white space and pictures, and a map back to the original offsets. */
 export class TightText {
   readonly tight: string;
   readonly #offsets: Uint32Array;
@@ -24,7 +24,7 @@ export class TightText {
     this.#offsets = offsets;
   }
 
-  /** The first place of `needle` from `from` on, else the first one of all. */
+  /** The first occurrence at or after `from` or, if there is none, the first in the whole text. */
   find(needle: string, from = 0): Found | null {
     const wanted = tighten(needle);
     if (!wanted) return null;
@@ -33,7 +33,7 @@ export class TightText {
     return at < 0 ? null : this.#found(at, wanted.length);
   }
 
-  /** The place of `needle` nearest to `near`: a note belongs to the words that it was made on. */
+  /** The occurrence nearest to `near`. */
   findNearest(needle: string, near: number): Found | null {
     const wanted = tighten(needle);
     if (!wanted) return null;
@@ -45,7 +45,7 @@ export class TightText {
     return this.#found(isBefore ? before : after, wanted.length);
   }
 
-  /** As much of `needle` as stands at an offset; null where something else does. */
+  /** The longest beginning of `needle` that is at this offset; null if the text there is different. */
   findAt(needle: string, offset: number): Found | null {
     const wanted = tighten(needle);
     const at = this.#tightOffset(offset);
@@ -71,7 +71,7 @@ export class TightText {
 
 const known = new WeakMap<object, TightText>();
 
-/** Of a document's text, made once. */
+/** Cached for each document. */
 export function tightTextOf(document: { text: string }): TightText {
   const tight = known.get(document) ?? new TightText(document.text);
   known.set(document, tight);

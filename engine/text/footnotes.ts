@@ -1,14 +1,14 @@
-// Telling footnotes from other links. Newer books say what is one; for the rest a note's
-// sign, and where it stands, have to do.
+// Distinguishes footnotes from other links. Newer books mark them; in others, the link's
+// text and its position have to tell.
 
 import { blockOf } from "./blocks";
 import { isText } from "./sectionText";
 
 const noteType = /\b(foot|end|rear)?note\b/;
-/** A number, a letter or a star, in brackets or not. */
+/** A number, a letter or an asterisk, with or without brackets. */
 const sign = /^[^\p{L}\p{N}]*(\p{N}{1,4}|\p{L}|[ivx]{1,5}|注|註)?[^\p{L}\p{N}]*$/iu;
 
-/** The note that a link in the text means, as plain markup; null for a link that leads somewhere. */
+/** The footnote that a link refers to, as simple HTML; null for a link to a place in the book. */
 export function footnoteOf(link: Element, target: Element): string | null {
   if (isPrintedPage(target)) return null;
   const typed = target.closest("aside, li, div, p, section, dd, td, span, a");
@@ -19,7 +19,7 @@ export function footnoteOf(link: Element, target: Element): string | null {
   return markupOf(note).trim() || null;
 }
 
-/** An index names the pages of the printed edition, whose starts are marked in the text. */
+/** An index links to the pages of the printed edition, whose starts are marked in the text. */
 function isPrintedPage(target: Element): boolean {
   return typeOf(target).includes("pagebreak") || /^(page|pg)[-_]?[\divxlc]+$/i.test(target.id);
 }
@@ -28,7 +28,10 @@ function typeOf(element: Element): string {
   return `${element.getAttribute("epub:type") ?? ""} ${element.getAttribute("role") ?? ""}`;
 }
 
-/** A sign follows a word. What begins a line is a heading's number, or the way back from a note. */
+/**
+ * A footnote's number follows a word. At the start of a line, it is the number of a
+ * heading, or the link back from a note.
+ */
 function isSign(link: Element): boolean {
   const text = link.textContent ?? "";
   if (text.trim().length > 20 || !sign.test(text.trim()) || (!text.trim() && !link.querySelector("img")))
@@ -41,7 +44,7 @@ function noteAt(target: Element): Element | null {
   if (typed && noteType.test(typeOf(typed))) return typed;
   let block = blockOf(target);
   if (block.localName === "td") return block.closest("tr") ?? block;
-  // The anchor may stand by itself before its note, or beside it.
+  // The link's target may be an empty element before its note.
   if (block.localName === "dt" || !block.textContent?.trim()) block = block.nextElementSibling ?? block;
   const isChapter = block.localName === "body" || block.querySelector("h1, h2, h3, h4, h5, h6") !== null;
   return isChapter || /^h[1-6]$/.test(block.localName) ? null : block;
@@ -62,7 +65,7 @@ const kept = new Set(["b", "em", "i", "strong", "sub", "sup"]);
 const lines = new Set(["br", "blockquote", "dd", "div", "li", "p", "td", "tr"]);
 const dropped = new Set(["rp", "rt", "script", "style", "template"]);
 
-/** Text and emphasis without any attribute; a line for each paragraph. */
+/** Text and emphasis without any attributes, with a line for each paragraph. */
 function markupOf(node: Node): string {
   if (isText(node)) {
     const text = node.data.replace(/\s+/g, " ");

@@ -1,8 +1,8 @@
-// Where words may be divided, for languages that the browser can't hyphenate by itself.
+// Hyphenation for languages that the browser does not support.
 
 import createHyphenator from "hyphen";
 
-/** A word of each language that is divided there, to see whether the browser does it. */
+/** A long word in each language, to test whether the browser hyphenates it. */
 const samples: Record<string, string> = {
   bg: "университет",
   ca: "universitat",
@@ -37,7 +37,10 @@ const shortestWord = 6;
 
 export type Hyphenate = (word: string) => string;
 
-/** Answers a word with soft hyphens; null where the browser knows the language, or nobody does. */
+/**
+ * A function that adds soft hyphens to a word; null if the browser supports the language,
+ * or if there are no patterns for it.
+ */
 export async function hyphenatorFor(language: string): Promise<Hyphenate | null> {
   const base =
     language
@@ -55,7 +58,7 @@ export async function hyphenatorFor(language: string): Promise<Hyphenate | null>
   return (word) => (word.length < shortestWord ? word : hyphenate(word));
 }
 
-/** Places within a word, as numbers of letters before them. */
+/** The positions in a word at which it may be hyphenated. */
 export function divisions(word: string, hyphenate: Hyphenate): number[] {
   const places: number[] = [];
   let length = 0;

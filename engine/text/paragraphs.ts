@@ -1,4 +1,4 @@
-// A document's text as it is read: paragraph by paragraph, as a reader sees them.
+// The paragraphs of a document as the user sees them.
 
 import { blockOf, blockSpans, type Span } from "./blocks";
 import { TightText } from "./find";
@@ -6,7 +6,7 @@ import { isText, PICTURE, type SectionText, type UnitList } from "./sectionText"
 
 const known = new WeakMap<SectionText, Span[]>();
 
-/** Paragraphs in reading order, without those that are not shown in the text, such as footnotes. */
+/** All paragraphs in reading order, without those that are not displayed in the text, such as footnotes. */
 export function paragraphsOf(text: SectionText): Span[] {
   let spans = known.get(text);
   if (!spans) {
@@ -16,7 +16,7 @@ export function paragraphsOf(text: SectionText): Span[] {
   return spans;
 }
 
-/** The same for a part of the document; what begins or ends outside of it is cut. */
+/** The paragraphs in a part of the document, cut at its ends. */
 export function paragraphsIn(text: SectionText, part: Span): Span[] {
   return paragraphsOf(text)
     .filter(({ start, end }) => start < part.end && end > part.start)
@@ -26,11 +26,11 @@ export function paragraphsIn(text: SectionText, part: Span): Span[] {
 export function readableSpans(list: UnitList): Span[] {
   const all = blockSpans(list).flatMap((span) => splitAtGaps(list, span));
   const shown = all.filter(({ start }) => !isHidden(list, start));
-  // A chapter that holds nothing but notes is there to be read.
+  // A chapter that consists of notes displays them.
   return shown.length ? shown : all;
 }
 
-/** Some books set paragraphs apart by blank lines within one element. */
+/** Some books separate paragraphs by empty lines within one element. */
 function splitAtGaps(list: UnitList, { start, end }: Span): Span[] {
   const spans: Span[] = [];
   let from = start;
@@ -67,8 +67,8 @@ function isHidden(list: UnitList, offset: number): boolean {
 }
 
 /**
- * A span's text with its white space collapsed, a blank for each forced line break, and without pictures,
- * invisible characters and page numbers. It knows where each of its characters stands.
+ * The text of a span with collapsed white space and a space for each forced line break, without pictures, invisible
+ * characters and page numbers. It maps its characters back to the document.
  */
 export class ReadText {
   readonly text: string;
@@ -112,7 +112,7 @@ export class ReadText {
     this.text = isAfterBlank ? text.slice(0, -1) : text;
   }
 
-  /** The document's own text under [from, to) of this one. */
+  /** The range of the document's text that corresponds to [from, to) of this text. */
   spanOf(from: number, to: number): Span {
     return { start: this.#starts[from] ?? 0, end: this.#ends[to - 1] ?? 0 };
   }
@@ -121,20 +121,20 @@ export class ReadText {
 const softHyphen = 0xad;
 const zeroWidthSpace = 0x200b;
 
-/** White space as pages collapse it, and pictures. */
+/** White space that browsers collapse, and pictures. */
 function isBlank(code: number): boolean {
   return code === 32 || (code >= 9 && code <= 13 && code !== 11) || code === 0xfffc;
 }
 
-/** The numbers of a printed edition's pages stand in the middle of sentences. */
+/** Page numbers of the printed edition, which may be in the middle of a sentence. */
 export function isPageNumber(unit: Node): boolean {
   const type = isText(unit) && unit.length < 10 ? unit.parentElement?.getAttribute("epub:type") : null;
   return type === "pagebreak";
 }
 
 /**
- * The next place of a sentence from an offset on, else the first one of all. White space does not count: the
- * app loses some when it cuts texts into sentences.
+ * The next occurrence of a sentence after an offset or, if there is none, the first in the whole text. White space is
+ * ignored, since the app changes it when it splits texts into sentences.
  */
 export function findSentence(text: SectionText, sentence: string, from: number): Span | null {
   const spans = paragraphsOf(text);
@@ -150,7 +150,7 @@ export function findSentence(text: SectionText, sentence: string, from: number):
   return null;
 }
 
-/** One line of plain text, for speech and translation. */
+/** A single line of plain text, for speech and translation. */
 export function readSpan(list: UnitList, span: Span): string {
   return new ReadText(list, span).text.replace(/\s+/g, " ").trim();
 }

@@ -1,9 +1,9 @@
-// A document's own text, and every way to name a place in it.
+// The text of a document, and all ways to refer to a place in it.
 //
-// The text is that of the book's own tree, in document order. A place is an offset in it. Pictures
-// count as one character each, so that pages without words have places too. Ruby readings and
-// what is never shown do not count. The same walk runs over the shown copy, where everything that
-// the engine adds is skipped: highlights and rules may split text there as they like.
+// It is the text of the book's own markup in document order, and a place is an offset in it. Each picture counts as one
+// character, so that pages without text have places as well. Ruby annotations and elements that are never displayed do
+// not count. The same rules apply to the displayed copy, where everything that the engine has added is skipped: marks
+// may split its text nodes in any way.
 
 import * as CFI from "foliate-js/epubcfi.js";
 
@@ -15,7 +15,7 @@ const banned = new Set(
 );
 const pictures = new Set(["img", "svg"]);
 
-/** Marks elements whose text is the engine's, not the book's. */
+/** Marks elements with text that the engine has added. */
 export const ownMark = "data-pavrik-own";
 
 export type Unit = Text | Element;
@@ -24,7 +24,10 @@ export function isText(node: Node): node is Text {
   return node.nodeType === 3 || node.nodeType === 4;
 }
 
-/** Elements that are left out of the shown copy with all that they hold. Sound without controls has no face. */
+/**
+ * Elements that are left out of the displayed copy, including their content. An audio
+ * element without controls is invisible.
+ */
 export function isLeftOut(element: Element): boolean {
   return (
     banned.has(element.localName) || (element.localName === "audio" && !element.hasAttribute("controls"))
@@ -35,12 +38,12 @@ export function isElement(node: Node): node is Element {
   return node.nodeType === 1;
 }
 
-/** Text nodes and pictures below `root`, with the offset at which each starts. */
+/** The text nodes and pictures below `root`, with their start offsets. */
 export class UnitList {
   readonly units: Unit[] = [];
   readonly starts: number[] = [];
   readonly length: number;
-  /** Indices of units that a forced line break precedes. */
+  /** Indices of units that follow a forced line break. */
   readonly breaks = new Set<number>();
   readonly #indices = new Map<Node, number>();
 
@@ -80,7 +83,7 @@ export class UnitList {
     return this.from + this.length;
   }
 
-  /** Index of the unit that holds the character at `offset`; the last one past the end. */
+  /** Index of the unit with the character at `offset`; the last unit for an offset past the end. */
   indexAt(offset: number): number {
     let low = 0;
     let high = this.units.length - 1;
@@ -92,7 +95,7 @@ export class UnitList {
     return low;
   }
 
-  /** Offset of a point of the tree; points inside uncounted nodes give the next counted place. */
+  /** Offset of a position in the tree. A position inside a skipped node counts as the next one after it. */
   offsetOf(node: Node, nodeOffset: number): number {
     const index = this.#indices.get(node);
     if (index !== undefined && isText(node))
@@ -108,7 +111,7 @@ export class UnitList {
     return this.end;
   }
 
-  /** The point before the character at `offset`. */
+  /** The position in the tree before the character at `offset`. */
   pointAt(offset: number): { node: Node; offset: number } {
     const index = this.indexAt(offset);
     const unit = this.units[index];
@@ -120,7 +123,7 @@ export class UnitList {
     return { node: parent, offset: Array.prototype.indexOf.call(parent.childNodes, unit) };
   }
 
-  /** A short part of the text, without putting the whole one together. */
+  /** A short part of the text, without concatenating all of it. */
   slice(start: number, end: number): string {
     let part = "";
     for (let i = this.indexAt(start); i < this.units.length; i++) {
@@ -176,7 +179,7 @@ export class SectionText extends UnitList {
     try {
       names.push(decodeURIComponent(id));
     } catch {
-      // Not encoded at all.
+      // The ID is not percent-encoded.
     }
     for (const name of names) {
       const element =
@@ -211,7 +214,9 @@ export class SectionText extends UnitList {
   }
 }
 
-/** Steps from the root element to a node: elements are even, the text between them is odd. */
+/**
+ * The steps of a CFI from the root element to a node: even numbers for elements, odd ones for the text between them.
+ */
 function cfiSteps(node: Node, offset = 0): string {
   const root = node.ownerDocument?.documentElement;
   let steps = "";

@@ -1,7 +1,7 @@
-// Patterns that users wrote, tried on texts. Any such pattern may run for ever, so this happens in a
-// thread of its own, which is ended when it takes too long.
+// Runs regular expressions written by the user. They may take for ever, so they run in a worker
+// that is terminated after a time limit.
 
-/** A match as plain data: the whole match, then the groups. */
+/** A match as plain data: the whole match, then its groups. */
 export interface PatternMatch {
   index: number;
   groups: (string | undefined)[];
@@ -9,7 +9,7 @@ export interface PatternMatch {
 
 const timeLimit = 1000;
 
-// One text after another: where a rule finds far too much, the first finds are enough.
+// One text at a time: if a rule matches far too often, the first matches are enough.
 const script = `onmessage = ({ data: { source, texts, most } }) => {
   let left = most;
   postMessage(texts.map((text) => {
@@ -26,7 +26,7 @@ export class UserPatterns {
   #worker: Worker | undefined;
   readonly #stopped = new Set<string>();
 
-  /** All matches in each text; none for a pattern that is no valid one or that once took too long. */
+  /** All matches in each text; none if the pattern is invalid or has exceeded the time limit before. */
   async find(source: string, texts: string[], most = 5000): Promise<PatternMatch[][]> {
     if (!texts.length || this.#stopped.has(source)) return [];
     const worker = this.#worker ?? startWorker();
@@ -58,7 +58,7 @@ export class UserPatterns {
 function startWorker(): Worker {
   const url = URL.createObjectURL(new Blob([script], { type: "text/javascript" }));
   const worker = new Worker(url);
-  // The worker has fetched its script when it answers or fails; until then the address has to stay.
+  // The URL must stay valid until the worker has loaded its script, which is certain once it answers or fails.
   worker.addEventListener("message", () => URL.revokeObjectURL(url), { once: true });
   return worker;
 }

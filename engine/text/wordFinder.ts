@@ -1,4 +1,4 @@
-// Finds the words of a list in a text, the longest at each place. Words are in lower case.
+// Finds the words of a list in a text, preferring the longest at each position. The list is in lower case.
 
 export interface FoundWord {
   word: string;
@@ -10,7 +10,7 @@ const letter = /[\p{L}\p{M}\p{N}]/u;
 export class WordFinder {
   readonly #byFirst = new Map<string, string[]>();
 
-  /** `isSpaced`: the language sets its words apart, so that only whole ones count. */
+  /** `isSpaced`: the language separates words by spaces, so only whole words match. */
   constructor(
     words: Iterable<string>,
     readonly isSpaced: boolean,
@@ -25,7 +25,7 @@ export class WordFinder {
 
   find(text: string): FoundWord[] {
     const lower = text.toLowerCase();
-    // A few letters change their length with their case: then nothing would be where it seems.
+    // A few letters have another length in lower case, which would shift all offsets after them.
     const searched = lower.length === text.length ? lower : text;
     const found: FoundWord[] = [];
     for (let at = 0; at < searched.length; at++) {

@@ -1,9 +1,9 @@
-// The words of a text, as far as its script sets them apart; the browser's dictionary cuts the rest.
+// Splits a text into words: at spaces or, in scripts without them, by the browser's dictionary.
 
 export interface Word {
   start: number;
   end: number;
-  /** Of a script that sets no blanks between words. */
+  /** The script has no spaces between words. */
   isDense: boolean;
 }
 

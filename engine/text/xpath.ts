@@ -1,6 +1,6 @@
-// Places as KOReader writes them: "/body/DocFragment[3]/body/div/p[2]/text()[1].15". Fragments count
-// from 1; a step has a number only where its parent has several children of that name; the offset
-// counts white space collapsed.
+// Converts places to and from KOReader's XPaths, such as "/body/DocFragment[3]/body/div/p[2]/text()[1].15".
+// Fragments are numbered from 1, a step has an index only if its parent has several children of that name, and the
+// offset counts collapsed white space.
 
 import { isText, type SectionText } from "./sectionText";
 
@@ -15,7 +15,7 @@ export function xpathAt(text: SectionText, offset: number): string | undefined {
     at = node.childNodes[inner] ?? node;
   }
   for (; at && at !== text.document.documentElement; at = at.parentNode) {
-    // Of a chapter that is no sound XML, the browser tells them in capitals.
+    // If a chapter is not well-formed XML, it is parsed as HTML, which reports names in upper case.
     const name = at.nodeName.toLowerCase();
     steps.unshift(`${name}${ordinal(at, (sibling) => sibling.nodeName.toLowerCase() === name)}`);
   }
@@ -61,7 +61,7 @@ function collapsed(text: string): string {
   return text.replace(/^\s+/, "").replace(/\s+/g, " ");
 }
 
-/** The raw offset at which the collapsed text has `length` characters. */
+/** The offset in the original text at which the collapsed text has `length` characters. */
 function expanded(text: string, length: number): number {
   let count = 0;
   let at = text.length - text.trimStart().length;

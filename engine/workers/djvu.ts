@@ -1,4 +1,4 @@
-// Keeps a DjVu file, and reads and decodes its pages.
+// Holds a DjVu file and decodes its pages.
 
 import { linksIn, listsIn, metadataIn } from "../book/djvu/annotations";
 import { contentsOf, DjvuFile, infoOf } from "../book/djvu/djvuFile";
@@ -10,7 +10,7 @@ import { handOver, serve } from "./serve";
 
 let file = new DjvuFile(new Uint8Array());
 
-/** A page is still a page when its text, links or outline are damaged. */
+/** A page can be displayed even if its text, links or outline are damaged. */
 function orNone<T>(read: () => T[]): T[] {
   try {
     return read();

@@ -1,17 +1,17 @@
-// Reads the outlines of glyphs from the fonts that documents bring along.
+// Reads glyph outlines from the fonts embedded in documents.
 
 import { create, type Font, type FontCollection } from "fontkitten";
 import { serve } from "./serve";
 
 declare module "fontkitten" {
-  /** It is declared for Node's buffers, and reads any bytes. */
+  /** The library's types ask for Node's `Buffer`, but any byte array works. */
   function create(bytes: Uint8Array): Font | FontCollection;
 }
 
-/** A glyph's number in its font, or a letter. */
+/** A glyph ID, or a character. */
 export type GlyphName = number | string;
 
-/** In units of the font's size, upright on a page whose y runs down. */
+/** Scaled to a font size of 1, with the y axis pointing down. */
 export interface Glyph {
   path: string;
   advance: number;
@@ -20,7 +20,7 @@ export interface Glyph {
 const mostFonts = 40;
 const fonts = new Map<number, Font>();
 
-/** Null when the font is not here and has to be sent along. */
+/** Null if this worker does not have the font yet; then the call is repeated with the file. */
 function glyphs(key: number, names: GlyphName[], file?: { bytes: Uint8Array; face: number }) {
   if (file) {
     const opened = create(file.bytes);
@@ -46,13 +46,13 @@ function glyphOf(font: Font, name: GlyphName): Glyph | undefined {
 
 const letters = { moveTo: "M", lineTo: "L", quadraticCurveTo: "Q", bezierCurveTo: "C", closePath: "Z" };
 
-/** Symbol fonts keep their signs in the private range. */
+/** Symbol fonts map their glyphs to the private use area. */
 function numberOf(font: Font, letter: string): number | undefined {
   const code = letter.codePointAt(0) ?? 0;
   return font.glyphForCodePoint(code).id || font.glyphForCodePoint(0xf000 + code).id || undefined;
 }
 
-/** Fonts that were cut down lack whole tables. */
+/** Subset fonts may lack whole tables. */
 function attempt<T>(read: () => T): T | undefined {
   try {
     return read();

@@ -1,4 +1,4 @@
-// Draws the black-and-white pictures in JBIG2 files, which browsers don't know. Invoices have their codes in them.
+// Decodes JBIG2 pictures, which browsers don't support. Electronic invoices contain their QR codes in this format.
 
 import { Jbig2Image } from "pdfjs-dist/legacy/image_decoders/pdf.image_decoders.mjs";
 import { allocate } from "../book/memory";

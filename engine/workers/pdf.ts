@@ -3,8 +3,8 @@
 import "pdfjs-dist/legacy/build/pdf.worker.min.mjs";
 import { unzipSync } from "fflate";
 
-// The library fetches each character map by its name. They are shipped as one archive: as 170 files they
-// would hold up the app's first start.
+// The library fetches each CMap as a separate file. They are shipped as one archive, since unpacking 170 files would
+// slow down the app's first start.
 const fetchFile = self.fetch.bind(self);
 let maps: Promise<ArrayBuffer> | undefined;
 

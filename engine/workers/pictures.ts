@@ -1,4 +1,4 @@
-// Draws the kinds of pictures that Office files hold and browsers don't know.
+// Converts picture formats that occur in Office files and that browsers don't support.
 
 import { convertMetafileToImageData, getMetafileInfo } from "emf-converter/lite";
 import { gunzipSync } from "fflate";
@@ -9,11 +9,11 @@ import { fromSymbolFont, isSymbolFont } from "../book/office/symbols";
 import { serve } from "./serve";
 
 const longestEdge = 1600;
-/** Dots to a CSS pixel: phones have two or more. */
+/** Canvas pixels per CSS pixel, for high-resolution screens. */
 const sharpness = 2;
 
-// Formulas are metafiles set in the font Symbol, which few devices have: without it, a sum would be an "å". The
-// library has no say in that, but this worker's canvases are ours alone.
+// Formulas are often metafiles that use the Symbol font, which few devices have: a sum sign would appear as "å". The
+// library has no option for that, so the canvas's own method is replaced in this worker.
 const { fillText } = OffscreenCanvasRenderingContext2D.prototype;
 OffscreenCanvasRenderingContext2D.prototype.fillText = function withSigns(text, ...place) {
   const { font } = this;
@@ -23,7 +23,7 @@ OffscreenCanvasRenderingContext2D.prototype.fillText = function withSigns(text, 
   this.font = font;
 };
 
-/** The canvas of the drawing at hand: the first that the library makes. */
+/** The canvas of the current drawing: the first one that the library creates. */
 interface Ground {
   isWhite: boolean;
   canvas?: OffscreenCanvas;
@@ -67,7 +67,7 @@ async function draw(bytes: Uint8Array<ArrayBuffer>, options: PictureOptions): Pr
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** One drawing after the other: they share the ground. */
+/** Only one drawing at a time, since they share this state. */
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
   const done = last.then(work, work);
   last = done;
@@ -90,7 +90,8 @@ async function drawMetafile(bytes: Uint8Array, options: PictureOptions): Promise
   const image = await inTurn(async () => {
     ground = { isWhite: false, reads: 0 };
     const onNothing = await convert();
-    // It is read once for the result. Before that, bitmaps were combined with what they lie on, and nothing is black.
+    // The final read is for the result. Earlier ones combine a bitmap with what is below it, where an
+    // empty canvas must not count as black.
     if (ground.reads < 2) return onNothing;
     ground = { isWhite: true, reads: 0 };
     return convert();
@@ -106,7 +107,7 @@ function readTiff(bytes: Uint8Array<ArrayBuffer>): ImageData {
   return new ImageData(new Uint8ClampedArray(toRGBA8(page)), page.width, page.height);
 }
 
-/** A bitmap without the first 14 bytes of a BMP file, which say where its dots begin. */
+/** Adds the BMP file header, whose 14 bytes are missing. It says where the pixel data begins. */
 function withBitmapHeader(bytes: Uint8Array<ArrayBuffer>, view: DataView): Blob {
   const size = view.getUint32(0, true);
   const isOld = size === 12;
@@ -120,7 +121,7 @@ function withBitmapHeader(bytes: Uint8Array<ArrayBuffer>, view: DataView): Blob 
   return new Blob([header, bytes], { type: "image/bmp" });
 }
 
-/** We don't draw the Macintosh's PICT, but many of them only wrap a photo. */
+/** PICT, the Macintosh's picture format, is not supported, but many such files only contain a JPEG. */
 function photoIn(bytes: Uint8Array<ArrayBuffer>): Blob | null {
   const start = bytes.findIndex(
     (byte, i) => byte === 0xff && bytes[i + 1] === 0xd8 && bytes[i + 2] === 0xff && bytes[i + 3] === 0xe0,
@@ -128,7 +129,7 @@ function photoIn(bytes: Uint8Array<ArrayBuffer>): Blob | null {
   return start < 0 ? null : new Blob([bytes.subarray(start)], { type: "image/jpeg" });
 }
 
-/** In the proportions that the document gives it. */
+/** Stretched to the proportions that the document specifies. */
 async function toPng(image: ImageData, { width, height, onPaper }: PictureOptions): Promise<Blob> {
   const shape = width && height ? width / height : image.width / image.height;
   const edge = Math.min(2 * longestEdge, Math.max(image.width, image.height));

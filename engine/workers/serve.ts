@@ -1,5 +1,5 @@
-// The worker's side of `start.ts`. A worker's script ends with `export const jobs = serve({ … })`, and the
-// page takes its type from there: `startWorker<typeof jobs>("name")`, with `import type`.
+// The worker's side of `start.ts`. A worker's script ends with `export const jobs = serve({ … })`. The page imports
+// only its type: `startWorker<typeof jobs>("name")`.
 
 import "../polyfills";
 import { resetMemory } from "../book/memory";
@@ -12,7 +12,7 @@ export type Answer<Value> = { value: Value } | { text: EngineErrorText; error: s
 
 const handed: Transferable[] = [];
 
-/** Something large in a job's result goes to the page without being copied, and is gone from the worker. */
+/** Transfers a large object in a job's result to the page instead of copying it. The worker can't use it afterwards. */
 export function handOver(large: Transferable): void {
   handed.push(large);
 }

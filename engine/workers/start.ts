@@ -1,28 +1,28 @@
-// Long work on foreign bytes runs in a worker, so that the page stays alive and the work can be ended.
-// Every other script of this folder is one: it hands its functions to `serve`, and the page calls them here.
+// Parses untrusted files in workers, so that the page stays responsive and the work can be aborted. All other scripts
+// in this folder are workers: each passes its functions to `serve`, and the page calls them here.
 
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
 import type { Answer, Jobs, Question } from "./serve";
 
 export interface Work<J extends Jobs> {
-  /** Calls run one after the other. Arguments and result are copied, as between windows. */
+  /** Calls run one after the other. Arguments and results are copied by structured cloning. */
   call<Name extends keyof J & string>(
     job: Name,
     ...args: Parameters<J[Name]>
   ): Promise<Awaited<ReturnType<J[Name]>>>;
-  /** Ends the worker and frees its memory. A later call starts another. */
+  /** Terminates the worker and frees its memory. The next call starts a new one. */
   end(): void;
 }
 
 interface Options<J extends Jobs> {
-  /** Milliseconds that one call may take; after them the worker is ended and the call fails. */
+  /** Time limit for one call in milliseconds. After it, the worker is terminated and the call fails. */
   timeLimit?: number;
-  /** Runs first in every new worker: here a worker that keeps the file between calls gets it. */
+  /** Called first in every new worker, for example to send the file that later calls need. */
   prepare?(call: Work<J>["call"]): Promise<unknown>;
 }
 
-/** A worker that nobody has called for so long is ended: books are not told when they are closed. */
+/** An unused worker is terminated after this time, since nothing tells a format's module that its book was closed. */
 const idleTime = 30_000;
 
 export function startWorker<J extends Jobs>(

@@ -1,4 +1,4 @@
-// Reads the files of word processors.
+// Parses word processor files.
 
 import { readDoc } from "../book/doc/doc";
 import { readDocx } from "../book/docx/docx";
