@@ -1,4 +1,4 @@
-// Puts books into a collection, which can be made on the way.
+// Adds books to a collection, either an existing or a new one.
 
 import { useState } from "react";
 import { FlatList } from "react-native";
@@ -14,7 +14,7 @@ import { SheetButtons } from "../sheets/SheetButtons";
 
 interface AddToCollectionSheetProps {
   bookKeys: readonly string[];
-  /** A collection was chosen, also when it had all the books already. */
+  /** Called when a collection was chosen, even if it already contained all the books. */
   onAdded: () => void;
   onClose: () => void;
 }

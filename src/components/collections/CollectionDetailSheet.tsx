@@ -1,4 +1,4 @@
-// The books of one collection, the newest first. Each can be opened or taken out.
+// Lists a collection's books, newest first. Each can be opened or removed from the collection.
 
 import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { collectionUtil } from "@/kit/library/collectionUtil";

@@ -1,4 +1,5 @@
-// How the page is divided for taps, and what a tap in each area does. Every choice is stored at once.
+// The settings screen for tap zones: the page's layout, and the action for a tap in each zone. Changes are stored at
+// once.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef, useState } from "react";
@@ -17,7 +18,7 @@ import { storeChoice } from "../settings/storeChoice";
 import { TouchDiagram } from "./TouchDiagram";
 import { TouchActionConfig, TouchControlConfig } from "./touchControlConfig";
 
-/** What a card takes of the row that is swiped, and in a window that has room for more than one. */
+/** The width of a card: in a row that is swiped, and in wide windows, where the cards wrap. */
 const cardRoom = { swiped: 260, beside: 184 };
 const frameWidth = 24;
 
@@ -88,7 +89,7 @@ export function CustomTouchScreen() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  // The layouts are numbered from the left in every language.
+  // The layouts are numbered from left to right in all languages.
   row: { direction: "ltr" },
   lines: { flexDirection: "row", flexWrap: "wrap", alignSelf: "center" },
   card: { margin: 10, borderWidth: 2, borderRadius: 10 },

@@ -1,4 +1,4 @@
-// A page with the borders between the three areas of a tap layout.
+// A diagram of a page with the borders between its three tap zones.
 
 import type { ColorValue } from "react-native";
 import Svg, { Path, Text } from "react-native-svg";
@@ -21,7 +21,7 @@ export function TouchDiagram({
   color: ColorValue;
   width: number;
 }) {
-  // On the screen the letters are as large in a small diagram.
+  // Compensates for the diagram's scale, so that the letters always have the same size on the screen.
   const letterSize = 4_300 / width;
   return (
     <Svg width={width} height={(width * 420) / 270} viewBox="0 0 270 420" aria-hidden>
@@ -58,7 +58,7 @@ function bordersOf({ layout }: TouchControl): string {
     return right + below;
   });
   if (!isCentreAlone) return lines.join("");
-  // A corner of the centre is round where no border leads away from it.
+  // The corners of the centre zone are rounded, except where another border starts.
   const radius = (corner: number, ...beside: number[]) =>
     beside.some((other) => isParted(corner, other)) ? 0 : 9;
   const [a, b, c, d] = [radius(1, 2, 4), radius(3, 2, 6), radius(9, 6, 8), radius(7, 4, 8)];

@@ -1,4 +1,4 @@
-// Lists the ways to find the chapters of a plain text, and lets the user add more.
+// Lists the chapter parsers for TXT books. Users can add their own.
 
 import { useEffect, useState } from "react";
 import { StyleSheet } from "react-native";
@@ -51,7 +51,7 @@ export function TxtParserPage() {
   );
 }
 
-/** A pattern keeps its order among Arabic texts. */
+/** Unicode isolates keep regular expressions left-to-right in right-to-left languages. */
 const fromLeft = (pattern: string) => pattern && `\u2066${pattern}\u2069`;
 
 function ParserSheet({ start, onClose }: { start: ParserForm; onClose: () => void }) {

@@ -1,8 +1,10 @@
-/** What a screen chooses for the pages of books. Its route hands in the reader's way to store and show it. */
+/**
+ * Colours and background image for the pages of books. The route passes in the function that stores and applies them.
+ */
 export interface PageLook {
   textColor: string;
   backgroundColor: string;
-  /** A picture's name; empty for none. */
+  /** The image's name; "" for none. */
   backgroundImage?: string;
 }
 

@@ -1,4 +1,4 @@
-// Where featured fonts and backgrounds come from, and the question whether one is to come from there or from the device.
+// Downloads featured fonts and backgrounds from the storage server, and asks whether to use these or a local file.
 
 import { type DownloadOptions, files } from "@/device/storage/files";
 import { buildSettings } from "@/kit/config/buildSettings";
@@ -10,7 +10,7 @@ import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { openListSheet } from "../sheets/sheetRequests";
 
-/** One download's message takes the place of the one before. */
+/** A shared toast id, so that each message replaces the previous one. */
 export const downloadToast = { id: "download" };
 
 const currentHost = () => storageHost(useManagerStore.getState().isAuthed);
@@ -18,16 +18,19 @@ const currentHost = () => storageHost(useManagerStore.getState().isAuthed);
 export const storageHost = (isAuthed: boolean): string =>
   isAuthed && getServerRegion() === "china" ? buildSettings.storageCNUrl : buildSettings.storageUrl;
 
-/** `path` lies below the host's address. Throws when the file has not come; none is left then. */
+/**
+ * Downloads a file; `path` is relative to the server's address. Throws if the download fails, and leaves no incomplete
+ * file.
+ */
 export async function downloadFeatured(path: string, to: string, options?: DownloadOptions): Promise<void> {
-  // Uncompressed, so that the announced size is that of the file.
+  // Without compression, so that `Content-Length` is the file's size.
   const headers = { "Cache-Control": "no-transform", "Accept-Encoding": "identity" };
   const url = currentHost() + path;
   const { status } = await files.download(url, to, { ...options, headers });
   if (status >= 300) throw new Refusal(`The storage host answered ${status} for ${path}`, status);
 }
 
-/** What the user is told. */
+/** The translated error message for a failed download. */
 export function downloadFailure(error: unknown): string {
   const status = error instanceof Refusal ? error.status : 0;
   if (status === 404) return i18n.t("This file is not on the server.");
@@ -49,6 +52,6 @@ export async function askForSource(kind: keyof typeof sources, importLocal: () =
   ];
   const answer = await openListSheet({ title: i18n.t(title), list, target, height: 300 });
   if (answer?.value === "featured") navigation.push(route);
-  // A phone shows its picker only when the sheet has gone.
+  // Phones can only show the file picker after the sheet has closed.
   if (answer?.value === "local") setTimeout(importLocal, 500);
 }

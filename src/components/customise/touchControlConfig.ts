@@ -1,4 +1,5 @@
-// How the page can be divided for taps. Cells are numbered 1 to 9, row by row.
+// The layouts of the page's tap zones. A layout divides the page into a grid of 3 × 3 cells, numbered 1 to 9 row by
+// row.
 
 import type { TapAction, TapZones } from "@engine/protocol";
 import type { MenuRow } from "../settings/rows";
@@ -14,7 +15,7 @@ const layout = (A: number[], B: number[], C: number[]): Layout => ({
 export interface TouchControl {
   id: string;
   layout: Layout;
-  /** The cells in which its diagram shows the areas' letters. */
+  /** The cells in which the diagram shows the zones' letters. */
   letters: Record<keyof Layout, number>;
 }
 

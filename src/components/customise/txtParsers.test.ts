@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { useManagerStore } from "@/stores/managerStore";
 import { regexOfParser, saveParser } from "./txtParsers";
 
-it("keeps each name once, and moves a parser only when it is renamed", () => {
+it("rejects duplicate names, and moves a parser only if it is renamed", () => {
   const listed = () =>
     useManagerStore.getState().txtParserList.map((name) => `${name} ${regexOfParser(name)}`);
   saveParser({ name: " Acts ", regex: "^Act" });

@@ -1,4 +1,4 @@
-// The user's patterns for the chapter titles of plain texts. Books refer to one by its name.
+// The user's chapter parsers for TXT books. Books refer to a parser by its name.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
@@ -6,14 +6,14 @@ import { useManagerStore } from "@/stores/managerStore";
 export interface ParserForm {
   name: string;
   regex: string;
-  /** Of the parser that is changed. */
+  /** The previous name of the parser being edited; missing for a new one. */
   oldName?: string;
 }
 
 export const regexOfParser = (name: string) =>
   ConfigService.getObjectConfig<{ regex?: string }>(name, "txtParsers", {}).regex ?? "";
 
-/** Answers what is wrong with it instead, as a text key. */
+/** Saves the parser, or returns the text key of the validation error. */
 export function saveParser(form: ParserForm): string | undefined {
   const name = form.name.trim();
   const regex = form.regex.trim();

@@ -1,4 +1,4 @@
-// Two sprigs of laurel, with room for a cover between them.
+// Two laurel branches as decoration at both sides of a cover.
 
 import type { ColorValue } from "react-native";
 import Svg, { Path, type SvgProps } from "react-native-svg";
@@ -6,7 +6,7 @@ import Svg, { Path, type SvgProps } from "react-native-svg";
 const WIDTH = 369;
 const LEAVES = 21;
 
-/** The leaves stand in pairs along a bow that bends inwards at its foot; the last one is its tip. */
+/** The path of one branch: pairs of leaves along a curve, and a single leaf at its tip. */
 function sprig(place: (x: number) => number): string {
   return Array.from({ length: LEAVES }, (_, leaf) => {
     const angle = 1.75 + Math.floor(leaf / 2) * 0.187;

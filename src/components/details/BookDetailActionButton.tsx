@@ -1,4 +1,4 @@
-// The buttons of a book's or a collection's sheet, and the sheets that they open above it.
+// The action buttons in the details of a book or collection, and the sheets that they open.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -34,7 +34,7 @@ export function BookDetailActionButton({ book }: { book: Book }) {
   const currentShelf = useManagerStore((state) => state.currentShelfName);
   const devices = useManagerStore((state) => state.kindleDeviceList);
   const isOffline = useIsLocal(book);
-  /** The button whose own sheet is open. */
+  /** The button whose sheet is open. */
   const [asking, ask] = useState<BookAction | null>(() => (hasDraft(key) ? "edit" : null));
   const onClose = () => ask(null);
   const running = useRef(new Set<BookAction>());

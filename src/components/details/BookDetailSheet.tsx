@@ -1,4 +1,4 @@
-// The sheet of one book or collection: its picture, what can be done with it, and what is known of it.
+// The sheet with the details of a book or collection: cover, action buttons and metadata.
 
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
@@ -18,7 +18,7 @@ import { BookDecoration } from "./BookDecoration";
 import { BookDetailActionButton } from "./BookDetailActionButton";
 import { BookFacts, BookMetadata, metadataOf } from "./BookFacts";
 
-/** So that all buttons below it are in sight. */
+/** Small enough to leave room for all action buttons. */
 const coverSize = { width: 90, height: 135 };
 
 export function BookDetailSheet() {

@@ -1,4 +1,4 @@
-// What a book's record says about it.
+// The metadata from a book's record.
 
 import { setStringAsync } from "expo-clipboard";
 import { StyleSheet, View } from "react-native";
@@ -35,7 +35,7 @@ export function BookFacts({ book }: { book: Book }) {
   );
 }
 
-/** Only what the book has. */
+/** Only fields that are not empty. */
 export function metadataOf(book: Book) {
   return [
     { title: "Identifier", value: book.identifier, canCopy: true },

@@ -1,4 +1,4 @@
-// The form of a book's record and its cover. Sheets that it opens stand above it, so the form stays as it is.
+// The form for editing a book's metadata and cover. It stays mounted when other sheets open above it.
 
 import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
@@ -31,7 +31,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
   const [isAsking, setAsking] = useState(false);
   useKeptForm(() => () => reopenDraft(book, form));
 
-  /** Both ask the account server. */
+  /** Both actions need the account server, so they ask the user to sign in first. */
   const signedIn = (go: () => unknown) => (useManagerStore.getState().isAuthed ? go() : setAsking(true));
   const handleAnalyzeTitle = async () => {
     if (!form.name.trim()) return toast.error(t("Please enter book name"));
@@ -40,7 +40,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
     toast.loading(t("Analyzing book title, please wait..."), { id });
     const reply = await analyzeBookTitle(form.name.trim());
     setAnalyzing(false);
-    // The server's reason is on the screen already.
+    // The error message is already visible.
     if (reply?.code !== 200) return toast.dismiss(id);
     const { name, author } = reply.data ?? {};
     if (!name) return toast.error(t("No metadata found"), { id });
@@ -52,7 +52,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
     if (await saveBookForm(book, form)) onClose();
     else setSaving(false);
   };
-  // What was done to the cover last holds, also over one that was looked up before.
+  // Whatever the user has done last determines the cover. This discards a cover from an earlier look-up.
   const settleCover = async (change: Promise<boolean>) => {
     if (await change) setForm((current) => ({ ...current, pendingCover: "" }));
   };
@@ -117,7 +117,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
 
 const styles = StyleSheet.create({
   form: { paddingHorizontal: 20, paddingBottom: 8, gap: 12 },
-  // The buttons take as much room as is left free on the other side: the picture stands in the middle.
+  // The free space at the start balances the buttons' width, which centres the cover.
   cover: { flexDirection: "row", alignItems: "center", justifyContent: "center", gap: 8, paddingStart: 52 },
   title: { fontSize: 12, opacity: 0.6, marginBottom: 4 },
   row: { flexDirection: "row", alignItems: "center" },

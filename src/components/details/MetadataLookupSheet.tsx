@@ -1,4 +1,5 @@
-// Looks a book up at the account server by its name and author, and hands the chosen match to the book's form.
+// Searches for a book's metadata on the account server by title and author. The selected result is copied to the edit
+// form.
 
 import { useCallback, useEffect, useRef, useState } from "react";
 import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from "react-native";
@@ -15,7 +16,7 @@ import { MetadataResult } from "./MetadataResult";
 import { metadataOfItem } from "./metadataItem";
 
 interface MetadataLookupSheetProps {
-  /** What is searched for when the sheet opens. */
+  /** The initial search terms. */
   name: string;
   author: string;
   onApply: (metadata: BookMetadata) => void;
@@ -85,7 +86,7 @@ export function MetadataLookupSheet({ name, author, onApply, onDismiss }: Metada
   );
 }
 
-/** Says why when there are none. */
+/** Shows the reason if there are no results. */
 async function findBooks(name: string, author: string): Promise<readonly BookMetadataItem[]> {
   if (!name) {
     toast.error(i18n.t("Please enter the book name"));

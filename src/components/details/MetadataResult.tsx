@@ -1,4 +1,4 @@
-// One match of the look-up. Opened, it shows all that is known and can be taken over.
+// A result of the metadata search. Expanded, it shows all fields that can be copied to the form.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";

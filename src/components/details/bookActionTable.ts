@@ -1,4 +1,4 @@
-// The buttons of a book's or a collection's sheet: which there are, and which of them are on.
+// The action buttons for a book or collection: which are shown, and which are in their "on" state.
 
 import { collectionUtil } from "@/kit/library/collectionUtil";
 import { ConfigService } from "@/kit/settings/configService";
@@ -59,7 +59,7 @@ const BookDetailActionConfig: readonly (Look & { key: BookAction; anti?: Look })
     anti: { label: "Clear offline files", icon: "cloud" },
   },
   { key: "send", label: "Send to Kindle", icon: "send" },
-  // Last, away from what can be undone.
+  // Last, so that it is not next to harmless actions.
   { key: "trash", label: "Permanently delete", icon: "trash-2" },
 ];
 

@@ -54,7 +54,7 @@ test.each<[string, Record<string, string> | "away" | null, string, number?]>([
   expect((await files.info(bookPath(book))).exists).toBe(message.startsWith("error"));
 });
 
-test("a write or a deletion that fails says so, and the sheet stays", async () => {
+test("a failed change or deletion shows an error, and the sheet stays open", async () => {
   vi.spyOn(DatabaseService, "updateRecord").mockResolvedValue(false);
   expect(await saveBookForm(book, formOf(book))).toBe(false);
   expect(lastToast).toBe("error: Operation failed");
@@ -67,7 +67,7 @@ test("a write or a deletion that fails says so, and the sheet stays", async () =
   ]);
 });
 
-test("a deletion for good says whether the drive has followed, and does not hold up the sheet", async () => {
+test("a permanent deletion reports whether the drive's files are deleted, and does not delay closing the sheet", async () => {
   const drive = connectTestDrive({ "book/1.epub": "x" });
   let answer = () => {};
   const asked = new Promise<void>((resolve) => {
@@ -109,7 +109,7 @@ test.each([
   expect(await DatabaseService.getRecord("1", "books")).toEqual(saved);
 });
 
-test("a cover that comes late leaves the book alone that was opened meanwhile", async () => {
+test("a cover that arrives late does not affect a book that was opened meanwhile", async () => {
   const other = { ...book, key: "2" };
   vi.spyOn(files, "download").mockImplementation(async (url, to) => {
     useManagerStore.setState({ currentBook: other, currentSheet: "" });
@@ -123,7 +123,7 @@ test("a cover that comes late leaves the book alone that was opened meanwhile", 
   expect(useManagerStore.getState().currentBook).toBe(other);
 });
 
-test("a collection has its own buttons, and takes its books along off a shelf and out of the favourites", () => {
+test("a collection has its own buttons, and is removed from a shelf or the favourites together with its books", () => {
   const key = collectionUtil.createCollection("Sea", ["1", "2"])?.key ?? "";
   ConfigService.setAllListConfig(["2", "9"], "favoriteBooks");
   ConfigService.setOneMapConfig("Attic", [key, "1", "9"], "shelfList");

@@ -1,4 +1,4 @@
-// What the buttons of a book's or a collection's sheet do to the library. An action that has worked closes the sheet.
+// The actions of the buttons in the details of a book or collection. A successful action closes the sheet.
 
 import { collectionUtil } from "@/kit/library/collectionUtil";
 import { removeCollectionToTrash } from "@/kit/library/removeCollectionToTrash";
@@ -15,7 +15,7 @@ import { redrawLibrary, refreshLibrary } from "@/stores/refreshLibrary";
 import { putOnShelf, takeFromShelf } from "@/stores/shelves";
 import { closeSheet, openInputSheet } from "../sheets/sheetRequests";
 
-/** After so many milliseconds the user is told that the drive has not answered. */
+/** The time in milliseconds after which the user is told that the drive has not answered. */
 const DRIVE_TIME = 10_000;
 const GOES_LATER = "Deleted on this device. The data source still has a copy, which goes with the next sync.";
 
@@ -24,7 +24,7 @@ function finish(message: string, id?: string): void {
   toast.success(i18n.t(message), { id });
 }
 
-/** A collection stands for its books too. */
+/** The keys of a collection and its books. */
 const withMembers = (key: string): string[] => [key, ...(collectionUtil.getCollection(key)?.books ?? [])];
 
 export function togglePin(key: string, isOn: boolean): void {
@@ -74,7 +74,7 @@ export async function removeFromTrash(key: string): Promise<void> {
   await refreshLibrary(true);
 }
 
-/** The sheet does not wait for the drive, but the message does. */
+/** The sheet closes at once; the toast waits for the drive. */
 export async function deleteBookForGood(book: Book): Promise<void> {
   const id = "clear";
   toast.loading(i18n.t("Clearing..."), { id });

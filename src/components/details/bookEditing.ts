@@ -1,4 +1,5 @@
-// What the edit sheet writes. A cover that is picked or deleted is stored at once; all else waits for "Confirm".
+// The actions of the edit form. A cover that is picked or deleted is stored at once; all other fields are saved with
+// "Confirm".
 
 import { pickPicture } from "@/device/exchange/givenFiles";
 import { saveToPhotos, shareFile } from "@/device/exchange/sharing";
@@ -15,7 +16,9 @@ import { useManagerStore } from "@/stores/managerStore";
 import { redrawLibrary, refreshLibrary } from "@/stores/refreshLibrary";
 import { type BookForm, editedBook } from "./bookForm";
 
-/** Lets the user pick a picture, and hands its file to `save`. False when none was picked or saved. */
+/**
+ * Lets the user pick an image, and passes the file's path to `save`. Returns false if none was picked or saving failed.
+ */
 export async function changeCover(id: string, save: (picture: string) => Promise<void>): Promise<boolean> {
   const picked = await pickPicture();
   if (!picked) return false;
@@ -51,7 +54,7 @@ export async function exportCover(key: string): Promise<void> {
   }
 }
 
-/** False when a cover is still there. */
+/** Returns false if a cover could not be deleted. */
 export async function deleteCover(key: string): Promise<boolean> {
   const isDeleted = await CoverUtil.deleteCover(key);
   if (isDeleted) toast.success(i18n.t("Cover deleted"));
@@ -60,7 +63,7 @@ export async function deleteCover(key: string): Promise<boolean> {
   return isDeleted;
 }
 
-/** False when the record is as it was; the user has been told why. */
+/** Returns false if the record was not changed. The user has been told why. */
 export async function saveBookForm(book: Book, form: BookForm): Promise<boolean> {
   const id = "save-metadata";
   try {
@@ -78,7 +81,7 @@ export async function saveBookForm(book: Book, form: BookForm): Promise<boolean>
     toast.error(i18n.t("Operation failed"), { id });
     return false;
   }
-  // Who did not wait for a slow cover may have opened another book.
+  // The user may have opened another book while the cover was being saved.
   const { currentBook, setCurrentBook } = useManagerStore.getState();
   if (currentBook.key === edited.key) setCurrentBook(edited);
   await refreshLibrary(true);

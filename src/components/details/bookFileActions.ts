@@ -1,4 +1,4 @@
-// What the buttons of a book's sheet do with its file. The sheet stays open.
+// The actions for a book's file: download, clean up, share. They leave the details sheet open.
 
 import { isSharingAvailable, shareFile } from "@/device/exchange/sharing";
 import { cacheDirectory, files } from "@/device/storage/files";
@@ -16,12 +16,12 @@ import { redrawLibrary } from "@/stores/refreshLibrary";
 
 const id = "offline-book";
 
-/** Takes what a download reports, from 0 to 1. */
+/** Shows the progress of a download, from 0 to 1. */
 export function showDownloadToast(share: number | null): void {
   if (share) toast.loading(i18n.t("Downloading", { progress: Math.round(share * 100) }), { id });
 }
 
-/** Leaves its toast standing. */
+/** Downloads a file and shows the progress. The caller has to replace or dismiss the toast. */
 async function withProgress(book: Book, download: typeof BookUtil.downloadBook): Promise<boolean> {
   toast.loading(i18n.t("Downloading..."), { id });
   const { defaultSyncOption } = useManagerStore.getState();
@@ -39,7 +39,10 @@ export async function downloadBook(book: Book): Promise<void> {
   handleOfflneResult(await withProgress(book, BookUtil.offlineBook));
 }
 
-/** Whether the book's own file is on the device, after a download if need be. Says so when that fails. */
+/**
+ * Downloads the book's original file if it is not on the device. Returns whether it is there, and shows an error
+ * otherwise.
+ */
 export async function ensureBookFile(book: Book): Promise<boolean> {
   if ((await files.info(bookPath(book))).exists) return true;
   const isDownloaded = await withProgress(book, BookUtil.downloadBook);
@@ -48,7 +51,7 @@ export async function ensureBookFile(book: Book): Promise<boolean> {
   return isDownloaded;
 }
 
-/** Never the only copy. */
+/** Deletes the book's file from the device, unless it is the only copy. */
 export async function clearOfflineFiles(book: Book): Promise<void> {
   const obstacle = await whyItMustStay(book);
   if (obstacle || !(await BookUtil.deleteOfflineBook(book.key))) {
@@ -60,12 +63,12 @@ export async function clearOfflineFiles(book: Book): Promise<void> {
   toast.success(i18n.t("Cleanup successful"), { id });
 }
 
-/** A text key; empty when the drive is seen to hold the whole file. */
+/** The text key of the reason why the file cannot be deleted; "" if the drive has a complete copy. */
 async function whyItMustStay(book: Book): Promise<string> {
   if (!hasDataSource()) return "Please add data source in the setting";
   try {
     const cloud = await (await SyncService.getSyncUtil()).listFileInfos("book");
-    // An upload that was cut leaves a part there, which is no copy.
+    // An interrupted upload leaves an incomplete file on the drive, which does not count as a copy.
     const copies = syncBook({ local: [], cloud }, [book], true);
     const isThere = copies.some(({ name }) => name === bookFileName(book));
     return isThere ? "" : "Book not exist in the cloud";
@@ -74,7 +77,7 @@ async function whyItMustStay(book: Book): Promise<string> {
   }
 }
 
-/** File systems count a name's bytes, up to four for a letter. */
+/** The longest file name, in characters. File systems limit names to 255 bytes, and a character can take four. */
 const LONGEST_NAME = 60;
 
 export async function shareBook(book: Book): Promise<void> {

@@ -1,10 +1,10 @@
-// The fields of a book that people can edit.
+// The editable fields of a book.
 
 import { keepingPassword } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { formatDateToDay } from "@/kit/util/formatting";
 
-/** With their titles, and the placeholders that say more than these, in the order of the form. */
+/** In the order of the form. A placeholder is given where it says more than the title. */
 export const bookFields = [
   ["name", "Book name", "Please enter book name"],
   ["author", "Author", "Please enter author name"],
@@ -22,16 +22,16 @@ export const bookFields = [
 
 type BookField = (typeof bookFields)[number][0];
 
-/** A book as it is being edited. `pendingCover` is the web or data address of a picture that is not stored yet. */
+/** The form's values. `pendingCover` is the URL or data URL of a cover that has not been saved yet. */
 export type BookForm = Pick<Book, BookField> & { pendingCover: string };
 
-/** What a catalogue knows of a book. */
+/** Metadata from a search. */
 export type BookMetadata = { [Field in BookField | "publishedDate" | "cover"]?: string | null };
 
 export const formOf = (book: Book): BookForm =>
   applyMetadata({ ...book, pendingCover: "" }, { ...book, cover: "" });
 
-/** What the result carries replaces the form's value, also when it is empty. */
+/** Copies the result's fields to the form. A field that is present but empty clears the form's value. */
 export function applyMetadata(form: BookForm, result: BookMetadata): BookForm {
   const found = { ...result, published: result.published || (result.publishedDate ?? result.published) };
   const next = { ...form, pendingCover: result.cover || form.pendingCover };

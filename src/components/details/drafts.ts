@@ -1,4 +1,4 @@
-// A book's form that had to close while it was being filled in. It opens again as it was.
+// Keeps the edit form's values while the user signs in (see `loginVisit.ts`), so that the form reopens unchanged.
 
 import type { Book } from "@/kit/records/records";
 import { useManagerStore } from "@/stores/managerStore";
@@ -13,7 +13,7 @@ export function reopenDraft(book: Book, form: BookForm): void {
   useManagerStore.setState({ currentBook: book, currentSheet: "bookDetailSheet" });
 }
 
-/** It counts once. */
+/** Returns the draft for this book, and deletes it. */
 export function takeDraft(key: string): BookForm | undefined {
   const form = draft?.key === key ? draft.form : undefined;
   draft = null;

@@ -1,4 +1,4 @@
-// Has the account server mail a book to one of the user's Kindle devices.
+// Sends a book to a Kindle device by e-mail, through the account server.
 
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";

@@ -14,7 +14,7 @@ it.each([
   expect(ratingLine({ rating, rating_source, rating_count })).toBe(line);
 });
 
-it("empties the form's main fields for a match that lacks them, and leaves the others", () => {
+it("clears the form's main fields if the result lacks them, and keeps the others", () => {
   const book = new Book("1", "Old", "Author", "Words", "", "", "EPUB", "House", 0, 0, "", "");
   const form = formOf({ ...book, published: "1815", language: "en", isbn: "1" });
   const found = v.parse(readerReplies.metadata, [

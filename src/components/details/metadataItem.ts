@@ -1,9 +1,9 @@
-// A book as the account server's look-up has found it.
+// Converts search results of the account server.
 
 import type { BookMetadataItem } from "@/kit/account/readerReplies";
 import type { BookMetadata } from "./bookForm";
 
-/** For the form: the first six replace what stands there even when they are empty. */
+/** Converts a result for the form. The first six fields clear the form's values if they are empty; null keeps them. */
 export function metadataOfItem(item: BookMetadataItem): BookMetadata {
   const { name, author, publisher, description, pub_date, cover, language, categories, isbn } = item;
   return {
@@ -19,10 +19,10 @@ export function metadataOfItem(item: BookMetadataItem): BookMetadata {
   };
 }
 
-/** A server names pictures of the web, not files of this device. */
+/** Accepts only web addresses, so that a server cannot refer to files on this device. */
 export const webPicture = (address: string): string => (/^https?:\/\//i.test(address) ? address : "");
 
-/** Empty without a rating. */
+/** The rating as text; "" if there is none. */
 export function ratingLine(
   item: Pick<BookMetadataItem, "rating" | "rating_source" | "rating_count">,
 ): string {

@@ -1,4 +1,4 @@
-// Books and collections as cards, rows or covers. The caller gives them in their order, and what stands above and below.
+// A list of books and collections, shown as cards, rows or covers in the order given by the caller.
 
 import { useFocusEffect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -23,13 +23,13 @@ import { columnsOf, SIDE_MARGIN } from "./listLayout";
 import { usePullToSync } from "./usePullToSync";
 
 interface BookListProps {
-  /** Each has a record or is a collection. */
+  /** Keys of books in the database or of collections. */
   books: readonly LibraryEntry[];
-  /** Books in the trash stand alone, whatever their collection. */
+  /** In the trash, books are listed one by one, not grouped into collections. */
   isTrash?: boolean;
-  /** An order, a shelf or a search: with another one the list starts at its top. */
+  /** Identifies the sort order, shelf or search. When it changes, the list scrolls to the top. */
   subject?: string;
-  /** Pulling it down asks for a sync. */
+  /** Pulling the list down starts a sync. */
   canSync?: boolean;
   headerComponent?: ReactNode;
   footerComponent?: ReactNode;
@@ -41,13 +41,13 @@ export function BookList({ books, isTrash = false, subject, canSync, ...parts }:
   const renderFlag = useManagerStore((state) => state.renderFlag);
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const pullToSync = usePullToSync(isOn("hideSyncProgress"));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: pins, collections and records have changed with `renderFlag`
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `renderFlag` changes with pins, collections and records
   const keys = useMemo(() => displayKeys(books, isTrash), [books, isTrash, renderFlag]);
   const renderItem = useCallback(
     (book: Book) => <BookItem book={book} displayMode={displayMode} />,
     [displayMode],
   );
-  // A book may have been read from here.
+  // Updates the reading progress when the user comes back from a book.
   useFocusEffect(useCallback(() => useManagerStore.getState().setRenderBookKey((key) => key + 1), []));
   const card = { backgroundColor: colors.card, borderColor: colors.border };
   const outside = [styles.outside, { backgroundColor: colors.background }];
@@ -72,13 +72,13 @@ export function BookList({ books, isTrash = false, subject, canSync, ...parts }:
         </View>
       }
       refreshControl={canSync && !isEinkMode ? pullToSync : undefined}
-      // One card under all the rows: a row that is not full looks like the others.
+      // The card's background and borders cover all rows, including incomplete ones.
       contentContainerStyle={[styles.card, card]}
     />
   );
 }
 
-/** The usual footer. */
+/** The default footer. */
 export function TotalBooks({ count }: { count: number }) {
   const t = useT();
   return <Text style={styles.total}>{t("Total books", { count })}</Text>;
@@ -101,7 +101,7 @@ function BookItem({ book, displayMode }: { book: Book; displayMode: string }) {
 
 const styles = StyleSheet.create({
   card: { marginHorizontal: SIDE_MARGIN, borderStartWidth: 1, borderEndWidth: 1 },
-  // What stands above and below the books covers the card and reaches from edge to edge.
+  // Header and footer span the full width and hide the card's borders.
   outside: { marginHorizontal: -SIDE_MARGIN - 1 },
   edge: { height: 12, marginHorizontal: SIDE_MARGIN, borderWidth: 1 },
   top: { borderBottomWidth: 0, borderTopStartRadius: 16, borderTopEndRadius: 16 },

@@ -1,4 +1,4 @@
-// One of the library's own lists, or all of it, below a search of the whole library.
+// The screen for the library's lists, such as favourites and trash, and for the search.
 
 import { useLocalSearchParams } from "expo-router";
 import { useState } from "react";
@@ -32,7 +32,7 @@ export function BookListScreen() {
   const stored = storedLists.get(mode);
   const [query, setQuery] = useState("");
   const library = useBookStore((state) => state.books);
-  // Whoever changes one of these lists closes a sheet afterwards, which has the store asked again.
+  // Read when the store changes: code that changes these lists also closes a sheet, which updates the store.
   const storedKeys = useManagerStore(() => stored && ConfigService.getAllListConfig(stored.list));
   const listed = useAnswer(() => loadBooks(mode, storedKeys), [mode, storedKeys, library]);
   const found = useAnswer(async () => (query ? searchBooks(mode, query) : null), [mode, query, library]);
@@ -64,7 +64,7 @@ export function BookListScreen() {
 
 async function loadBooks(mode: string, storedKeys: readonly string[] = []): Promise<LibraryEntry[]> {
   const books = (await readKeys("books")) ?? new Set<string>();
-  // Another device may have deleted a book that a list still names.
+  // The list may contain books that another device has deleted.
   const isThere = (key: string) => books.has(key) || collectionUtil.isCollection(key);
   const keys = mode === "search" ? [...books] : storedKeys.filter(isThere);
   return (mode === "trash" ? keys : outsideTrash(keys)).map((key) => ({ key }));

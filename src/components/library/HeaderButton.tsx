@@ -1,4 +1,4 @@
-// The buttons at the right of a tab's header.
+// The buttons at the end of a tab's header.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useIsFocused } from "expo-router";
@@ -37,7 +37,7 @@ import {
 export function HeaderButton({ tab }: { tab: Tab["name"] }) {
   const t = useT();
   const { colors } = useTheme();
-  // A tab that is not shown keeps its header.
+  // The headers of inactive tabs stay mounted.
   const isFocused = useIsFocused();
   const search = () => navigation.push(tab === "note" ? "/note-list" : "/book-list", { mode: "search" });
   return (
@@ -114,7 +114,7 @@ function MoreButton({ tab }: { tab: Exclude<Tab["name"], "setting"> }) {
   );
 }
 
-/** Asks for a sync, and turns while one runs. */
+/** Starts a sync, and rotates while one is running. */
 function SyncButton() {
   const t = useT();
   const isSyncing = useManagerStore((state) => state.refreshing || state.autoRefreshing);
@@ -156,7 +156,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: "row", alignItems: "center", gap: 8, marginEnd: 20, flexShrink: 1 },
   test: { color: "#FF3B30" },
   round: { minWidth: 40, minHeight: 40 },
-  // Where the title needs the room, the word slips below the plus and out of sight.
+  // If the title needs the space, the label wraps and is cut off, so that only the plus icon remains.
   add: {
     flexDirection: "row",
     flexShrink: 1,

@@ -1,4 +1,4 @@
-// The four ways from the home tab into a part of the library.
+// The four buttons on the home tab that lead to lists of the library.
 
 import Feather from "@expo/vector-icons/Feather";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
@@ -43,7 +43,7 @@ export function HomeMenu() {
             <View style={[styles.circle, { backgroundColor: isDark ? darkBackground : background }]}>
               <Feather name={icon} size={25} color={isDark ? darkText : text} />
             </View>
-            {/* In larger letters, long words would break. */}
+            {/* With larger text, long words would be broken. */}
             <Text numberOfLines={2} largest={15.6} style={styles.title}>
               {t(title)}
             </Text>
@@ -58,6 +58,6 @@ const styles = StyleSheet.create({
   row: { flexDirection: "row", marginHorizontal: 20, marginVertical: 16 },
   entry: { flex: 1, maxWidth: 100, alignItems: "center", gap: 8 },
   circle: { width: 60, height: 60, borderRadius: 30, alignItems: "center", justifyContent: "center" },
-  // On a narrow phone the entries touch each other.
+  // On narrow phones there is no space between the entries.
   title: { fontSize: 13, textAlign: "center", paddingHorizontal: 3 },
 });

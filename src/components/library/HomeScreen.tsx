@@ -1,4 +1,4 @@
-// The home tab: the whole library, below the books that were read last and the ways into parts of it.
+// The home tab: the recently read books, the menu with the library's lists, and all books.
 
 import { useMemo } from "react";
 import { useSharedFiles } from "@/device/exchange/sharedFiles";
@@ -27,7 +27,7 @@ const header = (
   </>
 );
 
-/** An open book stays open. */
+/** Returns to the home tab, unless a book is open. */
 const goHome = () => currentReader() || navigation.replace("/");
 
 export function HomeScreen() {
@@ -53,12 +53,12 @@ export function HomeScreen() {
   );
 }
 
-/** The library, or what of it stands on no shelf. */
+/** The entries of the whole library, or, depending on the settings, only those that are on no shelf. */
 function useHomeEntries(): readonly LibraryEntry[] {
   const books = useBookStore((state) => state.books);
   const isHideShelfBook = useManagerStore((state) => state.isHideShelfBook);
   const shelfList = useManagerStore((state) => state.shelfList);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the store says when the shelves have changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `shelfList` changes with the shelves, which are read from the settings
   return useMemo(() => {
     if (!isHideShelfBook) return books;
     const onShelf = new Set(Object.values(ConfigService.getAllMapConfig("shelfList")).flat());

@@ -1,4 +1,4 @@
-// The books that were read last, to go on with.
+// A carousel of the recently read books.
 
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import type { Book } from "@/kit/records/records";
@@ -46,6 +46,6 @@ function useRecentBooks(): readonly Book[] {
 
 const styles = StyleSheet.create({
   row: { gap: 12, paddingHorizontal: 20 },
-  // In large letters it grows.
+  // Only a minimum, because large text needs more height.
   card: { minHeight: 180, justifyContent: "center", borderRadius: 16, overflow: "hidden" },
 });

@@ -11,6 +11,6 @@ test.each([
   expect(resolveCollectionKeys(keys, collections, deleted)).toEqual(shown);
 });
 
-test("what is pinned comes first, in the list's own order", () => {
+test("pinned items come first, in the order of the list", () => {
   expect(pinnedFirst(["A", "C", "D", "E"], ["E", "C", "gone"])).toEqual(["C", "E", "A", "D"]);
 });

@@ -1,11 +1,10 @@
-// What a list of the library shows for the keys that it is given: a collection in place of its books, and what is
-// pinned first.
+// Prepares the keys for a list of the library: replaces books by their collections, and moves pinned items to the top.
 
 import type { CollectionMembers } from "@/stores/bookOrder";
 
 /**
- * Each collection stands once, where its own key or its first book comes first. A collection in the trash is left out,
- * and its books are books like any others.
+ * Replaces the books of a collection by the collection's key, which is listed once, at the position of its first
+ * occurrence. A collection in the trash is left out, and its books are listed individually.
  */
 export function resolveCollectionKeys(
   keys: readonly string[],

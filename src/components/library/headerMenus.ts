@@ -1,4 +1,4 @@
-// What the tabs' "more" menus and the "Add" button do: they ask, and put the answer where it belongs.
+// The actions of the tabs' "More" menus and of the "Add" button.
 
 import { canScanStorage } from "@/device/storage/folders";
 import { ConfigService } from "@/kit/settings/configService";

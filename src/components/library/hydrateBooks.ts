@@ -2,7 +2,7 @@ import { collectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
 import { peekRecords } from "@/services/records/databaseService";
 
-/** The books of a row, with collections in the form of books. What is gone is left out. */
+/** Reads the books and collections for a row of the list. Deleted ones are left out. */
 export function hydrateBooks(keys: readonly string[]): Book[] {
   const records = peekRecords(keys, "books");
   return keys.flatMap((key) => {

@@ -1,4 +1,5 @@
-// The orders and views that the tabs offer. A row's label is its text key, and also its value in the list sheet.
+// The sort orders and display modes to choose from in the tabs. Each label is a text key and also the entry's value in
+// the list sheet.
 
 import type { SortCode } from "@/stores/managerStore";
 

@@ -1,5 +1,5 @@
-// What the home tab does once after the app has started: it opens the book that was read last, and looks for new books
-// in the watched folders. Where the app syncs by itself, both wait for the first sync to end.
+// Runs once after the app has started: opens the book that was read last, and imports new books from the auto-import
+// folders. With automatic sync, both wait until the first sync has finished.
 
 import { usePathname } from "expo-router";
 import { useEffect, useRef } from "react";
@@ -19,7 +19,7 @@ import { showInReader } from "../books/openBook";
 import { openAddBookSheet } from "../import/importSources";
 import { openWhenFree } from "../sheets/sheetRequests";
 
-/** Of this run of the app. The home tab may be made anew while it lasts. */
+/** Module state, because the home tab may be mounted several times while the app runs. */
 const launch = { isPending: true, isGivenUp: false };
 
 export function useLaunch(): void {
@@ -28,11 +28,12 @@ export function useLaunch(): void {
   const hasBooks = useBookStore((state) => state.bookCount > 0);
   const wasRefreshing = useRef(false);
   const landing = useManagerStore((state) => landingPath(state.sortedTabList));
-  // The app leads from the one to the other itself.
+  // At start the app itself redirects from "/" to the landing tab.
   const isAtStart = ["/", landing].includes(usePathname());
   const hasImport = useManagerStore((state) => state.addBookConfigs !== null);
 
-  // Who has gone somewhere else or brought books has other plans, also when that is over.
+  // If the user has opened another screen or started an import, the last book is not opened any more, even if the user
+  // comes back.
   useEffect(() => {
     if (!isAtStart || hasImport) launch.isGivenUp = true;
   }, [isAtStart, hasImport]);

@@ -1,4 +1,4 @@
-// Keeps the library and what its rows show up to date while the home tab is there.
+// Keeps the library's data up to date while the home tab is mounted.
 
 import { useFocusEffect, useLocalSearchParams, useRouter } from "expo-router";
 import { useCallback, useEffect, useState } from "react";
@@ -7,12 +7,12 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { syncChanges } from "@/stores/requestSync";
 
-/** True once the library has been read for the first time. */
+/** Returns true once the library has been read for the first time. */
 export function useLibrary(): boolean {
   const [isLoaded, setLoaded] = useState(false);
   useSyncOnReturn();
 
-  // The order of the library follows its setting.
+  // Reads the library again when the sort order changes.
   useEffect(
     () =>
       useManagerStore.subscribe(({ bookSortCode: now }, { bookSortCode: before }) => {
@@ -33,7 +33,7 @@ export function useLibrary(): boolean {
       store.fetchKindleDeviceList();
       useReaderStore.getState().fetchDefaultDictionary();
       useReaderStore.getState().fetchDefaultTranslator();
-      // What was read in the meantime comes first now.
+      // The book that was just read now comes first.
       void useBookStore
         .getState()
         .fetchBooks()
@@ -43,7 +43,10 @@ export function useLibrary(): boolean {
   return isLoaded;
 }
 
-/** Screens that bind a drive or sign in ask for a sync when they lead back here. */
+/**
+ * Starts a sync when the user returns from a screen that has bound a drive or signed in. These screens pass `operation:
+ * "fetchAll"`.
+ */
 function useSyncOnReturn(): void {
   const router = useRouter();
   const { operation } = useLocalSearchParams<{ operation?: string }>();
@@ -51,7 +54,7 @@ function useSyncOnReturn(): void {
   useFocusEffect(
     useCallback(() => {
       if (operation !== "fetchAll" || !isKnown) return;
-      // Used up, so that the next return counts again.
+      // Cleared, so that the next return triggers a sync again.
       router.setParams({ operation: undefined });
       syncChanges();
     }, [operation, isKnown, router]),

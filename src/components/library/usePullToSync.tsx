@@ -5,12 +5,13 @@ import { RefreshControl } from "@/device/screen/refreshControl";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 
-/** The control of a list that asks for a sync when it is pulled down. A quiet one does not show that it runs. */
+/** The pull-to-refresh control that starts a sync. If `isQuiet` is set, it shows no progress. */
 export function usePullToSync(isQuiet = false): ReactElement<RefreshControlProps> {
   const t = useT();
   const { colors } = useTheme();
   const isSyncing = useManagerStore((state) => state.refreshing);
-  // A sync that began otherwise, such as after reading, moves no book away from under the finger.
+  // The control only shows syncs that were started by pulling. For others, such as after reading, it would move the
+  // list while the user is pressing something.
   const [isPulled, setPulled] = useState(false);
   if (isPulled && !isSyncing) setPulled(false);
   return (

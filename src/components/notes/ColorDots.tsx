@@ -1,4 +1,4 @@
-// The colours of one highlight style, to choose from.
+// The colours to choose from for a highlight style.
 
 import { type ColorValue, StyleSheet, View } from "react-native";
 import { HighlightPresetColors, HighlightStyleTypes } from "@/kit/config/highlightPresets";
@@ -9,7 +9,7 @@ import { Touchable } from "../base/Touchable";
 interface ColorDotsProps {
   styleType: string;
   chosen: HighlightValue;
-  /** Of the ring around the chosen one. */
+  /** The colour of the ring around the selected dot. */
   ringColor: ColorValue;
   onChoose: (value: HighlightValue) => void;
 }

@@ -1,4 +1,4 @@
-// Opens the choices of a filter, and shows by its colour that one is set.
+// A button that opens a filter's options. It is coloured while the filter is active.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -8,7 +8,7 @@ import { Touchable } from "../base/Touchable";
 import { useAccent } from "../base/themes";
 
 interface FilterButtonProps {
-  /** As it is shown. */
+  /** The translated text. */
   label: string;
   isSet?: boolean;
   onPress: () => void;

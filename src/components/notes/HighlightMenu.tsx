@@ -1,5 +1,4 @@
-// Shows a highlight style and drops down all others. Without a value of the caller's it stands for the style of quick
-// highlights, which it stores itself.
+// A menu for choosing a highlight style. Without a `value` it edits and stores the style for quick highlights.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
@@ -12,7 +11,7 @@ import { ColorDots } from "./ColorDots";
 import { HighlightStylePreview } from "./HighlightStylePreview";
 
 interface HighlightMenuProps {
-  /** The control's name, as a text key. */
+  /** The control's accessible name as a text key. */
   title: string;
   value?: HighlightValue;
   onValueChange?: (value: HighlightValue) => void;

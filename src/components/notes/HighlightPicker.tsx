@@ -1,4 +1,4 @@
-// The highlight styles, and the colours of the chosen one. What is picked is also the default for the next note.
+// Lets the user choose a highlight style and its colour. The choice becomes the default for new notes.
 
 import { type ColorValue, type StyleProp, StyleSheet, View, type ViewStyle } from "react-native";
 import { HighlightPresetColors, HighlightStyleTypes } from "@/kit/config/highlightPresets";

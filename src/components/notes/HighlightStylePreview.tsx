@@ -1,4 +1,4 @@
-// A small sample of one way to mark a text.
+// A small sample of a highlight style.
 
 import { type ColorValue, StyleSheet, Text, View } from "react-native";
 import Svg, { Path } from "react-native-svg";

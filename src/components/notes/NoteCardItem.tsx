@@ -1,4 +1,4 @@
-// A note as a card. In a narrow window its day stands beside it.
+// A note as a card. In narrow windows the date is placed next to the note.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";

@@ -1,4 +1,4 @@
-// Notes and highlights as cards or rows. A tap opens the book at the note, a long press the note itself.
+// A list of notes and highlights, as cards or rows. A tap opens the book at the note, a long press opens the note.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useMemo } from "react";
@@ -19,10 +19,10 @@ import { NoteListItem } from "./NoteListItem";
 import { editNote, openBookAtNote } from "./openNote";
 
 interface NoteListProps {
-  /** Undefined until they have been read. */
+  /** Undefined while they are being read. */
   notes: readonly NoteRow[] | undefined;
   bookNamesMap: BookNames | undefined;
-  /** A filter, an order or a search: with another one the list starts at its top. */
+  /** Identifies the filter, sort order and search. When it changes, the list scrolls to the top. */
   subject: string;
 }
 

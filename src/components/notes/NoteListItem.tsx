@@ -1,4 +1,4 @@
-// What a note quotes and what it says, beside a bar whose colour tells a note from a highlight.
+// A note's quoted text and its own text, with a coloured bar that distinguishes notes from highlights.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
@@ -9,7 +9,7 @@ import { themes } from "../base/themes";
 
 interface NoteListItemProps {
   note: Note;
-  /** In a panel of the reader, whose page has a colour of its own. */
+  /** The item is in a sheet of the reader and takes the reader's colours. */
   isReaderSheet?: boolean;
 }
 

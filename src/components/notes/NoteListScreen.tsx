@@ -1,4 +1,4 @@
-// Searches the notes and highlights of the whole library, or of one book or kind.
+// The search screen for notes and highlights, in the whole library or limited to a book or type.
 
 import { useEffect, useState } from "react";
 import { StyleSheet } from "react-native";
@@ -31,7 +31,7 @@ export function NoteListScreen() {
     return bookKey || kind ? ConfigUtil.getNotesByBookKeyAndType(bookKey, kind) : notes;
   }, [keyword, bookKey, kind, notes]);
 
-  // Opened by its address, it has no notes tab before it.
+  // If the screen was opened by its URL, the notes tab has not loaded the notes yet.
   useEffect(() => {
     const store = useNoteStore.getState();
     if (store.notes.length === 0) void store.fetchNotes();

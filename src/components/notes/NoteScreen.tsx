@@ -1,4 +1,4 @@
-// The notes tab: the notes or the highlights, of the whole library or of one book.
+// The notes tab: notes or highlights, of the whole library or a single book.
 
 import { useFocusEffect } from "expo-router";
 import { useCallback, useState } from "react";
@@ -38,7 +38,7 @@ export function NoteScreen() {
     useCallback(() => {
       useManagerStore.getState().fetchNoteSortCode();
       useManagerStore.getState().fetchNoteDisplayMode();
-      // The app may have started on this tab.
+      // Loads the data here, because the app may have started on this tab.
       void Promise.all([useNoteStore.getState().fetchNotes(), useBookStore.getState().fetchBooks()]).then(
         () => setLoaded(true),
       );
@@ -79,7 +79,7 @@ export function NoteScreen() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  // Where the largest letters have no room beside each other, the filter stands below.
+  // If there is not enough room, as with very large text, the filter wraps to the next line.
   bar: { flexDirection: "row", flexWrap: "wrap", alignItems: "center", paddingHorizontal: 12 },
   kind: { justifyContent: "center", minHeight: 44, paddingHorizontal: 8 },
   label: { fontSize: 17 },

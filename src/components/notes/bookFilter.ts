@@ -1,4 +1,4 @@
-// The books that notes belong to: their names, and the choice of one of them.
+// The filter of notes by book: loads the books' names, and lets the user choose one.
 
 import { useMemo } from "react";
 import { i18n } from "@/locales/i18n";
@@ -8,7 +8,7 @@ import { useBookStore } from "@/stores/bookStore";
 import { useAnswer } from "../base/useAnswer";
 import { openListSheet } from "../sheets/sheetRequests";
 
-/** By key; a book that is gone has none. */
+/** Names by book key. Deleted books are missing. */
 export type BookNames = Readonly<Record<string, string>>;
 
 const bookKeysOf = (notes: readonly NoteRow[]) => [...new Set(notes.map(({ bookKey }) => bookKey))];
@@ -19,7 +19,10 @@ export function useBookNames(notes: readonly NoteRow[]): BookNames | undefined {
   return useAnswer(() => BookUtil.getBookNamesMapByKeys(keys), [keys, library]);
 }
 
-/** Offers the books that have notes of this kind, by their newest one. Gives a key, "" for all books, or `current`. */
+/**
+ * Lets the user choose among the books that have notes of this type, the one with the newest note first. Resolves to
+ * the book's key, "" for all books, or `current` if the sheet was closed.
+ */
 export async function chooseBook(
   kind: NoteType,
   current: string,

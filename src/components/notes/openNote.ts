@@ -1,4 +1,4 @@
-// What a tap and a long press on a note do.
+// What happens on a tap and a long press on a note.
 
 import type { LocationLike } from "@engine/protocol";
 import { getReaderPath } from "@/kit/library/bookKind";
@@ -14,7 +14,7 @@ import { showDownloadToast } from "../details/bookFileActions";
 
 let isOpening = false;
 
-/** The comic reader and the PDF viewer open at their saved place. */
+/** Opens a book at a note's position. Comics and scanned PDFs open at the last reading position. */
 export async function openBookAtNote(note: Note): Promise<void> {
   if (isOpening) return;
   isOpening = true;
@@ -50,7 +50,7 @@ function placeOf({ cfi }: Note): LocationLike | null {
 
 export async function editNote({ key }: Note): Promise<void> {
   await useReaderStore.getState().setCurrentSelectedNote(key);
-  // The note may have been deleted by a sync, or a book opened meanwhile.
+  // The note may have been deleted by a sync, or the user may have opened a book meanwhile.
   if (!useReaderStore.getState().currentSelectedNote) return;
   useManagerStore.getState().setCurrentSheet("addNoteSheet");
 }

@@ -16,6 +16,7 @@ interface OptionMenuProps<Mode> extends SettingRowTexts {
   valueList?: readonly (Choice | null | undefined)[];
   /** The label of the selected option. It replaces the user's choice whenever it changes. */
   defaultValue: string;
+  /** The setting's key, or the name of an action. It is passed to `handleSelect`. */
   mode: Mode;
   handleSelect: (mode: Mode, value: string) => void;
   /** Adds an entry for adding a Kindle device. */

@@ -12,6 +12,7 @@ import { storeSetting } from "./storeSetting";
 interface SliderWrapperProps extends Range {
   /** The setting's name as a text key; also the control's accessible name. */
   title: string;
+  /** The setting's key. */
   mode: NumberKey;
   /** Shown while no value is stored, instead of the setting's default. */
   unsetValue?: number;

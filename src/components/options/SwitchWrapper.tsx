@@ -8,6 +8,7 @@ import { storeSetting } from "./storeSetting";
 import { Toggle } from "./Toggle";
 
 interface SwitchWrapperProps extends SettingRowTexts {
+  /** The setting's key. */
   mode: SwitchKey;
   /** The displayed state, if it differs from the stored one. */
   value?: boolean;

@@ -1,5 +1,5 @@
 // The reader settings that can be changed in the reader: titles and options. Titles and labels are text keys, except
-// for labels that are proper names.
+// for labels that are proper names. `mode` is the key of the setting.
 
 import type { PageCrop } from "@engine/protocol";
 import type { NumberKey, SwitchKey } from "@/kit/settings/readerSettings";

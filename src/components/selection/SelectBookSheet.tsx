@@ -34,7 +34,7 @@ const titles: Record<SelectBookMode, string> = {
   deleteDuplicate: "Clear duplicate books",
 };
 
-/** More books than this can be searched. */
+/** Longer lists get a search field. */
 const SHORT_LIST = 10;
 
 const close = () => closeSheetNamed("selectBookSheet");

@@ -1,5 +1,5 @@
-// What the sheet of many books does with those that are ticked. Each action shows how far it is, and answers whether
-// the sheet has served.
+// The actions of the sheet for selecting books. Each shows its progress in a toast, and returns whether the sheet
+// should close.
 
 import { i18n } from "@/locales/i18n";
 import { handlePrepareBook } from "@/services/library/bookDownload";

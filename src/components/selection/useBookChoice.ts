@@ -1,4 +1,5 @@
-// The books that the sheet of many books offers, those that it shows, and those that are ticked.
+// The state of the sheet for selecting books: the offered books, the visible ones (after a search), and the selected
+// ones.
 
 import { useState } from "react";
 import { outsideTrash } from "@/kit/library/trash";
@@ -26,7 +27,7 @@ async function offeredBooks(mode: SelectBookMode): Promise<readonly string[]> {
 
 export function useBookChoice(mode: SelectBookMode) {
   const [query, setQuery] = useState("");
-  /** In the order in which they were ticked. */
+  /** In the order in which they were selected. */
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const renderFlag = useManagerStore((state) => state.renderFlag);
   const offered = useAnswer(() => offeredBooks(mode), [mode, renderFlag]);
@@ -35,19 +36,19 @@ export function useBookChoice(mode: SelectBookMode) {
     [query, renderFlag],
   );
   const allowed = new Set(offered);
-  // A search goes through the whole library.
+  // The search returns books of the whole library.
   const shown = found ? found.filter((key) => allowed.has(key)) : (offered ?? []);
   const isAllSelected = shown.length > 0 && shown.every((key) => selection.has(key));
 
   return {
-    /** Undefined until they have been found. */
+    /** Undefined while they are being determined. */
     offered,
     shown,
     query,
     isAllSelected,
     search: (text: string) => setQuery(text.trim()),
     isTicked: (key: string) => selection.has(key),
-    /** Of what is shown. Ticks that a search hides stay. */
+    /** Selects or deselects all visible books. Others keep their state. */
     toggleAll: () => setSelection((current) => new Set(toggledAll(current, shown))),
     toggle: (key: string) =>
       setSelection((current) => {
@@ -55,7 +56,7 @@ export function useBookChoice(mode: SelectBookMode) {
         if (!next.delete(key)) next.add(key);
         return next;
       }),
-    /** Without those that are gone meanwhile. */
+    /** The selected books, without those that were deleted meanwhile. */
     chosen: [...selection].filter((key) => allowed.has(key)),
   };
 }

@@ -1,4 +1,4 @@
-// Tiles to choose the app's icon from, where the device lets an app have several.
+// Tiles for choosing the app's icon, on devices that support alternate icons.
 
 import Feather from "@expo/vector-icons/Feather";
 import { supportsAlternateIcons } from "expo-alternate-app-icons";

@@ -1,4 +1,4 @@
-// One of the things that a settings page lists, such as a rule, with buttons to change and to delete it.
+// A card for an item on a settings page, such as a text rule, with buttons to edit and delete it.
 
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
@@ -8,14 +8,14 @@ import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 
 interface EntryCardProps {
-  /** Both as they are shown. */
+  /** Name and detail are translated texts. */
   name: string;
   detail?: string;
-  /** Stands before the detail. */
+  /** Shown before the detail. */
   mark?: ReactNode;
   onEdit?: () => void;
   onDelete?: () => void;
-  /** Other controls, at its end. */
+  /** Additional controls at the end of the card. */
   children?: ReactNode;
 }
 

@@ -1,4 +1,4 @@
-// Arranges the menu of a selected text: which items it has, and in which order.
+// The settings screen for the text selection menu: which items it shows, and in which order.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";

@@ -1,4 +1,4 @@
-// The screen of an order that the user arranges: nothing is stored before "Confirm".
+// The base of screens for sorting a list. The new order is stored only with "Confirm".
 
 import { useRouter } from "expo-router";
 import type { ComponentProps } from "react";
@@ -11,7 +11,7 @@ import { View } from "../base/View";
 
 interface OrderEditorProps extends ComponentProps<typeof SortableList> {
   title: string;
-  /** Stores the order; the screen closes then. */
+  /** Stores the order. The screen closes afterwards. */
   onConfirm: () => void;
 }
 

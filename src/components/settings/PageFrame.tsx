@@ -1,4 +1,4 @@
-// A whole screen with a title, a way back and perhaps one action. What is in it scrolls by itself.
+// The frame of a full screen: header with title, back button and optional action. Its content has to scroll by itself.
 
 import type { ReactNode } from "react";
 import { StyleSheet } from "react-native";
@@ -9,7 +9,7 @@ import { View } from "../base/View";
 export interface PageFrameProps {
   /** A text key. */
   title: string;
-  /** At the header's end. */
+  /** A control at the end of the header. */
   action?: ReactNode;
   children: ReactNode;
 }
@@ -24,7 +24,7 @@ export function PageFrame({ title, action, children }: PageFrameProps) {
   );
 }
 
-/** On a wide screen a row's control stays within sight of its title. */
+/** Limits the width, so that on wide screens a row's control stays close to its title. */
 export const pageColumn = { width: "100%", maxWidth: 720, alignSelf: "center" } as const;
 
 const styles = StyleSheet.create({ screen: { flex: 1 } });

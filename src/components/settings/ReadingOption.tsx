@@ -1,4 +1,4 @@
-// The settings page for reading. It opens from the settings tab, and over a book.
+// The settings page for reading. It can be opened from the settings tab and from an open book.
 
 import { useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";

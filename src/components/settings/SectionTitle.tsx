@@ -1,10 +1,10 @@
-// The heading of a part of a settings page.
+// The heading of a section on a settings page.
 
 import { StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
 import { Text } from "../base/Text";
 
-/** `title` is a text key; `addition` stands behind it as it is. */
+/** `title` is a text key; `addition` is appended untranslated. */
 export function SectionTitle({ title, addition }: { title: string; addition?: string }) {
   const t = useT();
   return (

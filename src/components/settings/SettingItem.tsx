@@ -1,4 +1,4 @@
-// One entry of the settings tab.
+// An entry of the settings tab.
 
 import FontAwesome from "@expo/vector-icons/FontAwesome";
 import Ionicons from "@expo/vector-icons/Ionicons";

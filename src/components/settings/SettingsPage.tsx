@@ -1,4 +1,4 @@
-// The frame of every settings page: a title with a way back, and a column of rows that scrolls.
+// The base of all settings pages: a header with a back button, and a scrollable column of rows.
 
 import { ScrollView, StyleSheet } from "react-native";
 import { PageFrame, type PageFrameProps, pageColumn } from "./PageFrame";

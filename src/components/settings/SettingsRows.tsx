@@ -1,4 +1,4 @@
-// Draws the rows of a settings page from their tables: menus, switches, and links to other screens.
+// Renders the rows of a settings page from a table: menus, switches, and links to other screens.
 
 import { useRouter } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -14,9 +14,9 @@ import { shownLabel } from "./shownLabel";
 
 interface SettingsRowsProps {
   rows: readonly (MenuRow | SwitchRow | LinkRow)[];
-  /** Stores what is chosen in a menu row. */
+  /** Called with the setting's key and the new value when an option is chosen in a menu row. */
   onSelect?: (mode: SettingKey, value: string) => void;
-  /** Called before a switch is stored. `false` leaves it as it is. */
+  /** Called with the setting's key before a switch is stored. Return `false` to cancel the change. */
   onSwitch?: (mode: SwitchKey, value: "yes" | "no") => unknown;
 }
 

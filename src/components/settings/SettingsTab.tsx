@@ -1,4 +1,4 @@
-// The way into every settings page.
+// The settings tab, which links to all settings pages.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useFocusEffect, useRouter } from "expo-router";

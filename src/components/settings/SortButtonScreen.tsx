@@ -1,5 +1,5 @@
-// Arranges the floating buttons of the readers and hides some of them. The reader stacks them upwards, so the list shows
-// the last one first: as they stand on the screen.
+// The settings screen for sorting and hiding the readers' floating buttons. The reader stacks them from bottom to top,
+// so the list is reversed to match.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";

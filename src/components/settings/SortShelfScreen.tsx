@@ -1,4 +1,4 @@
-// Arranges the shelves.
+// The settings screen for sorting the shelves.
 
 import { useEffect, useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";

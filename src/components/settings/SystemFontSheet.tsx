@@ -1,4 +1,4 @@
-// Picks the font of the app's own texts, or leads to where fonts are added.
+// Lets the user choose the app's font, or leads to the screen for adding fonts.
 
 import { useRouter } from "expo-router";
 import { useT } from "@/locales/i18n";

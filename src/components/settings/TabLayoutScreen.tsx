@@ -1,4 +1,4 @@
-// Arranges the tabs; two of them can be hidden.
+// The settings screen for sorting the tabs. Two of them can be hidden.
 
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
@@ -12,7 +12,7 @@ import { SwitchWrapper } from "../options/SwitchWrapper";
 import { EntryCard } from "./EntryCard";
 import { OrderEditor } from "./OrderEditor";
 
-/** The tabs that can be hidden, with the setting of their switch. */
+/** The tabs that can be hidden, with the key of the setting for each. */
 const switches: Readonly<Record<string, SwitchKey>> = { Note: "isShowNote", Shelf: "isShowShelf" };
 
 const startOf = (stored: readonly string[]) => ({

@@ -1,4 +1,4 @@
-// What the choice of the app's looks does to the pages of books.
+// Checks how the app's light and dark mode affect the colours of books.
 
 import { beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";

@@ -1,4 +1,4 @@
-// Choices on the appearance page.
+// The actions of the appearance settings page.
 
 import { ConfigService } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
@@ -10,11 +10,11 @@ import { storeSetting } from "../options/storeSetting";
 
 export function selectAppearance(mode: SettingKey, value: string): void {
   storeSetting(mode, value);
-  // In the new look.
+  // Delayed, so that the toast appears with the new theme.
   setTimeout(reportSuccess, 500);
 }
 
-/** `id` is that of one of the user's fonts; empty for the device's own font. */
+/** `id` is the id of one of the user's fonts, or "" for the device's default font. */
 export async function selectSystemFont(id: string): Promise<void> {
   ConfigService.setReaderConfig("systemFont", id);
   try {

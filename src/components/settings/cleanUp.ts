@@ -1,4 +1,4 @@
-// The rows of the general page that clear the library of what it can do without.
+// The clean-up actions on the general settings page: invalid books, duplicates, and orphaned notes.
 
 import { i18n } from "@/locales/i18n";
 import { deleteOrphans, findOrphans } from "@/services/library/leftovers";

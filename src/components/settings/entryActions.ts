@@ -1,4 +1,4 @@
-// What the entries of the settings tab open.
+// The actions of the entries in the settings tab.
 
 import { Linking } from "react-native";
 import { deviceModel, systemFacts } from "@/device/system/system";
@@ -34,7 +34,7 @@ function feedbackMail(): string {
   return `mailto:${buildSettings.feedbackEmail}?subject=&body=${encodeURIComponent(deviceFacts())}`;
 }
 
-/** Lines for whoever is asked for help. */
+/** Device information for support requests. */
 export function deviceFacts(): string {
   const { os, osVersion } = systemFacts();
   const body = [

@@ -1,19 +1,19 @@
-// The entries of the settings tab and the links of the About page.
+// The entries of the settings tab, and the links on the "About" page.
 
 import type FontAwesome from "@expo/vector-icons/FontAwesome";
 import type { ComponentProps } from "react";
 import type { ThemeName } from "../base/themes";
 
-/** Of the Font Awesome set, but for "albums", which is of the Ionicons. */
+/** An icon from Font Awesome, except for "albums", which is from Ionicons. */
 type Icon = ComponentProps<typeof FontAwesome>["name"] | "albums";
 
 export interface SettingEntry {
   icon: Icon;
   title: string;
-  /** The accent theme that tints the icon. */
+  /** The accent theme for the icon's colour. */
   theme: ThemeName;
   size: number;
-  /** Empty for the entries with an action of their own. */
+  /** The screen's path; "" for entries with an action of their own. */
   href: string;
 }
 
@@ -45,7 +45,7 @@ export const SettingOptionConfig = {
 
 export type SettingId = keyof typeof SettingOptionConfig;
 
-/** The groups of the tab, top to bottom. */
+/** The entries in groups, from top to bottom. */
 export function settingGroups(isAuthed: boolean, distributionChannel: string): SettingId[][] {
   const needsSignature = distributionChannel !== "android-signed" && distributionChannel !== "play-store";
   const groups: (SettingId | false)[][] = [
@@ -63,7 +63,7 @@ export function settingGroups(isAuthed: boolean, distributionChannel: string): S
   return groups.map((group) => group.filter((id) => id !== false));
 }
 
-/** `link` follows the language in the website's address. */
+/** `link` is appended to the website's URL and language. */
 export const aboutConfig = [
   { label: "Terms of Service", key: "user-agreement", link: "/term" },
   { label: "Privacy Policy", key: "privacy-policy", link: "/privacy" },

@@ -1,12 +1,12 @@
-// What the rows of a settings page are made of. Every text is a key of the text catalogues; every `mode` is the reader
-// setting that the row reads and writes.
+// The types of the rows on settings pages. All texts are text keys. In every row, `mode` is the key of the setting that
+// the row edits.
 
 import type { SettingKey, StoredValue, SwitchKey } from "@/kit/settings/readerSettings";
 
 export interface Choice<Value extends string = string> {
   label: string;
   value: Value;
-  /** The label is a name that the user gave, and no text key. */
+  /** The label is a proper name and must not be translated. */
   isOwnName?: boolean;
 }
 
@@ -21,25 +21,25 @@ export interface SwitchRow {
   optionTitle: string;
   subtitle?: string;
   mode: SwitchKey;
-  /** What it shows, where that is not what is stored. */
+  /** The displayed state, if it differs from the stored one. */
   value?: boolean;
 }
 
-/** A switch that first asks for the credentials of an outside service. */
+/** A switch for an external service that first asks for the service's credentials. */
 export interface CredentialSwitchRow extends SwitchRow {
   requiresAuth: true;
-  /** The service's record in the object config `thirdpartyToken`. */
+  /** The key of the service's record in the setting `thirdpartyToken`. */
   authConfigKey: string;
   authFields: readonly { key: string; label: string; placeholder: string }[];
 }
 
-/** Leads on: to another screen, or to what `onPress` opens. */
+/** A row that opens another screen or calls `onPress`. */
 export interface LinkRow {
   title: string;
   subtitle?: string;
-  /** The present choice, as it is shown. */
+  /** The current value, translated. */
   value?: string;
-  /** The value says that there is none. */
+  /** Shows `value` dimmed, because it only says that nothing is set. */
   isDimmed?: boolean;
   href?: string;
   onPress?: () => void;
@@ -51,7 +51,7 @@ export const switchRow = (mode: SwitchKey, optionTitle: string, subtitle?: strin
   subtitle,
 });
 
-/** What is chosen while nothing is stored, the setting itself knows. */
+/** A row with a menu. It needs no default value, because `readerSettings` has one for each setting. */
 export const menuRow = <Key extends SettingKey>(
   mode: Key,
   title: string,
@@ -59,6 +59,6 @@ export const menuRow = <Key extends SettingKey>(
   subtitle?: string,
 ): MenuRow => ({ title, subtitle, mode, valueList });
 
-/** Choices whose label is also their value. */
+/** Options whose label is also their stored value. */
 export const plainChoices = <Label extends string>(...labels: Label[]): Choice<Label>[] =>
   labels.map((label) => ({ label, value: label }));

@@ -1,4 +1,4 @@
-// The colours that the app's skin gives to the pages of books.
+// Applies the app's light or dark mode to the colours of books.
 
 import { PresetThemeList } from "@/kit/config/presetThemeList";
 import { ConfigService } from "@/kit/settings/configService";
@@ -8,7 +8,10 @@ import { currentReader } from "@/services/library/currentReader";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 
-/** A new skin also gives the pages of books its colours. Without any they follow the app, which follows the system. */
+/**
+ * Applies the setting `appSkin`. Light and dark mode also set the colours of books; "system" clears them, so that books
+ * follow the device's mode.
+ */
 export function applySkin(): void {
   const skin = setting("appSkin");
   const colors = PresetThemeList.find(({ key }) => key === skin);
@@ -24,8 +27,8 @@ function storePageColors(backgroundColor: string, textColor: string): void {
 }
 
 /**
- * "Follow OS" once stored the colours that the system had at that moment. They are known by their time in the journal, which
- * is that of the skin's choice: colours that the user has chosen since stay.
+ * Older versions stored fixed colours for books when "Follow OS" was chosen. This removes them. Colours that the user
+ * has chosen are kept: their journal entries have a different time than that of `appSkin`.
  */
 export function releasePageColors(): void {
   const [backgroundColor, textColor] = [setting("backgroundColor"), setting("textColor")];

@@ -1,4 +1,4 @@
-// The row and the sheet for the language that whole books are translated into.
+// The setting for the language into which whole books are translated.
 
 import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
 import { i18n } from "@/locales/i18n";
@@ -15,7 +15,7 @@ export function translationTargetPicker() {
     current: valueList.find(({ label }) => label === name)?.value ?? "",
     onPick(code: string) {
       storeChoice(mode, code);
-      // Translations into the language before leave the page.
+      // Removes translations into the previous language from the page.
       currentReader()?.engine?.render();
     },
   };

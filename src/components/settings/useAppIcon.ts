@@ -1,4 +1,4 @@
-// The icon under which the device's launcher shows the app.
+// Reads and changes the app's launcher icon.
 
 import { getAppIconName, setAlternateAppIcon, supportsAlternateIcons } from "expo-alternate-app-icons";
 import { useEffect, useRef, useState } from "react";
@@ -18,13 +18,13 @@ const alternateIcons: readonly string[] = [
   "Cartoon",
 ];
 
-/** The device knows the app's first icon by no name at all. */
+/** The device reports the app's original icon as having no name. */
 const firstIcon = "Default";
 
 export function useAppIcon() {
   const [active, setActive] = useState(firstIcon);
   const [isBusy, setBusy] = useState(true);
-  // Taken at once, when the disabled tiles are not drawn yet.
+  // A ref, because it takes effect immediately, before the disabled tiles are rendered.
   const isChanging = useRef(false);
 
   useEffect(() => {

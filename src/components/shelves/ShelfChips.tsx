@@ -1,4 +1,4 @@
-// The names of the shelves in a row.
+// A row of chips for choosing a shelf.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";

@@ -1,4 +1,4 @@
-// Asks which shelf books go on, which can be made on the way. It closes first and then hands over the name.
+// Lets the user choose an existing shelf or create a new one. The name is passed on after the sheet has closed.
 
 import { useState } from "react";
 import { FlatList, useWindowDimensions } from "react-native";

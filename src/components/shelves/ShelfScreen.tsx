@@ -1,4 +1,4 @@
-// The shelf tab: the shelves by name, and the books of the chosen one.
+// The shelf tab: chips with all shelves, and the books of the selected one.
 
 import { useFocusEffect } from "expo-router";
 import { useCallback, useEffect } from "react";
@@ -64,7 +64,7 @@ export function ShelfScreen() {
   );
 }
 
-/** While there are shelves, one of them is chosen: the one of the last tap on a chip, or else the first. */
+/** The selected shelf: the one that was pressed last, or else the first. Empty only if there are no shelves. */
 function useCurrentShelf(shelves: readonly string[]): string {
   const chosen = useManagerStore((state) => state.currentShelfName);
   const current = shelves.includes(chosen)

@@ -1,4 +1,4 @@
-// After the first sign-in: the choice of the drive that the library is to sync with.
+// Shown after the first sign-in: lets the user choose the drive for syncing the library.
 
 import { useRouter } from "expo-router";
 import { ScrollView, StyleSheet } from "react-native";

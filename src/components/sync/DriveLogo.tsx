@@ -1,4 +1,4 @@
-// The mark of a data source, by its key, in a box that is the same for all.
+// The logo of a data source, at a uniform size.
 
 import box from "@iconify/icons-logos/box";
 import docker from "@iconify/icons-logos/docker-icon";

@@ -1,4 +1,4 @@
-// The page of the sync options: data sources, maintenance, the schedule and the switches.
+// The settings page for syncing: data sources, maintenance, schedule and switches.
 
 import { useEffect, useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";
@@ -56,7 +56,7 @@ export function SyncOption() {
   const lackOf = useProviderHint();
   const source = useManagerStore((state) => state.defaultSyncOption);
   const [riskySource, setRiskySource] = useState("");
-  // The switches read their settings when they are drawn anew, and the server may have said no.
+  // Remounts the switches, so that they read their settings again if the server has rejected a change.
   const [answers, setAnswers] = useState(0);
   useEffect(fetchSources, []);
   useDriveReturn(settingsHost.screen, (drive, code) => bindWithCode(settingsHost, drive, code));

@@ -1,4 +1,4 @@
-// Runs a sync each time the store's `refreshing` turns true.
+// Runs a sync whenever the store's `refreshing` becomes true.
 
 import { useEffect } from "react";
 import { useManagerStore } from "@/stores/managerStore";

@@ -1,4 +1,4 @@
-// Offers Veldo Sync, once, after the first sync of this device.
+// Offers to turn on Veldo Sync. Shown once, after this device's first sync.
 
 import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { useState } from "react";

@@ -1,4 +1,5 @@
-// The three ways by which a drive becomes a data source: a form, a sign-in page, a pasted token.
+// Binds a drive as a data source, in one of three ways: with a form, by signing in on the provider's page (OAuth), or
+// with a pasted token.
 
 import { forgetHostKeys } from "@/device/network/remoteFiles";
 import { DriveAuthRequest, type OAuthDrive } from "@/kit/config/oauthConfig";
@@ -23,14 +24,14 @@ import { closeSheetNamed, inputSheetName, openInputSheet, openListSheet } from "
 
 const { t } = i18n;
 
-/** The screen on which a binding happens. */
+/** The screen from which a drive is bound. */
 export interface BindingHost {
   screen: DriveScreenName;
-  /** The source is stored and listed; whether it becomes the default is the screen's rule. */
+  /** Called when the data source is bound. The screen decides whether it becomes the default. */
   onBound: (source: string) => unknown;
 }
 
-/** The one is bound by a pasted token only, and the other needs no binding. */
+/** "microsoft_exp" can only be bound with a pasted token, and "icloud" needs no binding. */
 export const offeredSources = SyncOptions.filter(
   ({ value }) => value !== "microsoft_exp" && value !== "icloud",
 );
@@ -42,7 +43,10 @@ export function fetchSources(): void {
   useManagerStore.getState().fetchDefaultSyncOption();
 }
 
-/** With Veldo Sync, the account's other devices learn it from the server. False when that did not take it; it has said why. */
+/**
+ * Makes a data source the default. With Veldo Sync, the account server is told, which informs the other devices.
+ * Returns false if the server has rejected the change; the user has been told why.
+ */
 export async function makeDefault(source: string): Promise<boolean> {
   ConfigService.setItem("defaultSyncOption", source);
   forgetMergeAnswer();
@@ -51,7 +55,9 @@ export async function makeDefault(source: string): Promise<boolean> {
   return !source || !isOn("isEnableVeldoSync") || tellServer("yes");
 }
 
-/** The account server keeps each credential secret: without an account a form would be filled in for nothing. */
+/**
+ * Runs `go` if the user is signed in. Binding needs an account, because the account server encrypts the credentials.
+ */
 export function signedIn(go: () => unknown): void {
   if (useManagerStore.getState().isAuthed) go();
   else leadToLogin();
@@ -62,7 +68,7 @@ export function handleBind(host: BindingHost, source: string): void {
   else if (isOAuthDrive(source)) void openDrivePage(host.screen, source);
 }
 
-/** With the code from a sign-in page. Answers whether the drive was bound. */
+/** Binds a drive with the authorisation code from the provider's page. Returns whether it succeeded. */
 export async function bindWithCode(host: BindingHost, source: OAuthDrive, code: string): Promise<boolean> {
   const isBound = (await onSyncCallback(source, code)).code === 200;
   if (isBound) finish(host, source);
@@ -89,12 +95,12 @@ export async function enterToken(host: BindingHost): Promise<void> {
   });
 }
 
-/** Of all toasts about a form: what it said last takes the place of what it said before. */
+/** The toast id for this form, so that each message replaces the previous one. */
 const id = "bindDrive";
 
 function openForm(host: BindingHost, source: FormDrive): void {
   const { label, inputs, height } = InputConfig[source];
-  // Deleting the source and adding it again is how a user accepts a server's new key.
+  // The server's host key has changed if the user deletes the data source and adds it again; this accepts the new key.
   if (source === "sftp" && !ConfigService.getAllListConfig("dataSourceList").includes(source)) {
     forgetHostKeys().catch((error) => console.error("Error forgetting host keys:", error));
   }
@@ -113,14 +119,16 @@ function openForm(host: BindingHost, source: FormDrive): void {
   });
 }
 
-/** Fields for which people leave out `http://`. */
+/** The address field of each form in which the protocol may be missing. */
 const addressFields: Partial<Record<FormDrive, string>> = {
   webdav: "url",
   docker: "url",
   s3compatible: "endpoint",
 };
 
-/** What was entered, with the address at which the drive has answered; null when it did not, which has been told. */
+/**
+ * Tests the connection. Returns the values with the complete address that has worked, or null after showing the error.
+ */
 async function connect(source: FormDrive, values: InputValues): Promise<InputValues | null> {
   toast.loading(t("Testing connection..."), { id });
   const field = addressFields[source];
@@ -133,7 +141,7 @@ async function connect(source: FormDrive, values: InputValues): Promise<InputVal
   for (const record of records) {
     failure = await testConnection(source, record).catch((error: unknown) => error);
     if (!failure) return record;
-    // Only a server that did not answer may do so at the next address.
+    // The server has answered, so trying the next address would not help.
     if (failure instanceof DriveError && failure.trouble === "refused") break;
   }
   toast.error(explainFailure(t(InputConfig[source].label), failure), { id, duration: 6_000 });
@@ -143,7 +151,7 @@ async function connect(source: FormDrive, values: InputValues): Promise<InputVal
 async function onConfirmInput(source: FormDrive, values: InputValues): Promise<boolean> {
   toast.loading(t("Binding..."), { id });
   if ((await encryptToken(source, values)).code !== 200) {
-    // The reason is on the screen already.
+    // The error message is already visible.
     toast.dismiss(id);
     return false;
   }

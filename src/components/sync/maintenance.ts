@@ -1,4 +1,5 @@
-// Putting the drive and the journal in order, from the page of the sync options.
+// The maintenance actions on the sync settings page: cleaning up the drive, transferring all files, and resetting the
+// journal.
 
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import type { FileTask } from "@/kit/sync/fileTasks";
@@ -41,7 +42,7 @@ export async function resyncAllCovers(): Promise<void> {
 }
 
 export function downloadAllBooks(): Promise<void> {
-  // What does not come now comes with the next sync.
+  // Marks all books for download, so that the next sync fetches those that fail now.
   markFilesDue();
   return transfer(
     "autoOffline",
@@ -80,7 +81,7 @@ async function transfer(
   });
 }
 
-/** Shows that work goes on, and why it failed. Undefined then. */
+/** Shows progress and errors in a toast. Returns undefined after an error. */
 async function withDrive<Result>(id: string, text: string, work: (drive: SyncUtil) => Promise<Result>) {
   toast.loading(t(text), { id });
   try {

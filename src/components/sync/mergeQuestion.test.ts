@@ -1,4 +1,4 @@
-// One device, several accounts, each with its own library on the account server.
+// Simulates one device with several accounts, each of which has its own library on the account server.
 
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { Book } from "@/kit/records/records";
@@ -26,7 +26,7 @@ useManagerStore.subscribe(({ currentSheet, sheetListConfig: { target, list } }, 
   if (target !== "confirmMerge" || currentSheet === before.currentSheet || !currentSheet) return;
   questions++;
   const sheetValue = list.find(({ value }) => value === answer) ?? null;
-  // Nobody answers before the run has ended that asked.
+  // The answer comes only after the sync that has asked is finished.
   answered = vi
     .waitUntil(() => !useManagerStore.getState().refreshing)
     .then(() => useManagerStore.setState({ sheetValue, currentSheet: "" }));
@@ -45,13 +45,13 @@ async function enter(name: string): Promise<void> {
   await tellServer("yes");
 }
 
-/** The books that the account's server holds. */
+/** The books in the account's library on the server. */
 async function there(): Promise<string[]> {
   const { data } = await getThirdpartyRequest().getSyncDataByType({ type: "books" });
   return JSON.parse(data || "[]").map(({ key }: { key: string }) => key);
 }
 
-/** Answers how often the user was asked. */
+/** Runs a sync and returns how often the user was asked. */
 async function sync(isAutomatic: boolean): Promise<number> {
   const before = questions;
   useManagerStore.setState({ refreshing: true, autoRefreshing: isAutomatic });
@@ -71,7 +71,7 @@ beforeEach(async () => {
   answer = "no";
 });
 
-it("asks before another account gets this device's library, and syncs nothing without a yes", async () => {
+it("asks before uploading this device's library to another account, and syncs nothing without consent", async () => {
   await addBook("ann's");
   await enter("ann");
   expect([await sync(true), await there()]).toEqual([0, ["ann's"]]);
@@ -84,7 +84,7 @@ it("asks before another account gets this device's library, and syncs nothing wi
   expect([await sync(true), await sync(true), await sync(false)]).toEqual([1, 0, 1]);
   expect(await there()).toEqual([]);
 
-  // Who signs in again is asked again, and the library is still Ann's.
+  // After signing in again, the user is asked again, because the library still belongs to Ann.
   await enter("bob");
   answer = "yes";
   expect([await sync(true), await sync(true)]).toEqual([1, 0]);
@@ -94,7 +94,7 @@ it("asks before another account gets this device's library, and syncs nothing wi
   expect([await sync(true), await there()]).toEqual([1, ["ann's"]]);
 });
 
-it("asks before it merges two libraries that have never met, and not for an empty device or account", async () => {
+it("asks before merging two libraries that have never been synced, but not if the device or the account is empty", async () => {
   await enter("cem");
   await addBook("cem's");
   expect([await sync(true), await there()]).toEqual([0, ["cem's"]]);
@@ -107,7 +107,7 @@ it("asks before it merges two libraries that have never met, and not for an empt
   await addBook("other");
   await enter("cem");
   expect([await sync(true), await here(), await there()]).toEqual([1, ["other"], ["cem's"]]);
-  // Another source is another question.
+  // For another data source, the user is asked again.
   await makeDefault("webdav");
   expect([await sync(true), ConfigService.getItem("mergeAnswer")]).toEqual([1, "no"]);
   answer = "yes";

@@ -1,4 +1,4 @@
-// Asks whether this device's library may be merged with that of the account. The sync waits for a yes.
+// Asks for consent before this device's library is merged with the account's. The sync waits for it.
 
 import { i18n } from "@/locales/i18n";
 import { currentReader } from "@/services/library/currentReader";
@@ -16,7 +16,7 @@ export const mergeTexts = {
 
 let asking: Promise<void> | null = null;
 
-/** Answers when the user has. A sync that comes by itself does not disturb the reading: the next one asks. */
+/** Resolves when the user has answered. During reading, an automatic sync does not ask; the next sync does. */
 export function askToMerge(): Promise<void> {
   if (useManagerStore.getState().autoRefreshing && currentReader()) return Promise.resolve();
   asking ??= new Promise<void>((resolve) => openWhenFree(() => resolve(ask()))).finally(() => {
@@ -28,7 +28,7 @@ export function askToMerge(): Promise<void> {
 async function ask(): Promise<void> {
   const { t } = i18n;
   const isWanted = await openConfirmSheet(t(mergeTexts.title), "confirmMerge", 340, t(mergeTexts.text));
-  // The session may have ended meanwhile, and the answer was not meant for the next account.
+  // The user may have signed out meanwhile, and the answer must not apply to the next account.
   if (!useManagerStore.getState().isAuthed) return;
   setMergeAnswer(isWanted ? "yes" : "no");
   if (isWanted) requestSync();

@@ -1,4 +1,4 @@
-// What becomes of the account server's copy of the library when the user works with data sources.
+// Checks what happens to the library's copy on the account server when the user changes data sources.
 
 import { afterAll, beforeEach, expect, it } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
@@ -17,7 +17,7 @@ import { handleDefault, removeSource, settingsHost, switchVeldoSync } from "./so
 const server = await startTestServer();
 afterAll(server.stop);
 
-/** The entry that is chosen in each sheet, by the sheet's target. */
+/** The entry to choose in each list sheet, by the sheet's `target`. */
 let answers: Record<string, string> = {};
 const asked: string[] = [];
 useManagerStore.subscribe(({ currentSheet, sheetListConfig: { target, list, text } }, before) => {
@@ -104,7 +104,7 @@ it.each<[string, () => Promise<unknown>, string]>([
   expect(await kept()).toBe(records);
 });
 
-it("deletes it when the user switches Veldo Sync off, and only after a yes to what will be gone", async () => {
+it("deletes the server's copy when Veldo Sync is turned off, after the user has confirmed the loss", async () => {
   answers = { confirmVeldoSyncOff: "no" };
   await switchVeldoSync("no");
   expect([ConfigService.getReaderConfig("isEnableVeldoSync"), await kept()]).toEqual(["yes", records]);
@@ -115,7 +115,7 @@ it("deletes it when the user switches Veldo Sync off, and only after a yes to wh
   expect([ConfigService.getReaderConfig("isEnableVeldoSync"), await kept()]).toEqual(["no", ""]);
 });
 
-it("does not switch Veldo Sync on for an account that has none", async () => {
+it("does not turn on Veldo Sync for an account without it", async () => {
   await handleClearToken();
   await signIn(server, `new${users}@example.org`);
   await bind("webdav", "own");

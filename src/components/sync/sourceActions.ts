@@ -1,4 +1,4 @@
-// Choosing, adding and removing data sources, and switching Veldo Sync, on the page of the sync options.
+// The actions on the sync settings page that choose, add and remove data sources, and turn Veldo Sync on or off.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
@@ -23,7 +23,8 @@ const { t } = i18n;
 export const settingsHost: BindingHost = {
   screen: "setting/sync-option",
   async onBound(source) {
-    // A source that was bound anew has a new credential, and perhaps another folder.
+    // A data source that was bound again has new credentials, and possibly another folder, so it is synced again. Other
+    // new sources do not replace the default.
     if (currentSource() && currentSource() !== source) return;
     await makeDefault(source);
     syncChanges();
@@ -45,7 +46,10 @@ async function choose(
     ?.value;
 }
 
-/** Undefined when the user chose nothing. `isRisky`: some books are only on the drive that would be left. */
+/**
+ * Lets the user choose the default data source. Returns undefined if nothing was chosen. `isRisky` means that some
+ * books exist only on the previous drive.
+ */
 export async function chooseDefault(): Promise<{ source: string; isRisky: boolean } | undefined> {
   const sources = [{ label: "Please select", value: "" }, ...boundSources()];
   const source = await choose("Set default sync option", "setDefaultSyncOption", sources, currentSource());
@@ -77,7 +81,7 @@ export async function addSource(lackOf: ProviderHint): Promise<void> {
   if (source) handleBind(settingsHost, source);
 }
 
-/** From this device only: nothing is deleted on the drive. */
+/** Removes the data source from this device; the files on the drive are kept. */
 export async function removeSource(): Promise<void> {
   const source = await choose("Remove data source", "removeSyncOption", boundSources());
   if (!source || !(await openConfirmSheet(t("Confirm deletion"), "confirmRemoveSync"))) return;
@@ -87,7 +91,7 @@ export async function removeSource(): Promise<void> {
   fetchSources();
 }
 
-/** The setting ends as the server has it. */
+/** Turns Veldo Sync on or off on the server, and stores the state that the server has accepted. */
 export async function switchVeldoSync(value: "yes" | "no"): Promise<void> {
   const { isAuthed, fetchUserInfo } = useManagerStore.getState();
   if (isAuthed && value === "no" && !(await confirmDeletion())) {

@@ -1,4 +1,4 @@
-// What the sync and its maintenance say alike.
+// Messages shared by the sync and the maintenance actions.
 
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
@@ -20,7 +20,7 @@ export function sourceLabel(source = currentSource()): string {
   return label && i18n.t(label);
 }
 
-/** The default source's drive; null when the user has been told that there is none. */
+/** Returns the default data source's drive, or null after telling the user why there is none. */
 export async function usableDrive(options?: ToastOptions): Promise<SyncUtil | null> {
   if (currentSource() && !(await mayLibrarySync())) {
     toast.dismiss(options?.id ?? "");
@@ -30,14 +30,14 @@ export async function usableDrive(options?: ToastOptions): Promise<SyncUtil | nu
   const drive = currentSource() ? await SyncService.getSyncUtil() : null;
   if (drive?.type) return drive;
   const isBound = drive && (await TokenService.getToken(`${currentSource()}_token`));
-  // A credential that the account server did not decrypt has been told of already.
+  // The user has already been told that the account server could not decrypt the credentials.
   if (isBound) toast.dismiss(options?.id ?? "");
   else
     toast.error(i18n.t(drive ? "Cannot get sync config" : "Please add data source in the setting"), options);
   return null;
 }
 
-/** Counts transfers in a toast, which changes once a second at most. */
+/** Shows the number of transferred files in a toast, updated at most once a second. */
 export function progressToast(id: string, isVisible = () => true): OnProgress {
   let shownAt = 0;
   return (completed, total) => {

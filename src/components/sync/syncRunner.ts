@@ -1,4 +1,5 @@
-// A sync as the user meets it: the checks before, the toasts, the screen kept awake, and what follows a success.
+// Runs a sync for the user: checks the conditions, shows toasts, keeps the screen on, and updates the screens
+// afterwards.
 
 import { activateKeepAwakeAsync, deactivateKeepAwake } from "expo-keep-awake";
 import { fieldOf } from "@/kit/drives/driveClient";
@@ -25,7 +26,7 @@ import { askToMerge } from "./mergeQuestion";
 import { currentSource, progressToast, sourceLabel, usableDrive } from "./syncMessages";
 
 const KEEP_AWAKE = "syncTask";
-/** Accounts from before this second are not offered Veldo Sync. */
+/** Veldo Sync is only offered to accounts created after this time, in seconds since 1970. */
 const OFFERED_SINCE = 1_769_875_200;
 const id = "sync";
 const { t } = i18n;
@@ -34,7 +35,7 @@ let isRunning = false;
 
 const isVisible = () => !isOn("hideSyncProgress") && !currentReader();
 
-/** Clears the store's flags, whatever comes of it. */
+/** Runs the requested sync. The store's flags are always reset afterwards. */
 export async function answerSyncRequest(): Promise<void> {
   if (isRunning) return;
   const { autoRefreshing, isAuthed } = useManagerStore.getState();
@@ -77,7 +78,7 @@ async function syncTask(): Promise<void> {
   }
 }
 
-/** The drive, or null when the user has been told why there can be no sync. */
+/** Returns the drive to sync with, or null after telling the user why the sync is impossible. */
 async function beforeSync({ default_sync_option: serverSource }: UserInfo): Promise<SyncUtil | null> {
   const source = currentSource();
   if (source && isOn("isEnableVeldoSync") && serverSource && serverSource !== source) {
@@ -93,9 +94,9 @@ async function beforeSync({ default_sync_option: serverSource }: UserInfo): Prom
   return usableDrive();
 }
 
-/** Brings all that a sync can change to the screens. */
+/** Updates all data on the screens that a sync can change. */
 export async function showSynced(): Promise<void> {
-  // Titles, pins and collections may have changed without the order.
+  // Forced, because names, pins and collections may have changed even if the list of keys has not.
   await useBookStore.getState().fetchBooks(true);
   await useNoteStore.getState().fetchNotes(true);
   await fetchLibraryFiles();
@@ -122,12 +123,12 @@ async function handleSuccess(user: UserInfo): Promise<void> {
 async function offerVeldoSync({ time_created: created }: UserInfo): Promise<void> {
   ConfigService.setReaderConfig("isFirstSync", "no");
   const url = fieldOf((await SyncService.getCloudConfig(currentSource())) ?? {}, "url");
-  // A drive in the house is fast enough.
+  // A drive in the local network is fast enough without Veldo Sync.
   const isNear = ["192.168.", "127.0.0.1", "localhost"].some((part) => url.includes(part));
   if (isNear || (created && created < OFFERED_SINCE)) return;
   setTimeout(() => {
     const { currentSheet, setCurrentSheet } = useManagerStore.getState();
-    // What the user is doing in another sheet is not taken away for an offer.
+    // The offer must not replace a sheet that the user has opened.
     if (!currentSheet) setCurrentSheet("veldoSyncSheet");
   }, 1_000);
 }

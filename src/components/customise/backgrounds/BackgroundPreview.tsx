@@ -1,5 +1,5 @@
-// One featured background over the whole screen, with the button that downloads it. It is no modal view, which
-// would hide the toasts.
+// A full-screen preview of a featured background with a download button. Not a modal, because that would cover the
+// toasts.
 
 import { useEffect, useEffectEvent, useState } from "react";
 import { Image, StyleSheet, View } from "react-native";
@@ -69,7 +69,7 @@ export function BackgroundPreview({
 const styles = StyleSheet.create({
   picture: { flex: 1, backgroundColor: "#000000" },
   failure: { position: "absolute", top: "45%", start: 30, end: 30, color: "#ffffff", textAlign: "center" },
-  // Above the place of the toasts.
+  // Above the area of the toasts.
   buttons: { position: "absolute", top: 6, end: 20, flexDirection: "row", gap: 12 },
   button: { backgroundColor: "rgba(70,70,70,0.8)" },
 });

@@ -1,4 +1,4 @@
-// Chooses the picture behind the pages: the user's own come first, then the built-in ones.
+// Lets the user choose the pages' background image: first the user's own images, then the built-in ones.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useEffect } from "react";
@@ -22,7 +22,7 @@ import {
   pictureOf,
 } from "./backgrounds";
 
-/** The same in every language. */
+/** Not translated: the sample has the same text in every language. */
 const sample = "Delicate serifs accentuate the sophisticated typography\n细腻的衬线赋予文字典雅的风格";
 
 export function CustomBGScreen({ onChoose }: { onChoose: ChooseLook }) {

@@ -1,4 +1,4 @@
-// The storage host's backgrounds as small pictures, which are fetched as they come into sight.
+// The backgrounds on the storage server as thumbnails, which load when they become visible.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useCallback, useEffect, useState } from "react";
@@ -58,7 +58,7 @@ export function FeaturedBGScreen() {
         )}
         onViewableItemsChanged={followSight}
         viewabilityConfig={viewability}
-        // Both count rows of two.
+        // Both numbers are in rows of two thumbnails.
         initialNumToRender={6}
         maxToRenderPerBatch={1}
         windowSize={15}

@@ -1,4 +1,4 @@
-// The reading backgrounds that come with the app, in their order.
+// The built-in background images, in the order in which they are numbered.
 import picture1 from "../../../../assets/backgrounds/1.jpg";
 import picture2 from "../../../../assets/backgrounds/2.jpg";
 import picture3 from "../../../../assets/backgrounds/3.jpg";

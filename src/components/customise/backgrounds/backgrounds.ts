@@ -1,4 +1,5 @@
-// The pictures that can lie behind a page: the user's own are imported or downloaded into the folder `background/`.
+// Manages the images that can be used as page backgrounds. The user's own images, imported or downloaded, are stored in
+// `background/`.
 
 import type { ImageSourcePropType } from "react-native";
 import { pickPictures } from "@/device/exchange/givenFiles";
@@ -19,7 +20,7 @@ import { downloadFailure, downloadFeatured, downloadToast } from "../storageHost
 
 const pathOf = (name: string) => files.join(documentDirectory, "background", name);
 
-/** The names of the built-in pictures are short, those of the user's own are long. */
+/** Built-in images have short names, the user's own have long ones. */
 export const isOwnPicture = (name: string): boolean => name.length > 10;
 
 export function pictureOf(name: string): ImageSourcePropType | undefined {
@@ -46,7 +47,7 @@ export async function importBackgrounds(): Promise<void> {
       const copy = await file.copyInto(temporaryFolder);
       copies.push(copy);
       const id = createKey();
-      // What follows the address's last dot is no extension when the name has none.
+      // If the path has no extension, the text after its last dot is something else, and is not used.
       const extension = /^\w+$/.exec(await getFileExtension(file.name, copy, file.mimeType))?.[0] ?? "img";
       await files.copy(copy, pathOf(`${id}.${extension}`));
       await storeBackground(id, `${id}.${extension}`);

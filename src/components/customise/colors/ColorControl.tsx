@@ -1,4 +1,4 @@
-// Mixes a colour: by its hex digits, or by hue and saturation, brightness and opacity.
+// A colour picker: a field for the hex value, a panel for hue and saturation, and sliders for brightness and opacity.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef, useState } from "react";
@@ -25,7 +25,7 @@ export function ColorControl({ color, font, onChange }: ColorControlProps) {
   const picker = useRef<ColorPickerRef>(null);
   const [first] = useState(color);
   const [typed, setTyped] = useState<string | null>(null);
-  // The thumbs are not set to what they have just told: a grey would lose its hue.
+  // The picker is not updated with the colour that it has just reported: for a grey, it would lose the selected hue.
   const told = useRef(color);
   useEffect(() => {
     if (color !== told.current) picker.current?.setColor(color, 0);

@@ -1,4 +1,5 @@
-// Any colour for the text and the page. The whole screen shows the two; only "Confirm" stores them.
+// The screen for choosing any text and background colour. It shows the chosen colours itself; only "Confirm" stores
+// them.
 
 import { ThemeProvider, useLocalSearchParams } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
@@ -39,7 +40,7 @@ export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
   const control = useAnswer(loadControl, []);
 
   const chosen = (which: ColorTarget) => picked[which] ?? stored[which];
-  // An unset colour is that of the app's skin.
+  // Without a stored colour, the reader uses the colours of the app's light or dark mode.
   const shown = (which: ColorTarget) =>
     chosen(which) || (colorRows[which].builtIn.find(({ key }) => key === skin)?.color ?? "");
   const look = {
@@ -57,7 +58,7 @@ export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
       return;
     }
     for (const which of targets) keepColor(which, look[which]);
-    // A picture would hide the new colour of the page.
+    // A background image would cover the new background colour, so it is removed.
     const isNewPaper = target === "backgroundColor" || !!picked.backgroundColor;
     onChoose(isNewPaper ? { ...look, backgroundImage: "" } : look);
     goBack();
@@ -90,7 +91,7 @@ export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
   );
 }
 
-/** Its library is larger than all screens of the settings. */
+/** Loads the colour picker on demand, because its library is larger than all settings screens together. */
 async function loadControl() {
   try {
     return await import("./ColorControl");
@@ -100,7 +101,7 @@ async function loadControl() {
   }
 }
 
-/** The reader's font, once it is loaded. */
+/** The reader's font, once it has been loaded. */
 function usePreviewFont(): TextStyle {
   const name = useReaderStore((state) => state.fontFamily);
   const customFonts = useManagerStore((state) => state.customFonts);
@@ -113,7 +114,7 @@ function usePreviewFont(): TextStyle {
 }
 
 const styles = StyleSheet.create({
-  // Nothing moves when it comes.
+  // Reserves the space, so that the layout does not jump when the picker appears.
   control: { minHeight: 260 },
   sample: { marginVertical: 28, fontSize: 18, textAlign: "center" },
 });

@@ -1,4 +1,5 @@
-// The built-in colours of the text or the page, then the user's, which a long press deletes.
+// Swatches for the text or background colour: first the built-in colours, then the user's. A long press deletes one of
+// the latter.
 
 import { useTheme } from "expo-router/react-navigation";
 import { ScrollView, StyleSheet, View } from "react-native";
@@ -48,6 +49,6 @@ export function SwatchRow({ target, current, onChoose }: SwatchRowProps) {
 const styles = StyleSheet.create({
   row: { gap: 4, paddingBottom: 8 },
   ring: { padding: 2, borderWidth: 2, borderRadius: 14 },
-  // The line shows a swatch that has the screen's own colour.
+  // The border keeps a swatch visible if it has the screen's background colour.
   swatch: { width: 60, height: 40, borderRadius: 10, borderWidth: 1, borderColor: "rgba(128,128,128,0.5)" },
 });

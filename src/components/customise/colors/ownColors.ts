@@ -1,4 +1,4 @@
-// The colours that the user has mixed for the text and for the page, and keeps as swatches.
+// The user's own text and background colours, which are offered as swatches.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { blendWithBackground } from "@/kit/util/colors";
@@ -19,7 +19,7 @@ export const colorRows = {
 
 export type ColorTarget = keyof typeof colorRows;
 
-/** As a colour is stored: opaque, "#" and six capital digits. */
+/** Converts a colour to the stored form: opaque, "#" and six upper-case hex digits. */
 export const flattened = (color: string): string => blendWithBackground(color, "#ffffff");
 
 export function fetchOwnColors(): void {
@@ -27,7 +27,7 @@ export function fetchOwnColors(): void {
   useReaderStore.getState().fetchTextColorList();
 }
 
-/** One that has a swatch already keeps its place. */
+/** Adds a swatch. An existing one keeps its position. */
 export function keepColor(target: ColorTarget, hex: string): void {
   const isBuiltIn = colorRows[target].builtIn.some(({ hexColor }) => hexColor === hex);
   if (isBuiltIn || ConfigService.getAllListConfig(`${target}List`).includes(hex)) return;

@@ -1,4 +1,4 @@
-// The storage host's font families; the open one lists its styles for download.
+// The font families on the storage server. Expanding a family shows its styles for download.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useLocalSearchParams } from "expo-router";
@@ -66,7 +66,7 @@ function StyleRow({ entry, onPress }: { entry: FeaturedFontEntry; onPress: () =>
         <View style={[styles.bar, { width: `${progress * 100}%`, backgroundColor: accent.card }]} />
       )}
       <ListRow label={labelOf(entry)} isChosen={isDownloaded} aria-busy={isRunning} onPress={onPress}>
-        {/* The server may have to fetch the font first. */}
+        {/* The server may first have to fetch the font itself, so the download does not start at once. */}
         {progress === 0 && <ActivityIndicator size="small" color={colors.text} />}
         {!isDownloaded && <Feather name={isRunning ? "x" : "download"} size={20} color={colors.text} />}
       </ListRow>

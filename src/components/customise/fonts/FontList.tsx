@@ -1,4 +1,4 @@
-// The fonts that the user has imported or downloaded, the newest first.
+// The fonts that the user has imported or downloaded, newest first.
 
 import { useEffect } from "react";
 import { useT } from "@/locales/i18n";

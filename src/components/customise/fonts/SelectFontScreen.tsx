@@ -1,4 +1,4 @@
-// Finds a family in the catalogue of web fonts and asks the account server about it. No font is installed here.
+// Searches the catalogue of web fonts and requests a font's details from the account server. It does not install fonts.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";

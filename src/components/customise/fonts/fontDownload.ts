@@ -1,4 +1,5 @@
-// Downloads one featured font at a time. It goes on when its screen is left, and shows again when that is opened.
+// Downloads featured fonts, one at a time. A download continues when its screen is closed, and is shown again when the
+// screen reopens.
 
 import { create } from "zustand";
 import type { FeaturedFontEntry } from "@/kit/config/fonts/featuredFonts";
@@ -15,7 +16,7 @@ import { storeFont } from "./ownFonts";
 
 interface Download {
   id: string;
-  /** 0 to 1; it stays 0 when the host names no size. */
+  /** From 0 to 1. Stays 0 if the server does not send the file's size. */
   progress: number;
   task: AbortController | null;
 }
@@ -27,7 +28,10 @@ export const useFontDownload = create<Download>()(() => idle);
 export const labelOf = ({ fontName, style }: FeaturedFontEntry): string =>
   [fontName, ...style.split(" ")].map((word) => i18n.t(word)).join(" ");
 
-/** What a press on a row does. `targetPath` names the screen whose font the download is to become. */
+/**
+ * Called when a font's row is pressed. `targetPath` is the screen for which the font was requested; the font is
+ * selected there after the download.
+ */
 export async function downloadOrCancel(entry: FeaturedFontEntry, targetPath?: string): Promise<void> {
   const { id, url } = entry;
   const running = useFontDownload.getState().task;

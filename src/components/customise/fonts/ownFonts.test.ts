@@ -19,7 +19,7 @@ const add = (name: string) =>
 const stored = async () =>
   (await files.list(files.join(documentDirectory, "font"))).map(({ name }) => name).sort();
 
-it("keeps one file a font, refuses other kinds, and leaves no setting that names a deleted one", async () => {
+it("keeps one file for each font, rejects other file types, and resets settings that use a deleted font", async () => {
   const key = "My_Font_Bold_Italic";
   for (const name of [
     "My Font-Bold.Italic.otf",

@@ -1,4 +1,4 @@
-// Adds fonts to those that the app and the reader offer, and takes them away.
+// Adds and deletes the user's fonts.
 
 import { type GivenFile, pickFile } from "@/device/exchange/givenFiles";
 import { files } from "@/device/storage/files";
@@ -15,7 +15,7 @@ export function fetchFonts(): void {
   useManagerStore.getState().fetchFontList();
 }
 
-/** Its file is in its place already. */
+/** Adds a font whose file is already in the font folder. */
 export function storeFont(font: CustomFont): void {
   ConfigService.setObjectConfig(font.value, font, "customFonts");
   ConfigService.setListConfig(font.value, "fontList");
@@ -41,7 +41,7 @@ export async function handleAddLocalFont(
     const copy = await file.copyInto(temporaryFolder);
     await files.copy(copy, fontPath(font)).finally(() => removeCopies([copy]));
     storeFont(font);
-    // Where capitals make no other name, that would be the new file.
+    // On file systems that ignore case, a name that differs only in case is the new file itself.
     if (before && before.type.toLowerCase() !== type.toLowerCase()) await files.remove(fontPath(before));
     toast.success(i18n.t("Font added successfully"));
   } catch (error) {

@@ -1,4 +1,4 @@
-// The form in which a text rule is made or changed.
+// The form for adding or changing a text rule.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -17,7 +17,7 @@ import { faultOf, matchTypeLabel, type RuleForm, ruleKinds, saveRule } from "./r
 
 interface TextRuleSheetProps {
   start: RuleForm;
-  /** Of all books, by key. */
+  /** The names of all books by key. */
   bookNames: ReadonlyMap<string, string>;
   onSaved: () => void;
   onClose: () => void;

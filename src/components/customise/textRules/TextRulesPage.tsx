@@ -1,4 +1,4 @@
-// The user's rules that replace, delete or mark what matches a pattern in the text of books.
+// The settings page for text rules, which replace, delete or highlight what matches a pattern in books.
 
 import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
@@ -100,7 +100,7 @@ function describe(rule: TextRule, bookNames: ReadonlyMap<string, string>, t: Tra
   return facts.filter(Boolean).join(" · ");
 }
 
-/** By key, in the order of the names. */
+/** The names of all books by key, sorted by name. */
 function useBookNames(): ReadonlyMap<string, string> {
   const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
   useEffect(() => {

@@ -12,7 +12,7 @@ it.each([
   expect(faultOf(formOf(rule))).toBe(fault);
 });
 
-it("keeps a changed rule in its place, without the fields that it has no use for", () => {
+it("keeps the position of a changed rule, and drops fields that its type does not use", () => {
   saveRule(formOf({ type: "delete", pattern: " old ", scope: "book", bookKey: "7" }), "Whales");
   saveRule(formOf({ type: "highlight", pattern: "new" }), "");
   const [newer, older] = getAllTextRules();

@@ -1,4 +1,4 @@
-// From the form of a text rule to its record, and back.
+// Converts between a text rule's form and its record.
 
 import { HighlightPresetColors } from "@/kit/config/highlightPresets";
 import { createKey } from "@/kit/records/recordKey";
@@ -7,7 +7,7 @@ import type { HighlightValue } from "@/kit/text/highlightUtil";
 import { type TextRule, textRuleMatcher } from "@/kit/text/textRules";
 
 export interface RuleForm extends Pick<TextRule, "type" | "matchType" | "pattern" | "scope"> {
-  /** Of the rule that is changed. */
+  /** The id of the rule being edited; missing for a new one. */
   id?: string;
   replacement: string;
   highlight: HighlightValue;
@@ -32,7 +32,7 @@ export function formOf(rule: Pick<TextRule, "type"> & Partial<TextRule>): RuleFo
   return { id, type, pattern, replacement, matchType, scope, bookKey, highlight };
 }
 
-/** What is wrong with it, as a text key. */
+/** The text key of the validation error, if any. */
 export function faultOf(form: RuleForm): string | undefined {
   const pattern = form.pattern.trim();
   if (!pattern) return "Please enter match pattern";
@@ -41,7 +41,7 @@ export function faultOf(form: RuleForm): string | undefined {
   return textRuleMatcher({ ...form, pattern }) ? undefined : "Invalid regex pattern";
 }
 
-/** A changed rule keeps its place, a new one comes first. */
+/** Saves the rule. An edited rule keeps its position, a new one is added at the top. */
 export function saveRule(form: RuleForm, bookName: string): void {
   const { id = createKey(), type, matchType, scope, bookKey, highlight } = form;
   const rule: TextRule = {

@@ -1,4 +1,4 @@
-// The settings page for backups, and for the room that the app takes.
+// The settings page for backups and storage use.
 
 import { useFocusEffect } from "expo-router";
 import { useCallback, useState } from "react";

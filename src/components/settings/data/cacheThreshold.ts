@@ -1,4 +1,4 @@
-// The size above which the temporary cache is emptied, as the data management page offers it.
+// The setting for the size limit of the temporary cache, which is emptied when it gets larger.
 
 import { setting } from "@/kit/settings/setting";
 

@@ -1,4 +1,4 @@
-// What the rows of the data management page do.
+// The actions of the data management page.
 
 import { cacheDirectory } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
@@ -35,7 +35,7 @@ export async function clearEverything(): Promise<void> {
   await clear("clear-data", "Clearing data...", () => withRestart(clearAllData));
 }
 
-/** In gigabytes. A cache that is larger already is cleared at once. */
+/** Stores the cache limit in gigabytes. If the cache is already larger, it is emptied at once. */
 export async function storeThreshold(threshold: number): Promise<void> {
   ConfigService.setReaderConfig("autoCleanCacheSize", threshold.toFixed(1));
   toast.success(i18n.t("Modification successful"), { id: "threshold" });
@@ -49,7 +49,7 @@ function clear(id: string, text: string, work: () => Promise<void>): Promise<boo
   });
 }
 
-/** After a failure the app goes on instead, so that the message can be read. */
+/** Restarts the app after successful work. After an error it does not, so that the user can read the message. */
 async function withRestart(work: () => Promise<void>): Promise<void> {
   const store = useManagerStore.getState();
   let isRestarting = false;
@@ -62,7 +62,7 @@ async function withRestart(work: () => Promise<void>): Promise<void> {
   }
 }
 
-/** The app's own font may have come after the backup. */
+/** The selected app font may be missing in the restored backup. */
 function forgetLostFont(): void {
   const { systemFont, customFonts, fetchSystemFont } = useManagerStore.getState();
   if (!systemFont || customFonts[systemFont]) return;

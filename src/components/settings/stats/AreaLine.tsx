@@ -1,4 +1,4 @@
-// A curve through marked points, above an area that fades downwards.
+// A line chart: a smooth curve through marked points, with a gradient below it.
 
 import { useId } from "react";
 import { type ColorValue, StyleSheet } from "react-native";
@@ -15,7 +15,7 @@ interface AreaLineProps {
 
 export function AreaLine({ points, color, width, height }: AreaLineProps) {
   const fade = `fade${useId().replace(/\W/g, "")}`;
-  // Level at every point, so that it never swings below zero.
+  // The curve is horizontal at every point, so that it never drops below zero.
   const curve = points
     .map(({ x, y }, at) => {
       const before = points[at - 1];
@@ -41,5 +41,5 @@ export function AreaLine({ points, color, width, height }: AreaLineProps) {
   );
 }
 
-// The marks of empty days reach below the axis.
+// Half of a point at zero is drawn below the axis.
 const styles = StyleSheet.create({ picture: { marginBottom: -RADIUS } });

@@ -1,4 +1,4 @@
-// Days as cells, a column a week: the more was read, the stronger the colour.
+// A calendar heat map of the reading time: one cell for each day, one column for each week.
 
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
@@ -7,14 +7,14 @@ import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../../base/Text";
 
-/** The least seconds of each shade. */
+/** The minimum seconds for each shade. */
 const steps = [1, 300, 900, 1_800];
 
 const greens = {
   light: ["#9be9a8", "#40c463", "#30a14e", "#216e39"],
   dark: ["#0e4429", "#006d32", "#26a641", "#39d353"],
 };
-/** E-ink would show some of the greens alike. */
+/** Used in e-ink mode, where some of the greens would look the same. */
 const greys = {
   light: ["#c8c8c8", "#909090", "#555555", "#000000"],
   dark: ["#585858", "#8c8c8c", "#c4c4c4", "#ffffff"],

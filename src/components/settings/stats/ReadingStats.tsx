@@ -1,4 +1,4 @@
-// How much the user has read: four figures, the last week as a chart, and the last 90 days as a calendar.
+// The reading statistics: four key figures, a chart of the last week, and a heat map of the last 90 days.
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
@@ -49,7 +49,7 @@ export function ReadingStats() {
                 <Text isBold style={styles.value}>
                   {text(stats)}
                 </Text>
-                {/* In larger letters, long words would break. */}
+                {/* With larger text, long words would be broken. */}
                 <Text largest={15} style={styles.label}>
                   {t(label)}
                 </Text>

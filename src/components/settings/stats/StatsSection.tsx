@@ -1,4 +1,4 @@
-// A card of the statistics, with its title and the span of time that it shows.
+// A card of the statistics page, with a title and the period that it covers.
 
 import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";

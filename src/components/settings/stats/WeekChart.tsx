@@ -1,4 +1,4 @@
-// The minutes of a few days as bars or as a line. Each day is a button that is named by its value and shows it.
+// A bar or line chart of the minutes read on each day. Each day is a button that shows its value.
 
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
@@ -25,7 +25,7 @@ export function WeekChart({ days }: { days: ReadingDay[] }) {
   const [first, setFirst] = useState<LayoutRectangle>();
   const [growth] = useState(() => new Animated.Value(isEink ? 1 : 0));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each chart grows when it is chosen
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the animation restarts when another chart is chosen
   useEffect(() => {
     if (isEink) return;
     growth.setValue(0);
@@ -41,7 +41,7 @@ export function WeekChart({ days }: { days: ReadingDay[] }) {
   }));
   const levels = Array.from({ length: SECTIONS + 1 }, (_, level) => level / SECTIONS);
   const lineColor = isEink ? colors.text : isDark ? "#ffb066" : "#ff6b1a";
-  // From right to left, the first day does not begin at 0.
+  // In right-to-left layouts, the days' positions start at the right edge.
   const centreOf = ({ x, width }: LayoutRectangle, at: number) => x + width * (0.5 + (x > width ? -at : at));
 
   return (

@@ -1,4 +1,4 @@
-// The devices that books can be mailed to: adding one, and removing one.
+// The menus for adding and removing Kindle devices, to which books can be sent by e-mail.
 
 import { useEffect, useState } from "react";
 import { OptionMenu } from "@/components/options/OptionMenu";
@@ -12,7 +12,7 @@ export function KindleDevices() {
   const names = useManagerStore((state) => state.kindleDeviceList);
   const fetchKindleDeviceList = useManagerStore((state) => state.fetchKindleDeviceList);
   useEffect(() => void fetchKindleDeviceList(), [fetchKindleDeviceList]);
-  // After a question the menu no longer shows the device that it was about.
+  // Used as React key: resets the menu, which would otherwise keep showing the device that was chosen for removal.
   const [asked, setAsked] = useState(0);
 
   const remove = async (_mode: string, name: string) => {

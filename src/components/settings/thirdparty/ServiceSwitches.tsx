@@ -1,4 +1,4 @@
-// The switches of the services that get positions, notes and words.
+// The switches for external services that receive reading progress, notes and words.
 
 import { useState } from "react";
 import { i18n } from "@/locales/i18n";
@@ -11,12 +11,12 @@ import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
 const missing = "The key is missing on this device. To enter it, switch this off and on again.";
 
 export function ServiceSwitches() {
-  // A switch reads its setting when it is made.
+  // Used as React key: a switch reads its setting only when it is mounted.
   const [accepted, setAccepted] = useState(0);
   const onSwitch = (mode: string, value: string) => {
     const row = ThirdpartySyncSwitchConfig.find((other) => other.mode === mode);
     if (row && value === "yes") {
-      // "yes" is stored when they are good.
+      // "yes" is stored only after the credentials have been accepted.
       void askCredentials(row, () => setAccepted((count) => count + 1));
       return false;
     }

@@ -1,4 +1,4 @@
-// A service's switch goes on only through its form.
+// Asks for the credentials of an external service before its switch is turned on.
 
 import { closeSheetNamed, inputSheetName, openInputSheet } from "@/components/sheets/sheetRequests";
 import { ConfigService } from "@/kit/settings/configService";
@@ -14,10 +14,10 @@ import type { CredentialSwitchRow } from "../rows";
 import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
 
 const masked = ["password", "token", "accessToken", "apiKey"];
-/** AnkiConnect works without one. */
+/** AnkiConnect can be used without an API key. */
 const isOptional = (key: string): boolean => key === "apiKey";
 
-/** The switches that are on, as other devices have them, while this one has no key for the service. */
+/** Services that are turned on (the setting is synced), but whose credentials are missing on this device. */
 export async function servicesWithoutKey(): Promise<ReadonlySet<SwitchKey>> {
   const found = await Promise.all(
     ThirdpartySyncSwitchConfig.map(async ({ mode, authConfigKey, authFields }) => {

@@ -1,4 +1,4 @@
-// The switches of the outside services, and what each service asks for.
+// The switches for external services, and the fields of their credential forms.
 
 import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { type CredentialSwitchRow, switchRow } from "../rows";
