@@ -1,4 +1,4 @@
-// Lets testers look into the reader's pages from a computer that their device trusts.
+// Enables remote debugging of web views on Android.
 
 import { type ConfigPlugin, withMainApplication } from "expo/config-plugins";
 import { replaceOnce } from "./replaceOnce";

@@ -1,4 +1,4 @@
-// Lets the app find the SMB drives that announce themselves in the user's network.
+// Lets the iOS app discover SMB servers in the local network (Bonjour).
 
 import { type ConfigPlugin, withInfoPlist } from "expo/config-plugins";
 

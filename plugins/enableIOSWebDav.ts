@@ -1,5 +1,5 @@
-// iOS asks before an app may reach servers in the user's own network. And the app's own server takes books from other
-// devices by WebDAV, which has to be built into it.
+// Declares the local network permission on iOS, and builds the local server with WebDAV support, which other devices
+// use to upload books.
 
 import { type ConfigPlugin, withInfoPlist, withPodfile } from "expo/config-plugins";
 

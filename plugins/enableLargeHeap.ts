@@ -1,4 +1,4 @@
-// Comics and scanned books need more memory than Android gives an app at first.
+// Requests a larger heap on Android, for comics and scanned books.
 
 import { AndroidConfig, type ConfigPlugin, withAndroidManifest } from "expo/config-plugins";
 

@@ -1,6 +1,5 @@
-// People's own WebDAV servers often speak plain HTTP, or have a certificate that only their owner has installed on the
-// device. Android refuses both unless the app says that it accepts them. And the app's own server takes books from other
-// devices by WebDAV, which has to be built into it.
+// Allows plain HTTP and user-installed certificates on Android, because private WebDAV servers often need them. It also
+// builds the local server with WebDAV support, which other devices use to upload books.
 
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";

@@ -1,7 +1,7 @@
-// JavaScript, since Expo translates only the build steps themselves.
+// Plain JavaScript, because Expo compiles only the plugin files themselves, not their imports.
 
 /**
- * Changes a place in a generated file; fails when a newer template no longer has it.
+ * Replaces a passage of a generated file. Throws if it is missing, for example after an update of Expo's template.
  * @param {string} content
  * @param {string} place
  * @param {string} replacement

@@ -1,5 +1,5 @@
-// Signs release builds with the makers' key. It is named in the builder's own Gradle properties; without them the
-// package gets the debug key and can be tried, not published.
+// Signs release builds with the publisher's key, which is configured in the user's Gradle properties. Without it, the
+// debug key is used, and the build can be tested but not published.
 
 import { type ConfigPlugin, withAppBuildGradle } from "expo/config-plugins";
 import { replaceOnce } from "./replaceOnce";

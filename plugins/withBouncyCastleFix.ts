@@ -1,5 +1,5 @@
-// Several libraries bring the same cryptographic classes, in packages for different Java versions. Android builds no app
-// with a class in it twice: the newest package stays.
+// Several libraries include the Bouncy Castle classes for different Java versions. Android builds fail on duplicate
+// classes, so only the newest version is kept.
 
 import { type ConfigPlugin, withAppBuildGradle } from "expo/config-plugins";
 

@@ -1,4 +1,4 @@
-// Keeps the developers' launcher and menu out of every build, also when a module brings them along.
+// Excludes Expo's development client from all builds, even if another module depends on it.
 
 import { type ConfigPlugin, withPodfile, withSettingsGradle } from "expo/config-plugins";
 import { replaceOnce } from "./replaceOnce";

@@ -1,4 +1,4 @@
-// The SSH library has no build for the simulator: Swift code that uses it stands behind `#if !NO_SSH`.
+// The SSH library does not support the iOS simulator, so Swift code that uses it is wrapped in `#if !NO_SSH`.
 
 import { type ConfigPlugin, withXcodeProject } from "expo/config-plugins";
 

@@ -1,4 +1,4 @@
-// Shrinking a release build takes more memory than Gradle has by itself.
+// Gives Gradle more memory, which R8 needs to shrink a release build.
 
 import { type ConfigPlugin, withGradleProperties } from "expo/config-plugins";
 

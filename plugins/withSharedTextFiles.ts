@@ -1,5 +1,5 @@
-// Lets other apps share a text file with this one. The module that takes what is shared looks for no file where the type
-// is plain text: it expects a passage of text there.
+// Makes it possible to share text files with the app on Android. For the MIME type text/plain, the sharing module
+// expects a text passage and ignores files.
 
 import { type ConfigPlugin, withMainActivity } from "expo/config-plugins";
 import { replaceOnce } from "./replaceOnce";

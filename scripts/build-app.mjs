@@ -1,10 +1,10 @@
-// Exports the app: to `dist/` or the folder that is named, for the browser or the platform that is named after it.
-// Expo's tool may ask servers of its own; nothing here needs them.
+// Exports the app with Expo to `dist/`, for the browser. The arguments can name another folder and another platform.
+// Expo's own network requests are turned off.
 
 import { spawnSync } from "node:child_process";
 import { prepare } from "./prepare.mjs";
 
-// The app carries the engine as an asset.
+// The app includes the engine as an asset.
 prepare("engine");
 const [folder = "dist", platform = "web"] = process.argv.slice(2);
 const env = { ...process.env, EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1" };

@@ -1,5 +1,5 @@
-// Writes the table of web font families that the screen "Add font" reads when it opens. The package that knows them is
-// 12 MB; the table is about 150 KB.
+// Generates the table of web font families for the "Add font" screen. The package with the data is 12 MB; the table is
+// about 150 KB.
 
 import { mkdirSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";

@@ -1,4 +1,4 @@
-// Exports the app for both phone systems and looks whether the reader engine is in them.
+// Exports the app for Android and iOS, and checks that both bundles contain the reader engine.
 
 import { spawnSync } from "node:child_process";
 import { readdirSync, readFileSync } from "node:fs";

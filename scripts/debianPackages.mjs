@@ -1,9 +1,13 @@
-// Programs from Debian that some tests need. Without one, those tests are skipped; in CI that is a failure.
+// Debian packages with programs that some tests need. Tests whose program is missing are skipped; in CI, skipped tests
+// count as a failure.
 
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 
-/** `isService`: installing it changes the machine (a daemon, an account), which only CI may do. */
+/**
+ * `isService`: the package changes the system (it starts a daemon or needs a user account), so it is only installed in
+ * CI.
+ */
 const needs = {
   espeak: { program: "/usr/bin/espeak-ng", packages: ["espeak-ng"], isService: false },
   tesseract: { program: "/usr/bin/tesseract", packages: ["tesseract-ocr"], isService: false },
@@ -30,32 +34,32 @@ const needs = {
 
 export const isCI = Boolean(process.env.CI);
 
-/** The account with which tests log in to the servers. It has no shell, no home and no files. */
+/** The system user that tests log in with. It has no shell and no home folder. */
 export const testLogin = { username: "veldo-test", password: "pässword %1;x" };
 
 const isRoot = process.getuid?.() === 0;
 const hasAccount = () => spawnSync("id", [testLogin.username]).status === 0;
 
-/** A server that checks a password of the system has to be started by root. */
+/** Servers that check system passwords must be started by root. */
 const isUsable = ({ program, also = program, isService }) =>
   existsSync(program) && existsSync(also) && (!isService || (isRoot && hasAccount()));
 
 /**
- * Undefined when it is not installed, or cannot be used.
+ * The program's path; undefined if it is not installed or cannot be used.
  * @param {DebianNeed} need
  */
 export function programOf(need) {
   return isUsable(needs[need]) ? needs[need].program : undefined;
 }
 
-/** Installs what is missing, where that is possible and allowed. */
+/** Installs missing packages, if this is possible and allowed. */
 export function ensureDebianPackages() {
   if (isCI && isRoot && !hasAccount()) makeAccount();
   const allowed = Object.values(needs).filter(({ isService }) => isCI || !isService);
   installPackages(allowed.filter((need) => !isUsable(need)).flatMap(({ packages }) => packages));
 }
 
-/** The packages without which some tests are skipped. */
+/** The packages whose tests will be skipped. */
 export const missingPackages = () =>
   Object.values(needs)
     .filter((need) => !isUsable(need))
@@ -76,7 +80,7 @@ export function installPackages(packages) {
   aptGet("install", "-y", ...packages);
 }
 
-/** Another installation may be under way, such as the system's own updates: its end is waited for. */
+/** Runs apt-get, and waits if another process, such as an automatic update, holds the package manager's lock. */
 function aptGet(...args) {
   const options = {
     encoding: "utf8",
@@ -85,7 +89,7 @@ function aptGet(...args) {
   };
   for (let tries = 0; tries < 60; tries++) {
     const { stderr } = spawnSync("apt-get", ["-qq", "-o", "DPkg::Lock::Timeout=600", ...args], options);
-    // This lock has no such setting.
+    // `DPkg::Lock::Timeout` does not apply to the lock on the package lists, so retry.
     if (!stderr.includes("lists/lock")) return void process.stderr.write(stderr);
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5_000);
   }

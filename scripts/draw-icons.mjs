@@ -1,5 +1,5 @@
-// Draws the app's icons and its start picture into `assets/icons/`: an open book with a ribbon, in one dress for each
-// icon that the user can choose.
+// Draws the app icons and the splash image into `assets/icons/`: an open book with a ribbon, in a different style for
+// each alternate icon.
 
 import { mkdirSync } from "node:fs";
 import { dirname, join } from "node:path";
@@ -18,7 +18,7 @@ const line = (path, color, width) =>
 const dots = (color, ...places) =>
   places.map(([x, y, radius]) => `<circle cx="${x}" cy="${y}" r="${radius}" fill="${color}"/>`).join("");
 
-/** The book in plain colours; `edge` draws its outline. */
+/** The book in flat colours; `edge` draws its outline. */
 function book({ left, right, mark, edge }) {
   const outline = edge ? ` stroke="${edge}" stroke-width="26" stroke-linejoin="round"` : "";
   return `<path d="${leftPage}" fill="${left}"${outline}/><path d="${rightPage}" fill="${right}"${outline}/>
@@ -91,7 +91,7 @@ const dresses = {
 const picture = (content) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${side} ${side}" width="100%" height="100%">${content}</svg>`;
 const ground = (color) => `<rect width="${side}" height="${side}" fill="${color}"/>`;
-/** Android cuts its own shape out of the middle two thirds; a disc fits into all of them. */
+/** Android masks adaptive icons to the middle two thirds; a circle fits into every mask. */
 const disc = (dress) =>
   `<clipPath id="disc"><circle cx="512" cy="512" r="512"/></clipPath>
    <g transform="translate(200 200) scale(.609)" clip-path="url(#disc)">${ground(dress.ground)}${dress.art}</g>`;

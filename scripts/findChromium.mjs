@@ -1,5 +1,5 @@
-// The browser that tests and measurements run in: the one that the setting CHROMIUM names, or the first that this
-// computer has.
+// Finds the browser for tests and benchmarks: the one named in the environment variable CHROMIUM, or the first one that
+// is installed.
 
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";

@@ -1,16 +1,17 @@
-// The rules that Biome cannot express: which folder may use which, and what a phone's script engine lacks.
+// Lint rules that Biome cannot express: which folder may import from which, and which JavaScript features Hermes, the
+// phones' script engine, lacks.
 
 import { posix } from "node:path";
 
-/** Use flows down this list. */
+/** A folder may import only from itself and from folders after it. */
 const layers = "routes shell speech plugins reader components stores services locales kit device".split(" ");
 
 const missingOnPhones =
   /\.toSorted\(|\.throwIfAborted\b|\bAbortSignal\.abort\b|\b(Object|Map)\.groupBy\b|\bArray\.fromAsync\b|\bUint8Array\.from(Base64|Hex)\b|\bIterator\.from\b|(?<!Object)\.(keys|values|entries|matchAll)\([^()]*\)\s*\.(map|filter|find|some|every|reduce|take|drop|flatMap|forEach|toArray)\(|\bIntl\.(?!Collator|NumberFormat|DateTimeFormat)\w+|new TextDecoder\((?!\)|"utf-8")|[(=,] ?\/[^/\n]+\/[dgimsy]*v[dgimsy]*[.,;)]/g;
 
 /**
- * What is wrong in a file, a line each.
- * @param {string} file from the project's root, with forward slashes
+ * Returns a message for each violation in a file.
+ * @param {string} file path relative to the project's root, with forward slashes
  * @param {string} source
  * @returns {string[]}
  */
@@ -31,7 +32,7 @@ export function breaches(file, source) {
   return found;
 }
 
-/** From the project's root; a package keeps its name. */
+/** Converts an import to a path relative to the project's root; package names are returned as they are. */
 function pathOf(name, file) {
   if (name.startsWith(".")) return posix.join(posix.dirname(file), name);
   return name.replace(/^@\//, "src/").replace(/^@engine\//, "engine/");

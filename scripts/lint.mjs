@@ -1,4 +1,4 @@
-// Holds every source file against the house's rules.
+// Checks all source files against the rules in `houseRules.mjs`.
 
 import { readdirSync, readFileSync } from "node:fs";
 import { breaches } from "./houseRules.mjs";
@@ -11,7 +11,7 @@ const found = files.flatMap((file) =>
   breaches(file, readFileSync(file, "utf8")).map((breach) => `${file} ${breach}`),
 );
 
-// The disks of macOS and Windows would take two such modules for one.
+// On macOS and Windows, file names that differ only in case are the same file.
 const modules = new Map();
 for (const file of files) {
   const name = file.replace(/\.tsx?$/, "").toLowerCase();

@@ -1,4 +1,4 @@
-// What the app's configuration becomes in the native projects, with all that the packages add to it.
+// Checks the native projects that Expo generates from the app's configuration and its plugins.
 
 import { spawnSync } from "node:child_process";
 import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
@@ -35,7 +35,7 @@ beforeAll(() => {
 }, 600_000);
 afterAll(() => rmSync(project, { recursive: true, force: true }));
 
-it("asks on Android for what the app does, and for nothing else", () => {
+it("requests only the Android permissions that the app needs", () => {
   const manifest = read("android/app/src/main/AndroidManifest.xml");
   const uses = [...manifest.matchAll(/<uses-permission[^>]*android:name="([^"]+)"([^>]*)>/g)];
   const named = (isRemoved: boolean) =>
@@ -75,9 +75,9 @@ it("asks on Android for what the app does, and for nothing else", () => {
   `);
 });
 
-it("takes the app's links and documents on Android, whatever icon it has", () => {
+it("handles links and documents on Android with every app icon", () => {
   const manifest = read("android/app/src/main/AndroidManifest.xml");
-  // Each icon is an entrance of its own.
+  // Each alternate icon is an <activity-alias> of its own.
   const entrances = manifest.split(/<activity(?:-alias)? /).slice(1);
   expect(entrances).toHaveLength(10);
   for (const entrance of entrances) {
@@ -88,20 +88,20 @@ it("takes the app's links and documents on Android, whatever icon it has", () =>
   }
 });
 
-it("takes a text file that is shared on Android for a file, both at its start and later", () => {
+it("receives text files shared on Android as files, both at startup and later", () => {
   const activity = read("android/app/src/main/java/com/veldoreader/app/MainActivity.kt");
   expect(activity).toMatch(/markTextFile\(intent\)\s+super\.onCreate\(null\)/);
   expect(activity).toMatch(/markTextFile\(intent\)\s+super\.onNewIntent\(intent\)/);
 });
 
-it("builds for phones and emulators, and leaves the outline of a PDF its names", () => {
+it("builds for phones and emulators, and keeps the class names that a PDF's outline needs", () => {
   expect(read("android/gradle.properties")).toContain(
     "reactNativeArchitectures=arm64-v8a,armeabi-v7a,x86_64\n",
   );
   expect(read("android/app/proguard-rules.pro")).toContain("-keep class io.legere.pdfiumandroid.** { *; }");
 });
 
-it("declares on iOS what the app does and opens", () => {
+it("declares permissions and document types on iOS", () => {
   const info = read("ios/VeldoReader/Info.plist");
   const valuesOf = (key: string) => {
     const list = info.split(`<key>${key}</key>`)[1] ?? "";
@@ -123,14 +123,14 @@ it("declares on iOS what the app does and opens", () => {
   expect(info.match(/<key>CFBundleTypeName<\/key>/g)).toHaveLength(25);
   expect(info.match(/<key>UTTypeIdentifier<\/key>/g)).toHaveLength(14);
   expect(info).toMatch(/<key>LSSupportsOpeningDocumentsInPlace<\/key>\s*<false\/>/);
-  // Whatever begins with "com.apple.developer" wants a paid membership.
+  // All entitlements that start with "com.apple.developer" require a paid membership.
   const entitlements = read("ios/VeldoReader/VeldoReader.entitlements");
   expect([...entitlements.matchAll(/<key>(.*)<\/key>/g)].map(([, key]) => key)).toEqual([
     "com.apple.security.application-groups",
   ]);
 });
 
-it("has iCloud where the build asks for it, with a folder of the app's name", () => {
+it("enables iCloud if the build requests it, with a folder named after the app", () => {
   const { ios } = JSON.parse(
     expo("config --type introspect --json", { ...settings, IOS_ICLOUD: "yes" }).replace(/^[^{]*/, ""),
   );

@@ -1,4 +1,5 @@
-// `npm run android` and `npm run ios`: builds the app with the system's own tools and starts it on a phone or simulator.
+// `npm run android` and `npm run ios`: builds the app with the platform's tools and starts it on a phone, emulator or
+// simulator.
 
 import { spawnSync } from "node:child_process";
 import { prepare } from "./prepare.mjs";
@@ -6,7 +7,8 @@ import { prepare } from "./prepare.mjs";
 const [system, ...options] = process.argv.slice(2);
 const shell = process.platform === "win32";
 
-// The local server is compiled with these. Xcode would miss them only in the middle of its build.
+// The local server's library is compiled with these tools. Without this check, Xcode would fail only in the middle of
+// the build.
 const tools = system === "ios" ? ["cmake", "pkg-config"] : [];
 const missing = tools.filter((tool) => spawnSync(tool, ["--version"]).status !== 0);
 if (missing.length > 0) {
@@ -14,11 +16,11 @@ if (missing.length > 0) {
   process.exit(1);
 }
 
-// Both are shipped in the app.
+// Both are bundled with the app.
 prepare("engine");
 prepare("font-table");
 prepare(`${system} project`);
-// The developers' kind of build lives only beside this terminal.
+// A debug build loads its JavaScript from this terminal, so the default is a release build.
 const [kind, release] = system === "ios" ? ["--configuration", "Release"] : ["--variant", "release"];
 const usual = options.includes(kind) ? [] : [kind, release, "--no-bundler"];
 const run = spawnSync("npx", ["expo", `run:${system}`, ...usual, ...options], { stdio: "inherit", shell });

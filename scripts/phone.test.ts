@@ -1,4 +1,5 @@
-// What `npm run android` and `npm run ios` start, in a project of their own with tools that only tell how they were called.
+// Checks the commands that `npm run android` and `npm run ios` run, in a temporary project with fake tools that only
+// print their arguments.
 
 import { spawnSync } from "node:child_process";
 import { copyFileSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";

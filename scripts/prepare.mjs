@@ -1,5 +1,5 @@
-// Brings a checkout to the state in which it can run: installs what is missing and builds what is older than its
-// sources. With nothing changed it only compares file times.
+// Makes a checkout ready to run: installs missing packages and rebuilds what is older than its sources. If nothing has
+// changed, it only compares file times.
 
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
@@ -55,7 +55,7 @@ const steps = [
       "metro.config.js",
       "package-lock.json",
     ],
-    // Settings of the build stand in the app's script.
+    // These environment variables are compiled into the app's script.
     settings: /^(EXPO_PUBLIC_|DISTRIBUTION_CHANNEL$)/,
     output: "dist/index.html",
     command: ["npm", "run", "--silent", "build:app"],
@@ -66,22 +66,22 @@ const steps = [
     inputs: ["app.config.ts", "plugins", "assets/icons", "package-lock.json"],
     settings: /^(DISTRIBUTION_CHANNEL|UPDATE_SERVICE_URL|IOS_\w+|SENTRY_\w+)$/,
     output: "package.json",
-    // Expo makes the native project, but only where there is none.
+    // Expo generates the native project only if it does not exist, so an outdated one is deleted.
     removes: system,
   })),
 ];
 
 export function installPackages() {
-  // npm writes this file when an installation is complete.
+  // npm writes this file at the end of an installation.
   const installed = timeOf("node_modules/.package-lock.json");
   if (installed < timeOf("package-lock.json")) {
     console.error("Installing packages, which can take some minutes...");
-    // The builds need the tools too, whatever this computer's settings leave out.
+    // Includes the development dependencies even if NODE_ENV is "production", because the builds need them.
     run(["npm", "ci", "--include=dev", "--no-audit", "--no-fund"]);
   }
 }
 
-/** `only` names the one build that is needed; without it, all that a computer needs. */
+/** `only` limits this to one build. By default, it makes all builds that a computer needs, but not those for phones. */
 export function prepare(only) {
   installPackages();
   for (const step of steps.filter(({ name, isForPhones }) => (only ? name === only : !isForPhones))) {
@@ -93,7 +93,7 @@ export function prepare(only) {
       readFileSync(stampFile, "utf8") === before;
     if (isFresh) continue;
     if (step.command) console.error(`Building the ${step.name}...`);
-    // A build that is cut short leaves parts of itself.
+    // Deleted first, because an interrupted build leaves incomplete files.
     rmSync(stampFile, { force: true });
     if (step.command) run(step.command);
     else rmSync(join(project, step.removes), { recursive: true, force: true });
@@ -114,7 +114,7 @@ function timeOf(path) {
   return statSync(join(project, path), { throwIfNoEntry: false })?.mtimeMs ?? 0;
 }
 
-/** Names, sizes and times of all files below the inputs, and the environment's settings that count. */
+/** A hash of the names, sizes and times of all input files, and of the environment variables that affect the build. */
 function fingerprint(inputs, settings) {
   const hash = createHash("sha256");
   for (const name of Object.keys(process.env).sort()) {

@@ -1,4 +1,4 @@
-// `npm run server`: builds the account server when that is needed, then hands over to it.
+// `npm run server`: builds the account server if necessary, and starts it.
 
 import { createRequire } from "node:module";
 import { prepare } from "./prepare.mjs";

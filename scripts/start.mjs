@@ -1,4 +1,4 @@
-// `npm start`: prepares the checkout, then hands over to the device host.
+// `npm start`: prepares the checkout, and starts the device host.
 
 import { createRequire } from "node:module";
 import { prepare } from "./prepare.mjs";

@@ -1,4 +1,5 @@
-// `npm test`: everything that has to hold before a change lands, on a fresh clone too. The last line counts the tests.
+// `npm test`: runs all checks and tests that must pass before a change lands, also on a fresh clone. The last line
+// shows the number of tests.
 
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
@@ -37,7 +38,7 @@ runTests("engine in the browser", [...vitest, "--config", "engine/vitest.browser
 const phones = ["jest", "--config", "test/phones/jest.config.cjs", "--json", `--outputFile=${report}`];
 runTests("the app of the phones", phones);
 
-// Said once more at the end, which is all that is kept of a long log.
+// Repeated at the end, because only the end of a long log may be kept.
 for (const failure of failures) console.log(`\n${failure}`);
 if (missing.length > 0) console.log(`Skipped: the tests that need Debian's ${missing.join(", ")}`);
 if (missing.length > 0 && isCI) failed.push("skipped tests");
@@ -51,7 +52,7 @@ function step(name, [command, ...rest]) {
   if (run.status !== 0) failed.push(name);
 }
 
-/** A step that leaves room for others. What it says comes in one piece, at its end. */
+/** Runs a step in parallel with others, and prints its output at the end in one piece. */
 async function beside(name, [command, ...rest]) {
   const run = spawn(command, rest, { stdio: ["ignore", "pipe", "pipe"], shell });
   const [said, complained, [status]] = await Promise.all([
@@ -74,7 +75,9 @@ function runTests(name, command) {
   failures.push(...testResults.flatMap(failuresOf));
 }
 
-/** A file's failed tests, also those that passed at a second try, or why it could not be run. */
+/**
+ * Lists a file's failed tests, including those that passed when repeated, or the reason why the file could not be run.
+ */
 function failuresOf({ name, message, assertionResults }) {
   const tell = (what, why) => `${what}\n${why.split("\n").slice(0, 8).join("\n")}`;
   const file = relative(".", name);

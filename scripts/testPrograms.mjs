@@ -1,4 +1,4 @@
-// Installs what the tests need besides npm's packages, where that is possible.
+// Installs the programs that the tests need in addition to npm packages, where possible.
 
 import { ensureDebianPackages, installPackages } from "./debianPackages.mjs";
 import { findChromium } from "./findChromium.mjs";

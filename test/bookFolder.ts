@@ -1,5 +1,5 @@
-// A data folder whose library has one book: the one that was read last, so that the address `/reader` opens it.
-// On request the library has it many times, or not at all.
+// Creates a data folder whose library contains one book. It is marked as read last, so the URL `/reader` opens it.
+// Optionally the library has many copies of the book, or none.
 
 import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -33,13 +33,13 @@ export async function makeBookFolder(
     writeFileSync(join(folder, "documents", "book", `${key}.${format.toLowerCase()}`), content);
   }
   writeFileSync(join(folder, "documents", "config", "books.db"), await tableWith("books", books));
-  // The store that was just closed still holds its own folder.
+  // A copy, because the closed store still holds the original folder's lock.
   const copy = temporaryFolder();
   cpSync(folder, copy, { recursive: true });
   return copy;
 }
 
-/** Before a host starts on the folder. */
+/** Adds notes to a data folder. Call this before a host starts on it. */
 export async function putNotes(folder: string, notes: readonly Note[]): Promise<void> {
   writeFileSync(join(folder, "documents", "config", "notes.db"), await tableWith("notes", notes));
 }

@@ -1,4 +1,4 @@
-// Starts the browser that the tests and measurements run in.
+// Starts the browser for tests and benchmarks.
 
 import { type Browser, chromium } from "playwright-core";
 import { findChromium } from "../scripts/findChromium.mjs";

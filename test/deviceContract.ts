@@ -1,5 +1,5 @@
-// What the app relies on in every device, be it a computer with its host or a phone. Each case gets the modules as the
-// device has them, and a folder that is empty.
+// Test cases that every implementation of the device layer has to pass, in the browser with its host and on phones.
+// Each case receives the modules and an empty folder.
 
 import assert from "node:assert/strict";
 import { strToU8, zipSync } from "fflate";
@@ -10,7 +10,7 @@ interface Device {
   secureStore: typeof import("../src/device/storage/secureStore").secureStore;
 }
 
-/** The two sides may stem from different worlds of objects. */
+/** Compares JSON, because the two values may come from different JavaScript realms, so their prototypes differ. */
 const same = (found: unknown, wanted: unknown) => assert.equal(JSON.stringify(found), JSON.stringify(wanted));
 
 const folder = "file:///documents/contract";

@@ -1,10 +1,10 @@
-// A page with an open book, for tests of what the app asks of it: it runs the app's scripts for real and notes each
-// operation that they call.
+// A fake page of the reader engine for tests. It executes the scripts that the app injects, and records which engine
+// functions they call.
 
 export class EnginePage {
   readonly asked: [name: string, ...values: unknown[]][] = [];
   readonly posted: unknown[] = [];
-  /** What every operation answers. */
+  /** The return value of every engine function. */
   answer: () => unknown = () => undefined;
 
   readonly #operations = new Proxy(

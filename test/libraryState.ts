@@ -1,4 +1,5 @@
-// Two small libraries that differ in everything, and all that a restore may change, as one value.
+// Creates two small, completely different libraries, and returns everything that a restore can change as one value, for
+// comparison.
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { Book, Note } from "@/kit/records/records";
@@ -7,7 +8,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { entriesOf } from "@/services/library/libraryFolders";
 import { DatabaseService } from "@/services/records/databaseService";
 
-/** Each with the list that shows them. */
+/** The settings with the records, each with the setting that lists them. */
 const recordItems = [
   ["kindleDevices", "kindleDeviceList"],
   ["textRules", "textRuleList"],

@@ -1,5 +1,5 @@
-// Clicks that belong together. The driver's own wait for an answer after each one, and on a busy machine they would be
-// single clicks by then.
+// Sends double and triple clicks. Playwright waits for a reply after each click, so on a busy machine they would arrive
+// as single clicks.
 
 import type { Page } from "playwright-core";
 

@@ -1,4 +1,4 @@
-// Reader settings for a test, from a table's row.
+// Stores reader settings from a test's table.
 
 import { ConfigService } from "@/kit/settings/configService";
 import { readerSettings, type SettingKey } from "@/kit/settings/readerSettings";

@@ -1,4 +1,4 @@
-// Starts the app's modules afresh on a host, as a newly opened window does.
+// Loads the app's modules anew and connects them to a host, like a newly opened window.
 
 import { vi } from "vitest";
 import { enterHost, type TestHost } from "./testHost";

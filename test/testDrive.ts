@@ -1,4 +1,4 @@
-// A drive in memory, in the place of the one that the library would sync with.
+// An in-memory drive that replaces the one with which the library would sync.
 
 import { vi } from "vitest";
 import { files } from "@/device/storage/files";
@@ -8,7 +8,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { SyncService } from "@/services/sync/syncService";
 
 export interface TestDrive extends SyncUtil {
-  /** By folder and name. */
+  /** The files' contents by "folder/name". */
   content: Map<string, string>;
 }
 

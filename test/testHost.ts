@@ -1,4 +1,4 @@
-// A real device host on a temporary folder, for tests of everything that stands on the device layer.
+// Starts a real device host on a temporary folder, for tests of code that uses the device layer.
 
 import { cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -30,7 +30,7 @@ export function startTestHost(
   }));
 }
 
-/** What the page's head does before the app's script runs. */
+/** Does what the script in the page's head does before the app starts. */
 export async function enterHost({ origin, secret }: Host, isTakingOver = false): Promise<void> {
   const reply = await fetch(`${origin}/api/boot${isTakingOver ? "?take" : ""}`, {
     method: "POST",
@@ -41,7 +41,7 @@ export async function enterHost({ origin, secret }: Host, isTakingOver = false):
   Object.assign(globalThis, { WebSocket: BrowserSocket });
 }
 
-/** A connection that fails is no exception in a browser. */
+/** Unlike Node's, a browser's WebSocket does not throw if the connection fails. */
 class BrowserSocket extends WebSocket {
   constructor(address: string) {
     super(address);
@@ -49,7 +49,7 @@ class BrowserSocket extends WebSocket {
   }
 }
 
-/** The folder as a killed host would leave it: a copy, since the running one still holds the original. */
+/** Simulates a killed host: returns a copy of its data folder, because the running host still holds the original. */
 export function copyOfData(host: Pick<TestHost, "dataFolder">): string {
   const folder = temporaryFolder();
   cpSync(host.dataFolder, folder, { recursive: true });

@@ -1,3 +1,3 @@
-// What the drawing of the font previews shares with the app.
+// The parts of the app's font catalogue that `drawFontPreviews.mjs` needs.
 
 export { ChineseFonts, featuredFamilies } from "../../src/kit/config/fonts/featuredFonts";

@@ -1,5 +1,5 @@
-// Draws each featured family's name in its own type into `assets/images/fonts/`. It is given the folder `files/fonts`
-// that `npm run storage` has filled. A family whose file is not there is written in a plain type.
+// Draws the name of each featured font family in its own font into `assets/images/fonts/`. The argument is the folder
+// `files/fonts` that `npm run storage` has filled. If a family's file is missing, its name is drawn in a default font.
 
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";

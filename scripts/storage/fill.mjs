@@ -1,5 +1,5 @@
-// `npm run storage`: has a server's folder hold all featured backgrounds and fonts. A server brings each by itself when
-// it is first asked for; this is for one that will be without a network.
+// `npm run storage`: downloads all featured backgrounds and fonts into a server's folder. Servers normally download
+// each file when it is first requested; this is for servers without internet access.
 
 import { createRequire } from "node:module";
 import { installPackages } from "../prepare.mjs";

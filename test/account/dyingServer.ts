@@ -1,5 +1,5 @@
-// The account server as a process that is killed after the write that its parent names: `node THIS FOLDER`. The end of
-// a transaction counts as a write, so the last one of a request is the moment before its reply.
+// Runs the account server in a process that kills itself after the n-th database write; the parent process sends n. The
+// argument is the server's folder. A commit counts as a write, so a request's last write is right before its reply.
 
 import { Database } from "../../server/base/database";
 import { startServer } from "../../server/server";

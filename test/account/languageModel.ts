@@ -1,4 +1,4 @@
-// An OpenAI-compatible service that streams what a test tells it to.
+// A fake OpenAI-compatible service that streams the answers set by a test.
 
 import { once } from "node:events";
 import { createServer, type ServerResponse } from "node:http";
@@ -10,12 +10,12 @@ export const eventOf = (content: string) =>
 
 export async function startLanguageModel() {
   const model = {
-    /** The pieces of the next answers; at null the connection is cut. */
+    /** The chunks of the next answers. At null the connection is closed. */
     pieces: [] as (string | null)[],
-    /** Answers in place of `pieces`. It is told the request's body as JSON text. */
+    /** Replies instead of `pieces`. Receives the request's body as JSON text. */
     respond: null as ((response: ServerResponse, asked: string) => unknown) | null,
     asked: [] as { key?: string; body: unknown }[],
-    /** For the account server's settings. */
+    /** The account server's settings for this service. */
     settings: { url: "", model: "small", key: "model key" },
     stop() {
       server.close().closeAllConnections();

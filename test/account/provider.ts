@@ -1,4 +1,4 @@
-// A sign-in provider and drive that agrees to everything at once.
+// A fake OAuth provider for sign-in and drives, which grants every request immediately.
 
 import { OAuth2Server } from "oauth2-mock-server";
 
@@ -10,7 +10,7 @@ export async function startProvider() {
   server.issuer.url = url;
   return {
     server,
-    /** For the account server's settings. */
+    /** The account server's settings for this provider. */
     registration: {
       clientId: "veldo",
       clientSecret: "the secret",

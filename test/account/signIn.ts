@@ -1,9 +1,9 @@
-// Signs the app's modules in, for tests that run them without a browser. They are loaded when this is called, so it
-// also serves an app that was started afresh.
+// Signs in without a browser, for tests of the app's modules. These are imported at the time of the call, so this also
+// works after the app was loaded anew.
 
 import { printedCode, type ReachableServer } from "./testServer";
 
-/** From now on the app's requests go to this address. */
+/** Sends the app's requests to this account server from now on. */
 export async function chooseServer(url: string): Promise<void> {
   const { CloudConfig } = await import("@/kit/config/cloudConfig");
   const { resetSession } = await import("@/services/account/session");

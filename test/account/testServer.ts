@@ -1,4 +1,4 @@
-// A real account server on a temporary folder, and devices that speak to it without the app.
+// Starts a real account server on a temporary folder, and provides simple clients for it that do not use the app.
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -6,16 +6,16 @@ import type { WrittenSettings } from "../../server/base/settings";
 import { startServer } from "../../server/server";
 import { temporaryFolder } from "../testHost";
 
-/** What a device needs of a server, whether that runs in this process or in another. */
+/** An account server that a client can use, in this or in another process. */
 export interface ReachableServer {
   url: string;
-  /** What it has said to whoever runs it. */
+  /** The lines that the server has printed to its console. */
   printed: string[];
 }
 
 export interface TestServer extends ReachableServer {
   folder: string;
-  /** Puts its clock forward. */
+  /** Moves the server's clock forward. */
   pass: (seconds: number) => void;
   stop: () => Promise<void>;
 }
@@ -42,7 +42,7 @@ export async function startTestServer(
   return { url: `http://127.0.0.1:${port}`, printed, folder, pass, stop };
 }
 
-/** The code that was printed last for an address; empty when there is none. */
+/** The last verification code that the server has printed for an e-mail address; "" if there is none. */
 export function printedCode({ printed }: Pick<ReachableServer, "printed">, email: string): string {
   return printed.findLast((line) => line.includes(`code for ${email}: `))?.slice(-6) ?? "";
 }
@@ -56,17 +56,17 @@ export class TestDevice {
     readonly id = "device",
   ) {}
 
-  /** `path` lies below `/api/v1/`; a body that is no form goes as JSON. */
+  /** Sends a request. `path` is relative to `/api/v1/`; a body other than a form is sent as JSON. */
   send(path: string, body?: unknown): Promise<Response> {
     return fetch(`${this.server.url}/api/v1/${path}`, {
       method: "POST",
-      // A server that was started anew may have the port of the one before, whose kept connections are dead.
+      // Without keep-alive, because a restarted server can get the same port, and old connections to it would be dead.
       headers: { authorization: `Bearer ${this.accessToken}`, connection: "close" },
       body: body instanceof FormData ? body : JSON.stringify(body),
     });
   }
 
-  /** The reply's envelope. Tokens in it become the device's own. */
+  /** Sends a request and returns the parsed reply. Tokens in it are used from then on. */
   async post(path: string, body?: unknown) {
     const reply = await (await this.send(path, body)).json();
     if (path.startsWith("public/") && reply.data?.access_token) {

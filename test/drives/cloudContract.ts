@@ -1,4 +1,4 @@
-// The cases that the sign-in drives run through beside those of every drive.
+// Additional test cases for drives that the user signs in to (OAuth).
 
 import { inspect } from "node:util";
 import { expect, onTestFinished, vi } from "vitest";
@@ -9,7 +9,7 @@ import { bytes, type DriveCase, describeDriveContract, expectSame, readLocal, up
 
 export type CloudCases = Record<string, (setting: DriveCase & { cloud: Cloud }) => Promise<void>>;
 
-/** Requests from now on whose method and path have this in them. */
+/** Records the requests whose method and path contain a text, from now on. */
 export function watch(cloud: Cloud): (part: string) => string[] {
   const before = cloud.faults.requests.length;
   return (part) => cloud.faults.requests.slice(before).filter((request) => request.includes(part));
@@ -99,7 +99,7 @@ const cases: CloudCases = {
   },
 };
 
-/** For the drives that books can be imported from. */
+/** For drives from which books can be imported. */
 export const browsing: CloudCases = {
   "is browsed from its root": async ({ cloud, connect }) => {
     const content = bytes();
@@ -113,7 +113,7 @@ export const browsing: CloudCases = {
   },
 };
 
-/** For the drives that say no with status 200. */
+/** For drives that report errors in a reply with status 200. */
 export const declining: CloudCases = {
   "a call that is turned down is no success and no empty folder": async ({ drive, cloud }) => {
     const old = bytes();

@@ -1,4 +1,4 @@
-// The cases that every drive runs through, behind the facade as the app uses it.
+// Test cases that every kind of drive has to pass, through `SyncUtil`, as the app uses it.
 
 import { randomBytes } from "node:crypto";
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
@@ -13,7 +13,7 @@ import { FILE_SIZE } from "../servers/frame";
 export interface DriveCase {
   server: DriveServer;
   drive: SyncUtil;
-  /** Another facade, as another device would have; closed after the case. */
+  /** Creates another `SyncUtil`, as on another device. It is closed after the test. */
   connect: (record?: DriveServer["record"], options?: DriveOptions) => SyncUtil;
 }
 
@@ -28,7 +28,7 @@ export async function readLocal(folder: string, name: string): Promise<Buffer | 
   return (await files.info(path)).exists ? Buffer.from(await files.readBytes(path)) : undefined;
 }
 
-/** Compares without printing a file's bytes. */
+/** Compares files without printing their bytes on failure. */
 export const expectSame = (found: Buffer | undefined, wanted: Buffer) =>
   expect(found?.equals(wanted), `${found?.length} bytes in the place of ${wanted.length}`).toBe(true);
 
@@ -110,7 +110,7 @@ const cases = {
   "a file that is not there does not come, and leaves nothing": async ({ drive }) => {
     expect(await drive.downloadFile("30.epub", "30.epub", "book")).toBe(false);
     expect(await drive.deleteFile("30.epub", "book")).toBe(false);
-    // Covers are asked for without a look at the listing.
+    // Covers are downloaded without checking first whether they exist.
     expect(await drive.downloadFile("30.png", "30.png", "cover")).toBe(false);
     expect([await readLocal("book", "30.epub"), await readLocal("cover", "30.png")]).toEqual([
       undefined,
@@ -119,7 +119,7 @@ const cases = {
   },
 
   "a refused login is no empty drive": async ({ drive, server, connect }) => {
-    // What a good login left behind must not serve the wrong one.
+    // Cached state of a successful login must not be used for the wrong credentials.
     await drive.listFiles("book");
     const refused = connect(server.refusedRecord);
     await expect(refused.listFiles("book")).rejects.toMatchObject({ trouble: "refused" });
@@ -139,7 +139,7 @@ const cases = {
   "a server that is asked too often is asked again": async ({ server, drive }) => {
     await server.write("book/55.epub", bytes());
     let count = 0;
-    // In the middle of a listing, where it takes more than one request.
+    // Fails in the middle of a listing, if it takes several requests.
     server.faults.fault = () => ([1, 2, 4].includes(++count) ? "busy" : undefined);
     expect(await drive.listFiles("book")).toContain("55.epub");
     expect(count).toBeGreaterThan(2);
@@ -205,9 +205,9 @@ const cases = {
 } satisfies Record<string, (setting: DriveCase) => Promise<void>>;
 
 export interface ContractOptions {
-  /** Cases that this drive cannot meet, each with the reason. */
+  /** Test cases that do not apply to this drive, with the reason. */
   except?: Partial<Record<keyof typeof cases, string>>;
-  /** The drive's own cases; they run last, on the same server. */
+  /** Additional test cases for this drive. They run last, on the same server. */
   more?: Record<string, (setting: DriveCase) => Promise<void>>;
 }
 

@@ -1,4 +1,4 @@
-// The app as it starts on a phone: its own screens, services and device modules, above doubles of the system.
+// Starts the complete app as on a phone: real screens, services and device modules, with fakes for the native modules.
 
 import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
@@ -8,7 +8,7 @@ import type { ShownPage } from "./native/webView";
 
 type Testing = typeof import("expo-router/testing-library");
 
-/** What lies on the disk stays; everything in memory begins anew. */
+/** Starts the app anew. Files are kept, and everything in memory is new. */
 function startApp(initialUrl = "/"): Testing {
   require("expo-router/testing-library").cleanup();
   jest.resetModules();
@@ -16,17 +16,17 @@ function startApp(initialUrl = "/"): Testing {
   const testing: Testing = require("expo-router/testing-library");
   const { render } =
     require("@testing-library/react-native") as typeof import("@testing-library/react-native");
-  // The library's own way to draw the routes would stop the clock.
+  // The testing library would otherwise render the routes with fake timers.
   process.env.EXPO_ROUTER_IMPORT_MODE = "sync";
   const { ExpoRoot }: typeof import("expo-router") = require("expo-router");
   render(<ExpoRoot context={testing.getMockContext("./src/routes")} location={initialUrl} />);
   testing.configure({ asyncUtilTimeout: 10_000 });
-  // The app goes on by itself between what a test does.
+  // The app updates itself outside of the tests' actions, which React would warn about.
   Reflect.set(globalThis, "IS_REACT_ACT_ENVIRONMENT", false);
   return testing;
 }
 
-/** A phone tells every view its size. */
+/** Fires the layout events with which a phone reports each view's size. */
 function layOut({ screen, fireEvent }: Testing): void {
   const layout = { x: 0, y: 0, width: 400, height: 800 };
   for (const view of screen.root.findAll(({ props, type }) => typeof type === "string" && !!props.onLayout))
@@ -43,14 +43,14 @@ const pages = (): ShownPage[] => require("react-native-webview").shownPages;
 
 afterEach(() => require("expo-router/testing-library").cleanup());
 
-it("takes in books that another app shares, and opens them after a new start", async () => {
+it("imports books shared by another app, and opens them after a restart", async () => {
   const app = startApp();
   await app.waitFor(() => expect(app.screen.getAllByText("Home")).not.toHaveLength(0));
   const { ExpoShareIntentModule } = globalThis.expo
     .modules as typeof import("./native/expoModules").expoModules;
   await app.act(async () => ExpoShareIntentModule.share(books));
   for (const name of Object.keys(books)) await findBook(app, name);
-  // Nothing is left of what the system laid down for the app.
+  // The temporary copies of the shared files have been deleted.
   const left = ["cache", "Shared/AppGroup"].flatMap((folder) =>
     existsSync(join(phone, folder)) ? readdirSync(join(phone, folder)) : [],
   );
@@ -80,7 +80,7 @@ it("takes in books that another app shares, and opens them after a new start", a
     ).toContain("initMobileBook"),
   );
 
-  // A link to the library leaves the open book, or no other one could be opened there.
+  // A link to the library must not close the open book, or no other book could be opened there.
   const { Linking }: typeof import("react-native") = require("react-native");
   const links = jest.mocked(Linking.addEventListener).mock.calls;
   const follow = (url: string) =>
@@ -104,7 +104,7 @@ const findBook = (app: Testing, fileName: string) =>
     return book;
   });
 
-it("draws every screen", async () => {
+it("renders every screen", async () => {
   const app = startApp();
   await app.waitFor(() => expect(app.screen.getAllByText("Home")).not.toHaveLength(0));
   const { router }: typeof import("expo-router") = require("expo-router");
@@ -117,13 +117,13 @@ it("draws every screen", async () => {
     await app.act(async () => router.push(path));
     await app.waitFor(() => expect(pathNow()).toBe(path)).catch(() => faults.push(`${path} is not reached`));
     layOut(app);
-    // The app's own screen for failures.
+    // The error screen of the app.
     if (app.screen.queryByText("Something went wrong")) faults.push(`${path} fails`);
   }
   expect(faults).toEqual([]);
 });
 
 const screens = (readdirSync("src/routes", { recursive: true }) as string[])
-  // The comic reader shows nothing but comics.
+  // The comic reader needs a comic.
   .filter((name) => !/^[+_]|_layout|^comic/.test(name) && name.endsWith(".tsx"))
   .map((name) => `/${name.replace(/\(tabs\)\/|\.tsx$|index\.tsx$/g, "")}`);

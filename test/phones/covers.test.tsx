@@ -16,7 +16,7 @@ import { useManagerStore } from "../../src/stores/managerStore";
 
 const book = new Book("7", "Before", "", "", "", "", "EPUB", "", 0, 0, "", "");
 beforeAll(() => configure({ asyncUtilTimeout: 10_000 }));
-// The app goes on by itself between what a test does.
+// The app updates itself outside of the tests' actions, which React would warn about.
 beforeEach(() => void Reflect.set(globalThis, "IS_REACT_ACT_ENVIRONMENT", false));
 
 function show(cover: React.ReactNode): void {
@@ -25,7 +25,7 @@ function show(cover: React.ReactNode): void {
   Reflect.set(globalThis, "IS_REACT_ACT_ENVIRONMENT", false);
 }
 
-it("draws a cover for a book without one, and shows a book's own from its file", async () => {
+it("generates a cover for a book without one, and shows a book's own cover file", async () => {
   const shrunk = jest.spyOn(ImageManipulator, "manipulate");
   show(<BookCover book={book} />);
   const views = (type: string) => screen.root.findAll((view) => String(view.type).startsWith(type));
@@ -36,12 +36,12 @@ it("draws a cover for a book without one, and shows a book's own from its file",
   await fetchLibraryFiles();
   await waitFor(() => expect(views("Image")).not.toHaveLength(0));
   const address: string = views("Image")[0]?.props.source.uri;
-  // What follows a question mark only tells an image view that the picture is another one.
+  // The query only makes the image view reload a changed file.
   expect(new File(address.replace(/\?.*/, "")).exists).toBe(true);
   await waitFor(() => expect(shrunk).toHaveBeenCalledWith(expect.stringMatching(/\/7\.png$/)));
 });
 
-it("shows the title that a sync has brought", async () => {
+it("updates the title after a sync", async () => {
   await DatabaseService.saveRecord(book, "books");
   await files.remove(files.join(coverFolder, "7.png"));
   await fetchLibraryFiles();

@@ -15,11 +15,11 @@ beforeEach(() => storage().files.remove("file:///documents/contract"));
 
 it.each(Object.entries(deviceContract))("%s", (_name, check) => check(storage()));
 
-it("ends at its next start what it had begun to put in place", async () => {
+it("completes an interrupted file replacement at the next start", async () => {
   const { files } = storage();
   await files.write("file:///documents/contract/a", "old");
   const { File } = require("expo-file-system") as typeof import("expo-file-system");
-  // The app ends after the old file has gone.
+  // The app is killed after the old file was deleted.
   jest.spyOn(File.prototype, "moveSync").mockImplementationOnce(function (
     this: InstanceType<typeof File>,
     place,
@@ -34,7 +34,7 @@ it("ends at its next start what it had begun to put in place", async () => {
   expect(await files.readText("file:///documents/contract/a")).toBe("new");
 });
 
-it("starts when a file cannot be put in its place, and never puts an old one over a new one", async () => {
+it("starts even if a file cannot be replaced, and never overwrites a newer file with an older one", async () => {
   const { files } = storage();
   const path = "file:///documents/contract/a";
   await files.write(path, "old");
@@ -53,13 +53,13 @@ it("starts when a file cannot be put in its place, and never puts an old one ove
   expect(report).toHaveBeenCalledTimes(1);
   report.mockRestore();
   await files.write(path, "new");
-  // The app ended before it had written where a file belongs.
+  // The app was killed before it had written the file's destination.
   for (const name of ["9", "9.for"]) new File(Paths.document, "parts", name).write("");
   finishWrites();
   expect(await files.readText(path)).toBe("new");
 });
 
-it("is silent when a sound is changed or put away", async () => {
+it("stops playing when a sound is replaced or released", async () => {
   const { createSound } =
     require("../../src/device/sound/sound") as typeof import("../../src/device/sound/sound");
   const { heard } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules).ExpoAudio
@@ -74,7 +74,7 @@ it("is silent when a sound is changed or put away", async () => {
   }
 });
 
-it("keeps the lock screen's player until the reading ends", async () => {
+it("keeps the player on the lock screen until reading aloud ends", async () => {
   const { audioPlayer } =
     require("../../src/device/sound/audioPlayer") as typeof import("../../src/device/sound/audioPlayer");
   const { onLockScreen } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules)
@@ -94,7 +94,7 @@ it("keeps the lock screen's player until the reading ends", async () => {
   expect(onLockScreen.size).toBe(0);
 });
 
-it("finds the books in a folder that was picked on Android", async () => {
+it("finds books in a folder that was picked on Android", async () => {
   const { files, archives } = storage();
   await files.write(files.join("file:///documents/contract", "Über [2]", "A #1.epub"), "a book");
   const { depthSearchDirSAF } =
@@ -115,7 +115,7 @@ it("finds the books in a folder that was picked on Android", async () => {
   ).toEqual(["1.png"]);
 });
 
-it("takes in a file that another app opens with this one, and leaves no second copy", async () => {
+it("imports a file that another app opens with this one, and deletes the temporary copy", async () => {
   const { files } = storage();
   const isAndroid = process.env.EXPO_OS === "android";
   const name = "Über 100%.epub";
@@ -136,7 +136,7 @@ it("takes in a file that another app opens with this one, and leaves no second c
   expect(await files.names(inbox)).toEqual(isAndroid ? [name] : []);
 });
 
-it("finds the books on an Android phone when its user allows it", async () => {
+it("finds books on an Android phone if the user grants the permission", async () => {
   if (process.env.EXPO_OS !== "android") return;
   mkdirSync(join(globalThis.phoneFolder ?? "", "shared/Books"), { recursive: true });
   writeFileSync(join(globalThis.phoneFolder ?? "", "shared/Books/A #1.epub"), "a book");
@@ -151,7 +151,7 @@ it("finds the books on an Android phone when its user allows it", async () => {
   expect(await storage().files.info(found[0]?.path ?? "")).toMatchObject({ size: 6 });
 });
 
-it("saves a backup into the folder that is picked on Android, and leaves no copy", async () => {
+it("saves a backup to the folder picked on Android, and deletes the temporary copy", async () => {
   const { files } = storage();
   const { backupToLocal } =
     require("../../src/services/backup/backupToLocal") as typeof import("../../src/services/backup/backupToLocal");
@@ -164,7 +164,7 @@ it("saves a backup into the folder that is picked on Android, and leaves no copy
   expect([archives(saved).length, archives(cached).length]).toEqual(isAndroid ? [1, 0] : [0, 1]);
 });
 
-it("reaches a server at home once iOS has asked for the network", async () => {
+it("reaches a server in the local network after iOS has asked for the permission", async () => {
   const { askingForNetwork } =
     require("../../src/device/network/localNetwork.native") as typeof import("../../src/device/network/localNetwork.native");
   const { DeviceError } =
@@ -183,7 +183,7 @@ it("reaches a server at home once iOS has asked for the network", async () => {
   answered.mockRestore();
 });
 
-it("speaks also when the chosen voice is not on this phone", async () => {
+it("falls back to another voice if the selected one is missing on this phone", async () => {
   const { speech } =
     require("../../src/device/sound/speech") as typeof import("../../src/device/sound/speech");
   const { said } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules).ExpoSpeech;
@@ -192,7 +192,7 @@ it("speaks also when the chosen voice is not on this phone", async () => {
   expect(said).toEqual(["Hello."]);
 });
 
-it("has settings and records after a new start that came without warning", async () => {
+it("keeps settings and records when the app is killed", async () => {
   const open = async () => {
     jest.resetModules();
     const {

@@ -1,8 +1,8 @@
-// Starts the real app as it is built for phones. Only the native halves of packages have doubles, in `native/`.
+// Runs the app with its phone implementation. Only the native parts of packages are faked, in `native/`.
 
 const { join } = require("node:path");
 
-// A test starts the app anew by loading it anew, and puts away what it has drawn.
+// Tests restart the app by reloading its modules, and unmount it themselves.
 process.env.RNTL_SKIP_AUTO_CLEANUP = "true";
 
 const packages = [

@@ -24,14 +24,14 @@ function open() {
       onLoadStart={onLoadStart}
     />,
   );
-  /** As the system's view tells the app of something. */
+  /** Fires an event of the native view. */
   const tell = (event: string, nativeEvent = {}) =>
     act(() => screen.getByTestId("web view").props[event]({ nativeEvent }));
   const wait = (time: number) => act(() => jest.advanceTimersByTime(time));
   return { screen, view, heard, tell, wait, onError, onLoadStart };
 }
 
-it("hears its own page only, and follows no link", () => {
+it("accepts messages only from its own page, and does not follow links", () => {
   const { screen, heard, tell } = open();
   tell("onMessage", { url: "http://127.0.0.1:3456", data: "of the page" });
   tell("onMessage", { url: "https://elsewhere.example/", data: "of another" });
@@ -46,7 +46,7 @@ it("hears its own page only, and follows no link", () => {
   expect(foreign.filter((url) => mayLoad({ url }))).toEqual([]);
 });
 
-it("loads a page again that the system has ended, or that the server did not have yet", () => {
+it("reloads a page whose process the system has killed, or that the server could not serve yet", () => {
   const { view, tell, wait, onError, onLoadStart } = open();
   tell("onContentProcessDidTerminate");
   wait(1_000);

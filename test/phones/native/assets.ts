@@ -1,2 +1,2 @@
-/** The native half of expo-asset: what was shipped lies on the disk already. */
+/** Fake of expo-asset's native module: bundled files are on the disk already. */
 export const downloadAsync = async (address: string): Promise<string> => address;

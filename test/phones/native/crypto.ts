@@ -1,4 +1,4 @@
-// The native half of expo-crypto.
+// Fake of expo-crypto's native module.
 
 import { randomUUID, webcrypto } from "node:crypto";
 

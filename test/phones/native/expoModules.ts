@@ -1,5 +1,5 @@
-// The native halves of Expo's packages that have no double of their own: a phone on which everything is allowed and
-// nothing happens by itself.
+// Fakes for the native modules of all other Expo packages: all permissions are granted, and no events occur by
+// themselves.
 
 import { randomUUID } from "node:crypto";
 import { mkdirSync, writeFileSync } from "node:fs";
@@ -11,7 +11,7 @@ const done = async () => {};
 const listener = () => ({ remove() {} });
 const allowed = async () => ({ granted: true, status: "granted", canAskAgain: true, expires: "never" });
 
-/** Outlives a new start of the app. */
+/** Survives a restart of the app. */
 const secrets = new Map<string, string>();
 
 type Hear = (event: { value: object | string }) => void;
@@ -42,14 +42,14 @@ const sharedOnAndroid = (files: Record<string, string | Uint8Array>) => ({
   })),
 });
 
-/** The address by which Android hands over another app's file. */
+/** The content URI with which Android passes on another app's file. */
 export function givenByOther(fileName: string, content: string | Uint8Array): string {
   const id = randomUUID().replaceAll("-", "");
   lay(content, "given", id, fileName);
   return `content://given/document/document%3A${id}`;
 }
 
-/** One that plays goes on with what replaces its sound, and when it is only forgotten. */
+/** Like the real player, it keeps playing when its sound is replaced, and when it is garbage-collected. */
 class Sound extends globalThis.expo.SharedObject {
   static readonly heard = new Set<Sound>();
   static readonly onLockScreen = new Set<Sound>();
@@ -104,11 +104,11 @@ export const expoModules = {
   ExponentImagePicker: { launchImageLibraryAsync: async () => ({ canceled: true, assets: null }) },
   ExpoInAppUpdates: { checkForUpdate: async () => ({ updateAvailable: false }), addListener: listener },
   ExpoShareIntentModule: {
-    /** Another app shares files with this one: the package tells of them, and leaves copies behind. */
+    /** Simulates another app sharing files: the package reports them and leaves temporary copies. */
     share(files: Record<string, string | Uint8Array>) {
       const event = { value: process.env.EXPO_OS === "ios" ? sharedOnIOS(files) : sharedOnAndroid(files) };
       for (const hear of sharing) hear(event);
-      // iOS tells of them again when the app comes to the front.
+      // iOS reports them again when the app comes to the foreground.
       if (process.env.EXPO_OS === "ios") for (const hear of sharing) hear(event);
     },
     getShareIntent: done,

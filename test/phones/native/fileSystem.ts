@@ -1,5 +1,5 @@
-// The native half of expo-file-system, on a folder of this computer that a test has to itself. It refuses what the
-// phones' systems refuse.
+// Fake of expo-file-system's native module, using a temporary folder for each test file. It rejects what Android and iOS
+// reject.
 
 import { createHash } from "node:crypto";
 import {
@@ -24,7 +24,7 @@ import { basename, dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
 declare global {
-  // Outlives a new start of the app.
+  // Survives a restart of the app.
   var phoneFolder: string | undefined;
 }
 globalThis.phoneFolder ??= mkdtempSync(join(tmpdir(), "veldo-phone-"));
@@ -41,13 +41,16 @@ export const appleSharedContainers = {};
 export const totalDiskSpace = 1e12;
 export const availableDiskSpace = 1e11;
 
-/** A folder that a person has picked on Android, and what lies in it. */
+/** Content URIs of a folder that the user has picked on Android, and of its files. */
 const lent = /^content:\/\/storage\/tree\/[^/]+(?:\/document\/[^/]+)?\/?$/;
 const lentId = (uri: string) => decodeURIComponent(uri.replace(/\/$/, "").replace(/.*\//, ""));
 
-/** A file of another app on Android, whose address tells nothing of its name. It lies alone in a folder of its own. */
+/**
+ * The content URI of another app's file on Android. It does not contain the file's name. Each file is in a folder of
+ * its own.
+ */
 const given = /^content:\/\/given\/document\/document%3A(\w+)$/;
-/** Android's shared storage, outside the app's own folders. */
+/** Android's shared storage, outside of the app's folders. */
 const shared = "file:///storage/emulated/0";
 
 function pathOf(uri: string): string {
@@ -56,17 +59,20 @@ function pathOf(uri: string): string {
   if (uri.startsWith(shared))
     return fileURLToPath(uri.replace(shared, pathToFileURL(join(root, "shared")).href));
   if (lent.test(uri)) return join(root, lentId(uri).replace("primary:", ""));
-  // Android's own class for addresses throws at these.
+  // Android's URI class throws on these characters.
   if (/[\s[\]|^#?]/.test(uri)) throw new Error(`Illegal character in path: ${uri}`);
   return fileURLToPath(uri);
 }
-/** The system looks whether a file outside the app's folders can be read; one that is not there cannot. */
+/**
+ * For files outside of the app's folders, the system checks the read permission, which fails if the file does not
+ * exist.
+ */
 function refuseUnknown(uri: string): void {
   if (uri.startsWith(shared) && !existsSync(pathOf(uri))) throw new Error("Missing 'READ' permission");
 }
 const kindOf = (uri: string) => statSync(pathOf(uri), { throwIfNoEntry: false });
 
-/** The person picks this one. */
+/** The folder that the user picks. */
 export const pickDirectoryAsync = async () => ({ uri: "content://storage/tree/primary%3Adocument%2Fpicked" });
 
 export function info(uri: string) {
@@ -95,7 +101,7 @@ class Entry {
   copySync(destination: Entry, options: Relocation = {}) {
     const target = this.targetIn(destination, options);
     cpSync(pathOf(this.uri), target, { recursive: true });
-    // The system asks a stream for its length, and copies so much of it.
+    // The real module copies as many bytes as the stream reports, which is 0 for these files.
     if (given.test(this.uri)) writeFileSync(target, "");
   }
   async copy(destination: Entry, options?: Relocation) {

@@ -1,4 +1,4 @@
-// What Metro makes of `import()` for phones, whose whole app is one script.
+// Replaces `import()` as Metro does for phones, where the whole app is a single bundle.
 
 module.exports = ({ template }) => {
   const load = template.expression(`

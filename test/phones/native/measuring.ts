@@ -1,4 +1,4 @@
-// What a view's handle can do on a phone. Every view has the size of a screen.
+// Fake of the measuring methods of native views. Every view is as large as the screen.
 
 const screen = { x: 0, y: 0, width: 400, height: 800 };
 const { x, y, width, height } = screen;

@@ -1,2 +1,2 @@
-// The phone's cryptography library has Node's functions.
+// The phones' cryptography library has the same API as Node's.
 export * from "node:crypto";

@@ -1,5 +1,5 @@
-// The package's own double, in which an animation is at its end at once. Its values lack what the app's sheets need:
-// they forget what was set, and cannot be modified.
+// Extends Reanimated's own mock, in which animations finish immediately. Its shared values do not keep what is set and
+// have no `modify`, which the app's sheets need.
 
 import { jest } from "@jest/globals";
 import { useRef } from "react";

@@ -1,10 +1,11 @@
-// The phone beneath the app: its files, databases and secrets, and a script engine that lacks what Hermes lacks.
+// The environment of a phone: files, databases and secrets, and a JavaScript engine without the features that Hermes
+// lacks.
 
 import initSqlJs from "sql.js/dist/sql-wasm-inline.js";
 import { expoModules } from "./expoModules";
 import { sqliteModule } from "./sqlite";
 
-/** Hermes has none of these. */
+/** Features that Hermes does not have. */
 const missing: [object, string[]][] = [
   [globalThis, ["document", "crypto", "WebAssembly", "Worker", "EventSource", "DOMParser", "Buffer"]],
   [Array.prototype, ["toSorted"]],

@@ -1,4 +1,4 @@
-// What the bundler makes of a shipped file: here its own address.
+// Replaces an imported asset by its path, where the bundler would register the file.
 
 const { pathToFileURL } = require("node:url");
 

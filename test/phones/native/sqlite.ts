@@ -1,4 +1,4 @@
-// The native half of expo-sqlite, on SQLite compiled to script. Files stay for the next start of the app.
+// Fake of expo-sqlite's native module, using SQLite compiled to JavaScript. Files survive a restart of the app.
 
 import type { Database, SqlJsStatic, Statement } from "sql.js";
 

@@ -1,4 +1,4 @@
-// The native half of the static server's package: a server that runs as soon as it is asked to.
+// Fake of the static server's native module. The server runs as soon as it is started.
 
 export const STATES = { ACTIVE: 0, CRASHED: 1, INACTIVE: 2, STARTING: 3, STOPPING: 4 };
 

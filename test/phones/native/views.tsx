@@ -1,4 +1,4 @@
-// Native views and modules of packages that are not Expo's.
+// Fakes for native views and modules of packages that are not Expo's.
 
 import { View } from "react-native";
 

@@ -1,5 +1,5 @@
-// The native half of react-native-webview: a view without a browser. The pages of the reader engine are played, as far as
-// the app asks them for something.
+// Fake of react-native-webview: a view without a browser. It imitates the replies of the reader engine's pages that the
+// app needs.
 
 import { useEffect, useImperativeHandle, useRef } from "react";
 import { View, type ViewProps } from "react-native";
@@ -14,11 +14,11 @@ interface WebViewProps extends ViewProps {
 
 export interface ShownPage {
   uri: string;
-  /** What the app had it run. */
+  /** The scripts that the app has injected. */
   scripts: string[];
 }
 
-/** Those on the screen now, the newest last. */
+/** The mounted web views, newest last. */
 export const shownPages: ShownPage[] = [];
 
 export function WebView({ ref, source: { uri }, ...props }: WebViewProps) {

@@ -1,4 +1,4 @@
-// The native half of react-native-zip-archive.
+// Fake of react-native-zip-archive's native module.
 
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
