@@ -1,47 +1,48 @@
-// The shape that every format turns its file into. All that the reader does (layout, positions,
-// notes, search, speech) works on this shape alone.
+// The common interface of all formats. Layout, positions, notes, search and speech work on this interface alone.
 
 import type { BookOpenOptions } from "../protocol";
 import type { Size } from "../view/imageSize";
 import type { CompoundFile } from "./office/compoundFile";
 import type { Archive } from "./zip";
 
-/** One document of the book: a chapter, or a page in a book of fixed pages. */
+/** One document of the book: a chapter or, in fixed layout, a page. */
 export interface Section {
-  /** Address inside the book; links and contents entries lead to it. */
+  /** Path inside the book, to which links and contents entries refer. */
   href: string;
-  /** Another address that leads here: of the file that this one stands in for. */
+  /** Path of the file that this one replaces as a fallback. */
   alias?: string;
-  /** Rough length of its text, known without reading it; only ratios between sections count. */
+  /** Approximate length of the text, known without reading it. Only the proportions between sections matter. */
   size: number;
-  /** The book's own tree, untouched: positions count on it. A missing file gives an empty one. */
+  /** The book's own markup, unchanged, since positions depend on it. An empty document if the file is missing. */
   load(): Promise<Document>;
-  /** A rough tree of its first lines, where that is quicker to have. */
+  /** An approximate tree of the beginning, where that can be read faster. */
   loadStart?(): Promise<Document>;
-  /** Outside the reading order: reached by links only. */
+  /** Not in the reading order, and reached only by links. */
   isAside?: boolean;
-  /** Step of the section in the book's package, for canonical fragment identifiers. */
+  /** The section's step in its canonical fragment identifiers (EPUB CFI). */
   cfi?: string;
-  /** Where a fixed page stands in a spread; in the "center" it stands alone. */
+  /** The side of a fixed page in a double-page spread; "center" for a page that is shown alone. */
   spread?: "left" | "right" | "center";
-  /** Where it is not that of its book. */
+  /** Only where it differs from the book's. */
   layout?: Layout;
-  /** Of a fixed page that is a painting; its document then holds its text, which is not seen. */
+  /** Paints a fixed page. Its document then contains the invisible text layer. */
   paint?: Painter;
-  /** Its size, where that is known before its text: the painting then need not wait. */
+  /** The page's size, if it can be had before the text: painting can then start earlier. */
   measure?(): Promise<Size>;
-  /** Gets what the document lacks so far: afterwards `load` may give more. A `BookError` says why it can't be had. */
+  /**
+   * Loads what the document still lacks, after which `load` may return more. Rejects with a `BookError` if that fails.
+   */
   complete?(): Promise<void>;
 }
 
-/** Fills a canvas with a part of a page that is drawn at `scale`; `left` and `top` are in dots of the canvas. */
+/** Paints part of a page at `scale` on a canvas; `left` and `top` are in canvas pixels. */
 export type Painter = (
   canvas: HTMLCanvasElement,
   part: { scale: number; left: number; top: number },
   signal: AbortSignal,
 ) => Promise<void>;
 
-/** "pre-paginated": a section is one page of a fixed size. */
+/** "pre-paginated": each section is one page of a fixed size. */
 export type Layout = "reflowable" | "pre-paginated";
 
 export interface ContentsItem {
@@ -68,26 +69,26 @@ export interface Book {
   metadata: BookMetadata;
   sections: Section[];
   contents: ContentsItem[];
-  /** Of every section that names none of its own. */
+  /** Applies to all sections without a layout of their own. */
   layout: Layout;
-  /** Side on which the next page lies, when the book says so. */
+  /** The direction in which pages follow each other, if the book specifies it. */
   direction?: "ltr" | "rtl";
-  /** Its pictures are strips higher than any page, to be scrolled through. */
+  /** The pictures are tall strips that should be scrolled. */
   isStrip?: boolean;
-  /** Whether sections have canonical fragment identifiers that other programs understand. */
+  /** Whether places can be given as canonical fragment identifiers that other programs understand. */
   hasCfi: boolean;
   /** Detected encoding, for plain text. */
   charset?: string;
-  /** Where the documents are the file's own pages, however it is read. */
+  /** Set if each document is a page of the file, however the file is displayed. */
   pageCount?: number;
-  /** The file breaks off, or lacks chapters that it names. */
+  /** The file is truncated, or chapters that it refers to are missing. */
   isIncomplete?: boolean;
   cover(): Promise<Blob | null>;
-  /** A picture, sheet or font by its address inside the book; null when the book lacks it. */
+  /** A picture, style sheet or font by its path inside the book; null if it is missing. */
   resource(path: string): Promise<Blob | null>;
-  /** The same from a format that has the bytes at hand: looking into a blob takes its time. */
+  /** The same for formats that have the bytes in memory, since reading from a blob takes time. */
   resourceBytes?(path: string): Promise<Uint8Array | null>;
-  /** Lets go of its workers. */
+  /** Terminates the format's workers. */
   close?(): void;
 }
 
@@ -96,23 +97,23 @@ export function isFixedPage(book: Book, section: number): boolean {
   return own !== undefined && (own.layout ?? book.layout) === "pre-paginated";
 }
 
-/** What a format module gets. */
+/** The input of a format's module. */
 export interface BookFile {
-  /** All of it; only its start for a format that is read by ranges. */
+  /** The whole file, or only its beginning for a format that is read by range requests. */
   bytes: Uint8Array;
   url: string;
   size: number;
-  /** How it is to be read; absent when it is only imported. */
+  /** The options for opening the book; undefined during an import. */
   options?: BookOpenOptions;
-  /** File name without its extension, for formats that know no title of their own. */
+  /** File name without its extension, for formats without a title of their own. */
   name: string;
   /** Extension in upper case. */
   format: string;
   charset: string;
   parserRegex: string;
-  /** The file as an archive, when it is one. */
+  /** The file as a zip archive, if it is one. */
   archive?: Archive;
-  /** The file as the container of the old Office formats, when it is one. */
+  /** The file as an OLE compound file, if it is one. */
   compound?: CompoundFile;
 }
 

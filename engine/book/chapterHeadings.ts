@@ -1,5 +1,5 @@
-// Where the chapters of a plain text begin. A heading is a short line of its own that names a chapter
-// in one of the ways that books do.
+// Finds the chapters of a plain text. A heading is a short line of its own with one
+// of the usual forms of chapter titles.
 
 export interface Heading {
   /** Offset of the line in the text. */
@@ -7,7 +7,7 @@ export interface Heading {
   title: string;
 }
 
-/** No title is longer; this also bounds what a pattern can be made to do with one line. */
+/** Longer lines are no titles. This also limits the time that a regular expression can spend on a line. */
 const longestTitle = 100;
 
 const hanNumber = "[0-9０-９零〇○一二两兩三四五六七八九十百千万萬壹贰貳叁參肆伍陆陸柒捌玖拾佰仟]+";
@@ -16,7 +16,7 @@ const wordNumbers =
   "one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen " +
   "seventeen eighteen nineteen twenty thirty forty fifty the first second third fourth fifth last";
 const englishNumber = `(?:\\d+|${roman}|(?:${wordNumbers.replace(/ /g, "|")}))(?![\\p{L}\\d'’])`;
-// Ordinals of these languages are many and inflected: any single word will do.
+// These languages have many inflected ordinals, so any single word is accepted.
 const chapterWords =
   "chapitre|cap[ií]tulo|cap[ií]tol|capitolo|kapitel|kapittel|kapitola|hoofdstuk|rozdzia[łl]|fejezet|" +
   "luku|b[öo]l[üu]m|bab|poglavlje|capitolul|глава|розділ|раздел|часть|частина|κεφάλαιο|ch[ưu][ơo]ng|" +
@@ -25,7 +25,8 @@ const chapterWords =
 const hanDigits = "一二三四五六七八九";
 
 const patterns = [
-  // 第十二章 …; parts also occur in sentences, so that a blank or the line's end has to follow.
+  // 第十二章 and the like. The words for larger parts also occur in sentences, so a space
+  // or the end of the line must follow.
   `(?:(?:正文|番外)\\s*)?第\\s*${hanNumber}\\s*(?:[章回节節话話](?![，,。])|[卷部篇集幕](?=[\\s:：、.·]|$))`,
   "제\\s*\\d+\\s*[장화권부편]",
   "(?:序章|楔子|引子|序幕|序言|前言|自序|尾声|尾聲|后记|後記|终章|終章|番外|プロローグ|エピローグ|まえがき|あとがき|프롤로그|에필로그)(?=[\\s:：、.·\\d一二三四五六七八九十]|$)",
@@ -34,7 +35,7 @@ const patterns = [
   `(?:${chapterWords})[\\s.:]+(?:(?:\\d+|${roman})(?![\\p{L}\\d])|[\\p{L}\\p{M}-]+(?=\\s*(?:$|[.:–—-])))`,
 ];
 const ownPattern = new RegExp(`^\\s*(?:${patterns.join("|")})`, "iu");
-/** Sentences that begin like a heading, and lines from the middle of one. */
+/** Sentences that begin like a heading, and lines from the middle of a sentence. */
 const inSentence = /^\p{Ll}|[，,；;。]["'”’」』]?$/u;
 
 export function findHeadings(text: string): Heading[] {
@@ -45,7 +46,7 @@ export function findHeadings(text: string): Heading[] {
   return named.length > 1 ? named : numberedHeadings(text);
 }
 
-/** Headings by the user's own pattern. Any pattern may run for ever, so this runs in a thread of its own. */
+/** Finds headings by a regular expression of the user. It may take for ever, so it runs in a worker. */
 export async function findHeadingsBy(pattern: string, text: string): Promise<Heading[] | null> {
   const script = `const find = ${linesMatching};
 onmessage = ({ data }) => postMessage(find(...data));`;
@@ -72,7 +73,7 @@ onmessage = ({ data }) => postMessage(find(...data));`;
   }
 }
 
-/** Also runs in the worker, as its source: it may use nothing from outside. */
+/** The worker gets this function as source code, so it must not refer to anything outside. */
 function linesMatching(text: string, source: string, flags: string, longest: number): number[] {
   const pattern = new RegExp(source, flags);
   const starts: number[] = [];
@@ -100,7 +101,7 @@ function headingAt(text: string, start: number): Heading {
   };
 }
 
-/** Drops lines of a table of contents: no text stands below them. */
+/** Removes the lines of a table of contents, which are not followed by any text. */
 function withoutContents(text: string, headings: Heading[]): Heading[] {
   const last = new Map(headings.map(({ title }, i) => [plain(title), i]));
   const kept: Heading[] = [];
@@ -110,7 +111,7 @@ function withoutContents(text: string, headings: Heading[]): Heading[] {
     const body = text.indexOf("\n", heading.start) + 1 || text.length;
     const end = headings[i + 1]?.start ?? text.length;
     if (text.slice(body, Math.min(end, body + 1000)).trim().length < 100 && end < text.length) continue;
-    // "Part One" may stand right above "Chapter One"; more such lines are a list.
+    // "Part One" may directly precede "Chapter One"; more headings in a row are a table of contents.
     if (listed.length <= 3) kept.push(...listed);
     else if (last.get(plain(heading.title)) === i) kept.push(heading);
     listed = [];
@@ -118,7 +119,7 @@ function withoutContents(text: string, headings: Heading[]): Heading[] {
   return kept;
 }
 
-/** A title without the page number that a list gives it. */
+/** Removes the page number from an entry of a table of contents. */
 function plain(title: string): string {
   return title
     .replace(/[\s.…·_]{2,}\d*$|\.$/, "")
@@ -133,7 +134,7 @@ const numberLine = new RegExp(
 );
 const shortestChapter = 3000;
 
-/** Chapters that have only a number: lines between blank ones that count on from 1. */
+/** Chapters whose headings are only numbers: lines between empty ones that count up from 1. */
 function numberedHeadings(text: string): Heading[] {
   const found: Heading[] = [];
   for (const start of linesMatching(text, numberLine.source, numberLine.flags, longestTitle)) {
@@ -143,7 +144,7 @@ function numberedHeadings(text: string): Heading[] {
     if (number === 1 && found.length < 3) found.length = 0;
     if (number === found.length + 1) found.push(heading);
   }
-  // Page numbers count on as well, but closer together.
+  // Page numbers count up as well, but are closer together.
   return found.length > 2 && text.length / found.length >= shortestChapter ? found : [];
 }
 

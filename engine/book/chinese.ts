@@ -1,5 +1,5 @@
-// A book in the other Chinese script. The text is changed when a document is read, so that search,
-// speech and notes meet the words that the reader sees. Every character keeps its place.
+// Converts a book between simplified and traditional Chinese. The text is converted when a document is loaded, so that
+// search, speech and notes work on the text that the user sees. Every character keeps its offset.
 
 import { loadPart } from "../parts/load";
 import type { BookOpenOptions } from "../protocol";
@@ -29,7 +29,7 @@ export async function inChosenScript(book: Book, choice: BookOpenOptions["conver
 }
 
 function changeTexts(source: Document, change: (text: string) => string): Document {
-  // The book keeps its own tree: it may be asked for again in its own script.
+  // The original is cached and may be needed again without conversion.
   const doc = source.cloneNode(true) as Document;
   const walker = doc.createTreeWalker(doc, NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
@@ -39,7 +39,7 @@ function changeTexts(source: Document, change: (text: string) => string): Docume
   return doc;
 }
 
-/** Words are converted as a whole; where that would change their length, letter by letter. */
+/** Converts whole words or, where that would change their length, single characters. */
 function keepLength(text: string, convert: (text: string) => string): string {
   const whole = convert(text);
   if (whole.length === text.length) return whole;

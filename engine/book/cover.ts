@@ -1,18 +1,18 @@
-// A book's cover as the library keeps it: a data URL of a kind that every picture view shows. Made
-// in a page that nobody sees, so nothing here waits for layout or animation frames.
+// A book's cover for the library: a data URL in a format that every image view supports. It is made in a hidden page,
+// so nothing here may wait for layout or animation frames.
 
 import { imageSize } from "../view/imageSize";
 import type { Book } from "./book";
 import { isOutside, resolvePath } from "./links";
 import { pictureType } from "./pictureType";
 
-/** Kept as they are, unless they are so large that lists of books would feel it. */
+/** Used unchanged, unless they are so large that they would slow down the library's lists. */
 const plainTypes = ["image/png", "image/jpeg", "image/gif", "image/webp"];
 const largeFile = 1_000_000;
 const longestEdge = 1600;
 const xlink = "http://www.w3.org/1999/xlink";
 
-/** Empty when the book has no cover, or none that can be read. */
+/** Empty if the book has no readable cover. */
 export async function coverUrl(book: Book): Promise<string> {
   for (const find of [() => book.cover(), () => frontPicture(book)]) {
     try {
@@ -25,7 +25,7 @@ export async function coverUrl(book: Book): Promise<string> {
   return "";
 }
 
-/** The picture of a first page that holds little else. */
+/** The picture on the first page, if the page contains little else. */
 async function frontPicture(book: Book): Promise<Blob | null> {
   const section = book.sections[0];
   const body = (await section?.load())?.querySelector("body, svg");
@@ -36,7 +36,7 @@ async function frontPicture(book: Book): Promise<Blob | null> {
   const head = new Uint8Array(await picture.slice(0, 65_536).arrayBuffer());
   if (pictureType(head) === "image/svg+xml") return picture;
   const size = imageSize(head);
-  // A publisher's mark or an ornament is no cover.
+  // Smaller pictures are probably a publisher's logo or an ornament.
   return size && size.width >= 200 && size.height >= 250 ? picture : null;
 }
 
@@ -50,7 +50,7 @@ async function pictureAt(book: Book, base: string, source: string): Promise<Blob
   return isOutside(source) ? null : book.resource(resolvePath(base, source).path);
 }
 
-/** A picture as a data URL. Drawings come as pictures of dots, which every view can show. */
+/** A picture as a data URL. SVGs are rasterised, since not every image view supports them. */
 export async function pictureUrl(picture: Blob): Promise<string> {
   const typed = await withType(picture);
   return typed.type === "image/svg+xml" ? drawSvg(await typed.text()) : readAsUrl(typed);
@@ -86,7 +86,7 @@ function draw(image: CanvasImageSource, width: number, height: number, type: str
   canvas.height = Math.max(1, Math.round(height));
   const context = canvas.getContext("2d");
   if (!context) throw new Error("No canvas");
-  // Drawings are made for white paper; the library's background may be black.
+  // SVGs are made for white paper, but the library's background may be dark.
   context.fillStyle = "white";
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(image, 0, 0, canvas.width, canvas.height);
@@ -97,14 +97,14 @@ async function drawSvg(text: string): Promise<string> {
   const doc = new DOMParser().parseFromString(text, "image/svg+xml");
   const root = doc.documentElement;
   const sources = [...doc.querySelectorAll("image")].map(pictureSource);
-  // Shown as a picture, a drawing gets no other files: it would be a frame around nothing.
+  // An SVG that is displayed as an image can't load other files, so it would be empty.
   if (sources.some((source) => source && !source.startsWith("data:")))
     throw new Error("An incomplete drawing");
   const [, , boxWidth = 0, boxHeight = 0] = (root.getAttribute("viewBox") ?? "").split(/[\s,]+/).map(Number);
   const width = boxWidth || Number.parseFloat(root.getAttribute("width") ?? "") || 600;
   const height = boxHeight || Number.parseFloat(root.getAttribute("height") ?? "") || 800;
   const scale = 1200 / Math.max(width, height);
-  // Without a box of its own a drawing does not grow with its frame.
+  // An SVG without a `viewBox` does not scale.
   if (!boxWidth) root.setAttribute("viewBox", `0 0 ${width} ${height}`);
   root.setAttribute("width", String(width * scale));
   root.setAttribute("height", String(height * scale));

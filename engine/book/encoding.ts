@@ -1,4 +1,4 @@
-// From bytes to text, also where a file does not name its encoding or names a wrong one.
+// Decodes text whose encoding may be missing or declared wrongly.
 
 import { analyse } from "chardet";
 
@@ -8,7 +8,7 @@ export interface Decoded {
   charset: string;
 }
 
-/** `known` is what an earlier reading of the same file found. */
+/** `known` is the encoding that was detected when this file was read before. */
 export function decodePlainText(bytes: Uint8Array, known = ""): Decoded {
   const marked = byteOrderMark(bytes);
   if (marked) return decodeAs(marked, bytes);
@@ -16,13 +16,13 @@ export function decodePlainText(bytes: Uint8Array, known = ""): Decoded {
     try {
       return decodeAs(known, bytes);
     } catch {
-      // No name of an encoding: it is found again.
+      // The name is not valid, so the encoding is detected again.
     }
   }
   return decodeUnnamed(bytes);
 }
 
-/** Text of a markup or style file, in the encoding that it declares when the bytes agree. */
+/** Decodes markup or a style sheet, in the declared encoding if that fits the bytes. */
 export function decodeMarkup(bytes: Uint8Array): string {
   const marked = byteOrderMark(bytes);
   if (marked) return decodeAs(marked, bytes).text;
@@ -30,7 +30,7 @@ export function decodeMarkup(bytes: Uint8Array): string {
   const declared =
     head.match(/^\s*<\?xml[^>]*encoding\s*=\s*["']([^"']+)/i) ?? head.match(/charset\s*=\s*["']?([\w-]+)/i);
   try {
-    // A declaration that can be read byte by byte is not in two-byte text, whatever it says.
+    // If the declaration can be read as ASCII, the text can't be UTF-16 or UTF-32, whatever it says.
     const charset = declared?.[1]?.replace(/^utf-?(16|32).*/i, "utf-8") ?? "utf-8";
     return decodeAs(charset, bytes, true).text;
   } catch {
@@ -44,13 +44,13 @@ function decodeUnnamed(bytes: Uint8Array): Decoded {
   try {
     return decodeAs("utf-8", bytes, true);
   } catch {
-    // Another encoding, or a fault somewhere.
+    // Another encoding, or a single damaged character.
   }
   for (const { name } of analyse(telling(bytes))) {
     try {
       return decodeAs(name, bytes);
     } catch {
-      // Known by name only.
+      // The browser has no decoder for this encoding.
     }
   }
   return decodeAs("utf-8", bytes);
@@ -67,7 +67,7 @@ function byteOrderMark(bytes: Uint8Array): string {
   return bytes[0] === 0xff && bytes[1] === 0xfe ? "utf-16le" : "";
 }
 
-/** Two-byte text without a mark: every other byte of its spaces, digits and line ends is zero. */
+/** Detects UTF-16 without a byte order mark: every other byte of its spaces, digits and line ends is zero. */
 function withoutMark(bytes: Uint8Array): string {
   const zeros = [0, 0];
   const length = Math.min(bytes.length, 4096);
@@ -77,7 +77,7 @@ function withoutMark(bytes: Uint8Array): string {
   return even > odd ? "utf-16be" : "utf-16le";
 }
 
-/** The part that tells most: a text may begin with pages of plain letters. */
+/** The most useful sample for detection, since a text may begin with pages of ASCII. */
 function telling(bytes: Uint8Array): Uint8Array {
   const first = bytes.findIndex((byte) => byte > 0x7f);
   return bytes.subarray(first, first + 65_536);

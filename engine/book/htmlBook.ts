@@ -1,5 +1,4 @@
-// A book that is one HTML tree, from whatever it was made. Long ones are cut at their main headings,
-// so that they have chapters to turn to.
+// Makes a book from a single HTML document. Long ones are split into chapters at their main headings.
 
 import { type Book, type BookMetadata, type ContentsItem, emptyMetadata, type Section } from "./book";
 import { decodeAddress } from "./links";
@@ -46,7 +45,9 @@ export function bookOfTree(
   };
 }
 
-/** Elements with which a new chapter begins: the highest headings that come more than once, or what holds them. */
+/**
+ * The elements at which chapters begin: headings of the highest level that occurs more than once, or their containers.
+ */
 function findCuts(doc: Document): Element[] {
   if ((doc.body.textContent?.length ?? 0) < longDocument) return [];
   for (const level of headings.split(",")) {
@@ -64,7 +65,7 @@ function findCuts(doc: Document): Element[] {
       while (at.parentElement && at.parentElement !== parent) at = at.parentElement;
       starts.add(at);
     }
-    // A title or a line of links above the first chapter is no chapter of its own.
+    // A title or a row of links before the first heading does not make a chapter.
     const hasFront = rangeOf(doc, null, first).toString().trim().length > 1000;
     return [...starts].slice(hasFront ? 0 : 1);
   }
@@ -79,7 +80,7 @@ function rangeOf(doc: Document, start: Element | null, end: Element | undefined)
   return range;
 }
 
-/** A document of its own for a part of the tree, inside copies of all that the part stands in. */
+/** Copies a range of the tree, including its ancestors, into a document of its own. */
 function pageOf(doc: Document, range: Range): Document {
   let content: Node = range.cloneContents();
   for (let at: Node | null = range.commonAncestorContainer; at && at !== doc; at = at.parentNode) {
@@ -94,7 +95,7 @@ function pageOf(doc: Document, range: Range): Document {
   return page;
 }
 
-/** The document and element that each name in the tree leads to. */
+/** Maps each ID in the tree to its new document and element. */
 function placesOf(doc: Document, cuts: Element[]): Map<string, string> {
   const places = new Map<string, string>();
   let section = 0;

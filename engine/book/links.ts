@@ -1,4 +1,4 @@
-// Addresses inside a book.
+// Resolves links inside a book.
 
 import type { Book } from "./book";
 
@@ -8,7 +8,7 @@ export function isOutside(href: string): boolean {
   return /^(?!blob:)[a-z][\w+.-]*:/i.test(href.trim());
 }
 
-/** The path inside the book that `href` means in the file `base`, with its fragment. */
+/** The path and fragment that `href` refers to in the file `base`. */
 export function resolvePath(base: string, href: string): { path: string; id: string } {
   const [address = "", ...fragment] = href.trim().split("#");
   const id = fragment.join("#");

@@ -1,4 +1,4 @@
-// Markdown, with the note of title and author that many files begin with.
+// Markdown, including front matter with title and author.
 
 import { marked } from "marked";
 import type { Book, BookFile } from "./book";
@@ -6,7 +6,7 @@ import { decodePlainText } from "./encoding";
 import { bookOfTree, metadataIn } from "./htmlBook";
 import { htmlDocument } from "./markup";
 
-/** A rule with a blank line below it is one of the text. */
+/** If an empty line follows the first rule, it is a thematic break and not front matter. */
 const frontMatter = /^\ufeff?---[ \t\r]*\n(?!\s*\n)([\s\S]{0,10000}?)\n(?:---|\.\.\.)\s*\n/;
 
 export async function openMarkdown(file: BookFile): Promise<Book> {

@@ -1,5 +1,5 @@
-// Turning markup into the book's own tree. Positions count on this tree, so markup that is XML is
-// parsed as XML, and faults are mended in the text before the forgiving parser gets it.
+// Parses markup. Positions depend on the resulting tree, so XHTML is parsed as XML. If that fails, its errors are
+// corrected in the text before the HTML parser gets it.
 
 import { limitNesting } from "./nesting";
 import { unshadow } from "./unshadow";
@@ -20,15 +20,15 @@ function parse(text: string, type: DOMParserSupportedType): Document {
   return doc;
 }
 
-/** Parses XML, a second time without its common faults when it has some. */
+/** Parses XML, after an error once more with the common mistakes corrected. */
 export function parseXml(text: string, type: DOMParserSupportedType): Document {
   const doc = parse(text, type);
   return isSound(doc) ? doc : parse(mendXml(text), type);
 }
 
 /**
- * XML that no XML parser takes, with tags missing or crossed: the forgiving parser builds a tree of it.
- * Under names that are none of HTML's, no element has a meaning of its own there.
+ * Parses XML that no XML parser accepts, with missing or overlapping tags, by the HTML parser. The elements are renamed
+ * so that none has a meaning in HTML.
  */
 export function parseBrokenXml(text: string): Document {
   const source = mendXml(text)
@@ -64,7 +64,7 @@ export function isWellFormed(doc: Document): boolean {
   return !doc.getElementsByTagName("parsererror").length;
 }
 
-/** Repairs the common faults: unknown entities, bare ampersands, a missing namespace, stray bytes. */
+/** Corrects common mistakes: unknown entities, unescaped ampersands, missing namespaces, forbidden characters. */
 function mendXml(text: string): string {
   return (
     text
@@ -91,7 +91,7 @@ function entity(source: string): string {
   return text === source ? `&amp;${source.slice(1)}` : text.replace(/&/g, "&amp;").replace(/</g, "&lt;");
 }
 
-/** A document with nothing in it, in place of one that the book lacks. */
+/** An empty document, in place of a missing one. */
 export function emptyDocument(): Document {
   return new DOMParser().parseFromString(
     `<html xmlns="${XHTML}"><head><title></title></head><body></body></html>`,
@@ -99,14 +99,14 @@ export function emptyDocument(): Document {
   );
 }
 
-/** A document around one element, for pictures that stand in the reading order by themselves. */
+/** A document around a single element, for pictures that are chapters of their own. */
 export function pageWith(element: Element): Document {
   const doc = emptyDocument();
   doc.querySelector("body")?.append(doc.adoptNode(element));
   return doc;
 }
 
-/** A drawing names its sheets before its root. */
+/** An SVG refers to its style sheets by processing instructions before its root element. */
 function pageOfDrawing(drawing: Document): Document {
   const sheets = [...drawing.childNodes].filter(({ nodeName }) => nodeName === "xml-stylesheet");
   const doc = pageWith(drawing.documentElement);
@@ -119,7 +119,7 @@ function pageOfDrawing(drawing: Document): Document {
   return doc;
 }
 
-/** What a short text says that is written as markup. */
+/** The plain text of a short piece of markup. */
 export function textOfMarkup(markup: string): string {
   return htmlDocument(markup).body.textContent?.trim() ?? "";
 }

@@ -1,4 +1,4 @@
-// A single HTML, XHTML or other XML file.
+// Single HTML, XHTML or other XML files.
 
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
@@ -20,7 +20,7 @@ export async function openMarkup(file: BookFile): Promise<Book> {
   return bookOfTree(treeOfXml(doc));
 }
 
-/** Elements whose names say nothing to a browser: by what they hold, they are blocks or parts of a line. */
+/** Turns the elements of an unknown XML vocabulary into blocks or inline elements, depending on their content. */
 function treeOfXml(doc: Document): Document {
   const page = document.implementation.createHTMLDocument();
   const copy = (from: Element, depth: number, isInline: boolean): Element => {

@@ -1,6 +1,6 @@
-// A browser sets a worker no limit of memory, so our decoders keep one themselves: wherever a number in
-// the file decides how much is taken, they claim it here first. The count starts anew with each call of a
-// worker; outside of one only the single claim is limited.
+// Limits the memory that a file can make its decoder allocate, since browsers set no limit for workers. Wherever a
+// number in the file determines the size of an allocation, that size is claimed here first. In a worker, the sum is
+// limited for each call; elsewhere, only each single claim.
 
 const limit = 400_000_000;
 let claimed: number | undefined;

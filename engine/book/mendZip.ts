@@ -1,12 +1,12 @@
-// What a damaged archive still holds. Its entries are found by their own headers, not by the list at
-// its end, and an entry that breaks off gives what comes before the break.
+// Recovers the entries of a damaged zip archive. They are found by their local headers instead of the central
+// directory, and a truncated entry yields its beginning.
 
 import { Inflate } from "fflate";
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
 
 export interface Entry {
-  /** Of the entry's own header, which its content follows. */
+  /** Offset of the local header, which precedes the content. */
   at: number;
   packed: number;
   size: number;
@@ -31,7 +31,7 @@ export function findEntries(
     let packed = view.getUint32(at + 18, true);
     let size = view.getUint32(at + 22, true);
     if (flags & 8) {
-      // The sizes follow the content, whose end is where the next mark stands.
+      // The sizes come after the content (as a data descriptor), so its end is found by the next signature.
       const end = nextMark(view, bytes, start, afterContent);
       packed = end - start;
       const isMarked = end + 16 <= bytes.length && view.getUint32(end, true) === afterContent[1];
@@ -48,7 +48,7 @@ export function findEntries(
     lastEnd = start + packed;
     at = nextMark(view, bytes, lastEnd, [header]);
   }
-  // Where the list begins, all entries have come.
+  // The central directory begins here, so no entry is missing.
   return { entries, isCut: nextMark(view, bytes, lastEnd, [listed]) === bytes.length };
 }
 
@@ -63,7 +63,7 @@ function nextMark(view: DataView, bytes: Uint8Array, from: number, marks: number
   return bytes.length;
 }
 
-/** Unpacks up to the first fault. An entry that gives more than `most` bytes is refused. */
+/** Unpacks up to the first error. An entry that expands to more than `most` bytes is rejected. */
 export function salvage(packed: Uint8Array, most: number): Uint8Array | null {
   const parts: Uint8Array[] = [];
   let size = 0;
@@ -71,13 +71,13 @@ export function salvage(packed: Uint8Array, most: number): Uint8Array | null {
     size += part.length;
     parts.push(part);
   });
-  // The step with the fault is lost.
+  // Everything in the chunk with the error is lost.
   const step = packed.length > 100_000 ? 8192 : 2048;
   try {
     for (let at = 0; at < packed.length && size <= most; at += step)
       inflate.push(packed.subarray(at, at + step));
   } catch {
-    // What came before it stands.
+    // Keeps what has been unpacked before.
   }
   if (size > most)
     throw new BookError(engineErrorTexts.damaged, new Error("An entry is larger than it says"));

@@ -1,6 +1,6 @@
-// What several formats have to find out about a book's facts.
+// Helpers for the metadata of several formats.
 
-/** The book number in an identifier, when its check digit is right. */
+/** The ISBN in an identifier, if its check digit is correct. */
 export function isbnIn(identifier: string): string {
   const digits = identifier.replace(/^urn:isbn:/i, "").replace(/[\s-]/g, "");
   const found = digits.match(/(?:^|\D)(97[89]\d{10}|\d{9}[\dXx])$/)?.[1]?.toUpperCase();

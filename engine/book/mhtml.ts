@@ -1,4 +1,4 @@
-// A saved web page: a message whose parts are the page and all that it shows.
+// MHTML, saved web pages: a MIME message with the page and its resources as parts.
 
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
@@ -10,7 +10,7 @@ import { parseMarkup } from "./markup";
 interface Part {
   type: string;
   charset: string;
-  /** Address that the page knows it by. */
+  /** The URL that the page uses for it. */
   location: string;
   id: string;
   bytes: () => Uint8Array<ArrayBuffer>;
@@ -21,7 +21,7 @@ export function isMhtml(head: string): boolean {
 }
 
 export async function openMhtml(file: Pick<BookFile, "bytes" | "name" | "charset">): Promise<Book> {
-  // One letter a byte, with the byte's value in its lower half: the parts keep their own encodings.
+  // Decodes each byte to one character, since the parts may have different encodings.
   const text = new TextDecoder("x-user-defined").decode(file.bytes);
   const parts = readParts(text);
   const page = parts.find(({ type }) => /html/.test(type));
@@ -131,7 +131,7 @@ function bytesOf(text: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-/** Headers write other letters as "=?utf-8?B?...?=". */
+/** Decodes encoded words in headers, such as "=?utf-8?B?...?=". */
 function decodeWords(header: string): string {
   return header
     .replace(/\?=\s+=\?/g, "?==?")

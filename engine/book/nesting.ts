@@ -1,19 +1,19 @@
-// The HTML parser looks through all open elements at each tag, so a text of nothing but opening tags would keep it busy
-// for minutes. The XML parser gives such a text up by itself.
+// The HTML parser searches all open elements at each tag, so markup with thousands of unclosed tags would take minutes.
+// The XML parser rejects such markup by itself.
 
-/** Ten times as deep as the parser's own tree ever gets. */
+/** Ten times the depth that the parser itself allows in its tree. */
 const deepest = 5000;
 const tags = /<(\/?)([a-z][^\s<>/]*)[^<>]*>?/gi;
-/** Elements that hold nothing, or that the next of their kind ends. */
+/** Void elements, and those that are closed by the next one of their kind. */
 const unnested =
   /^(area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr|p|li|d[td]|t[rdh]|option|a)$/i;
 
-/** The markup without the tags that lie too deep. All of its text stays. */
+/** Removes tags that are nested too deeply, but none of the text. */
 export function limitNesting(markup: string): string {
   const open: string[] = [];
   const counts = new Map<string, number>();
   let isTooDeep = false;
-  /** Whether the tag can stay. */
+  /** Updates the depth. Returns whether the tag is kept. */
   const follow = (isEnd: boolean, name: string): boolean => {
     if (unnested.test(name)) return true;
     const count = counts.get(name) ?? 0;

@@ -1,4 +1,4 @@
-// Which format a file is, by its content first and its name second, and which module reads it.
+// Detects a file's format, by its content first and its name second, and calls the module for it.
 
 import { BookError } from "../host";
 import { loadPart, type Parts } from "../parts/load";
@@ -25,10 +25,13 @@ import { type Archive, isZip, openZip } from "./zip";
 export interface FormatModule {
   /** Whether the file is of this format, whatever it is called. */
   matches(file: BookFile): boolean;
-  /** Extensions that it opens when no content matched. */
+  /** The extensions for which the format is used if no format recognises the content. */
   extensions: string[];
   open: OpenBook;
-  /** Its files may be larger than the memory: it fetches what it needs of them, and is known by their start. */
+  /**
+   * Files may be larger than the memory. The module is chosen by the file's beginning,
+   * and loads the rest by range requests.
+   */
   isRanged?: boolean;
 }
 
@@ -36,7 +39,7 @@ type FormatPart = {
   [Name in keyof Parts]: Parts[Name] extends { open: OpenBook } ? Name : never;
 }[keyof Parts];
 
-/** A format that few books have: its module is a part that exports `open`, loaded with the first such book. */
+/** For formats that few books have: the module is a separate script, loaded for the first such book. */
 function inPart(name: FormatPart): OpenBook {
   return async (file) => {
     const part: { open: OpenBook } = await loadPart(name);
@@ -44,7 +47,7 @@ function inPart(name: FormatPart): OpenBook {
   };
 }
 
-/** A new format is one module and one line here. Those recognised by content come first. */
+/** A new format is a module and an entry here. Formats that are recognised by their content come first. */
 const formats: FormatModule[] = [
   {
     matches: ({ bytes, format }) => (format === "PDF" ? /%PDF-/ : /^%PDF-\d/).test(headOf(bytes)),
@@ -53,7 +56,7 @@ const formats: FormatModule[] = [
     isRanged: true,
   },
   {
-    // The names of comics often tell another kind of archive than they are.
+    // Comics often have the extension of another archive type.
     matches: ({ bytes, format }) => format.startsWith("CB") && isPacked(bytes),
     extensions: ["CBR", "CB7", "CBT", "CBZ"],
     open: inPart("comic"),
@@ -138,12 +141,12 @@ function isEpub(archive: Archive | undefined): boolean {
   return archive?.names.some((name) => /^META-INF\/container\.xml$|\.opf$/i.test(name)) ?? false;
 }
 
-/** The first letters of a text file; those of two-byte text stand as close together. */
+/** The first characters of a text file. Removing zero bytes makes UTF-16 readable, too. */
 function headOf(bytes: Uint8Array): string {
   return new TextDecoder("latin1").decode(bytes.subarray(0, 4096)).replace(/\0/g, "");
 }
 
-/** As RAR, 7z, zip, tar, xz, bzip2 or gzip. */
+/** Whether it is a RAR, 7z, zip, tar, xz, bzip2 or gzip archive. */
 function isPacked(bytes: Uint8Array): boolean {
   return (
     /^(Rar!|7z|PK|\xfd7zXZ|BZh)|ustar/.test(headOf(bytes.subarray(0, 263))) ||
@@ -194,7 +197,7 @@ function archiveIn(bytes: Uint8Array): Archive | undefined {
   if (!isZip(bytes)) return undefined;
   const archive = openZip(bytes);
   if (archive.names.length) return archive;
-  // Entries behind a password are left out; the first one tells whether there are any.
+  // Encrypted entries have been left out. A flag of the first one tells whether there are any.
   throw new BookError((bytes[6] ?? 0) & 1 ? engineErrorTexts.protected : engineErrorTexts.damaged);
 }
 

@@ -1,8 +1,8 @@
-// Books whose documents are the pages of their file.
+// Shared by formats whose documents are the pages of the file.
 
 import type { ContentsItem } from "./book";
 
-/** The app's own readers of such books name a page the same way. */
+/** The same form as in the app's own comic and PDF readers. */
 export const pageHref = (index: number) => `title${index}`;
 
 export const pageItem = (index: number): ContentsItem => ({

@@ -1,4 +1,4 @@
-// What kind of picture some bytes are, for files that don't say it or say it wrongly.
+// Detects the type of a picture by its first bytes, since files often name none or a wrong one.
 
 export function pictureType(bytes: Uint8Array): string {
   const head = new TextDecoder("latin1").decode(bytes.subarray(0, 512));

@@ -1,5 +1,5 @@
-// Plain text: its chapters are found by their headings, and each becomes a document when it is read.
-// Positions are offsets in the text of these documents, so how lines become paragraphs must not change.
+// Plain text. Its chapters are found by their headings and become documents when they are read. Positions are offsets
+// in these documents, so the way in which lines are joined to paragraphs must not change.
 
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
@@ -8,9 +8,9 @@ import { findHeadings, findHeadingsBy, type Heading } from "./chapterHeadings";
 import { decodePlainText } from "./encoding";
 import { htmlDocument } from "./markup";
 
-/** Text without headings is cut into parts of about this length. */
+/** Text without headings is split into parts of about this length. */
 const partLength = 50_000;
-/** Longer chapters come in several documents: nobody waits for a whole book in one. */
+/** Longer chapters are split into several documents, so that none takes long to open. */
 const longestPart = 400_000;
 
 export async function openPlainText(file: BookFile): Promise<Book> {
@@ -41,7 +41,7 @@ function isNoText(content: string): boolean {
 interface Part {
   start: number;
   end: number;
-  /** Title of the chapter that starts here. */
+  /** Title of the chapter that begins with this part. */
   title?: string;
 }
 
@@ -57,7 +57,7 @@ function chapters(text: string, headings: Heading[]): Part[] {
   return parts;
 }
 
-/** Cuts at blank lines, or else at line ends. */
+/** Splits at empty lines or, if there are none, at line ends. */
 function evenParts(text: string, start: number, end: number, length: number): Part[] {
   const parts: Part[] = [];
   let from = start;
@@ -97,7 +97,7 @@ function escapeMarkup(text: string): string {
   return text.replace(/&/g, "&amp;").replace(/</g, "&lt;");
 }
 
-/** Every line is a paragraph, except where the text was broken at a certain width. */
+/** Each line is a paragraph, unless the text has hard line breaks at a certain width. */
 export function paragraphs(lines: string[], width: number): string[] {
   const found: string[] = [];
   let last = "";
@@ -113,7 +113,7 @@ export function paragraphs(lines: string[], width: number): string[] {
   return found;
 }
 
-/** Letters that stand without blanks between words; each takes the room of two. */
+/** Characters of scripts without spaces between words. They are twice as wide as others. */
 const wide = "\\u2e80-\\uabff\\uf900-\\uffef";
 const wideLetters = new RegExp(`[${wide}]`, "g");
 const firstWord = new RegExp(`^(?:[${wide}]|[^\\s${wide}]+)`);
@@ -127,14 +127,14 @@ function columns(text: string): number {
   return text.length + (text.match(wideLetters)?.length ?? 0);
 }
 
-/** Whether the next line's first word would not have fitted into this one: then the break means nothing. */
+/** Whether the next line's first word would not have fitted into this line, which makes the break a mere line wrap. */
 function isFull(line: string, next: string, width: number): boolean {
   return columns(line) + columns(next.match(firstWord)?.[0] ?? "") + 1 > width;
 }
 
-/** The width at which the whole text was broken into lines; 0 when each line is a paragraph. */
+/** The width at which the text is wrapped by hard line breaks; 0 if each line is a paragraph. */
 export function wrapWidth(text: string): number {
-  // From its middle: front matter is set in other ways.
+  // A sample from the middle, since front matter is formatted differently.
   const from = Math.max(0, Math.floor(text.length / 2) - 50_000);
   const lines = text
     .slice(from, from + 100_000)
@@ -148,7 +148,7 @@ export function wrapWidth(text: string): number {
   const at = (share: number) => widths[Math.floor(widths.length * share)] ?? 0;
   const width = at(0.9);
   if (widths.length < 20 || width < 40 || width > 110 || at(0.99) > width * 1.2) return 0;
-  // Verse and talk have lines of much the same length, too, but these begin or end like sentences.
+  // Verse and dialogue also have lines of similar length, but these begin and end like sentences.
   let pairs = 0;
   let broken = 0;
   for (const [i, line] of lines.entries()) {

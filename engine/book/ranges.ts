@@ -1,11 +1,11 @@
-// Parts of a file on the local server, for formats whose files are too large to be held whole.
+// Range requests to the local server, for formats whose files are too large for the memory.
 
 import { BookError } from "../host";
 import { engineErrorTexts } from "../protocol";
 
 export interface FilePart {
   bytes: Uint8Array;
-  /** Of the whole file. */
+  /** Size of the whole file. */
   size: number;
 }
 
@@ -13,7 +13,10 @@ export function fetchStart(url: string, signal?: AbortSignal): Promise<FilePart>
   return fetchRange(url, 0, 65_536, signal);
 }
 
-/** The bytes in [start, end), as far as the file has them. Without an end, a negative start counts from the last. */
+/**
+ * The bytes in [start, end), as far as the file has them. Without `end`, a negative
+ * `start` counts from the end of the file.
+ */
 export async function fetchRange(
   url: string,
   start: number,
@@ -22,12 +25,12 @@ export async function fetchRange(
 ): Promise<FilePart> {
   try {
     const range = end === undefined ? start : `${start}-${end - 1}`;
-    // By way of the cache, requests for the same file would wait for each other.
+    // With the HTTP cache, requests for the same file would be queued.
     const response = await fetch(url, { signal, cache: "no-store", headers: { Range: `bytes=${range}` } });
     if (response.status === 416) return { bytes: new Uint8Array(), size: 0 };
     if (!response.ok) throw new Error(`The server answers ${response.status}`);
     const bytes = new Uint8Array(await response.arrayBuffer());
-    // A server may answer with all of it.
+    // A server may ignore the range and send the whole file.
     if (response.status !== 206) return { bytes: bytes.slice(start, end), size: bytes.length };
     return { bytes, size: Number(response.headers.get("Content-Range")?.split("/")[1]) };
   } catch (error) {

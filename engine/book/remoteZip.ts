@@ -1,5 +1,5 @@
-// A zip archive on the local server whose entries are fetched when they are wanted: the first page of a book
-// does not wait for the last picture.
+// A zip archive on the local server whose entries are loaded on demand, so that the first
+// page does not wait for the whole file.
 
 import type { Entry } from "./mendZip";
 import { fetchRange } from "./ranges";
@@ -15,15 +15,18 @@ import {
   unpackStart,
 } from "./zip";
 
-/** Asking for less saves no time. */
+/** Smaller requests are not faster. */
 const block = 32_768;
 const headBlocks = 4;
-/** A book that is being read comes whole after a while, up to this size: reading on then needs no server. */
+/**
+ * Once the book is being read, the rest is loaded as well, up to this file size, so
+ * that the server is no longer needed.
+ */
 const largestKept = 64_000_000;
 const restDelay = 150;
 const restStep = 16 * block;
 
-/** A file of which only some blocks have come so far. */
+/** A file that has been loaded only in part, in blocks. */
 class Blocks {
   readonly bytes: Uint8Array;
   readonly #asked = new Map<number, Promise<void>>();
@@ -51,7 +54,7 @@ class Blocks {
     await Promise.all(coming);
   }
 
-  /** One request for all blocks from the first on that nobody has asked for. */
+  /** Requests all blocks in this range that have not been requested yet. */
   #ask(first: number, last: number): Promise<void> {
     const wanted: number[] = [];
     for (let at = first; at < last && !this.#asked.has(at); at++) wanted.push(at);
@@ -71,7 +74,7 @@ class Blocks {
   }
 }
 
-/** Nothing for a file that is no zip archive, or whose list of entries is damaged: that one has to be read whole. */
+/** Null if the file is no zip archive, or if its central directory is damaged. It must then be loaded as a whole. */
 export async function openRemoteZip(
   url: string,
   isKept: boolean,
@@ -92,10 +95,10 @@ export async function openRemoteZip(
   return archiveOfEntries(entries, async (name, entry, length) => {
     const wanted = length ?? entry.packed;
     clearTimeout(rest);
-    // Its own header is rarely longer.
+    // Includes the local header, which is rarely longer.
     await file.need(entry.at, entry.at + 500 + Math.min(wanted, entry.packed));
     if (!isZip(file.bytes.subarray(entry.at))) {
-      // The list is wrong about this one.
+      // The central directory is wrong about this entry, so the whole file is loaded.
       await file.need(0, head.size);
       mended ??= openZip(file.bytes);
       return mended.read(name);

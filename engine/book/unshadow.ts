@@ -1,9 +1,10 @@
-// A named field becomes a property of its form, and a named picture or form one of its document, in place of the
-// browser's own: with <input name="nextSibling"> no walk through the tree ends. Such names are taken away.
+// Prevents DOM clobbering. A named field becomes a property of its form, and a named picture or form
+// becomes one of the document, hiding the built-in one: with <input name="nextSibling">, walking the tree
+// would never end. Such names are removed.
 
 const named = "form, input, button, select, textarea, fieldset, output, object, img, embed, iframe";
 
-/** Asks nothing of the document or of a form itself, whose properties may be taken already. */
+/** Must not use any property of the document or of a form, since these may be hidden already. */
 export function unshadow(doc: Document): void {
   const { getAttribute, removeAttribute, closest } = Element.prototype;
   const isTaken = (name: string | null) =>
@@ -11,7 +12,7 @@ export function unshadow(doc: Document): void {
   for (const element of Document.prototype.querySelectorAll.call(doc, named)) {
     if (isTaken(getAttribute.call(element, "name"))) removeAttribute.call(element, "name");
     if (!isTaken(getAttribute.call(element, "id"))) continue;
-    // Links lead to pictures called "title": by itself, a picture's identifier takes nothing.
+    // Links refer to pictures with IDs such as "title". An ID alone does not hide anything.
     const isHarmless =
       element instanceof HTMLImageElement && !element.hasAttribute("name") && !closest.call(element, "form");
     if (!isHarmless) removeAttribute.call(element, "id");

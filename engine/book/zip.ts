@@ -1,4 +1,4 @@
-// Zip archives, read entry by entry: a large book is never unpacked as a whole.
+// Zip archives. Entries are unpacked one at a time, since a large book would not fit into the memory.
 
 import { inflateSync } from "fflate";
 import { BookError } from "../host";
@@ -9,12 +9,12 @@ import { type Entry, findEntries, salvage } from "./mendZip";
 
 export interface Archive {
   names: string[];
-  /** Unpacked size in bytes, 0 when there is no such entry. */
+  /** Uncompressed size in bytes; 0 if there is no such entry. */
   size(name: string): number;
-  /** With a length, its start may be all that comes. */
+  /** With `length`, only that much of the beginning may be returned. */
   read(name: string, length?: number): Promise<Uint8Array | null>;
   readText(name: string): Promise<string | null>;
-  /** The file ends before its last entry does. */
+  /** The file is truncated. */
   isCut?: boolean;
 }
 
@@ -22,9 +22,9 @@ export function isZip(bytes: Uint8Array): boolean {
   return bytes[0] === 0x50 && bytes[1] === 0x4b && (bytes[2] === 3 || bytes[2] === 5);
 }
 
-/** Makes an archive of whatever can name, measure and read its entries. */
+/** Creates the interface from a list of entry sizes and a function that reads an entry. */
 export function archiveOf(sizes: Map<string, number>, readEntry: Archive["read"]): Archive {
-  // Books name their files in other letter cases and encodings than their archives do.
+  // Books often refer to files in other letter case or with other percent-encoding than their archives.
   let loose: Map<string, string> | undefined;
   const find = (name: string) => {
     if (sizes.has(name)) return name;
@@ -57,7 +57,7 @@ export function openZip(bytes: Uint8Array): Archive {
 
 const largestEntry = 200_000_000;
 
-/** No part of a book is so large and yet packs so well: such an entry is made to exhaust whoever reads it. */
+/** A zip bomb: real files are never this large and compress this well at the same time. */
 function isBomb({ size, packed }: Entry): boolean {
   return size > largestEntry && size > 20 * packed;
 }
@@ -77,7 +77,7 @@ export function archiveOfEntries(
   });
 }
 
-/** What the first bytes of an entry give. */
+/** Unpacks as much as the first bytes of an entry yield. */
 export async function unpackStart(content: Uint8Array, { method }: Entry): Promise<Uint8Array | null> {
   if (method === 0) return content;
   const stream = method === 8 && inflater();
@@ -95,14 +95,14 @@ export async function unpackEntry(
   { method, size, packed }: Entry,
 ): Promise<Uint8Array | null> {
   if (method === 0) return content;
-  // The size that an entry tells may be lost, or a lie.
+  // The declared size may be missing or wrong.
   const most = Math.min(Math.max(size, 30 * content.length + 1_000_000), largestEntry);
   if (content.length < packed || !size) return salvage(content, most);
   try {
     if (method !== 8) throw new Error(`Unknown packing ${method}`);
     const stream = inflater();
     if (stream) return await inflateByBrowser(stream, content, size);
-    // It would go on unpacking what does not fit.
+    // `inflateSync` would go on unpacking beyond the buffer, so it is only used for small entries.
     if (content.length < 100_000) return inflateSync(content, { out: allocate(size) });
   } catch (error) {
     console.warn("Damaged entry", error);
@@ -116,12 +116,12 @@ function listEntries(bytes: Uint8Array): { entries: Map<string, Entry>; isCut: b
     for (const entry of entries.values()) contentOf(bytes, entry);
     if (entries.size) return { entries, isCut: false };
   } catch {
-    // The archive ends early, or its list is damaged.
+    // The archive is truncated, or its central directory is damaged.
   }
   return findEntries(bytes, (name) => decodeName(name, false));
 }
 
-/** Where the list of entries stands, as the archive says at its end: somewhere after `from`. */
+/** The position of the central directory, from the record at the end of the archive. */
 export function directoryOf(bytes: Uint8Array, from = 0): { at: number; count: number } {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   let end = bytes.length - 22;
@@ -173,11 +173,11 @@ async function inflateByBrowser(
   size: number,
 ): Promise<Uint8Array> {
   const out = allocate(size);
-  // A fault shows on the reading side.
+  // Errors are reported on the reading side.
   feed(writable.getWriter(), content).catch(() => undefined);
   const reader = readable.getReader();
   let at = 0;
-  // An entry that is larger than it says does not fit: nothing is unpacked without a limit.
+  // An entry may be larger than it claims, so the output is limited.
   for (let part = await reader.read(); !part.done; part = await reader.read()) {
     out.set(part.value, at);
     at += part.value.length;
@@ -185,7 +185,7 @@ async function inflateByBrowser(
   return out.subarray(0, at);
 }
 
-/** In small portions: each is unpacked at once, however much that gives. */
+/** In small portions, since each is unpacked at once, however much data that gives. */
 async function feed(writer: WritableStreamDefaultWriter<BufferSource>, content: Uint8Array): Promise<void> {
   for (let at = 0; at < content.length; at += 32_768) await writer.write(content.slice(at, at + 32_768));
   await writer.close();
@@ -193,7 +193,7 @@ async function feed(writer: WritableStreamDefaultWriter<BufferSource>, content: 
 
 let isOld = false;
 
-/** Nothing in old web views, which know fewer kinds of packing. */
+/** Undefined in old web views, which do not support "deflate-raw". */
 function inflater(): DecompressionStream | undefined {
   if (isOld) return undefined;
   try {
@@ -204,7 +204,7 @@ function inflater(): DecompressionStream | undefined {
   }
 }
 
-/** Names are UTF-8 where they say so, and mostly elsewhere too. */
+/** Names are UTF-8 if a flag says so, and mostly without it as well. */
 const strictUtf8 = new TextDecoder("utf-8", { fatal: true });
 const anyUtf8 = new TextDecoder("utf-8");
 
@@ -221,7 +221,7 @@ function looseName(name: string): string {
   try {
     plain = decodeURIComponent(name);
   } catch {
-    // A bare per cent sign: the name stands as it is.
+    // A percent sign that is not part of an encoding: the name is used unchanged.
   }
   return plain
     .normalize()

@@ -1,5 +1,5 @@
-// CHM, Windows' help files: a packed web site. Its pages are read in the order of its contents, and those that
-// the contents leave out come after them.
+// CHM, the format of Windows help files: a compressed website. Its pages follow the order of its table of contents, and
+// those that are not listed there come last.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -18,7 +18,7 @@ const numbered = new Intl.Collator("en", { numeric: true });
 export async function openChm({ bytes }: BookFile): Promise<Book> {
   const worker = startWorker<typeof jobs>("chm", { prepare: (call) => call("open", bytes) });
   const { sizes, language: ofMaker } = await worker.call("list");
-  // As on Windows, a name is the same in any letter case.
+  // File names in a CHM are not case-sensitive.
   const paths = new Map([...sizes.keys()].map((path) => [path.toLowerCase(), path]));
   const read = (path: string) =>
     worker.call("read", paths.get(path.toLowerCase()) ?? "").catch((error) => {
@@ -33,7 +33,7 @@ export async function openChm({ bytes }: BookFile): Promise<Book> {
   const decode = (text: Uint8Array) => decodePage(text, language.codePage, languageOf(ofMaker).codePage);
   const setting = (code: number) => decode(untilZero(settings.get(code) ?? new Uint8Array())).trim();
 
-  /** The file that an address means, with its place in it; "" when there is none. */
+  /** The file and fragment that a link refers to; "" if there is no such file. */
   function locate(base: string, address: string): string {
     const inside = address
       .trim()
@@ -87,7 +87,7 @@ export async function openChm({ bytes }: BookFile): Promise<Book> {
   };
 }
 
-/** An entry that has no page of its own leads to the first one below it; one that leads nowhere is left out. */
+/** An entry without a page of its own gets that of its first child. Entries without any page are left out. */
 function located(items: ContentsItem[], locate: (href: string) => string): ContentsItem[] {
   return items.flatMap(({ label, href, subitems }) => {
     const below = located(subitems, locate);

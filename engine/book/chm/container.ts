@@ -1,4 +1,5 @@
-// The container of a CHM: a list of files, which lie in it as they are or in one packed whole.
+// The container of a CHM: a directory of files, which are stored either uncompressed
+// or in one common compressed stream.
 
 import { allocate } from "../memory";
 import { viewOf } from "../office/officeArt";
@@ -12,13 +13,13 @@ interface Entry {
 
 const storage = "::DataSpace/Storage/MSCompressed/";
 const resetTable = `${storage}Transform/{7FC28940-9D31-11D0-9B27-00A0C91E9C7C}/InstanceData/ResetTable`;
-/** Of unpacked stretches, so many bytes are kept: pages that follow each other share them. */
+/** The number of unpacked bytes to cache, since successive pages are often in the same part of the stream. */
 const kept = 8_000_000;
 
 export class Container {
-  /** By their paths, without the first slash. */
+  /** By path, without the leading slash. */
   readonly entries = new Map<string, Entry>();
-  /** The language of the system that made it. */
+  /** Language ID of the system on which the file was made. */
   readonly language: number;
   readonly #content: Uint8Array;
   readonly #stretches = new Map<number, Uint8Array>();
@@ -32,7 +33,7 @@ export class Container {
     this.#content = bytes.subarray(number(4) >= 3 ? number(0x58) : list + listSize);
     const pageSize = Math.max(32, number(list + 16));
     for (let at = list + number(list + 8); at + pageSize <= list + listSize; at += pageSize) {
-      // "PMGL": the other pages are an index to these.
+      // "PMGL" marks a page of the listing; the others are its index.
       if (view.getUint32(at) === 0x504d474c)
         this.#readEntries(bytes.subarray(at + 20, at + pageSize - number(at + 4)));
     }
@@ -64,7 +65,7 @@ export class Container {
     if (!entry.isPacked) return this.#stored(path).slice();
     const { offset, size } = entry;
     const control = viewOf(this.#stored(`${storage}ControlData`));
-    // The second version counts in frames, the first in bytes.
+    // Version 2 gives the size in frames, version 1 in bytes.
     const unit = control.getUint32(8, true) === 2 ? frameSize : 1;
     const [stretchSize, window] = [control.getUint32(12, true) * unit, control.getUint32(16, true) * unit];
     if (!stretchSize || stretchSize % frameSize) throw new Error("The packing can't be read");

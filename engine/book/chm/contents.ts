@@ -1,4 +1,5 @@
-// What a CHM says of itself, and its contents: a page of nested lists, or the same as tables of numbers.
+// The metadata and the table of contents of a CHM. The latter is an HTML page with
+// nested lists, or a set of binary tables.
 
 import type { ContentsItem } from "../book";
 import { htmlDocument } from "../markup";
@@ -6,7 +7,7 @@ import { viewOf } from "../office/officeArt";
 
 export const settingCodes = { contents: 0, firstPage: 2, title: 3, language: 4 };
 
-/** The records of the file "#SYSTEM", by their codes. */
+/** The records of the file "#SYSTEM" by their codes. */
 export function settingsIn(system: Uint8Array): Map<number, Uint8Array> {
   const view = viewOf(system);
   const settings = new Map<number, Uint8Array>();
@@ -23,7 +24,7 @@ export function untilZero(bytes: Uint8Array, start = 0): Uint8Array {
   return bytes.subarray(start, end < 0 ? undefined : end);
 }
 
-/** Writers close their items and lists in every way: only the depth of an entry tells where it belongs. */
+/** Many writers leave items and lists unclosed, so only an entry's nesting depth determines its place. */
 export function contentsInPage(markup: string): ContentsItem[] {
   const top: ContentsItem[] = [];
   const open: { depth: number; item: ContentsItem }[] = [];
@@ -41,7 +42,7 @@ export function contentsInPage(markup: string): ContentsItem[] {
   return top;
 }
 
-/** From the tables that every CHM has of its pages: as a tree where it has one, else in their order. */
+/** From the binary tables that list the pages of every CHM: as a tree if there is one, else in their order. */
 export async function contentsInTables(
   read: (path: string) => Promise<Uint8Array | null>,
   decode: (bytes: Uint8Array) => string,

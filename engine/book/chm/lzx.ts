@@ -1,5 +1,5 @@
-// LZX, the packing of CHM files: matches and literals under Huffman codes, in frames of 32 KB. The packer starts
-// afresh every few frames, so that each such stretch can be unpacked by itself.
+// LZX, the compression of CHM files: Huffman-coded matches and literals in frames of 32 KB. The encoder is reset every
+// few frames, so each section between two resets can be unpacked alone.
 
 import { allocate } from "../memory";
 
@@ -12,7 +12,7 @@ const slotBases = extraBits.map((_, slot) =>
   extraBits.slice(0, slot).reduce((sum, bits) => sum + (1 << bits), 0),
 );
 
-/** Bits from the highest down, out of words of 16 with their low byte first. */
+/** Reads bits, the highest first, from little-endian 16-bit words. */
 class Bits {
   #buffer = 0;
   #count = 0;
@@ -36,7 +36,7 @@ class Bits {
     return value;
   }
 
-  /** On to the next word. `always`: a whole word is skipped where nothing is left of the last. */
+  /** Skips to the next word. `always`: skips a whole word if the current one is used up. */
   align(always = false): void {
     if (always && !this.#count) this.at += 2;
     this.#count = 0;
@@ -49,7 +49,7 @@ class Bits {
   }
 }
 
-/** A canonical Huffman code, given by the length of each symbol's code. */
+/** A canonical Huffman code, built from the code lengths of its symbols. */
 class Code {
   readonly #counts = new Uint16Array(17);
   readonly #symbols: number[];
@@ -77,7 +77,7 @@ function readCode(bits: Bits, symbols: number, width: number): Code {
   return new Code(Array.from({ length: symbols }, () => bits.read(width)));
 }
 
-/** Lengths are told as differences to those of the block before, under a code of their own. */
+/** Code lengths are stored as differences to those of the previous block, with a Huffman code of their own. */
 function readLengths(bits: Bits, lengths: Uint8Array): void {
   const code = readCode(bits, 20, 4);
   for (let at = 0; at < lengths.length; ) {
@@ -100,7 +100,7 @@ function readLengths(bits: Bits, lengths: Uint8Array): void {
   }
 }
 
-/** One stretch of `size` bytes, which begins at `start` in the whole. */
+/** Unpacks a section of `size` bytes whose offset in the whole stream is `start`. */
 export function unpackLzx(packed: Uint8Array, size: number, windowBits: number, start: number): Uint8Array {
   const slots = slotsByWindow[windowBits];
   if (!slots) throw new Error("An unknown size of window");
@@ -149,7 +149,7 @@ export function unpackLzx(packed: Uint8Array, size: number, windowBits: number, 
   return out;
 }
 
-/** The first three slots repeat a recent distance. */
+/** The first three position slots repeat a recent match offset. */
 function readDistance(bits: Bits, slot: number, recent: number[], aligned?: Code): number {
   let distance = recent[slot];
   if (distance !== undefined) recent[slot] = recent[0] ?? 1;
@@ -163,7 +163,7 @@ function readDistance(bits: Bits, slot: number, recent: number[], aligned?: Code
   return distance;
 }
 
-/** The packer may have made the targets of what looks like a program's calls absolute. */
+/** The encoder may have made the targets of x86 call instructions absolute. */
 function restoreCalls(out: Uint8Array, start: number, programSize: number): void {
   const view = new DataView(out.buffer);
   for (let frame = 0; frame < out.length; frame += frameSize) {

@@ -1,5 +1,5 @@
-// The pages of a CHM were made for one browser, with scripts, in a wide window that scrolls. Here they become
-// text that can flow through columns.
+// The pages of a CHM are made for an old browser with scripts and a wide window. This
+// makes them readable as flowing text.
 
 import { decodeMarkup } from "../encoding";
 import { htmlDocument } from "../markup";
@@ -10,7 +10,9 @@ html body{background:none !important;line-height:1.45}
 body *{position:static !important}
 body :is(div,p,table,td){height:auto !important}`;
 
-/** Pages that name no encoding are in that of the book's language, or of its maker's where they can't be Western. */
+/**
+ * A page without a declared encoding has that of the book's language or, if that is impossible, of the maker's system.
+ */
 export function decodePage(bytes: Uint8Array, ofBook: number, ofMaker: number): string {
   const head = new TextDecoder("latin1").decode(bytes.subarray(0, 4096));
   if (/^(\xef\xbb\xbf|\xff\xfe|\xfe\xff)/.test(head)) return decodeMarkup(bytes);
@@ -20,30 +22,30 @@ export function decodePage(bytes: Uint8Array, ofBook: number, ofMaker: number): 
       fatal: !named,
     }).decode(bytes);
   } catch {
-    // No encoding that browsers know, or none at all.
+    // Unknown to browsers, or no encoding at all.
   }
   if (ofBook !== 1252 || looksWestern(bytes)) return decodeCodePage(bytes, ofBook);
   return ofMaker === 1252 ? decodeMarkup(bytes) : decodeCodePage(bytes, ofMaker);
 }
 
-/** `locate` gives the file that an address means, or "". */
+/** `locate` returns the file that a link refers to, or "". */
 export function webPage(markup: string, locate: (address: string) => string): Document {
   const doc = htmlDocument(markup);
-  // The pages in its frames are sections themselves.
+  // The pages in a frameset are sections of their own.
   if (doc.body.localName === "frameset") doc.body = doc.createElement("body");
   for (const element of doc.querySelectorAll("a[href], area[href], link[href], img[src]")) {
     const name = element.localName === "img" ? "src" : "href";
     const address = element.getAttribute(name) ?? "";
     if (/^\s*(#|https?:|ftp:|mailto:|data:)/i.test(address)) continue;
     const target = locate(address);
-    // Otherwise it leads to another help file, or to what only the help viewer can do.
+    // Other links lead to another help file or to a function of the help viewer.
     if (target) element.setAttribute(name, `/${target}`);
     else element.removeAttribute(name);
   }
   for (const style of doc.querySelectorAll("style"))
     style.textContent = withoutOverlaps(style.textContent ?? "");
   for (const block of doc.querySelectorAll(":is(div, p, ul, ol, dl, table)[style]")) {
-    // What a script would unfold is shown unfolded.
+    // Content that a script would expand is shown expanded.
     block.setAttribute(
       "style",
       withoutOverlaps(block.getAttribute("style") ?? "").replace(/display\s*:\s*none/i, ""),
@@ -59,7 +61,7 @@ export function textPage(text: string): Document {
   return doc;
 }
 
-/** Margins that pull text up beside a picture would lay it over other text on a narrow page. */
+/** Removes negative margins that pull text up beside a picture, since on a narrow page it would overlap other text. */
 export function withoutOverlaps(css: string): string {
   return css.replace(/(margin(?:-top|-bottom)?\s*:\s*)-[\d.]+[a-z%]*/gi, (_, property) => `${property}0`);
 }

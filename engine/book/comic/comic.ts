@@ -1,4 +1,4 @@
-// Comics: an archive of pictures, each a page, in the order of their names.
+// Comics: archives of pictures, each of which is a page, sorted by name.
 
 import { comicPagesOf } from "../../../src/kit/text/comicPages";
 import { BookError } from "../../host";
@@ -12,9 +12,9 @@ import { pictureType } from "../pictureType";
 import { type ComicArchive, openComicArchive } from "./comicArchive";
 
 const sheet = ".fs,img{position:absolute;inset:0;width:100%;height:100%;object-fit:contain}";
-/** More dots than a web view decodes. */
+/** The maximum number of pixels that web views decode. */
 const mostDots = 250_000_000;
-/** A solid archive of this size is unpacked in no time, wherever its description lies. */
+/** A solid archive up to this size is unpacked quickly, even if the wanted file comes last. */
 const smallFile = 20_000_000;
 
 export async function openComic(file: BookFile): Promise<Book> {
@@ -24,7 +24,7 @@ export async function openComic(file: BookFile): Promise<Book> {
     archive.close();
     throw new BookError(engineErrorTexts.noPictures);
   }
-  /** Why a page can't be shown, once it was tried. */
+  /** Why a page can't be displayed, for the pages that have been tried. */
   const faults = new Map<number, BookError | undefined>();
   const picture = async (index: number) => {
     const page = pages[index];
@@ -34,7 +34,8 @@ export async function openComic(file: BookFile): Promise<Book> {
   };
   const isQuick = !archive.isSolid || file.size < smallFile;
   const isDescribed = !file.options && isQuick;
-  // A comic of strips shows by the page that it opens at, but not by the first: that is mostly a cover.
+  // Whether the comic consists of strips is judged by the page at which it opens, but never by the first one: that is
+  // usually a cover of the normal shape.
   const opened = Math.max(1, Number(file.options?.bookLocation?.chapterDocIndex) || 0);
   const isPaged = file.options && file.options.readerMode !== "scroll";
   const early = isPaged && isQuick ? await picture(opened) : null;
@@ -73,7 +74,7 @@ async function checked(file: Blob | null): Promise<Blob | BookError> {
 
 const headOf = async (file: Blob) => new Uint8Array(await file.slice(0, 65_536).arrayBuffer());
 
-/** Pages by their folders, where there are several. */
+/** The pages, grouped by folder if there are several. */
 function contentsOf(names: string[]): ContentsItem[] {
   const chapters: ContentsItem[] = [];
   let lastFolder: string | undefined;

@@ -1,4 +1,4 @@
-// The files in a comic's archive, unpacked one by one when they are wanted.
+// The files of a comic's archive, unpacked on demand.
 
 import { unlessAway } from "../../host";
 import type { jobs } from "../../workers/archive";
@@ -7,7 +7,7 @@ import type { BookFile } from "../book";
 import type { Entry, Listing } from "./sevenZip";
 
 export interface ComicArchive extends Listing {
-  /** Null when it can't be had. */
+  /** Null if the entry can't be read. */
   read(entry: Entry): Promise<Blob | null>;
   close(): void;
 }
@@ -27,7 +27,7 @@ export async function openComicArchive({ url, size, bytes }: BookFile): Promise<
   let pass: Pass | undefined;
   const read = async (entry: Entry) => {
     if (isClosed) return null;
-    // A name in an unknown encoding does not lead back to its file.
+    // A name in an unknown encoding can't be passed back to the program.
     const isNamed = !listing.isSolid && !/[\ufffd\ue000-\uf8ff]/.test(entry.name);
     if (isNamed && !pass) return work.call("read", entry.name).catch(unlessAway(() => null));
     pass ??= new Pass(listing.entries, (channel) => work.call("readAll", channel));
@@ -40,7 +40,9 @@ export async function openComicArchive({ url, size, bytes }: BookFile): Promise<
   return { ...listing, read, close };
 }
 
-/** One way through the whole archive. Its files stay as blobs, which the browser moves to the disk when they are many. */
+/**
+ * Unpacks the whole archive once. The files are kept as blobs, which the browser moves to the disk if there are many.
+ */
 class Pass {
   readonly files = new Map<Entry, { file: Promise<Blob | null>; resolve: (file: Blob | null) => void }>();
 
@@ -60,7 +62,7 @@ class Pass {
     };
     channel.onmessage = ({ data }: MessageEvent<Blob | null>) => {
       if (!data) return end();
-      // They come in their stored order, but for empty and broken ones.
+      // Files arrive in their stored order, but empty and damaged ones are skipped.
       const passed = open.splice(0, open.findIndex(({ size }) => size === data.size) + 1);
       for (const entry of passed) this.files.get(entry)?.resolve(entry === passed.at(-1) ? data : null);
     };

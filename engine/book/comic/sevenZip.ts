@@ -1,5 +1,5 @@
-// RAR, 7z, tar and zip archives through the 7-Zip program, in a worker. The program reads the archive from the server
-// by ranges, and what it writes goes straight into blobs.
+// Reads RAR, 7z, tar and zip archives by the 7-Zip program, in a worker. The program loads the archive by range
+// requests, and its output goes directly into blobs.
 
 import SevenZip from "7z-wasm";
 import { BookError } from "../../host";
@@ -11,9 +11,9 @@ export interface Entry {
 }
 
 export interface Listing {
-  /** The files, in their stored order. */
+  /** All files in their stored order. */
   entries: Entry[];
-  /** They are packed as one: none can be had without unpacking all before it. */
+  /** All files are compressed as one stream, so reading one requires unpacking those before it. */
   isSolid: boolean;
 }
 
@@ -22,11 +22,11 @@ interface Source {
   read(start: number, end: number): Uint8Array;
 }
 
-/** No picture is larger; what is, is not kept. */
+/** Larger files are skipped, since no picture is this large. */
 const largestFile = 200_000_000;
-/** The same for an archive inside another packing. */
+/** The same limit for an archive inside a compressed file, such as .tar.xz. */
 const largestArchive = 2_000_000_000;
-/** As many parts as this become a blob, which the browser may move to the disk. */
+/** After this many chunks, they are combined into a blob, which the browser may move to the disk. */
 const mostParts = 200;
 
 export class SevenZipArchive {
@@ -49,7 +49,7 @@ export class SevenZipArchive {
     if (/^Encrypted = \+|Wrong password/m.test(output)) throw new BookError(engineErrorTexts.protected);
     const type = head.match(/^Type = (\w+)/m)?.[1];
     if (!type) throw new BookError(engineErrorTexts.damaged);
-    // These pack a single file: the archive itself.
+    // These formats compress a single file: here, the actual archive.
     if (/^(xz|bzip2|zstd|lzma)/i.test(type) && !this.#isUnwrapped) {
       await this.#unwrap();
       return this.list();
@@ -64,7 +64,7 @@ export class SevenZipArchive {
     return { entries, isSolid: /^Solid = \+/m.test(head) };
   }
 
-  /** Hands over the named files, or all, as they come. A damaged one comes as far as it goes. */
+  /** Passes on the named files, or all, as they are unpacked. A damaged file yields its beginning. */
   async unpack(names: string[], take: (file: Blob) => void, largest = largestFile): Promise<void> {
     await this.#run(["e", "-y", "-spd", "-ssc", "-bso0", "-bsp0", "-o/out"], names, take, largest);
   }
@@ -85,7 +85,7 @@ export class SevenZipArchive {
     this.source = ranged(URL.createObjectURL(inner), inner.size);
   }
 
-  /** The program is made to run once, so each command gets a fresh one. Answers what it printed. */
+  /** The program can run only once, so each command gets a new instance. Returns its output. */
   async #run(
     command: string[],
     names: string[],
@@ -101,7 +101,7 @@ export class SevenZipArchive {
     };
     const { FS, WORKERFS, callMain } = await SevenZip(options);
 
-    // This file system takes blobs, and asks no more of them than this.
+    // This file system expects blobs, but uses only these two properties.
     Object.assign(WORKERFS, { reader: { readAsArrayBuffer: ({ bytes }: { bytes: Uint8Array }) => bytes } });
     const slice = (start: number, end: number) => {
       const bytes = this.source.read(start, Math.min(end, this.source.size));
@@ -127,24 +127,25 @@ export class SevenZipArchive {
     };
 
     try {
-      // Without a password of some kind it would ask for one.
+      // Without any password argument, the program would prompt for one.
       callMain([...command, "-p-", "-sccUTF-8", "--", "/in/archive", ...names]);
     } catch (error) {
       if (error instanceof BookError) throw error;
-      // It ends with a bare number where it can't open an archive: a wrong password, or no archive at all.
+      // If it can't open an archive, the program throws an exit code: for a wrong
+      // password, or if the file is no archive.
       if (command[0] === "l" && typeof error === "number") lines.push("Wrong password");
     }
     return lines.join("\n");
   }
 }
 
-/** Such an archive can only be read from its start. */
+/** A gzip file can only be read from its beginning. */
 async function gunzip(url: string): Promise<Source> {
   const reader = (await fetch(url)).body?.pipeThrough(new DecompressionStream("gzip")).getReader();
   const blobs: Blob[] = [];
   let parts: BlobPart[] = [];
   for (;;) {
-    // What came before a damage is still good.
+    // Everything before a damaged part can still be used.
     const part = await reader?.read().catch(() => undefined);
     if (!part?.value) break;
     if (parts.push(part.value) < mostParts) continue;
@@ -155,7 +156,10 @@ async function gunzip(url: string): Promise<Source> {
   return ranged(URL.createObjectURL(whole), whole.size);
 }
 
-/** The heads of the entries are read again for every command, and are kept; their content is read ahead, once. */
+/**
+ * The headers of the entries are read again for every command and are therefore
+ * cached. Their content is read ahead once.
+ */
 const headLength = 4096;
 const aheadLength = 1 << 20;
 const mostHeads = 5000;

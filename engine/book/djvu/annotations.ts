@@ -1,4 +1,4 @@
-// What is noted on a page, in lists of brackets: its links, and what the book says of itself.
+// A page's annotations, stored as S-expressions: its links, and the book's metadata.
 
 import { type BookMetadata, emptyMetadata } from "../book";
 import type { PageLink } from "../paged/textLayer";
@@ -27,7 +27,7 @@ export function listsIn(chunks: Uint8Array[]): Item[][] {
   return top.filter((item) => typeof item !== "string");
 }
 
-/** Bytes of UTF-8 may be written as octal numbers. */
+/** UTF-8 bytes may be written as octal escapes. */
 function unquoted(token: string): string {
   const plain = token
     .replace(/^"|"$/g, "")
@@ -37,7 +37,7 @@ function unquoted(token: string): string {
   return utf8.decode(Uint8Array.from(plain, (letter) => letter.charCodeAt(0)));
 }
 
-/** In dots, from the lower left corner of the page as it is shown. */
+/** Positions are in pixels from the lower left corner of the displayed page. */
 export function linksIn(lists: Item[][]): PageLink[] {
   return lists.flatMap(([name, address, , area]) => {
     const href = Array.isArray(address) ? address[1] : address;

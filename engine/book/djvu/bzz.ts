@@ -1,4 +1,4 @@
-// DjVu's packing for texts and lists: blocks sorted after Burrows and Wheeler, their bytes coded by rank.
+// BZZ, DjVu's compression for text: a Burrows–Wheeler transform with move-to-front coding.
 
 import { ZpDecoder } from "./zp";
 
@@ -26,7 +26,7 @@ export function unpackBzz(bytes: Uint8Array): Uint8Array {
 function readBlock(zp: ZpDecoder, contexts: Uint8Array, size: number): { sorted: Uint8Array; mark: number } {
   const forgetting = zp.plainBit() ? 1 + zp.plainBit() : 0;
   const byRank = Uint8Array.from({ length: 256 }, (_, i) => i);
-  /** How often the first four came of late. */
+  /** Recent frequencies of the first four ranks. */
   const weights = new Uint32Array(4);
   const sorted = new Uint8Array(size);
   let gain = 4;

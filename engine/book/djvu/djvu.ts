@@ -1,4 +1,4 @@
-// DjVu: scanned pages, with the text that was recognised on them. All decoding is the worker's.
+// DjVu: scanned pages with recognised text. All decoding is done in a worker.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -9,7 +9,7 @@ import { type PageText, paintedBook, whitePaper } from "../paged/pagedBook";
 import type { PageInfo } from "./djvuFile";
 import type { Picture } from "./layers";
 
-/** Of a line's height, what lies below its baseline. */
+/** The part of a line's height that is below its baseline. */
 const descent = 0.2;
 const mostDots = 12_000_000;
 const greatestReduction = 8;
@@ -40,9 +40,9 @@ export const openDjvu: OpenBook = async ({ bytes }) => {
     };
   }
 
-  /** An enlarged page is painted again at every move. */
+  /** The last page that was decoded, since a zoomed page is painted again after every movement. */
   let last: { index: number; reduction: number; pictures: Picture[] } | undefined;
-  /** One after the other, so that pages which were scrolled past in the meantime are left out. */
+  /** One page at a time, so that pages that have been scrolled past in the meantime can be skipped. */
   let painting: Promise<unknown> = Promise.resolve();
   const painter =
     (index: number): Painter =>
@@ -64,17 +64,20 @@ export const openDjvu: OpenBook = async ({ bytes }) => {
           pen.drawImage(image, 0, -image.height * size, image.width * size, image.height * size);
       });
       painting = done.catch(() => undefined);
-      // It is the page that is damaged, not the book.
+      // Only this page is damaged, not the book.
       return done.catch((error) => Promise.reject(new Error(String(error))));
     };
 
   return paintedBook({ ...(await worker.call("describe")), text, painter, close: worker.end });
 };
 
-/** The page's sides in dots as it is shown, the pixels of a dot, and the way from the scan's lower left corner to the page. */
+/**
+ * The displayed size of a page in pixels of the scan, the size of such a pixel, and the transform from the
+ * scan's lower left corner to the page.
+ */
 function measuresOf({ width, height, turns, dotsPerInch }: PageInfo) {
   const [wide, high] = turns % 2 ? [height, width] : [width, height];
-  // Files often name a wrong resolution; a page stays within the sizes of paper.
+  // Files often specify a wrong resolution, so the page is kept within the usual paper sizes.
   const longest = Math.max(wide, high);
   const scale = Math.max(600 / longest, Math.min(96 / dotsPerInch, 2000 / longest));
   const toPage = new DOMMatrix()
@@ -85,7 +88,7 @@ function measuresOf({ width, height, turns, dotsPerInch }: PageInfo) {
   return { wide, high, scale, toPage };
 }
 
-/** How many dots of the scan, each way, make one of its picture, when it is shown at this share of its size. */
+/** The factor by which the scan can be reduced when it is displayed at this scale. */
 function reductionFor({ width, height }: PageInfo, share: number): number {
   const least = Math.ceil(Math.sqrt((width * height) / mostDots));
   return Math.max(least, Math.min(greatestReduction, Math.floor(1.15 / share)));

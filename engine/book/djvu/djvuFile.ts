@@ -1,10 +1,10 @@
-// A DjVu file's chunks: which pages it has, what they share, and its outline.
+// The chunks of a DjVu file: its pages, the data that they share, and the outline.
 
 import type { ContentsItem } from "../book";
 import { unpackBzz } from "./bzz";
 
 export interface Chunk {
-  /** Four letters; those of its kind for a chunk that holds others, such as "DJVU". */
+  /** The chunk's ID or, for a container ("FORM"), its secondary ID, such as "DJVU". */
   id: string;
   data: Uint8Array;
 }
@@ -13,7 +13,7 @@ export interface PageInfo {
   width: number;
   height: number;
   dotsPerInch: number;
-  /** Quarter turns to the right with which the page is shown. */
+  /** Clockwise rotation of the displayed page in quarter turns. */
   turns: number;
 }
 
@@ -21,7 +21,7 @@ const utf8 = new TextDecoder();
 const pageKinds = ["DJVU", "BM44", "PM44"];
 const turnsByFlag: Record<number, number> = { 5: 1, 2: 2, 6: 3 };
 
-/** Reads numbers, the high byte first, and texts, one after the other. */
+/** Reads big-endian numbers and strings one after the other. */
 export class Cursor {
   at = 0;
 
@@ -61,7 +61,7 @@ function chunksIn(bytes: Uint8Array): Chunk[] {
 export class DjvuFile {
   readonly pages: Chunk[];
   readonly #parts: Chunk[];
-  /** By identifier, file name and title. */
+  /** By ID, file name and title. */
   readonly #named = new Map<string, Chunk>();
 
   constructor(bytes: Uint8Array) {
@@ -73,7 +73,7 @@ export class DjvuFile {
   }
 
   #readDirectory(head: Cursor, bytes: Uint8Array): void {
-    // The pages of a document that is not bundled are files of their own, which we were not given.
+    // The pages of an indirect document are separate files, which we don't have.
     if (!(head.number(1) & 0x80)) return;
     const offsets = Array.from({ length: head.number(2) }, () => head.number(4));
     const byOffset = new Map(this.#parts.map((part) => [part.data.byteOffset - bytes.byteOffset - 12, part]));
@@ -90,7 +90,7 @@ export class DjvuFile {
     }
   }
 
-  /** A page's chunks, those that it shares with others included. */
+  /** A page's chunks, including those that it shares with others. */
   chunksOf(index: number): Chunk[] {
     const parts = new Set(this.pages.slice(index, index + 1));
     const chunks: Chunk[] = [];
@@ -104,7 +104,7 @@ export class DjvuFile {
     return chunks;
   }
 
-  /** The page that a link such as "#12", "#+1" or "#name" on the page `from` means; -1 for none. */
+  /** The page that a link on the page `from` refers to, such as "#12", "#+1" or "#name"; -1 if there is none. */
   pageOf(link: string, from = 0): number {
     const name = link.replace(/^#/, "");
     const named = this.#named.get(name);
@@ -121,7 +121,7 @@ export class DjvuFile {
     const items = (count: number): ContentsItem[] => {
       const found: ContentsItem[] = [];
       for (let i = 0; i < count && left-- > 0 && !cursor.isAtEnd; i++) {
-        // Of the three bytes for the label's length, the first counts hundreds of children.
+        // The first of the three length bytes is the high byte of the number of children.
         const childCount = cursor.number(1) + 256 * cursor.number(1);
         const label = cursor.text(cursor.number(2)).trim();
         const page = this.pageOf(cursor.text(cursor.number(3)));
@@ -137,7 +137,7 @@ export class DjvuFile {
 
 export function infoOf(chunks: Chunk[]): PageInfo {
   const info = chunks.find(({ id }) => id === "INFO")?.data;
-  // A bare photo has its size in its first chunk of colours.
+  // A single photo without page information has its size in the first colour chunk.
   const cursor = new Cursor(info ?? chunks[0]?.data.subarray(4, 8) ?? new Uint8Array());
   const [width, height] = [cursor.number(2), cursor.number(2)];
   if (!width || !height) throw new Error("The page has no size");
@@ -148,7 +148,7 @@ export function infoOf(chunks: Chunk[]): PageInfo {
   return { width, height, dotsPerInch, turns: turnsByFlag[cursor.number(1) & 7] ?? 0 };
 }
 
-/** The content of chunks that come plain ("TXTa") or packed ("TXTz"). */
+/** The content of all chunks of a kind, which are either plain ("TXTa") or compressed ("TXTz"). */
 export function contentsOf(chunks: Chunk[], kind: "TXT" | "ANT"): Uint8Array[] {
   return chunks
     .filter(({ id }) => id.startsWith(kind))

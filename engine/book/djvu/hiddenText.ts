@@ -1,10 +1,10 @@
-// The text that was recognised on a scanned page: zones within zones, from the page down to words or letters.
+// The recognised text of a scanned page: nested zones, from the page down to words or characters.
 
 import type { Box } from "../paged/elements";
 import type { Gap } from "../paged/textLayer";
 import { Cursor } from "./djvuFile";
 
-/** In the page's dots, from its lower left corner, as high as its line. */
+/** In pixels from the page's lower left corner. The height is that of the line. */
 export interface Word extends Box {
   text: string;
   after?: Gap;
@@ -38,7 +38,7 @@ export function wordsIn(bytes: Uint8Array): Word[] {
     }
     const line = outer?.kind === kinds.line ? outer : undefined;
     const whole = utf8.decode(text.subarray(zone.start, zone.start + zone.length));
-    // A zone without smaller ones may hold many lines.
+    // A zone without inner zones may contain several lines.
     const rows = whole.split("\n").flatMap((row) => row.replace(/[\p{Cc}\s]+/gu, " ").trim() || []);
     const { y, height } = line && line.height < 3 * zone.height ? line : zone;
     for (const [i, row] of rows.entries()) {
@@ -58,7 +58,7 @@ export function wordsIn(bytes: Uint8Array): Word[] {
   return words;
 }
 
-/** A zone is placed from the one before it, the first from the one around it. */
+/** A zone's position is relative to the previous one or, for the first, to the enclosing zone. */
 function readZone(cursor: Cursor, depth: number, outer?: Zone, before?: Zone): Zone {
   const signed = () => cursor.number(2) - 0x8000;
   const zone: Zone = {

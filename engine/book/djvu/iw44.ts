@@ -1,4 +1,4 @@
-// The colour layers of a page: wavelet coefficients in blocks of 32 × 32, refined slice by slice.
+// The colour layers of a page (IW44): wavelet coefficients in blocks of 32 × 32, which are refined slice by slice.
 
 import { dotsOf } from "./wavelet";
 import { ZpDecoder } from "./zp";
@@ -6,21 +6,24 @@ import { ZpDecoder } from "./zp";
 export interface Layer {
   width: number;
   height: number;
-  /** Red, green, blue and opacity, rows from the top. */
+  /** RGBA, with rows from top to bottom. */
   data: Uint8ClampedArray<ArrayBuffer>;
-  /** How many dots of the coded layer one of these stands for, each way. */
+  /** How many pixels of the encoded layer, in each direction, correspond to one of these. */
   reduction: number;
 }
 
 const mostDots = 80_000_000;
-/** A band's buckets, of 16 coefficients each, start here and end where the next band's start. */
+/** The first bucket of each band. A bucket has 16 coefficients. */
 const bandStarts = [0, 1, 2, 3, 4, 8, 12, 16, 32, 48, 64];
-/** First step sizes as powers of two: for each coefficient of the first band, and for the other bands. */
+/**
+ * Initial quantisation steps as powers of two: one for each coefficient of the first
+ * band, then one for each other band.
+ */
 const lowSteps = [14, 15, 15, 16, 16, 16, 16, 16, 16, 16, 16, 16, 17, 17, 17, 17];
 const bandSteps = [0, 17, 17, 18, 18, 18, 19, 18, 18, 19];
 const contextOf = { block: 0, refine: 1, activate: 2, bucket: 18 };
 
-/** The layer in these chunks; `reductionFor` says how much smaller than coded it may be. */
+/** Decodes the layer in these chunks; `reductionFor` returns the factor by which it may be reduced. */
 export function decodeIw44(chunks: Uint8Array[], reductionFor: (width: number) => number): Layer {
   const [head] = chunks;
   if (!head || head.length < 9) throw new Error("The layer has no head");
@@ -39,12 +42,12 @@ export function decodeIw44(chunks: Uint8Array[], reductionFor: (width: number) =
       }
     }
   } catch (error) {
-    // Every slice only sharpens the picture: those before the damage are one already.
+    // Each slice only adds detail, so the slices before the damaged one already give a picture.
     console.warn("Damaged colour layer", error);
   }
   const reduction = 2 ** Math.max(0, Math.min(4, Math.floor(Math.log2(reductionFor(width)))));
   const sizeAt = (by: number) => ({ width: Math.ceil(width / by), height: Math.ceil(height / by) });
-  // Most files ask for their colours to be taken half as fine as their light.
+  // In most files, the chrominance has half the resolution of the luminance.
   const coarser = reduction === 1 && hasDelay && !(view.getUint8(8) & 0x80) ? 1 : 0;
   const [light = new Int16Array(), blue, red] = planes.map((plane, i) => {
     const by = i ? reduction << coarser : reduction;
@@ -64,7 +67,7 @@ export function decodeIw44(chunks: Uint8Array[], reductionFor: (width: number) =
 
 const level = (value: number) => Math.max(-128, Math.min(127, (value + 32) >> 6));
 
-/** Grey layers hold the amount of ink. */
+/** Grey layers store the amount of ink. */
 function greyRow(row: Uint8ClampedArray, ink: Int16Array): void {
   for (let x = 0; x < ink.length; x++) {
     const grey = 127 - level(ink[x] ?? 0);
@@ -91,13 +94,13 @@ function colourRow(
   }
 }
 
-/** One colour component. Its fields are plain for the same reason as the decoder's. */
+/** One colour component. Its fields are not private for the same reason as the decoder's. */
 class Plane {
   readonly coefficients: Int16Array;
   /** For each bucket, a bit for each coefficient that is not zero. */
   readonly known: Uint16Array;
   private readonly contexts = new Uint8Array(contextOf.bucket + 80);
-  /** Step sizes in this slice, by the place in a bucket. */
+  /** The quantisation steps of the current slice, by the position in a bucket. */
   private readonly steps = new Int32Array(16);
   private slice = 0;
 
@@ -118,7 +121,7 @@ class Plane {
     if (coded) for (let block = 0; block < this.blocks; block++) this.readBand(zp, block, band, coded);
   }
 
-  /** `coded` has a bit for each place in a bucket that this slice speaks of. */
+  /** `coded` has a bit for each position in a bucket that this slice updates. */
   private readBand(zp: ZpDecoder, block: number, band: number, coded: number): void {
     const { known, contexts } = this;
     const first = block * 64 + (bandStarts[band] ?? 0);
@@ -129,7 +132,7 @@ class Plane {
     let chosen = 0;
     for (let i = 0; i < count; i++) {
       if (!(coded & ~(known[first + i] ?? 0))) continue;
-      // Four coefficients of the coarser band lie where this bucket lies.
+      // The four coefficients of the coarser band at the position of this bucket.
       const bucket = (first + i) & 63;
       const parents = band ? ((known[block * 64 + (bucket >> 2)] ?? 0) >> ((bucket & 3) * 4)) & 15 : 0;
       const context = contextOf.bucket + band * 8 + (active ? 4 : 0) + Math.min(3, countBits(parents));
@@ -176,7 +179,7 @@ class Plane {
   }
 }
 
-/** What was known of a band's buckets before the slice; kept here so that it is not made anew for each block. */
+/** The state of a band's buckets before the slice. Allocated once for all blocks. */
 const before = new Uint16Array(16);
 
 function countBits(bits: number): number {

@@ -1,8 +1,8 @@
-// The black-and-white layer of a page: a library of shapes, mostly letters, and the places where they stand.
+// The bitonal layer of a page (JB2): a dictionary of shapes, mostly characters, and their positions on the page.
 
 import { ZpDecoder } from "./zp";
 
-/** One byte a dot, rows from the top. */
+/** One byte for each pixel, with rows from top to bottom. */
 export interface Shape {
   width: number;
   height: number;
@@ -39,7 +39,7 @@ type Field =
   | "commentByte"
   | "sharedCount";
 
-/** Reads a page's layer, or a dictionary that pages share: that has a library and no stamps. */
+/** Decodes the layer of a page, or a dictionary shared by several pages, which has shapes but no positions. */
 export function decodeJb2(bytes: Uint8Array, shared: Shape[]): { library: Shape[]; stamps: Stamp[] } {
   const zp = new ZpDecoder(bytes);
   const shapes = new ShapeReader(zp);
@@ -94,7 +94,8 @@ export function decodeJb2(bytes: Uint8Array, shared: Shape[]): { library: Shape[
     else if (type === record.comment) {
       for (let left = number("commentLength", 0, largest); left > 0; left--) number("commentByte", 0, 255);
     } else {
-      // Three kinds of new shapes and three of refined ones: for page and library, library, page.
+      // There are three record types for new shapes and three for refined ones: for page and
+      // dictionary, dictionary only, page only.
       const shape = type <= 3 ? fresh() : refined(match());
       if (type % 3 !== 2) stampInLine(shape);
       if (type % 3 !== 0) library.push(trimmed(shape));
@@ -112,7 +113,7 @@ interface Question {
   next: (Question | undefined)[];
 }
 
-/** Numbers are coded as answers to "at least so much?", each question of a field with a context of its own. */
+/** Numbers are coded as a series of comparisons. In each field, every comparison has a context of its own. */
 function numberReader(zp: ZpDecoder): (field: Field, low: number, high: number) => number {
   const newQuestion = (): Question => ({ context: new Uint8Array(1), next: [undefined, undefined] });
   const roots: Partial<Record<Field, Question>> = {};
@@ -138,7 +139,7 @@ function numberReader(zp: ZpDecoder): (field: Field, low: number, high: number) 
   };
 }
 
-/** Each dot is coded in the context of its neighbours, which slide through a few bits a row. */
+/** Each pixel is coded in the context of its neighbours, which are kept as bit windows that slide along the rows. */
 class ShapeReader {
   readonly #direct = new Uint8Array(1024);
   readonly #refining = new Uint8Array(2048);
@@ -177,7 +178,7 @@ class ShapeReader {
     const { dots } = shape;
     const contexts = this.#refining;
     const stride = width + 2;
-    // The model with its middle on the shape's, and a rim of one dot.
+    // The reference shape, centred on the new one, with a margin of one pixel.
     const under = cut(
       model,
       ((model.width + 1) >> 1) - ((width + 1) >> 1) - 1,
@@ -209,7 +210,7 @@ class ShapeReader {
   }
 }
 
-/** A part of a shape; what lies outside it is white. */
+/** A section of a shape; pixels outside the shape are white. */
 function cut(shape: Shape, left: number, top: number, width: number, height: number): Shape {
   const dots = new Uint8Array(width * height);
   const end = Math.min(width, shape.width - left);

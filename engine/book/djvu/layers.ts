@@ -1,28 +1,28 @@
-// A page as two pictures: the background, and the shapes of the black-and-white layer in the foreground's colours.
+// Composes a page from two pictures: the background, and the bitonal shapes in the foreground's colours.
 
 import { unpackBzz } from "./bzz";
 import { type Chunk, Cursor, infoOf, type PageInfo } from "./djvuFile";
 import { decodeIw44 } from "./iw44";
 import { decodeJb2, type Shape, type Stamp } from "./jb2";
 
-/** Behind sharp letters, colours may be so much coarser than the screen. */
+/** Behind sharp text, the background may have this much less resolution than the screen. */
 const coarseness = 1.6;
 
-/** It lies in the page's lower left corner, and may reach a little past the other edges. */
+/** Aligned with the page's lower left corner; may extend slightly beyond the other edges. */
 export interface Picture {
   image: ImageBitmap;
-  /** Dots of the scan in one of its own, each way. */
+  /** How many pixels of the scan, in each direction, correspond to one of the picture's. */
   scale: number;
 }
 
-/** From the lowest up. */
+/** From the bottom layer to the top one. */
 export async function picturesOf(chunks: Chunk[], reduction: number): Promise<Picture[]> {
   const info = infoOf(chunks);
   const all = (...ids: string[]) => chunks.filter(({ id }) => ids.includes(id)).map(({ data }) => data);
   const [mask] = all("Sjbz");
   if (!mask && all("Smmr").length) throw new Error("The page is coded as a fax");
 
-  /** Layers of colour are whole fractions of the page. */
+  /** The resolution of a colour layer is an integer fraction of the page's. */
   const coloursOf = async (wavelets: Uint8Array[], [photo]: Uint8Array[]) => {
     const fractionOf = (width: number) => Math.max(1, Math.round(info.width / width));
     if (photo) {
@@ -62,7 +62,7 @@ async function dotsOfPhoto(bytes: Uint8Array): Promise<ImageData> {
   return pen.getImageData(0, 0, image.width, image.height);
 }
 
-/** Gives the ink the colours that lie at its places; `step` leads from its dots to theirs. */
+/** Colours the ink by the foreground layer; `step` converts between their resolutions. */
 function dye({ data, width, height }: ImageData, colours: ImageData, step: number): void {
   const source = colours.data;
   const lastColumn = colours.width - 1;
@@ -76,10 +76,10 @@ function dye({ data, width, height }: ImageData, colours: ImageData, step: numbe
   }
 }
 
-/** Neighbouring pages mostly use the same one. */
+/** Cached, since successive pages usually share a dictionary. */
 let lastDictionary: { offset: number; buffer: ArrayBufferLike; shapes: Shape[] } | undefined;
 
-/** A dictionary may build on the one that comes after it. */
+/** A dictionary may include another one. */
 function sharedShapes([first, ...rest]: Uint8Array[]): Shape[] {
   if (!first) return [];
   const { byteOffset: offset, buffer } = first;
@@ -88,7 +88,7 @@ function sharedShapes([first, ...rest]: Uint8Array[]): Shape[] {
   return lastDictionary.shapes;
 }
 
-/** Blue, green and red of each stamp. */
+/** The colour of each shape on the page, in BGR order. */
 function paletteColours([chunk]: Uint8Array[]): Uint8Array[] {
   if (!chunk) return [];
   const cursor = new Cursor(chunk);
@@ -103,7 +103,10 @@ function paletteColours([chunk]: Uint8Array[]): Uint8Array[] {
   });
 }
 
-/** Each dot of the picture gets as much of a shape's ink as the shape covers of it. Later shapes lie over earlier ones. */
+/**
+ * Scales the shapes down: the opacity of each pixel is the part of it that a shape covers. Later
+ * shapes are drawn over earlier ones.
+ */
 function stampAll(
   { data, width, height }: ImageData,
   stamps: Stamp[],
@@ -113,7 +116,7 @@ function stampAll(
 ) {
   const columns = Uint32Array.from({ length: page.width }, (_, x) => Math.floor(x / reduction));
   const spare = height * reduction - page.height;
-  /** Of the row at hand, how many dots of the scan the shape covers. */
+  /** How many scan pixels of the current row the shape covers. */
   const covered = new Uint16Array(width);
   for (const [i, { shape, left, top }] of stamps.entries()) {
     const [blue = 0, green = 0, red = 0] = colours[i] ?? [];

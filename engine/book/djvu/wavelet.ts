@@ -1,12 +1,15 @@
-// From wavelet coefficients back to dots. Leaving out the finest steps gives a smaller picture in less time.
+// The inverse wavelet transform. Omitting the finest levels gives a smaller picture in less time.
 
-/** Where a block's coefficient lies: the bits of its number halve the block in turn, across and up. */
+/**
+ * The position of a coefficient in its block: the bits of its index alternately select a
+ * column and a row, from coarse to fine.
+ */
 const spread = (bits: number) =>
   ((bits & 1) << 4) | ((bits & 4) << 1) | ((bits & 16) >> 2) | ((bits & 64) >> 5) | ((bits & 256) >> 8);
 const columns = Uint8Array.from({ length: 1024 }, (_, i) => spread(i));
 const rows = Uint8Array.from({ length: 1024 }, (_, i) => spread(i >> 1));
 
-/** Rows from the bottom, in 64ths of a level. `width` and `height` are those after the reduction. */
+/** Pixels with rows from the bottom, in 64ths of a level. `width` and `height` are those after the reduction. */
 export function dotsOf(
   { coefficients, known }: { coefficients: Int16Array; known: Uint16Array },
   { width, height }: { width: number; height: number },
@@ -36,8 +39,8 @@ export function dotsOf(
   return dots;
 }
 
-// A step of the transform corrects every second value by its four neighbours, and then adds to the others what their
-// neighbours let expect. Both ways do the same, each written so that it reads the memory in its order.
+// Each lifting step corrects every second value by its four neighbours and then predicts the others from theirs. The
+// horizontal and the vertical pass do the same, but each reads the memory in its order.
 
 function unfoldDown(lines: Int16Array[], nothing: Int16Array, step: number): void {
   const around = (k: number) => [0, -1, 1, -3, 3].map((distance) => lines[k + distance]);
@@ -48,7 +51,7 @@ function unfoldDown(lines: Int16Array[], nothing: Int16Array, step: number): voi
   }
   for (let k = 1; k < lines.length; k += 2) {
     const [line = nothing, a = nothing, b = a, farBefore, farAfter] = around(k);
-    // At the edges the near ones stand for the far ones, which comes to their mean.
+    // At the edges, the two near neighbours are used instead of the missing ones, which gives their mean.
     const [c, d] = farBefore && farAfter ? [farBefore, farAfter] : [a, b];
     for (let x = 0; x < line.length; x += step)
       line[x] = (line[x] ?? 0) + ((9 * ((a[x] ?? 0) + (b[x] ?? 0)) - (c[x] ?? 0) - (d[x] ?? 0) + 8) >> 4);

@@ -1,12 +1,13 @@
-// The binary arithmetic decoder under all of DjVu's codings. A context is one byte that holds a state.
+// The binary arithmetic decoder (ZP) for all of DjVu's data. A context is one byte with the index of a state.
 
 import { afterLikely, afterUnlikely, steps, thresholds } from "./zpStates";
 
-/** Bytes that may be asked for after the end; sound data needs a few, damaged data would go on for ever. */
+/** The number of bytes that may be read past the end. Valid data needs a few, but damaged data would never end. */
 const mostMissing = 64;
 
 export class ZpDecoder {
-  // Plain fields: for old web views private ones are built as weak maps, too slow for a loop over dots.
+  // Not private (`#`), since old web views implement private fields by weak maps, which
+  // are too slow for a loop over pixels.
   private interval = 0;
   private code = 0;
   private at = 0;
@@ -31,12 +32,12 @@ export class ZpDecoder {
     return likely ^ this.choose(split);
   }
 
-  /** A bit without a context. */
+  /** Decodes a bit without a context. */
   plainBit(): number {
     return this.choose(0x8000 + (this.interval >> 1));
   }
 
-  /** The same in wavelet data, which splits the interval elsewhere. */
+  /** The same for wavelet data, where the interval is split differently. */
   waveletBit(): number {
     return this.choose(0x8000 + ((3 * this.interval) >> 3));
   }

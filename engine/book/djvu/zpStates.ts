@@ -1,6 +1,6 @@
-// The 251 states of the arithmetic coder's estimate, as the format lays them down.
+// The 251 states of the probability estimation, as defined by the format.
 
-/** How much of the interval the likelier bit takes away. */
+/** The size of the interval for the less likely bit. */
 export const steps = Uint16Array.from([
   0x8000, 0x8000, 0x8000, 0x6bbd, 0x6bbd, 0x5d45, 0x5d45, 0x51b9, 0x51b9, 0x4813, 0x4813, 0x3fd5, 0x3fd5,
   0x38b1, 0x38b1, 0x3275, 0x3275, 0x2cfd, 0x2cfd, 0x2825, 0x2825, 0x23ab, 0x23ab, 0x1f87, 0x1f87, 0x1bbb,
@@ -24,7 +24,9 @@ export const steps = Uint16Array.from([
   0x8000, 0x5695, 0x481a, 0x481a,
 ]);
 
-/** From where on the likelier bit changes the state; always, in the states that are not listed. */
+/**
+ * The interval size from which on the more likely bit changes the state. In states that are not listed, it always does.
+ */
 export const thresholds = new Uint16Array(steps.length);
 thresholds.set([
   0x0000, 0x0000, 0x0000, 0x10a5, 0x10a5, 0x1f28, 0x1f28, 0x2bd3, 0x2bd3, 0x36e3, 0x36e3, 0x408c, 0x408c,

@@ -1,10 +1,11 @@
-// A DOC keeps formatting as lists of changes to what a style says: each is a code and its value.
+// A DOC stores formatting as differences from a style: a list of property modifiers
+// (sprms), each with a code and a value.
 
 import { i16, u8, u16 } from "./wordFile";
 
 export type Change = [code: number, value: Uint8Array];
 
-/** The codes that we read, as Word 97 has them. */
+/** The codes that are supported, as in Word 97. */
 export const codes = {
   deleted: 0x0800,
   isFieldData: 0x0806,
@@ -50,7 +51,7 @@ export const codes = {
   joinCell: 0xd62b,
 };
 
-/** By the three highest bits of a code; 0: its first byte tells. */
+/** The size of the value by the three highest bits of the code; 0: given by its first byte. */
 const sizes = [1, 1, 2, 4, 2, 2, 0, 3];
 
 export function changesIn(bytes: Uint8Array, version: number): Change[] {
@@ -73,7 +74,7 @@ export function changesIn(bytes: Uint8Array, version: number): Change[] {
   return changes;
 }
 
-/** Word 6 has codes of one byte, and so have the single changes that a piece of text carries in any version. */
+/** Word 6 has one-byte codes, and in all versions so do the single modifiers in the piece table. */
 export const oldCodes: Record<number, number> = {
   5: codes.oldAlign,
   13: codes.oldListLevel,
@@ -101,7 +102,7 @@ export const oldCodes: Record<number, number> = {
   190: codes.cells,
 };
 
-/** Their sizes can't be told from the code. Those not listed have one byte. */
+/** In old versions, the code does not contain the size. Values that are not listed have one byte. */
 const oldSizes: [size: number | "told", codes: number[]][] = [
   [0, [0, 52, 83]],
   [

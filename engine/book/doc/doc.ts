@@ -1,5 +1,5 @@
-// DOC, from Word 2 to Word 2003. All text is one row of characters, in which control characters end
-// paragraphs and cells and stand for pictures, notes and fields.
+// DOC, from Word 2 to Word 2003. The text is a sequence of characters, in which control characters end paragraphs and
+// cells and mark pictures, notes and fields.
 
 import { decodeCodePage } from "../office/codePages";
 import type { Block, NoteKind, WordDocument } from "../word/model";
@@ -40,7 +40,7 @@ class DocReader {
   readonly #lists: List[];
   readonly #shapes: Map<number, Shape[]>;
   readonly #bookmarks: Map<number, string[]>;
-  /** Notes by the place of their sign, text boxes by their shape. Each is taken out when it is read. */
+  /** Notes by the offset of their reference, and text boxes by their shape. Each is removed when it is read. */
   readonly #notes = new Map<number, Stretch & { kind: NoteKind }>();
   readonly #boxes = new Map<number, Stretch>();
   #oldCount = 0;
@@ -75,7 +75,7 @@ class DocReader {
   read(stretch: Stretch): Block[] {
     const story = new Story();
     let waiting: Run[] = [];
-    // A run's looks begin with its paragraph's style, which is known only at the paragraph's end.
+    // A run's formatting is based on the paragraph's style, which is only known at the end of the paragraph.
     for (const whole of this.#text.runs(stretch)) {
       for (const run of this.#cut(whole)) {
         const mark = codeOf(run);
@@ -89,12 +89,12 @@ class DocReader {
     return story.finish();
   }
 
-  /** Text boxes that no shape of the body led to. */
+  /** Text boxes to which no shape in the body refers. */
   otherBoxes(): Block[] {
     return [...this.#boxes.values()].map((box) => ({ kind: "box", blocks: this.read(box) }));
   }
 
-  /** Every control character becomes a run of its own, and a run begins wherever something is tied to the text. */
+  /** Splits a run at control characters, and wherever something is anchored in the text. */
   *#cut(run: Run): Generator<Run> {
     const { bytes, width, start, offset } = run;
     const count = Math.floor(bytes.length / width);
@@ -138,7 +138,7 @@ class DocReader {
 
   #label({ list = 0, listLevel = 0, oldListLevel }: DocParagraph): string {
     const own = this.#lists[list - 1];
-    // Word 6 knows numbered paragraphs (10) and those with bullets (11).
+    // Word 6 distinguishes numbered paragraphs (10) and bulleted ones (11).
     this.#oldCount = oldListLevel === 10 ? this.#oldCount + 1 : 0;
     if (own) return nextLabel(own, listLevel);
     return oldListLevel === 11 ? "•" : this.#oldCount ? `${this.#oldCount}.` : "";

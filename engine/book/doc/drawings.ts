@@ -1,4 +1,4 @@
-// The pictures of a DOC: those in a line of text lie among the file's data, floating ones among its shapes.
+// The pictures of a DOC: inline pictures are in the data stream, floating ones among the shapes.
 
 import { type ArtRecord, findRecords, pictureOf, recordsIn } from "../office/officeArt";
 import type { Picture } from "../word/model";
@@ -12,7 +12,7 @@ export function pictureAt({ data }: WordFile, offset: number): Picture | null {
   const kind = u16(all, 6);
   let content = all.subarray(u16(all, 4));
   if (kind === 0x66) content = content.subarray(1 + u8(content, 0));
-  // Old versions keep a bare metafile, new ones a shape and its picture.
+  // Old versions store only a metafile, newer ones a shape with its picture.
   const source =
     kind < 0x63 ? content : [...recordsIn(content)].map((record) => pictureOf(record)).find(Boolean);
   const length = (at: number) => (i16(all, at) * u16(all, at + 4)) / 1000;
@@ -24,14 +24,14 @@ export interface Shape {
   picture?: Picture;
 }
 
-/** By the place in the text that they are tied to. A group gives all that it holds. */
+/** By the offset at which they are anchored. A group yields all of its shapes. */
 export function shapesOf(file: WordFile): Map<number, Shape[]> {
   const table = file.table("drawings");
   const [shared] = recordsIn(table);
   const [store] = findRecords(table.subarray(0, 8 + (shared?.data.length ?? 0)), types.store);
   const stored = store ? [...recordsIn(store.data)] : [];
   const members = new Map<number, ArtRecord[]>();
-  // A byte before each drawing tells whether it is the body's or the margins'.
+  // The byte before each drawing tells whether it belongs to the body or to headers and footers.
   for (let at = 9 + (shared?.data.length ?? 0); at < table.length; at += 9 + u32(table, at + 4)) {
     const [all] = findRecords(table.subarray(at, at + 8 + u32(table, at + 4)), types.group);
     for (const top of all ? recordsIn(all.data) : []) {

@@ -1,4 +1,4 @@
-// What a DOC's lists of changes make of a run, a paragraph and a row, starting from their styles.
+// Applies the property modifiers of a DOC to runs, paragraphs and table rows, starting from their styles.
 
 import { codePageOfFont, decodeCodePage, languageOf, looksWestern } from "../office/codePages";
 import { type CellFormat, hexColor, type Look, type ParagraphFormat, type RowFormat } from "../word/model";
@@ -7,10 +7,10 @@ import type { Run } from "./text";
 import { i16, i32, u8, u16, u32, type WordFile } from "./wordFile";
 
 export interface RunFormat extends Look {
-  /** Of the text of versions before Word 97, where the font or else the language tells it. */
+  /** The code page of text from versions before Word 97, if the font or the language implies one. */
   fontCodePage?: number;
   language?: number;
-  /** Place of a picture among the file's data. */
+  /** Offset of a picture in the data stream. */
   picture?: number;
   isFieldData?: boolean;
   symbol?: { text: string; font?: string };
@@ -27,7 +27,7 @@ export interface DocParagraph extends ParagraphFormat {
 }
 
 interface Style {
-  /** What the style is, among those that Word knows: 1 to 9 are the headings. */
+  /** The built-in style on which it is based: 1 to 9 are the headings. */
   kind: number;
   base: number;
   paragraph: Change[];
@@ -75,7 +75,7 @@ export class Formats {
     const { version, main } = this.file;
     if (version === 8) return decodeCodePage(bytes, width === 2 ? 1200 : 1252);
     if (u16(main, 0x14) === 256) return decodeCodePage(bytes, 10000);
-    // The Far East's Word 95 has two bytes for every character, of its code page, with the leading one last.
+    // In East Asian Word 95, every character has two bytes in its code page, with the lead byte last.
     const text = width === 2 ? bytes.map((_, i) => u8(bytes, i ^ 1)).filter(Boolean) : bytes;
     const named = [
       format.fontCodePage,
@@ -83,7 +83,7 @@ export class Formats {
       languageOf(u16(main, 6)).codePage,
     ];
     const own = named.find((codePage) => codePage && codePage !== 1252);
-    // Where all say Western and the text is not, some font of the document will be of its script.
+    // If every font claims to be Western but the text is not, the code page of another font in the document is used.
     if (!own && (width === 2 || !looksWestern(text)))
       this.#guessed ??= this.#fonts.find((font) => font.codePage)?.codePage;
     return decodeCodePage(text, own ?? this.#guessed ?? 1252);
@@ -110,7 +110,7 @@ export class Formats {
     return { ...format, indent: (format.indent ?? 0) + Math.min(0, format.firstLine ?? 0) };
   }
 
-  /** A style after all that it is based on. */
+  /** A style, preceded by all styles on which it is based. */
   #lineOf(index: number): Style[] {
     const line: Style[] = [];
     for (let style = this.#styles[index]; style && line.length < 20; style = this.#styles[style.base])
@@ -127,7 +127,7 @@ export class Formats {
     for (const [code, value] of changes) {
       const [byte, word] = [u8(value, 0), u16(value, 0)];
       const key = switches.get(code);
-      // From 128 on: as the style has it, or the opposite.
+      // Values from 128 on mean the same as in the style, or the opposite.
       if (key) format[key] = byte < 128 ? byte > 0 : Boolean(before[key]) !== (byte === 129);
       else if (code === codes.underline) format.underline = byte > 0;
       else if (code === codes.shift) format.shift = byte === 1 ? "sup" : byte === 2 ? "sub" : undefined;
@@ -194,7 +194,7 @@ function changeRow(row: RowFormat, [code, value]: Change, version: number): void
   }
 }
 
-/** Its fourth byte is set where the colour is left to the program. */
+/** The fourth byte is set for the automatic colour. */
 function colorAt(bytes: Uint8Array, at: number): string | undefined {
   return bytes[at + 3] === 0 ? hexColor(bytes[at], bytes[at + 1], bytes[at + 2]) : undefined;
 }

@@ -1,4 +1,4 @@
-// The lists of a DOC. Paragraphs name a use of a list, counted from 1, which may change some of its levels.
+// The lists of a DOC. Paragraphs refer to a list override, counted from 1, which may replace some of the list's levels.
 
 import { decodeCodePage } from "../office/codePages";
 import { formatOfCode, type List, type ListLevel, withPlaceholders } from "../word/numbering";

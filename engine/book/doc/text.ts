@@ -1,5 +1,5 @@
-// Where a DOC's text lies. It is a row of pieces anywhere in the file, of one or two bytes a character; the
-// formatting of runs and paragraphs is listed by places in the file, on pages of 512 bytes.
+// Finds the text of a DOC. It is stored in pieces anywhere in the file, with one or two bytes for each character. The
+// formatting of runs and paragraphs is listed by file offset, in pages of 512 bytes.
 
 import { claim } from "../memory";
 import { type Change, changesIn, oldCodes } from "./changes";
@@ -8,7 +8,7 @@ import { indexAt, type Stretch, stretchesIn, u8, u16, u32, type WordFile } from 
 interface Piece extends Stretch {
   offset: number;
   width: 1 | 2;
-  /** Made after the file was last saved in full. */
+  /** Changes made since the file was last fully saved. */
   changes: Change[];
 }
 
@@ -16,10 +16,10 @@ interface Formatted extends Stretch {
   properties: Uint8Array;
 }
 
-/** Text of one formatting. */
+/** Text with uniform formatting. */
 export interface Run {
   start: number;
-  /** Its place in the file. */
+  /** Offset in the file. */
   offset: number;
   bytes: Uint8Array;
   width: 1 | 2;
@@ -62,7 +62,7 @@ export class DocText {
     }
   }
 
-  /** Of the paragraph whose end mark lies at a place in the file. */
+  /** The paragraph whose end mark is at this offset in the file. */
   paragraphAt(offset: number): { style: number; changes: Change[] } {
     const found = this.#paragraphs[indexAt(this.#paragraphs, offset)];
     if (!found || found.start > offset) return { style: 0, changes: [] };
@@ -75,11 +75,11 @@ export class DocText {
 
 function piecesOf(file: WordFile): Piece[] {
   const { main, version } = file;
-  // Word 2 lists its pieces at another place.
+  // The piece table of Word 2 is at another offset.
   const table =
     version === 2 ? main.subarray(u32(main, 0x11e)).subarray(0, u16(main, 0x122)) : file.table("pieces");
   const isWide = version === 6 && u16(main, 10) & 0x1000;
-  // Before Word 97 there are pieces only after a quick save.
+  // Before Word 97, there is a piece table only after a fast save.
   if (version < 8 && table[0] !== 1 && table[0] !== 2) {
     return [
       {
@@ -117,7 +117,7 @@ function formattedIn(file: WordFile, kind: "runs" | "paragraphs"): Formatted[] {
   const pages = stretchesIn(file.table(kind), version === 8 ? 4 : 2).map(
     ({ record }) => u32(record, 0) & 0x3fffff,
   );
-  // Word 6 may leave the last pages unlisted: they follow each other.
+  // Word 6 may omit the last pages from the list, since they follow each other.
   const all = version === 6 ? u16(main, kind === "runs" ? 0x18e : 0x190) : 0;
   while (pages.length < all) pages.push((pages.at(-1) ?? u16(main, kind === "runs" ? 0x18a : 0x18c) - 1) + 1);
   const entrySize = kind === "runs" ? 1 : version === 8 ? 13 : 7;

@@ -1,11 +1,11 @@
-// The head of a DOC file, which says where its tables lie, and the kinds of tables that there are. Word 6 and
-// 95 have the same ones as later versions, in other places and with narrower numbers.
+// The file information block (FIB) of a DOC, which contains the offsets of its tables, and the types of these tables.
+// Word 6 and 95 have the same tables as later versions, with other offsets and smaller numbers.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
 import { isCompoundFile, openCompoundFile } from "../office/compoundFile";
 
-/** Places in the head's list of tables. */
+/** Indices in the FIB's list of tables. */
 const tables = {
   styles: 1,
   footnoteSigns: 2,
@@ -27,10 +27,10 @@ const tables = {
   listUses: 74,
 };
 
-/** The flows of text, in the order in which they follow each other. */
+/** The parts of the text in their order in the file. */
 const flows = ["body", "footnotes", "margins", "macros", "comments", "endnotes", "boxes"] as const;
 
-/** Numbers past the end of their bytes are 0: a damaged table ends early, and the rest can still be read. */
+/** Numbers beyond the end are 0, so that the rest of a document with a truncated table can be read. */
 export const u8 = (bytes: Uint8Array, at: number) => bytes[at] ?? 0;
 export const u16 = (bytes: Uint8Array, at: number) => u8(bytes, at) | (u8(bytes, at + 1) << 8);
 export const i16 = (bytes: Uint8Array, at: number) => (u16(bytes, at) << 16) >> 16;
@@ -46,11 +46,11 @@ export interface WordFile {
   /** 2, 6 (also Word 95) or 8 (Word 97 and later). */
   version: 2 | 6 | 8;
   main: Uint8Array;
-  /** Pictures, and properties that are too large for their place. */
+  /** The stream with pictures and with properties that are too long for their tables. */
   data: Uint8Array;
-  /** `toEnd`: with all that follows it in its stream. */
+  /** `toEnd`: including everything that follows it in its stream. */
   table(name: keyof typeof tables, toEnd?: boolean): Uint8Array;
-  /** In characters of the whole text. */
+  /** The range of a part, in characters of the whole text. */
   flow(name: (typeof flows)[number]): Stretch;
 }
 
@@ -58,9 +58,9 @@ export function openWordFile(bytes: Uint8Array): WordFile {
   const compound = isCompoundFile(bytes) ? openCompoundFile(bytes) : undefined;
   const main = compound?.read("WordDocument") ?? bytes;
   const [mark, release, flags] = [u16(main, 0), u16(main, 2), u16(main, 10)];
-  // The Far East's editions have marks of their own.
+  // East Asian editions have signatures of their own.
   if (mark >> 8 !== 0xa5 && mark >> 8 !== 0xa6 && !(compound && release >= 101 && release <= 105)) {
-    // Word for DOS and for the early Macintosh, Write, and what only shares the extension.
+    // Word for DOS and the early Macintosh, Write, and files that only have the same extension.
     const isOther = compound
       ? compound.names.length && main === bytes
       : [0xbe31, 0xbe32, 0x37fe].includes(mark);
@@ -92,7 +92,7 @@ export function openWordFile(bytes: Uint8Array): WordFile {
   };
 }
 
-/** The usual table: places in rising order, then a record of one size for each stretch between them. */
+/** The common table type (PLC): ascending offsets, then a record for each range between them. */
 export function stretchesIn(table: Uint8Array, size: number): (Stretch & { record: Uint8Array })[] {
   const count = Math.max(0, Math.floor((table.length - 4) / (4 + size)));
   return Array.from({ length: count }, (_, i) => {
@@ -101,7 +101,7 @@ export function stretchesIn(table: Uint8Array, size: number): (Stretch & { recor
   });
 }
 
-/** Index of the first stretch that ends after a place. */
+/** Index of the first range that ends after an offset. */
 export function indexAt(stretches: Stretch[], place: number): number {
   let [low, high] = [0, stretches.length];
   while (low < high) {

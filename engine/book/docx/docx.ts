@@ -1,4 +1,4 @@
-// DOCX: the document's XML, walked in its order.
+// DOCX. Reads the document's XML in order.
 
 import type { Block, CellFormat, Look, NoteKind, Picture, WordDocument } from "../word/model";
 import { Story } from "../word/story";
@@ -8,12 +8,12 @@ import { fontsIn, type Part, readPart, targetsOf } from "./package";
 import { Styles } from "./styles";
 import { child, childrenOf, descendants, isOn, textIn, valueIn, type XmlNode } from "./xml";
 
-/** What all flows of text in a document share. */
+/** State shared by the body, notes, headers and other parts. */
 interface Shared {
   styles: Styles;
-  /** By kind and number, as in "footnote 2". */
+  /** By type and number, such as "footnote 2". */
   notes: Map<string, { node: XmlNode; part: Part }>;
-  /** The data of diagrams, by their files. */
+  /** The data of diagrams by file name. */
   diagrams: Map<string, XmlNode>;
 }
 
@@ -54,9 +54,9 @@ const signs = new Map([
   ["ptab", "\t"],
   ["noBreakHyphen", "-"],
 ]);
-/** Properties, and text that tracked changes took out. */
+/** Elements with properties, and text that tracked changes have deleted. */
 const unshown = /Pr$|^(del|moveFrom|tblGrid|tblPrEx)$/;
-/** Units of drawings to a twip. */
+/** EMUs, the unit of drawings, in a twip. */
 const emus = 635;
 
 class Flow {
@@ -168,7 +168,7 @@ class Flow {
     const key = `${kind} ${id}`;
     const note = this.shared.notes.get(key);
     if (!note) return;
-    // Once only: a note may point to itself.
+    // Removed first, since a note may refer to itself.
     this.shared.notes.delete(key);
     this.story.add({ kind, blocks: read(note.node, note.part, this.shared) });
   }
@@ -204,7 +204,7 @@ class Flow {
     this.#depth--;
   }
 
-  /** Of a drawing, old or new, its pictures and texts are shown. `frame` is what the shapes around have said. */
+  /** Shows the pictures and texts of a DrawingML or VML drawing. `frame` has the properties of the enclosing shapes. */
   #drawing(node: XmlNode, frame: Omit<Picture, "source">): void {
     const { name, attributes } = node;
     const relation = this.part.relations.get(
@@ -233,7 +233,7 @@ class Flow {
   }
 }
 
-/** The same thing twice, for new and old programs. What only new ones can draw has a picture for the old. */
+/** Alternatives for new and old programs. Where only new ones can draw the object, the fallback contains a picture. */
 function choiceIn(alternatives: XmlNode): XmlNode | undefined {
   const choice = child(alternatives, "Choice");
   return /^wp[sgc]\b|^a14$/.test(choice?.attributes.Requires ?? "")
@@ -248,7 +248,7 @@ function frameOf(node: XmlNode): Partial<Picture> {
   if (extent) {
     const { cx, cy } = extent.attributes;
     const description = child(node, "docPr")?.attributes.descr;
-    // In a group sizes may count in any unit: then the picture keeps its own.
+    // In a group, the unit may be anything, so the picture keeps its own size.
     const scale = Number(cx) > 20_000 || Number(cy) > 20_000 ? 1 / emus : 0;
     return { width: Number(cx) * scale, height: Number(cy) * scale, ...(description && { description }) };
   }

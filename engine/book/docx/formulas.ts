@@ -1,9 +1,9 @@
-// Office's formulas as MathML.
+// Converts Office formulas (OMML) to MathML.
 
 import { escapeMarkup } from "../word/html";
 import { child, childrenOf, textIn, valueIn, type XmlNode } from "./xml";
 
-/** Formulas that are only their parts in an order. */
+/** Formulas that map directly to a MathML element with these parts. */
 const layouts: Record<string, [tag: string, ...parts: string[]]> = {
   sSup: ["msup", "e", "sup"],
   sSub: ["msub", "e", "sub"],

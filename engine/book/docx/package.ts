@@ -1,4 +1,4 @@
-// The files inside a DOCX, and how they point to each other.
+// The files inside a DOCX, and the relationships between them.
 
 import { resolvePath } from "../links";
 import { claim } from "../memory";
@@ -7,9 +7,9 @@ import type { Archive } from "../zip";
 import { childrenOf, parseTree, type XmlNode } from "./xml";
 
 export interface Relation {
-  /** The last word of its type: "image", "styles". */
+  /** The last part of the relationship type, such as "image" or "styles". */
   kind: string;
-  /** A file of the archive, or an address outside of it. */
+  /** A path in the archive, or an external URL. */
   target: string;
   isOutside: boolean;
 }
@@ -19,7 +19,7 @@ export interface Part {
   relations: Map<string | undefined, Relation>;
 }
 
-/** A file that is missing is an empty one; the path "" is the package itself. */
+/** An empty part if the file is missing; the path "" stands for the package itself. */
 export async function readPart(archive: Archive, path: string): Promise<Part> {
   const read = async (name: string) => {
     claim(archive.size(name) * 2);

@@ -1,4 +1,4 @@
-// The properties of runs and paragraphs in a DOCX, with the styles and lists that they come from.
+// The properties of runs and paragraphs in a DOCX, including inherited styles and lists.
 
 import { headingOfStyle, type Look, type ParagraphFormat } from "../word/model";
 import { type List, type ListLevel, nextLabel } from "../word/numbering";
@@ -93,7 +93,7 @@ export class Styles {
     this.#readLists(numbering);
   }
 
-  /** To be called once for each paragraph, in their order: it counts the items of lists. */
+  /** Must be called once for each paragraph, in order, since it counts list items. */
   paragraph(properties: XmlNode | undefined): Style {
     const style = this.#style(valueIn(properties, "pStyle") ?? this.#normal);
     const { list: id, ...format } = { ...this.#base.format, ...style.format, ...formatOf(properties) };
@@ -112,7 +112,7 @@ export class Styles {
     const known = this.#resolved.get(id);
     if (known) return known;
     const style: Style = { look: {}, format: {} };
-    // Set first: styles may be based on each other in a circle.
+    // Stored before it is complete, since styles may refer to each other in a circle.
     this.#resolved.set(id, style);
     const node = this.#nodes.get(id);
     const base = node && this.#style(valueIn(node, "basedOn"));

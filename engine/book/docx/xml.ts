@@ -1,5 +1,5 @@
-// XML for a worker, which has no parser of its own: a light tree of names without their prefixes. A file
-// that breaks off gives what came before.
+// A simple XML parser for workers, which have no `DOMParser`. Names lose their prefixes. A
+// truncated file yields its beginning.
 
 import { Parser } from "htmlparser2";
 import { claim } from "../memory";
@@ -46,12 +46,12 @@ export function childrenOf(node: XmlNode | undefined, name: string): XmlNode[] {
   return node?.children.filter((each) => each.name === name) ?? [];
 }
 
-/** What most properties say: `<w:jc w:val="center"/>`. */
+/** The `val` attribute, which most properties have: `<w:jc w:val="center"/>`. */
 export function valueIn(node: XmlNode | undefined, name: string): string | undefined {
   return child(node, name)?.attributes.val;
 }
 
-/** The outermost elements of a name, however deep they lie. */
+/** All descendants with this name, except those inside another match. */
 export function descendants(node: XmlNode | undefined, name: string): XmlNode[] {
   return node?.children.flatMap((each) => (each.name === name ? [each] : descendants(each, name))) ?? [];
 }

@@ -1,4 +1,4 @@
-// One file of an EPUB's reading order as a document.
+// A spine item of an EPUB as a document.
 
 import { decodeMarkup } from "../encoding";
 import { emptyDocument, htmlDocument, pageWith, parseMarkup } from "../markup";
@@ -8,7 +8,7 @@ import type { Item } from "./package";
 const pictures = /^image\/(png|jpe?g|gif|webp|avif|bmp|svg\+xml)$/;
 const pages = /html|dtbook|oeb1-document/;
 
-/** The first of a file and those that stand in for it whose kind can be shown. */
+/** The first file in a fallback chain that can be displayed. */
 function firstOf(item: Item, isShown: (candidate: Item) => boolean): Item | undefined {
   const tried = new Set<Item>();
   for (let at: Item | undefined = item; at && !tried.has(at); at = at.fallback) {
@@ -18,11 +18,11 @@ function firstOf(item: Item, isShown: (candidate: Item) => boolean): Item | unde
   return undefined;
 }
 
-/** Nothing for data that is not for reading and has nothing in its place. */
+/** Undefined for data that is not meant to be read and has no fallback. */
 export function chapterFor(item: Item): Item | undefined {
   return (
     firstOf(item, ({ type }) => /xhtml|\/html/.test(type) || pictures.test(type)) ??
-    // Many books name a wrong kind.
+    // Many books declare a wrong media type.
     firstOf(
       item,
       ({ type, path }) => !type || pages.test(type) || /[/+]xml$/.test(type) || /html?$/i.test(path),
@@ -48,7 +48,7 @@ export async function loadChapter(archive: Archive, { path, type }: Item): Promi
   return doc;
 }
 
-/** Embedded files are never loaded. One that is a picture, with nothing in its place, is shown as a picture. */
+/** Embedded objects are not loaded. If one is a picture without a fallback, it is shown as a picture. */
 function showEmbedded(doc: Document): void {
   for (const element of doc.querySelectorAll("object[data], embed[src]")) {
     const source = element.getAttribute("data") ?? element.getAttribute("src") ?? "";
@@ -63,21 +63,24 @@ function showEmbedded(doc: Document): void {
   }
 }
 
-/** Enough for a head with its sheets, and some lines of text. */
+/** Enough for the head with its style sheets, and some lines of text. */
 const startLength = 4000;
 
 export async function loadStart(archive: Archive, item: Item): Promise<Document> {
   if (item.type.startsWith("image/")) return emptyDocument();
   const bytes = await archive.read(item.path, startLength / 2);
-  // Up to the end of a tag, so that no letter is cut in two.
+  // Cut after a tag, so that no multi-byte character is split.
   const end = bytes?.subarray(0, startLength).lastIndexOf(0x3e) ?? 0;
   const text = bytes ? decodeMarkup(bytes.subarray(0, end + 1)) : "";
   if (!text.includes("<body")) return loadChapter(archive, item);
-  // As HTML, these would swallow all that follows.
+  // In HTML, these elements can't close themselves and would swallow everything after them.
   return htmlDocument(text.replace(/<(?:title|script|style)\b[^<>]*\/>/g, ""));
 }
 
-/** Of several forms of the same content the first that can be shown stays. The others keep their place, empty. */
+/**
+ * Of the alternatives in an `epub:switch`, the first supported one is kept. The others stay as empty
+ * elements, since positions count them.
+ */
 function chooseBranches(doc: Document): void {
   const known = ["http://www.w3.org/1999/xhtml", "http://www.w3.org/2000/svg"];
   if ("MathMLElement" in window) known.push("http://www.w3.org/1998/Math/MathML");

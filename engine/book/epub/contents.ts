@@ -1,4 +1,4 @@
-// The table of contents of an EPUB: a list of links in a page, or in older books a document of its own kind.
+// The table of contents of an EPUB: a list of links in the navigation document or, in older books, an NCX file.
 
 import type { ContentsItem } from "../book";
 import { isOutside, resolvePath } from "../links";
@@ -20,7 +20,7 @@ export async function readContents(archive: Archive, { nav, ncx }: Package): Pro
   return [];
 }
 
-/** Entries for chapters that the file lacks are left out. */
+/** Entries for missing chapters are left out. */
 function itemsIn(archive: Archive, base: string): ItemOf {
   return (label, href, subitems) => {
     if (!href || isOutside(href)) return subitems.length ? [{ label, href: "", subitems }] : [];
@@ -43,7 +43,7 @@ function fromNav(root: Element, itemOf: ItemOf): ContentsItem[] {
   return listIn(navs.find(isContents));
 }
 
-/** Pictures in a label count with the words that stand for them. */
+/** Pictures in a label are replaced by their alternative text. */
 function labelOf(link: Element): string {
   if (link.firstElementChild) {
     for (const reading of link.querySelectorAll("rt, rp")) reading.remove();
@@ -55,7 +55,7 @@ function labelOf(link: Element): string {
 }
 
 function fromNcx(root: Element, itemOf: ItemOf): ContentsItem[] {
-  // The parser for broken files knows no capitals.
+  // The parser for broken files returns all names in lower case.
   const named = (parent: Element | undefined, name: string) => [
     ...childrenOf(parent, name),
     ...childrenOf(parent, name.toLowerCase()),

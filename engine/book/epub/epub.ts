@@ -1,4 +1,4 @@
-// EPUB: an archive with a package document that lists its chapters in order.
+// EPUB: a zip archive with a package document that lists the chapters in order.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -15,7 +15,7 @@ export async function openEpub({ archive }: Pick<BookFile, "archive">): Promise<
   if (!archive) throw new BookError(engineErrorTexts.damaged);
   const parsed = await findPackage(archive);
   const [fonts, contents] = await Promise.all([readEncryption(archive), readContents(archive, parsed)]);
-  // Shops often leave the cover page plain.
+  // Shops often leave the cover page unencrypted, so an encrypted chapter decides.
   if (parsed.spine.some(({ item }) => fonts.get(item.path) === "locked")) {
     throw new BookError(engineErrorTexts.protected);
   }
@@ -64,7 +64,7 @@ function sectionOf(archive: Archive, { item, ...entry }: SpineEntry): Section {
     href,
     alias: item.path,
     size,
-    // A chapter that the file lacks is passed over; its place in the order stays.
+    // Missing chapters are skipped, but keep their index.
     isAside: entry.isAside || !shown || !size,
     load: async () => (shown ? loadChapter(archive, shown) : emptyDocument()),
     loadStart: shown && (() => loadStart(archive, shown)),
@@ -104,10 +104,10 @@ const locks: Record<string, Lock> = {
   "http://ns.adobe.com/pdf/enc#RC": "adobe",
 };
 
-/** Fonts are often scrambled with a key that the book holds; anything else is a copy protection. */
+/** Fonts are often obfuscated with a key that is in the book. Any other encryption is DRM. */
 async function readEncryption(archive: Archive): Promise<Map<string, Lock>> {
   const found = new Map<string, Lock>();
-  // Nearly all books lack it. Asked for by a name that is not there, an archive compares all its names.
+  // Nearly all books lack this file, and a look-up of a missing name compares all names in the archive.
   const name = archive.names.find((each) => /^META-INF\/encryption\.xml$/i.test(each));
   const root = name ? await readXml(archive, name) : null;
   for (const entry of root?.getElementsByTagNameNS("*", "EncryptedData") ?? []) {

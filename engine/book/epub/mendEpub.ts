@@ -1,12 +1,12 @@
-// An archive whose package document is lost, or leads nowhere, still has its chapters. Here it gets a
-// package that names them in the order in which they stand.
+// If the package document is missing or lists no chapters, a new one is generated that lists the
+// chapters in the order of the archive.
 
 import type { Archive } from "../zip";
 
 const containerName = "META-INF/container.xml";
 const packageName = "pavrik-package.opf";
 
-/** The archive as it is, then with the way to its package made anew, then with another package. */
+/** The archive as it is; then with a new reference to its package document; then with a generated package document. */
 export function* readings(archive: Archive): Generator<Archive> {
   yield archive;
   const own = archive.names.find((name) => /\.opf$/i.test(name));

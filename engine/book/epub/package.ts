@@ -1,4 +1,4 @@
-// The package document of an EPUB: its files, their reading order, and what the book says of itself.
+// The package document of an EPUB: its files, their reading order, and the metadata.
 
 import { type BookMetadata, emptyMetadata, type Layout, type Section } from "../book";
 import { isOutside, resolvePath } from "../links";
@@ -10,7 +10,7 @@ export interface Item {
   path: string;
   type: string;
   properties: string[];
-  /** What stands in for it where its kind can't be shown. */
+  /** The replacement for a file whose type is not supported. */
   fallback?: Item;
 }
 
@@ -19,17 +19,17 @@ export interface SpineEntry extends Pick<Section, "cfi" | "isAside" | "layout" |
 }
 
 export interface Package {
-  /** By their paths in the archive. */
+  /** By path in the archive. */
   items: Map<string, Item>;
   spine: SpineEntry[];
   layout: Layout;
   direction?: "ltr" | "rtl";
-  /** The book wants its text below each other, not in pages. */
+  /** The book asks for scrolling instead of pages. */
   isScrolled: boolean;
   metadata: BookMetadata;
   identifiers: string[];
   cover?: Item;
-  /** The documents with the table of contents, in the newer and in the older form. */
+  /** The navigation document of EPUB 3, and the NCX file of EPUB 2. */
   nav?: Item;
   ncx?: Item;
 }
@@ -41,7 +41,7 @@ export async function readXml(archive: Archive, path: string): Promise<Element |
   return (isWellFormed(doc) ? doc : parseBrokenXml(text)).documentElement;
 }
 
-/** Books are careless with namespaces: names alone count. */
+/** Books often use wrong namespaces, so only local names are compared. */
 export function childrenOf(parent: Element | null | undefined, name: string): Element[] {
   const found: Element[] = [];
   for (let child = parent?.firstElementChild; child; child = child.nextElementSibling) {
@@ -57,8 +57,8 @@ export function wordsIn(element: Element | null | undefined): string {
 const fromRight = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 
 /**
- * A title or a name, which the app shows in the direction of its first letter. Where the book says otherwise, a mark that
- * nobody sees comes before it.
+ * The text of a title or name. The app displays it in the direction of its first letter, so if the book specifies the
+ * other direction, an invisible directional mark is put before it.
  */
 function directed(element: Element | undefined): string {
   const text = wordsIn(element);
@@ -99,7 +99,7 @@ export async function readPackage(archive: Archive): Promise<Package | null> {
   };
 }
 
-/** The first package that the container names. */
+/** The first package document that the container lists. */
 function packagePath(container: string): string {
   const roots = [...parseXml(container, "application/xml").getElementsByTagNameNS("*", "rootfile")];
   const root = roots.find((each) => each.getAttribute("media-type")?.includes("oebps-package"));
@@ -129,7 +129,7 @@ function itemsOf(manifest: Element | undefined, base: string): Map<string, Item>
   return items;
 }
 
-/** How each document is to be shown: as its own entry says, or else as the package does. */
+/** The layout and spread position of each document: from its own entry or else from the package. */
 function spineOf(order: Element, items: Map<string, Item>, usual: Layout, spreads: string): SpineEntry[] {
   const step = stepOf(order, [...(order.parentElement?.children ?? [])].indexOf(order));
   return [...order.children].flatMap((element, index) => {
@@ -154,7 +154,7 @@ function stepOf({ id }: Element, index: number): string {
   return `/${2 * index + 2}${id && `[${id.replace(/[\^[\](),;=]/g, "^$&")}]`}`;
 }
 
-/** Before the package could say so, some makers of devices had a file for it. */
+/** Before the package document could specify the layout, some manufacturers used a separate file for their devices. */
 async function layoutForDevices(archive: Archive): Promise<string> {
   const name = archive.names.find((each) => /^META-INF\/.*display-options\.xml$/.test(each));
   const options = name ? await readXml(archive, name) : null;
@@ -174,13 +174,13 @@ function factsOf(metadata: Element | undefined) {
   return {
     all: (name: string) => byName.get(name) ?? [],
     meta: (name: string) => metas.get(` ${name}`) ?? "",
-    /** What more is said of a fact: in an element of its own, or in older books in an attribute. */
+    /** A refinement of a metadata entry: a separate element in EPUB 3, an attribute in EPUB 2. */
     detail: (fact: Element, name: string) =>
       metas.get(`#${fact.id} ${name}`) ?? fact.getAttribute(`opf:${name}`) ?? fact.getAttribute(name) ?? "",
   };
 }
 
-/** Artists, editors, translators and the like. */
+/** Contributors who are not authors, such as artists, editors and translators. */
 const otherRoles = /^(art|clr|edt|ill|nrt|trl|pbl)$/;
 
 function metadataOf(

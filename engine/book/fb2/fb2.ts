@@ -1,4 +1,4 @@
-// FictionBook 2: one XML file with nested sections, notes in bodies of their own, and pictures as text.
+// FictionBook 2: a single XML file with nested sections, notes in separate bodies, and pictures in Base64.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -15,7 +15,7 @@ import { isSound, parseBrokenXml, parseXml } from "../markup";
 import { isbnIn } from "../metadata";
 import { convertFb2, fb2Sheet, hrefOf, idIn } from "./fb2Markup";
 
-/** Sections with more text than this are cut at the sections inside them. */
+/** Sections with more text are split at their inner sections. */
 const longSection = 40_000;
 
 export async function openFb2(file: BookFile): Promise<Book> {
@@ -62,12 +62,12 @@ export async function openFb2(file: BookFile): Promise<Book> {
 }
 
 interface Part {
-  /** Stand one after the other in the document. */
+  /** Siblings that follow each other in the document. */
   elements: Element[];
   isAside?: boolean;
 }
 
-/** Documents of a reader's size: chapters, and what stands before the first one of a part. */
+/** Splits the text into documents: the chapters, and what precedes the first chapter of a part. */
 function cut(parent: Element): Part[] {
   const parts: Part[] = [];
   let front: Element[] = [];
@@ -87,7 +87,7 @@ function cut(parent: Element): Part[] {
   return parts;
 }
 
-/** Where each identifier of the file leads to: a document and mostly an element in it. */
+/** Maps each ID to its document and, usually, an element in it. */
 function placesOf(parts: Part[]): Map<string, string> {
   const places = new Map<string, string>();
   for (const [i, { elements }] of parts.entries()) {
@@ -95,7 +95,7 @@ function placesOf(parts: Part[]): Map<string, string> {
       for (const { id } of element.querySelectorAll("[id]")) places.set(id, `${i}#${encodeURIComponent(id)}`);
       if (element.id) places.set(element.id, `${i}#${encodeURIComponent(element.id)}`);
     }
-    // What a document begins with begins there, also a section that was cut.
+    // An ID on an ancestor, such as a section that was split, refers to the beginning of the document.
     for (let at = elements[0]; at?.parentElement; at = at.parentElement) {
       if (at.id) places.set(at.id, String(i));
       if (at.previousElementSibling) break;
@@ -157,7 +157,7 @@ function childrenOf(parent: Element, name: string): Element[] {
 async function readBinary(binary: Element | undefined): Promise<Blob | null> {
   if (!binary) return null;
   const type = binary.getAttribute("content-type") ?? "image/jpeg";
-  // A stray sign in it, or one that is missing, costs a spot of the picture and not all of it.
+  // Without this, a single invalid character would make the whole picture unreadable.
   const data = (binary.textContent ?? "").replace(/[^A-Za-z0-9+/]/g, "");
   const whole = data.length % 4 === 1 ? data.slice(0, -1) : data;
   try {

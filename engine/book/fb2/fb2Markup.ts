@@ -1,4 +1,4 @@
-// FictionBook's elements as HTML. All text stays, in its order: positions count on it.
+// Converts FictionBook elements to HTML. All text is kept in its order, since positions depend on it.
 
 import { decodeAddress } from "../links";
 
@@ -40,7 +40,7 @@ const names: Record<string, string> = {
   v: "p",
 };
 
-/** Between the blocks of these stands nothing but layout. */
+/** White space between the children of these elements is only formatting. */
 const containers = new Set("body section title epigraph cite poem stanza annotation table tr".split(" "));
 const cellAttributes = ["colspan", "rowspan", "align", "valign"];
 
@@ -48,7 +48,7 @@ export function convertFb2(
   page: Document,
   source: Element,
   depth: number,
-  /** Where an identifier of the file leads to. */
+  /** The target of each ID. */
   places: Map<string, string>,
 ): Element {
   const name = source.localName;
@@ -81,7 +81,7 @@ export function convertFb2(
     if (child instanceof Element) {
       if (isTitle && into.hasChildNodes()) into.append(page.createElement("br"));
       const inner = convertFb2(page, child, name === "section" ? depth + 1 : depth, places);
-      // The lines of a title are one heading.
+      // All lines of a title belong to one heading.
       if (isTitle) into.append(...inner.childNodes);
       else into.append(inner);
     } else if (child.nodeValue && (child.nodeValue.trim() || !containers.has(name)) && child.nodeType !== 8) {
@@ -91,7 +91,7 @@ export function convertFb2(
   return element;
 }
 
-/** The prefix of this attribute differs from file to file, and is not always declared. */
+/** The prefix of this attribute differs between files and is not always declared. */
 export function hrefOf(element: Element): string {
   return [...element.attributes].find(({ name }) => /(^|:)href$/.test(name))?.value ?? "";
 }

@@ -1,4 +1,5 @@
-// The later text of MOBI files: the documents of an EPUB, each a skeleton with fragments to be put in.
+// The newer text format of MOBI files (KF8): the documents of an EPUB, each stored as
+// a skeleton and fragments to insert.
 
 import type { Section } from "../book";
 import { parseMarkup } from "../markup";
@@ -6,7 +7,7 @@ import { join, type MobiBody, type MobiFile, magicOf, viewOf } from "./mobiFile"
 import { readContents, readIndex } from "./mobiIndex";
 
 interface Part {
-  /** Where it begins in the text of the whole book. */
+  /** Offset in the text of the whole book. */
   start: number;
   bytes: Uint8Array;
 }
@@ -20,7 +21,7 @@ export function readKf8(file: MobiFile): MobiBody {
   }));
   const parts = readParts(file, text, fragments);
 
-  /** Links name a fragment and an offset in it. */
+  /** Links refer to a fragment and an offset in it. */
   const positionOf = (fragment = 0, offset = 0) =>
     fragment || offset ? (fragments[fragment]?.at ?? 0) + offset : 0;
   const hrefAt = (position: number): string => {
@@ -44,7 +45,7 @@ export function readKf8(file: MobiFile): MobiBody {
     const doc = parseMarkup(localAddresses(file.decode(bytes)), "application/xhtml+xml");
     for (const element of doc.querySelectorAll("[aid]:not([id])"))
       element.id = markName(element.getAttribute("aid"));
-    // A drawing that shows pictures of the book can do so only as a part of the page.
+    // An SVG can only load the book's pictures if it is inline.
     for (const picture of doc.querySelectorAll("img[src^='/flow/']")) {
       const drawing = flow(Number(picture.getAttribute("src")?.slice(6)));
       if (!/<image\b/.test(drawing)) continue;
@@ -74,7 +75,7 @@ export function readKf8(file: MobiFile): MobiBody {
   };
 }
 
-/** The text proper, then style sheets and drawings. */
+/** The text, followed by style sheets and SVGs. */
 function readFlows(file: MobiFile): Uint8Array[] {
   const table = file.record(file.number(192));
   if (magicOf(table) !== "FDST") return [file.text];
@@ -90,7 +91,7 @@ function readParts(file: MobiFile, text: Uint8Array, fragments: { at: number; le
   for (const { values } of readIndex(file, file.number(252)).entries) {
     const [start = 0, length = 0] = values.get(6) ?? [];
     let end = start + length;
-    // Each fragment mostly goes to where the last one ended.
+    // A fragment is usually inserted where the previous one ended.
     let before: Uint8Array[] = [];
     let after = text.subarray(start, end);
     let done = 0;
@@ -113,7 +114,7 @@ function readParts(file: MobiFile, text: Uint8Array, fragments: { at: number; le
   return parts.length ? parts : looseParts(text);
 }
 
-/** A file that ends early has lost the table of its documents; each still begins like one. */
+/** A truncated file has lost the table of its documents, but the beginning of each can still be recognised. */
 function looseParts(text: Uint8Array): Part[] {
   const source = new TextDecoder("x-user-defined").decode(text);
   const starts = [...source.matchAll(/<\?xml\b/g)].map(({ index }) => index);
@@ -121,7 +122,7 @@ function looseParts(text: Uint8Array): Part[] {
   return starts.map((start, i) => ({ start, bytes: text.subarray(start, starts[i + 1]) }));
 }
 
-/** The name of the first element with one at a place or soon after it. */
+/** The name of the first element with an ID at or soon after this position. */
 function nameAt(bytes: Uint8Array, position: number): string {
   const before = bytes.subarray(0, position + 1).lastIndexOf(0x3c);
   const isInside = before >= 0 && bytes.subarray(before, position).indexOf(0x3e) < 0;
@@ -140,7 +141,7 @@ function markName(mark: string | null): string {
   return `aid-${mark}`;
 }
 
-/** Which side of a spread a fixed page is made for stands in a part of the book's package. */
+/** Which side of a spread each fixed page is for, from a part of the original package document. */
 function readSpreads(file: MobiFile): Map<number, Section["spread"]> {
   const spreads = new Map<number, Section["spread"]>();
   if (!file.facts.has(122)) return spreads;
@@ -154,7 +155,7 @@ function readSpreads(file: MobiFile): Map<number, Section["spread"]> {
   return spreads;
 }
 
-/** Fixed pages are made for one size, which the file tells once. */
+/** All fixed pages have the same size, which the file's header specifies. */
 function fitPage(doc: Document, file: MobiFile): void {
   const size = file.facts.get(126)?.[0];
   const [width, height] = size ? file.decode(size).split("x") : [];

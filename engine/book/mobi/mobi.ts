@@ -1,4 +1,4 @@
-// MOBI, AZW and AZW3. Old files hold one long HTML text, later ones the chapters of an EPUB in pieces.
+// MOBI, AZW and AZW3. Old files contain one long HTML text, newer ones the chapters of an EPUB in fragments.
 
 import { type Book, type BookFile, type BookMetadata, emptyMetadata } from "../book";
 import { textOfMarkup } from "../markup";
@@ -64,7 +64,7 @@ function metadataOf(file: MobiFile, fact: Facts): BookMetadata {
   };
 }
 
-/** Old files name their language by its number. */
+/** Old files specify the language by a Windows language ID. */
 const languages = (
   " ar bg ca zh cs da de el en es fi fr he hu is it ja ko nl no pl pt rm ro ru hr sk sq sv th tr ur id uk be " +
   "sl et lv lt tg fa vi hy az"

@@ -1,4 +1,4 @@
-// The older text of MOBI files: one HTML text whose links name byte positions.
+// The older text format of MOBI files: a single HTML text whose links refer to byte offsets.
 
 import type { ContentsItem } from "../book";
 import { htmlDocument } from "../markup";
@@ -11,7 +11,7 @@ interface Part {
 }
 
 export function readMobi6(file: MobiFile): MobiBody {
-  // One letter a byte, so that positions in it are those of the links.
+  // One character for each byte, so that the offsets of the links are valid.
   const source = new TextDecoder("x-user-defined").decode(file.text);
   const parts = cutAtBreaks(source);
   const partAt = (position: number) =>
@@ -49,7 +49,7 @@ export function readMobi6(file: MobiFile): MobiBody {
   };
 }
 
-/** Chapters begin on new pages; pages without anything on them are left out. */
+/** Splits the text at page breaks, where chapters begin, and leaves out empty pages. */
 function cutAtBreaks(source: string): Part[] {
   const breaks = [...source.matchAll(/<\s*(?:mbp:)?pagebreak/gi)].map(({ index }) => index);
   const parts = [0, ...breaks].map((start, i) => ({ start, end: breaks[i] ?? source.length }));
@@ -69,7 +69,7 @@ function fitDocument(doc: Document, hrefOf: (position: number) => string): Docum
   for (const picture of doc.querySelectorAll("img[recindex]")) {
     picture.setAttribute("src", `/picture/${Number(picture.getAttribute("recindex"))}`);
   }
-  // In this old markup they are the indent and the distance to the block before.
+  // In this old markup, `width` is the indent and `height` the space above the block.
   for (const block of doc.querySelectorAll<HTMLElement>("p[width], p[height], div[width], div[height]")) {
     block.style.textIndent = lengthOf(block.getAttribute("width"));
     block.style.marginTop = lengthOf(block.getAttribute("height"));
@@ -90,7 +90,7 @@ function contentsPosition(source: string): number {
   return Number(reference?.match(/filepos=["']?(\d+)/i)?.[1] ?? -1);
 }
 
-/** Books without a table of contents of their own have a page that lists the chapters. */
+/** Books without a table of contents have a page that lists the chapters. */
 function listedContents(
   source: string,
   page: Part | undefined,

@@ -1,11 +1,11 @@
-// The container of MOBI, AZW and AZW3 books: numbered records with headers, packed text and pictures.
+// The container of MOBI, AZW and AZW3 books: numbered records with headers, compressed text and pictures.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
 import type { ContentsItem, Section } from "../book";
 import { unpackDictionary, unpackPairs } from "./mobiText";
 
-/** Numbers in these files begin with their highest byte. */
+/** Numbers in these files are big-endian. */
 export function viewOf(bytes: Uint8Array): DataView {
   return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 }
@@ -14,37 +14,37 @@ export function magicOf(bytes: Uint8Array): string {
   return String.fromCharCode(...bytes.subarray(0, 4));
 }
 
-/** No record: an index that the book does not have. */
+/** The value for a missing index. */
 export const none = 0xffffffff;
 
 export interface MobiHeader {
   view: DataView;
-  /** Offset of an entry in the first record, 0 where the header is too short for it. */
+  /** The number at this offset of the header record; 0 if the header is too short. */
   number(at: number): number;
   version: number;
   charset: string;
-  /** Facts about the book, by their number in the format. */
+  /** Metadata records (EXTH) by their type. */
   facts: Map<number, Uint8Array[]>;
   title: string;
 }
 
 export interface MobiFile extends MobiHeader {
-  /** Of the whole file: tables may tell of more. */
+  /** The number of records in the whole file. Damaged tables may claim more. */
   recordCount: number;
-  /** A record of the edition in use; empty when there is none. */
+  /** A record of the selected edition; empty if it does not exist. */
   record(index: number): Uint8Array;
   /** Pictures and fonts, counted from 0. */
   resource(index: number): Uint8Array | null;
-  /** The whole text of the book, unpacked, in its own encoding. */
+  /** The uncompressed text of the whole book, in its original encoding. */
   text: Uint8Array;
   decode(bytes: Uint8Array): string;
 }
 
-/** What the older and the later kind of text give. */
+/** The common interface of the older and the newer text format. */
 export interface MobiBody {
   sections: Section[];
   contents: ContentsItem[];
-  /** Files of other kinds than pictures. */
+  /** Files other than pictures. */
   resource?(path: string): Blob | null;
 }
 
@@ -56,7 +56,7 @@ export function openMobiFile(bytes: Uint8Array): MobiFile {
 
   let header = readHeader(recordAt(0));
   const firstResource = header.number(108);
-  // Many files hold the book twice; the later edition is the better one.
+  // Many files contain the book in both formats, of which the newer is better.
   const boundary = numberIn(header.facts.get(121)?.[0]);
   let start = 0;
   if (header.version < 8 && boundary < count && magicOf(recordAt(boundary).subarray(16)) === "MOBI") {
@@ -136,7 +136,7 @@ function readText(
   return join(parts);
 }
 
-/** Text records end with entries of other kinds, each with its length at its end. */
+/** Removes the trailing entries of a text record, each of which ends with its length. */
 function withoutExtras(record: Uint8Array, flags: number): Uint8Array {
   let end = record.length;
   for (let kinds = flags >>> 1; kinds; kinds >>>= 1) {
@@ -147,7 +147,7 @@ function withoutExtras(record: Uint8Array, flags: number): Uint8Array {
     }
     end -= length;
   }
-  // The rest of a letter that the next record repeats.
+  // The rest of a multi-byte character, which the next record repeats.
   if (flags & 1) end -= ((record[end - 1] ?? 0) & 3) + 1;
   return record.subarray(0, Math.max(0, end));
 }

@@ -1,4 +1,4 @@
-// Fonts in MOBI files are packed, and their first bytes scrambled with a key that stands before them.
+// Fonts in MOBI files are compressed, and their first bytes are obfuscated with a key that precedes them.
 
 import { unzlibSync } from "fflate";
 import { viewOf } from "./mobiFile";

@@ -1,4 +1,4 @@
-// The tables of MOBI files: chapters, and the pieces that the documents are put together from.
+// The index tables of MOBI files: the table of contents, and the fragments of the documents.
 
 import type { ContentsItem } from "../book";
 import { textOfMarkup } from "../markup";
@@ -6,13 +6,13 @@ import { type MobiFile, magicOf, viewOf } from "./mobiFile";
 
 export interface IndexEntry {
   name: string;
-  /** Values by the number of their kind. */
+  /** Tag values by tag ID. */
   values: Map<number, number[]>;
 }
 
 export interface MobiIndex {
   entries: IndexEntry[];
-  /** A text of the table by its address. */
+  /** A string of the table by its offset. */
   label(address: number | undefined): string;
 }
 
@@ -68,7 +68,7 @@ function readEntries(record: Uint8Array, kinds: Kind[], controls: number, entrie
   }
 }
 
-/** Control bytes tell which kinds of values follow, and how many; then come the values. */
+/** Control bytes specify which tags follow and how many values each has. The values come after them. */
 function readValues(
   record: Uint8Array,
   start: number,
@@ -109,7 +109,7 @@ function readValues(
   return values;
 }
 
-/** Seven bits a byte; the last byte has its highest bit set. */
+/** Seven bits in each byte; the last byte has its highest bit set. */
 function readNumber(bytes: Uint8Array, at: number): { value: number; next: number } {
   let value = 0;
   let next = at;
@@ -121,7 +121,7 @@ function readNumber(bytes: Uint8Array, at: number): { value: number; next: numbe
   return { value, next };
 }
 
-/** The table of contents, for both kinds of text. Its entries name places in the text by their position. */
+/** The table of contents, for both text formats. Its entries refer to offsets in the text. */
 export function readContents(
   file: MobiFile,
   positionOf: (entry: IndexEntry) => number,
@@ -138,7 +138,7 @@ export function readContents(
       const entry = entries[i];
       if (!entry) return [];
       const subitems = itemsBelow(i);
-      // An entry that leads nowhere stands for those below it.
+      // An entry without a position takes that of its first child.
       const position = positionOf(entry) || (subitems[0]?.position ?? 0);
       const text = textOfMarkup(label(entry.values.get(3)?.[0]));
       return [{ label: text, href: hrefAt(position), subitems, position }];

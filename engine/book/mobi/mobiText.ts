@@ -1,9 +1,9 @@
-// The two ways in which MOBI files pack their text, record by record.
+// The two compression methods for the text records of MOBI files.
 
-/** A record holds some 4000 bytes. */
+/** A valid record has about 4,000 bytes. */
 const mostInRecord = 10_000_000;
 
-/** Grows as it is written: how long a record will be is not told. */
+/** A buffer that grows, since the uncompressed size of a record is unknown. */
 class Output {
   #bytes = new Uint8Array(8192);
   length = 0;
@@ -35,7 +35,7 @@ class Output {
   }
 }
 
-/** Repeated text as a pair of distance and length. */
+/** PalmDOC compression: repeated text is stored as a distance and a length. */
 export function unpackPairs(packed: Uint8Array): Uint8Array {
   const output = new Output();
   for (let i = 0; i < packed.length; ) {
@@ -63,7 +63,7 @@ interface Phrase {
   isPlain: boolean;
 }
 
-/** Phrases of a dictionary by codes of different lengths; the phrases are packed themselves. */
+/** Huffman-coded phrases of a dictionary (HUFF/CDIC). The phrases are compressed in the same way. */
 export function unpackDictionary([codes, ...lists]: Uint8Array[]): (packed: Uint8Array) => Uint8Array {
   if (!codes) throw new Error("The text's dictionary is missing");
   const view = new DataView(codes.buffer, codes.byteOffset, codes.byteLength);
@@ -90,7 +90,7 @@ export function unpackDictionary([codes, ...lists]: Uint8Array[]): (packed: Uint
       if (!phrase) continue;
       if (!phrase.isPlain && depth < 32) {
         const packed = phrase.bytes;
-        // A phrase may name itself, and is nothing there.
+        // A phrase may contain itself, which then counts as empty.
         [phrase.bytes, phrase.isPlain] = [new Uint8Array(), true];
         phrase.bytes = unpack(packed, depth + 1);
       }
@@ -104,7 +104,7 @@ export function unpackDictionary([codes, ...lists]: Uint8Array[]): (packed: Uint
 function readPhrases(list: Uint8Array, phrases: Phrase[]): void {
   const view = new DataView(list.buffer, list.byteOffset, list.byteLength);
   const start = view.getUint32(4);
-  // The number is that of all lists together; only the last one is not full.
+  // This is the total number for all dictionaries, of which only the last one is not full.
   const count = Math.min(view.getUint32(8) - phrases.length, 1 << view.getUint32(12));
   for (let i = 0; i < count; i++) {
     const at = start + view.getUint16(start + i * 2);
@@ -114,7 +114,7 @@ function readPhrases(list: Uint8Array, phrases: Phrase[]): void {
   }
 }
 
-/** The 32 bits from any bit on; behind the end there are zeros. */
+/** The 32 bits from this bit offset on; zeros after the end. */
 function bitsAt(bytes: Uint8Array, at: number): number {
   const i = at >>> 3;
   const shift = at & 7;

@@ -1,4 +1,4 @@
-// Colours and shadings.
+// Colours and gradients.
 
 import { type Drawing, fromInks } from "../paged/drawing";
 import { short, svg } from "../paged/elements";
@@ -8,7 +8,7 @@ import type { OfdDocument } from "./document";
 export function paintOf(color: Element, document: OfdDocument, drawing: Drawing): string | undefined {
   const shading = child(color, "AxialShd") ?? child(color, "RadialShd");
   if (!shading) {
-    // Of a mesh of colours one is shown.
+    // Mesh gradients are approximated by one of their colours.
     const corner = child(child(color, "GouraudShd") ?? child(color, "LaGouraudShd"), "Point", "Color");
     return plainColor(corner ?? color, document);
   }

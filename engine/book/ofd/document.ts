@@ -1,4 +1,4 @@
-// One document of an OFD file: its resources by their numbers, and what lies on each page.
+// One document of an OFD file: its resources by ID, and the content of each page.
 
 import { resolvePath } from "../links";
 import type { Box } from "../paged/elements";
@@ -21,7 +21,9 @@ export interface Page {
   document: OfdDocument;
   id: string;
   box: Box;
-  /** From the lowest up: those of templates, the page's own, and the looks of its annotations. */
+  /**
+   * From the bottom layer to the top one: those of templates, the page's own, and the appearance of its annotations.
+   */
   layers: Element[];
 }
 
@@ -36,7 +38,7 @@ export async function documentsIn(archive: Archive): Promise<OfdDocument[]> {
   return documents;
 }
 
-/** Programs disagree on where a path starts; the file that is there is the one that was meant. */
+/** Programs resolve relative paths differently, so the first file that exists is used. */
 export function locate(archive: Archive, base: string, address: string): string {
   const plain = address.replace(/\\/g, "/");
   const name = `/${plain.replace(/^[./]+/, "")}`.toLowerCase();
@@ -59,13 +61,13 @@ export class OfdDocument {
     this.#common = child(root, "CommonData");
   }
 
-  /** An XML file that another one names. */
+  /** An XML file to which another one refers. */
   async read(address = "", base = this.path): Promise<{ root?: Element; path: string }> {
     const path = address && locate(this.archive, base, address);
     return { root: await readXml(this.archive, path), path };
   }
 
-  /** The same for lists that every page looks into. */
+  /** The same with a cache, for lists that every page uses. */
   readonly list = once((address: string) => this.read(address));
 
   readonly #learnResources = once(async (path: string) => {
@@ -80,12 +82,12 @@ export class OfdDocument {
       await this.#learnResources(locate(this.archive, base, textOf(list)));
   }
 
-  /** The resource that an attribute names. */
+  /** The resource with the ID in this attribute. */
   resource(owner: Maybe, name: string): Element | undefined {
     return this.#resources.get(attribute(owner, name) ?? "")?.element;
   }
 
-  /** The path of a font's or picture's file; empty when there is none. */
+  /** The path of a font's or picture's file; empty if there is none. */
   fileOf(resource: Maybe): string {
     const address = textOf(child(resource, "FontFile") ?? child(resource, "MediaFile"));
     const base = this.#resources.get(attribute(resource, "ID") ?? "")?.base ?? "";
@@ -139,7 +141,7 @@ export class OfdDocument {
     return looks;
   }
 
-  /** What a layer, a block or an object that is made of others holds. */
+  /** The children of a layer, block or composite object. */
   partsOf(element: Element): Element[] {
     const isComposite = element.localName === "CompositeObject";
     const holder = isComposite ? child(this.resource(element, "ResourceID"), "Content") : element;
@@ -152,7 +154,7 @@ export function boxIn(text: string | undefined): Box {
   return { x, y, width, height };
 }
 
-/** From an object's own measures to those of what it lies in. */
+/** Transforms an object's coordinates to those of its parent. */
 export function matrixOf(object: Maybe): DOMMatrix {
   const { x, y } = boxIn(attribute(object, "Boundary"));
   return new DOMMatrix().translate(x, y).multiply(matrixIn(attribute(object, "CTM")));

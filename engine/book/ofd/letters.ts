@@ -1,30 +1,30 @@
-// Where the letters of a text object stand, and which glyphs stand for them.
+// The positions and glyphs of a text object's characters.
 
 import type { GlyphName } from "../../workers/glyphs";
 import { attribute, child, children, numbersIn, numeric, textOf } from "../paged/xml";
 
 export interface Letter {
-  /** Empty for a glyph that has no letter of its own. */
+  /** Empty for a glyph without a character of its own. */
   text: string;
 
   glyph: GlyphName;
   x: number;
   y: number;
-  /** Its width, as far as it can be told without the font. */
+  /** Its width, as far as it is known without the font. */
   width: number;
-  /** How far on the next one stands. */
+  /** Distance to the next character. */
   step: number;
 }
 
 const longestRun = 10_000;
 
-/** `advanceOf` gives a glyph's width in units of the size, where the font knows it. */
+/** `advanceOf` returns a glyph's advance width in ems, if the font contains it. */
 export function lettersOf(object: Element, advanceOf?: (glyph: GlyphName) => number | undefined): Letter[] {
   const size = numeric(object, "Size") ?? 0;
   const stretch = numeric(object, "HScale") ?? 1;
   const direction = ((numeric(object, "ReadDirection") ?? 0) * Math.PI) / 180;
   const letters: Letter[] = [];
-  /** Glyphs are named before the text that they belong to; some programs count their places through all texts. */
+  /** Glyph substitutions precede the text to which they apply. Some programs count their positions across all texts. */
   const swaps = new Map<number, Element>();
   let [read, startX, startY] = [0, 0, 0];
   for (const part of children(object)) {
@@ -52,7 +52,7 @@ export function lettersOf(object: Element, advanceOf?: (glyph: GlyphName) => num
 
 const fromEscape = (_: string, code: string) => String.fromCharCode(Number.parseInt(code, 16));
 
-/** One entry for each place on the line. */
+/** One entry for each position on the line. */
 function paired(
   codes: string[],
   swapAt: (at: number) => Element | undefined,
@@ -70,7 +70,7 @@ function paired(
   return places;
 }
 
-/** "g 3 4.5" stands for three times 4.5. */
+/** "g 3 4.5" is short for three times 4.5. */
 function stepsIn(text = ""): number[] {
   const steps: number[] = [];
   for (const [, count = "1", step] of text.matchAll(/(?:g\s+(\d+)\s+)?([^\sg]+)/g)) {

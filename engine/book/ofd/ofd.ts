@@ -1,4 +1,5 @@
-// OFD, China's standard for fixed documents: a zip with one or more documents, whose pages are XML in millimetres.
+// OFD, the Chinese standard for fixed-layout documents: a zip with one or more documents, whose pages
+// are XML with lengths in millimetres.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -21,7 +22,7 @@ export const openOfd: OpenBook = async ({ archive }) => {
   const documents = await documentsIn(archive);
   const pages = documents.flatMap((document) => document.pages.map((entry) => ({ document, entry })));
 
-  /** Where the first action of an outline's entry or of an object leads. */
+  /** The target of the first action of an outline entry or object. */
   const hrefOf = (document: OfdDocument, owner: Element) => {
     const actions = child(owner, "Actions");
     const name = attribute(descendants(actions, "Bookmark")[0], "Name");

@@ -1,4 +1,4 @@
-// A page as a drawing, in millimetres: paths, texts, pictures and seals.
+// Draws a page as an SVG in millimetres: paths, text, pictures and seals.
 
 import type { Drawing } from "../paged/drawing";
 import { type Attributes, type Child, fontFamily, matrixText, svg } from "../paged/elements";
@@ -19,15 +19,15 @@ import { boxIn, documentsIn, matrixOf, type Page } from "./document";
 import { lettersOf } from "./letters";
 import { type Seal, sealsOn } from "./seals";
 
-/** Letters of the system's fonts are set in this size and scaled: in a few millimetres they would be rounded. */
+/** Text in system fonts has this size and is scaled, since font sizes of a few units would be rounded. */
 const setSize = 100;
 const pathLetters: Record<string, string> = { S: "M", B: "C", C: "Z" };
 
-/** `prefix` keeps the pictures of a seal apart from those of the page that it is on. */
+/** `prefix` separates the IDs of a seal's pictures from those of the page. */
 export async function paintPage(page: Page, drawing: Drawing, prefix = ""): Promise<Child[]> {
   const { document } = page;
 
-  /** `outer` are the sets of drawing parameters that hold around the object, the nearest first. */
+  /** `outer` are the drawing parameters that the object inherits, the nearest first. */
   async function paint(object: Element, outer: Element[], depth: number): Promise<Child> {
     await drawing.step(depth);
     if (flag(object, "Visible") === false) return undefined;
@@ -71,7 +71,7 @@ export async function paintPage(page: Page, drawing: Drawing, prefix = ""): Prom
     return [...found];
   }
 
-  /** Text is filled and a path stroked, unless they say otherwise. */
+  /** By default, text is filled and a path is stroked. */
   async function penOf(sources: Element[], depth: number): Promise<Attributes> {
     const [object] = sources;
     const isText = object?.localName === "TextObject";
@@ -125,7 +125,7 @@ export async function paintPage(page: Page, drawing: Drawing, prefix = ""): Prom
           .scale(numeric(object, "HScale") ?? 1, 1)
           .skewX(flag(object, "Italic") ? -14 : 0);
         const outline = glyphs.get(glyph);
-        // Chinese fonts give a Latin letter half a square, which is too little for those that stand in for them.
+        // Chinese fonts have half-width Latin letters. Those of a replacement font are wider and need to be condensed.
         const isCramped = /[A-Z@%&mw]/.test(text) && step > 0 && step < 0.56 * size;
         if (!outline)
           return svg(
@@ -181,7 +181,7 @@ export async function paintPage(page: Page, drawing: Drawing, prefix = ""): Prom
     } else content = [svg("use", { href: await drawing.picture(path, async () => bytes) })];
     const viewBox = [view.x, view.y, view.width, view.height].join(" ");
     const clip = part && drawing.clip([svg("rect", { ...part, x: box.x + part.x, y: box.y + part.y })]);
-    // Like ink, it lets the text below be seen.
+    // Like ink, a seal does not hide the text below it.
     return svg("g", { "clip-path": clip, style: "mix-blend-mode:multiply" }, [
       svg("svg", { ...box, viewBox, preserveAspectRatio: "none" }, content),
     ]);
@@ -199,7 +199,7 @@ function outlineOf(path: Element): Attributes {
   return { d, "fill-rule": rule, "clip-rule": rule };
 }
 
-/** The font that is named, and one of its kind for devices that lack it. */
+/** The named font, with a generic family for devices that lack it. */
 function familyOf(font: Maybe): string {
   const names = ["FontName", "FamilyName"].map((name) => attribute(font, name) ?? "");
   const kind = /courier|mono/i.test(names.join())

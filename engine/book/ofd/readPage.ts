@@ -1,4 +1,4 @@
-// A page's text and links, with their places. Nothing is drawn for it.
+// Reads the text and links of a page with their positions, without drawing it.
 
 import { Effort } from "../paged/drawing";
 import { boxOnPage, type PageLink, type TextRun } from "../paged/textLayer";
@@ -30,7 +30,7 @@ export async function readPage(
   return { runs, links };
 }
 
-/** Letters that follow each other on a line, or in a column, as far as they are of one width. */
+/** Successive characters on a line or in a column, split where their widths differ. */
 function runsOf(letters: Letter[], size: number, matrix: DOMMatrix): TextRun[] {
   const runs: TextRun[] = [];
   let start: Letter | undefined;

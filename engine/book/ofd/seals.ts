@@ -1,4 +1,4 @@
-// The red seals on signed pages. Their pictures lie inside the signatures, which are not checked.
+// The red seals on signed pages. Their pictures are inside the signatures, which are not verified.
 
 import type { Box } from "../paged/elements";
 import { attribute, child, children, descendants, textOf } from "../paged/xml";
@@ -8,9 +8,9 @@ import { boxIn, locate, type Page } from "./document";
 
 export interface Seal {
   box: Box;
-  /** The part of it that is on this page, from its own corner. */
+  /** The part of the seal that is on this page, relative to the seal's corner. */
   part?: Box;
-  /** A picture, or an OFD file of one page. */
+  /** A picture, or an OFD file with one page. */
   bytes: Uint8Array;
   path: string;
 }
@@ -39,7 +39,7 @@ export async function sealsOn({ document, id }: Page): Promise<Seal[]> {
   return seals;
 }
 
-/** The editions of the standard nest it differently; in all it is a long string of bytes in ASN.1. */
+/** Versions of the standard nest the picture differently, but it is always a long octet string in the ASN.1 data. */
 function pictureIn(signed: Uint8Array): Uint8Array | undefined {
   for (let at = signed.indexOf(4); at >= 0; at = signed.indexOf(4, at + 1)) {
     const digits = (signed[at + 1] ?? 0) - 0x80;

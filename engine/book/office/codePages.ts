@@ -1,5 +1,5 @@
-// Text in the code pages of Windows and the old Macintosh, which Office files name by a number of their
-// own, by a font's character set or by a language.
+// Decodes text in the code pages of Windows and the old Macintosh. Office files specify them by number, by a font's
+// character set or by a language.
 
 const labels: Record<number, string> = {
   866: "ibm866",
@@ -19,7 +19,7 @@ const labels: Record<number, string> = {
   65001: "utf-8",
 };
 
-/** The upper halves of the code pages of DOS, which browsers lack. */
+/** The upper half of the DOS code pages, which browsers don't support. */
 const dosLetters: Record<number, string> = {
   437: "ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0",
   850: "ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´\u00ad±‗¾¶§÷¸°¨·¹³²■\u00a0",
@@ -27,7 +27,7 @@ const dosLetters: Record<number, string> = {
 
 const decoders = new Map<number, TextDecoder>();
 
-/** A code page that browsers don't know is read as the Western one. */
+/** Unknown code pages are treated as Western (Windows-1252). */
 export function decodeCodePage(bytes: Uint8Array, codePage: number): string {
   const upper = dosLetters[codePage];
   if (upper) return Array.from(bytes, (byte) => upper[byte - 128] ?? String.fromCharCode(byte)).join("");
@@ -72,12 +72,12 @@ export function isDoubleByte(codePage: number): boolean {
   return /^(gb|shift_jis|euc-kr|big5)/.test(labels[codePage] ?? "");
 }
 
-/** Of a font's character set; undefined for "default" and for symbol fonts. */
+/** The code page of a font's character set; undefined for "default" and for symbol fonts. */
 export function codePageOfCharset(charset: number): number | undefined {
   return byCharset[charset];
 }
 
-/** Windows' numbers of languages, without their country: tag and code page. */
+/** Windows primary language IDs: language tag and code page. */
 const languages: Record<number, [string, number]> = {
   1: ["ar", 1256],
   2: ["bg", 1251],
@@ -122,7 +122,7 @@ const languages: Record<number, [string, number]> = {
   63: ["kk", 1251],
 };
 
-/** Countries that write their language in another script. */
+/** Full language IDs for which the script differs from the usual one. */
 const countries: Record<number, [string, number]> = {
   1028: ["zh-TW", 950],
   3076: ["zh-HK", 950],
@@ -130,7 +130,7 @@ const countries: Record<number, [string, number]> = {
   3098: ["sr", 1251],
 };
 
-/** Of a Windows language identifier, such as 0x0419. */
+/** The language for a Windows language ID, such as 0x0419. */
 export function languageOf(identifier: number): { tag: string; codePage: number } {
   const [tag, codePage] = countries[identifier] ?? languages[identifier & 0x3ff] ?? ["", 1252];
   return { tag, codePage };
@@ -138,13 +138,16 @@ export function languageOf(identifier: number): { tag: string; codePage: number 
 
 const fontSuffixes: Record<string, number> = { ce: 1250, cyr: 1251, greek: 1253, tur: 1254, baltic: 1257 };
 
-/** Early Windows had a font for each script, told by its name: "Arial Cyr". */
+/** Early versions of Windows had a separate font for each script, with a suffix in its name: "Arial Cyr". */
 export function codePageOfFont(name: string, charset: number | undefined): number | undefined {
   const suffix = name.match(/ (ce|cyr|greek|tur|baltic)$/i)?.[1]?.toLowerCase();
   return (!charset && suffix ? fontSuffixes[suffix] : undefined) ?? byCharset[charset ?? -1];
 }
 
-/** For text whose label can't be trusted: Western words have no three different accents in a row. */
+/**
+ * Checks text whose declared code page is unreliable: Western words don't have three
+ * different accented letters in a row.
+ */
 export function looksWestern(bytes: Uint8Array): boolean {
   let run = 0;
   return bytes.every((byte, i) => {

@@ -1,10 +1,10 @@
-// The container of the old Office formats: a small file system of sectors in one file. Streams are put
-// together when they are asked for. A chain that breaks off or runs in a circle gives what there is.
+// OLE compound files, the container of the old Office formats: a small file system of sectors. A stream is assembled
+// when it is read. If its chain of sectors is broken or circular, the stream ends there.
 
 export interface CompoundFile {
-  /** Paths of all streams, as in "WordDocument" or "ObjectPool/_1234/Contents". */
+  /** Paths of all streams, such as "WordDocument" or "ObjectPool/_1234/Contents". */
   names: string[];
-  /** In any letter case; null when there is no such stream. */
+  /** The path is not case-sensitive; null if there is no such stream. */
   read(path: string): Uint8Array | null;
 }
 
@@ -50,12 +50,12 @@ export function openCompoundFile(bytes: Uint8Array): CompoundFile {
   };
 }
 
-/** Whether the file is a newer Office document (a zip) behind a password or rights management. */
+/** Whether the file is an encrypted newer Office document, protected by a password or by rights management. */
 export function isEncryptedPackage(file: CompoundFile): boolean {
   return file.names.some((name) => /^(EncryptedPackage|\tDRMContent)$/i.test(name));
 }
 
-/** The sectors that hold the table of chains: 109 are named in the header, the rest in a chain of lists. */
+/** The sectors of the allocation table (FAT): the header lists the first 109, and a chain of sectors the rest. */
 function tableSectors(bytes: Uint8Array, sectorSize: number): number[] {
   const inFile = Math.ceil(bytes.length / sectorSize);
   const needed = Math.ceil(inFile / (sectorSize / 4));
@@ -76,7 +76,7 @@ function chain(table: Uint32Array, start: number): Set<number> {
   return found;
 }
 
-/** Sectors that lie past the end of the file are zeros. */
+/** Sectors past the end of the file are read as zeros. */
 function join(sectors: Uint8Array, size: number, numbers: Iterable<number>): Uint8Array {
   const list = [...numbers];
   const joined = new Uint8Array(list.length * size);

@@ -1,4 +1,4 @@
-// The records in which the old Office formats keep their drawings and pictures.
+// The records (OfficeArt) in which the old Office formats store drawings and pictures.
 
 import { unzlibSync } from "fflate";
 import { allocate } from "../memory";
@@ -14,7 +14,7 @@ export function viewOf(bytes: Uint8Array): DataView {
   return new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
 }
 
-/** The records that follow each other in some bytes. The last one may break off. */
+/** Successive records in a byte array. The last one may be truncated. */
 export function* recordsIn(bytes: Uint8Array): Generator<ArtRecord> {
   const view = viewOf(bytes);
   for (let at = 0; at + 8 <= bytes.length; ) {
@@ -30,7 +30,7 @@ export function* recordsIn(bytes: Uint8Array): Generator<ArtRecord> {
   }
 }
 
-/** All records of a type, however deep they lie. */
+/** All records of a type at any depth. */
 export function* findRecords(bytes: Uint8Array, type: number, depth = 0): Generator<ArtRecord> {
   for (const record of recordsIn(bytes)) {
     if (record.type === type) yield record;
@@ -42,8 +42,8 @@ const storeEntry = 0xf007;
 const metafiles = [0xf01a, 0xf01b, 0xf01c];
 
 /**
- * The file in a picture record, or in an entry of the picture store. Such an entry holds the record, or
- * tells where it lies in `elsewhere`.
+ * The file in a picture record, or in an entry of the picture store. Such an entry either contains the
+ * record or its offset in `elsewhere`.
  */
 export function pictureOf({ type, instance, data }: ArtRecord, elsewhere?: Uint8Array): Uint8Array | null {
   if (type === storeEntry && data.length >= 36) {

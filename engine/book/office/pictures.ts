@@ -1,24 +1,24 @@
-// Pictures of Office files as something that a browser shows. Metafiles (WMF, EMF, also gzipped), bare
-// bitmaps and TIFF are drawn in a worker; the usual kinds pass as they are.
+// Converts pictures in Office files to formats that browsers support. Metafiles (WMF, EMF, also gzipped), bare bitmaps
+// and TIFF files are drawn in a worker; common formats are left unchanged.
 
 import type { jobs } from "../../workers/pictures";
 import { startWorker } from "../../workers/start";
 import { pictureType } from "../pictureType";
 
 export interface PictureOptions {
-  /** The size at which it is shown, in CSS pixels. Many metafiles have none of their own. */
+  /** The displayed size in CSS pixels. Many metafiles specify none. */
   width?: number;
   height?: number;
-  /** On white, for pages that may be dark: drawings are mostly black lines on nothing. */
+  /** Adds a white background, since most drawings are black lines on a transparent one and the page may be dark. */
   onPaper?: boolean;
 }
 
 const painter = startWorker<typeof jobs>("pictures", { timeLimit: 10_000 });
 
-/** Null for a picture that is damaged or of a kind that we can't draw. */
+/** Null if the picture is damaged or its format is not supported. */
 export async function showablePicture(bytes: Uint8Array, options: PictureOptions = {}): Promise<Blob | null> {
   const type = pictureType(bytes);
-  // A view would take the whole file that it looks into along to the worker.
+  // Posting a view to the worker would copy the whole underlying buffer.
   const own = bytes.slice();
   if (type) return new Blob([own], { type });
   return painter.call("draw", own, options).catch((error) => {

@@ -1,4 +1,4 @@
-// What an Office file says of itself: title, author and the like, in the old files and in the zipped ones.
+// The metadata of Office files, old and new: title, author and the like.
 
 import { type BookMetadata, emptyMetadata } from "../book";
 import { parseXml } from "../markup";
@@ -27,7 +27,7 @@ export function compoundMetadata(file: CompoundFile): BookMetadata {
   try {
     readSummary(file.read("\x05SummaryInformation") ?? new Uint8Array(), values);
   } catch {
-    // The summary is missing or breaks off: the document is no worse for it.
+    // The document can be read without its metadata.
   }
   const field = (id: number) => values.get(id)?.split("\0")[0]?.trim() ?? "";
   return {
@@ -42,7 +42,7 @@ export function compoundMetadata(file: CompoundFile): BookMetadata {
 }
 
 const types = { text: 30, wideText: 31, time: 64 };
-/** Milliseconds from 1601, where Windows counts from, to 1970. */
+/** Milliseconds from 1601, the start of Windows file times, to 1970. */
 const epoch = 11_644_473_600_000;
 
 function readSummary(stream: Uint8Array, values: Map<number, string>): void {

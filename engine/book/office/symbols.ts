@@ -1,9 +1,11 @@
-// Fonts like Symbol and Wingdings have signs in the places of letters. Few devices have
-// those fonts, but Unicode has the signs.
+// Maps the characters of symbol fonts such as Symbol and Wingdings to Unicode, since few devices have these fonts.
 
 import { codePoint } from "dingbat-to-unicode";
 
-/** Signs beyond the basic plane are missing from most fonts: those that lists and forms use have look-alikes. */
+/**
+ * Replacements for symbols outside the Basic Multilingual Plane, which most fonts lack. Covers those
+ * that are common in lists and forms.
+ */
 const lookAlikes: Record<string, string> = {
   "🞏": "□",
   "🞐": "□",
@@ -36,7 +38,7 @@ export function isSymbolFont(font: string): boolean {
   return /^(symbol|webdings|wingdings( [23])?)$/i.test(font);
 }
 
-/** Office writes these signs by their place in the font, or by that place in the private range from U+F000. */
+/** Office stores a symbol by its code in the font, or by that code plus U+F000, in the private use area. */
 export function fromSymbolFont(text: string, font: string): string {
   const known = isSymbolFont(font);
   return text.replace(known ? /[!-\xff\uf020-\uf0ff]/g : /[\uf020-\uf0ff]/g, (letter) => {

@@ -1,4 +1,4 @@
-// A page as an SVG picture that needs nothing beside it: its letters are outlines, its pictures stand in it.
+// Builds a page as a self-contained SVG: text is drawn as outlines, and pictures are embedded.
 
 import { breathe } from "../../breathe";
 import type { Size } from "../../view/imageSize";
@@ -15,7 +15,7 @@ const deepest = 60;
 const faxes = startWorker<typeof jobs>("jbig2", { timeLimit: 10_000 });
 const isJbig2 = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, 4)) === "\x97JB2";
 
-/** Counts the work on one page. Files can name their parts within themselves, in a circle or many times over. */
+/** Limits the work for one page, since a file can include its own parts in a circle or thousands of times. */
 export class Effort {
   #steps = 0;
 
@@ -30,17 +30,17 @@ export class Drawing extends Effort {
   readonly #pictures = new Map<string, Promise<string | undefined>>();
   #count = 0;
 
-  /** The address of an outline, which stands in the drawing once however often it is used. */
+  /** The ID of a path that is defined once, however often it is used. */
   readonly outline = once((path: string) => this.shared("path", { d: path }));
 
-  /** The address of something that is drawn only where it is used. */
+  /** The ID of content that is drawn only where it is referenced. */
   shared(name: string, attributes: Attributes, content: Child[] = []): string {
     const id = `d${this.#count++}`;
     this.#definitions.append(svg(name, { ...attributes, id }, content));
     return `#${id}`;
   }
 
-  /** A gradient, pattern, mask or clip, as the value of the attribute that uses it. */
+  /** Defines a gradient, pattern, mask or clip path. Returns the value for the attribute that refers to it. */
   define(name: string, attributes: Attributes, content: Child[]): string {
     return `url(${this.shared(name, attributes, content)})`;
   }
@@ -49,7 +49,7 @@ export class Drawing extends Effort {
     return this.define("clipPath", {}, outlines);
   }
 
-  /** The address of a picture that fills the square from 0 to 1. */
+  /** The ID of a picture, scaled to a square with sides of 1. */
   picture(key: string, read: () => Promise<Uint8Array | null | undefined>): Promise<string | undefined> {
     const add = async () => {
       const bytes = await read();
@@ -83,12 +83,12 @@ export class Drawing extends Effort {
 }
 
 export function svgFile(root: Element): Blob {
-  // One control character would spoil the whole picture.
+  // A single control character would make the SVG invalid.
   const text = new XMLSerializer().serializeToString(root).replace(/[^\P{Cc}\t\n]|[\ufffe\uffff]/gu, " ");
   return new Blob([text], { type: "image/svg+xml" });
 }
 
-/** The colour of printing inks, each from 0 to 1, as red, green and blue from 0 to 255. */
+/** Converts CMYK values from 0 to 1 to RGB values from 0 to 255. */
 export function fromInks([cyan = 0, magenta = 0, yellow = 0, black = 0]: number[]): number[] {
   return [cyan, magenta, yellow].map((ink) => Math.round(255 * (1 - ink) * (1 - black)));
 }

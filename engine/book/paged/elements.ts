@@ -1,4 +1,4 @@
-// Making the elements of a page. What a file says goes into attributes and text nodes, never into markup.
+// Creates the elements of a page. Data from a file only becomes attributes and text nodes, never markup.
 
 import type { Size } from "../../view/imageSize";
 import { emptyDocument } from "../markup";
@@ -6,7 +6,7 @@ import { emptyDocument } from "../markup";
 export type Attributes = Record<string, string | number | false | undefined>;
 export type Child = Node | string | false | null | undefined;
 
-/** Has no window, so nothing in it loads. */
+/** This document has no window, so nothing in it is loaded. */
 const workshop = emptyDocument();
 
 function maker(namespace: string) {
@@ -26,7 +26,7 @@ export const svg = maker("http://www.w3.org/2000/svg");
 const isGiven = (value: Attributes[string]): value is string | number =>
   value !== undefined && value !== false && value !== "";
 
-/** A style attribute; numbers are pixels. */
+/** The value of a style attribute. Numbers are pixels. */
 export function css(declarations: Attributes): string {
   return Object.entries(declarations)
     .filter(([, value]) => isGiven(value))
@@ -38,12 +38,12 @@ export function short(value: number): string {
   return String(Number.isFinite(value) ? Number(value.toPrecision(6)) : 0);
 }
 
-/** For style sheets and drawings alike. */
+/** Valid both in CSS and in SVG attributes. */
 export function matrixText({ a, b, c, d, e, f }: DOMMatrix): string {
   return `matrix(${[a, b, c, d, e, f].map(short).join(",")})`;
 }
 
-/** Of a font's name, what can stand in a style. */
+/** A quoted font name without the characters that CSS would misinterpret. */
 export function fontFamily(name: string): string {
   return `"${name.replace(/[^\p{L}\p{N} ._-]/gu, "")}"`;
 }

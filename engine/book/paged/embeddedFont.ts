@@ -1,5 +1,5 @@
-// The fonts inside a document. Browsers refuse most of them, cut down as they are, and documents name their
-// glyphs by number: so the outlines are read, in a worker, and drawn as shapes.
+// Fonts embedded in a document. They are mostly subsets that browsers reject, and documents refer to glyphs by ID. So a
+// worker reads the outlines, which are then drawn as paths.
 
 import type { Glyph, GlyphName, jobs } from "../../workers/glyphs";
 import { startWorker } from "../../workers/start";
@@ -7,10 +7,10 @@ import { startWorker } from "../../workers/start";
 const reader = startWorker<typeof jobs>("glyphs", { timeLimit: 10_000 });
 let fontCount = 0;
 
-/** Glyphs by their numbers or letters; nothing for those that the font lacks. */
+/** Glyphs by ID or character; undefined for those that the font lacks. */
 export type EmbeddedFont = (names: GlyphName[]) => Promise<(Glyph | undefined)[]>;
 
-/** `face` chooses among the fonts of a collection. */
+/** `face` selects a font from a collection. */
 export function embeddedFont(read: () => Promise<Uint8Array | null>, face = 0): EmbeddedFont {
   const key = fontCount++;
   const known = new Map<GlyphName, Glyph | undefined>();

@@ -1,4 +1,4 @@
-/** A function that does its work once for each key. */
+/** Caches a function's results by key. */
 export function once<Key, Value>(work: (key: Key) => Value): (key: Key) => Value {
   const known = new Map<Key, { value: Value }>();
   return (key) => {

@@ -1,5 +1,5 @@
-// Books of fixed pages that we draw ourselves. A page's tree holds its text and only names its pictures: they are drawn
-// when the page is shown, never for a search.
+// Books with fixed pages that are drawn by the engine. A page's document contains its text and refers to its pictures,
+// which are drawn only when the page is displayed, and not during a search.
 
 import type { Size } from "../../view/imageSize";
 import type { Book, BookMetadata, ContentsItem, Painter, Section } from "../book";
@@ -10,7 +10,7 @@ import { type PageLink, type TextRun, textLayer, textLayerSheet } from "./textLa
 
 export interface Pages {
   metadata: BookMetadata;
-  /** Without any, the pages are listed by their numbers. */
+  /** If empty, the pages are listed by number. */
   contents: ContentsItem[];
   count: number;
 }
@@ -26,7 +26,7 @@ export interface PaintedPages extends Pages {
   close?(): void;
 }
 
-/** A4, for a page that does not tell. */
+/** A4, for pages without a specified size. */
 const usualSize: Size = { width: 794, height: 1123 };
 const coverEdge = 800;
 
@@ -38,7 +38,7 @@ export function pagedBook(
   const indices = Array.from({ length: count }, (_, index) => index);
   const sections = indices.map((index) => {
     const { load, paint } = pageAt(index);
-    // One damaged page is an empty one, and the others can be read.
+    // A damaged page is shown empty, so that the others can be read.
     const empty = (error: unknown) => {
       console.warn("Unreadable page", error);
       return pageDocument(usualSize, "", []);
@@ -56,7 +56,7 @@ export function pagedBook(
   };
 }
 
-/** Each page is painted, with its text unseen above it. */
+/** A book of painted pages with an invisible text layer. */
 export function paintedBook(pages: PaintedPages): Book {
   const pageAt = (index: number) => ({
     load: async () => {
@@ -72,7 +72,10 @@ export function paintedBook(pages: PaintedPages): Book {
   });
 }
 
-/** Paints pages that are SVG drawings. The last few are kept: an enlarged page is painted again at every move. */
+/**
+ * Paints pages that are SVG drawings. The last few drawings are cached, since a zoomed page is
+ * painted again after every movement.
+ */
 export function drawingPainters(draw: (index: number) => Promise<Blob>): (index: number) => Painter {
   const kept = new Map<number, Promise<HTMLImageElement>>();
   return (index) =>
@@ -96,7 +99,7 @@ export function whitePaper(canvas: HTMLCanvasElement): CanvasRenderingContext2D 
 
 async function imageOf(drawing: Blob): Promise<HTMLImageElement> {
   const image = new Image();
-  // From a blob's address, a drawing that holds HTML would lock the canvas against reading.
+  // With a blob URL, an SVG that contains HTML would taint the canvas.
   image.src = await readAsUrl(drawing);
   await new Promise((resolve, reject) => Object.assign(image, { onload: resolve, onerror: reject }));
   return image;
@@ -110,7 +113,7 @@ export async function coverOf({ width, height }: Size, paint: Painter): Promise<
   return (await fetch(canvas.toDataURL("image/jpeg", 0.85))).blob();
 }
 
-/** A size that the file names, in whole pixels, unless no page can have it. */
+/** A size from the file in whole pixels, or the usual one if it is implausible. */
 export function soundSize(width = 0, height = 0): Size {
   const isSound = [width, height].every((side) => side >= 8 && side <= 20_000);
   return isSound ? { width: Math.round(width), height: Math.round(height) } : usualSize;

@@ -16,7 +16,7 @@ export interface PlacedText {
 }
 
 export interface TextRun extends PlacedText {
-  /** What stands before it, where the file tells; else the distance to the run before decides. */
+  /** What precedes the run, if the file specifies it; otherwise decided by the distance from the previous run. */
   after?: Gap;
 }
 
@@ -30,7 +30,7 @@ export interface PageLink extends Box {
 const fontSize = 20;
 /** Distance of the baseline from the top of the line box, in ems. */
 export const ascent = 0.88;
-/** Ligatures and the shapes of Arabic letters, which nobody types into a search. */
+/** Ligatures and Arabic presentation forms, which are replaced by normal letters for the search. */
 const joinedForms = /[\ufb00-\ufdff\ufe70-\ufefc]/g;
 
 export const textLayerSheet = `
@@ -80,7 +80,7 @@ export function linkArea({ href, x, y, width, height }: PageLink): Element {
   return html("a", { href, style: css({ position: "absolute", left: x, top: y, width, height }) });
 }
 
-/** The upright box around one that may be turned. */
+/** The bounding box of a box that may be rotated. */
 export function boxOnPage({ x, y, width, height }: Box, matrix: DOMMatrix): Box {
   const corners = [x, x + width].flatMap((across) =>
     [y, y + height].map((down) => matrix.transformPoint({ x: across, y: down })),
@@ -95,12 +95,13 @@ function gapBetween(before: TextRun, run: TextRun): Gap {
   const { x, y } = before.matrix.inverse().transformPoint(start);
   const down = y / before.size;
   const distance = Math.max(x - before.width, -x - (run.isRtl ? 0 : before.size)) / before.size;
-  // Raised and lowered letters follow those before them; a line that is only a little lower starts anew.
+  // Superscripts and subscripts belong to the previous run's line, but a run that
+  // starts further left begins a new line.
   const goesBack = !run.isRtl && x < before.width - before.size;
   if (Math.abs(down) < (goesBack ? 0.3 : 0.6))
     return distance > 4 ? "paragraph" : distance > 0.17 ? "blank" : "nothing";
   const growth = heightOf(run) / heightOf(before);
-  // Chinese is set with more room between its lines.
+  // Chinese text has more space between its lines.
   const widest = withoutBlanks.test(run.text) ? 2.2 : 1.7;
   return down > 0 && down < widest && growth > 0.85 && growth < 1.18 ? "line" : "paragraph";
 }
@@ -109,7 +110,9 @@ const heightOf = ({ size, matrix }: TextRun) => size * Math.hypot(matrix.c, matr
 
 const withoutBlanks = /[\u2e80-\u9fff\uff00-\uffef]/;
 
-/** A run's text with what joins it to the next. A word that the line's end divides is one word. */
+/**
+ * Appends to a run's text what joins it to the next one. A word hyphenated at the end of a line remains a single word.
+ */
 function endedFor(gap: Gap, text: string, next: string): string {
   if (gap === "nothing") return text;
   if (gap === "line" && /\p{Ll}[-\u00ad¬]\s*$/u.test(text) && /^\p{Ll}/u.test(next))

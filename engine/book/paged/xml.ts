@@ -1,5 +1,5 @@
-// Reading the XML of zipped documents. Elements and attributes go by their local names: the formats have
-// several namespaces for the same things, one for each edition.
+// Helpers for the XML of zipped documents. Only local names are compared, since each version
+// of a format has its own namespaces.
 
 import { resolvePath } from "../links";
 import { parseXml } from "../markup";
@@ -7,7 +7,7 @@ import type { Archive } from "../zip";
 
 export type Maybe = Element | null | undefined;
 
-/** A tree takes many times the memory of its text. */
+/** A parsed tree takes many times as much memory as its text. */
 const largestXml = 40_000_000;
 
 export async function readXml(archive: Archive, path: string): Promise<Element | undefined> {
@@ -15,7 +15,7 @@ export async function readXml(archive: Archive, path: string): Promise<Element |
   return text ? parseXml(text, "application/xml").documentElement : undefined;
 }
 
-/** All children, or those of one name. */
+/** All child elements, or those with this name. */
 export function children(parent: Maybe, name?: string): Element[] {
   const found: Element[] = [];
   for (let at = parent?.firstElementChild; at; at = at.nextElementSibling) {
@@ -24,7 +24,7 @@ export function children(parent: Maybe, name?: string): Element[] {
   return found;
 }
 
-/** The first element along a way of names. */
+/** The first descendant along a path of element names. */
 export function child(parent: Maybe, ...names: string[]): Element | undefined {
   let at = parent;
   for (const name of names) {
@@ -42,7 +42,7 @@ export function attribute(element: Maybe, name: string): string | undefined {
   return element?.getAttribute(name) ?? undefined;
 }
 
-/** An attribute that has a prefix, whichever it is. */
+/** An attribute with any prefix. */
 export function prefixed(element: Maybe, name: string): string | undefined {
   return [...(element?.attributes ?? [])].find(({ prefix, localName }) => prefix && localName === name)
     ?.value;
@@ -72,13 +72,13 @@ export function matrixIn(text: string | undefined): DOMMatrix {
 }
 
 export interface Relation {
-  /** The last word of its type, such as "slideLayout". */
+  /** The last part of the relationship type, such as "slideLayout". */
   type: string;
-  /** A path in the archive, or an address outside. */
+  /** A path in the archive, or an external URL. */
   target: string;
 }
 
-/** What a file of an Office or XPS package points to, by identifier. The package itself has the path "". */
+/** The relationships of a file in an Office or XPS package, by ID. The path "" stands for the package itself. */
 export async function relationsOf(archive: Archive, path: string): Promise<Map<string, Relation>> {
   const list = await readXml(archive, path.replace(/[^/]*$/, "_rels/$&.rels"));
   return new Map(

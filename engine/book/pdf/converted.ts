@@ -1,5 +1,6 @@
-// A PDF file as flowing text. Every page stays a document, so that places and notes hold in both ways of reading it; a
-// sentence that a page's end cuts is finished on the page where it began. A page without text is shown as a picture.
+// A PDF file converted to flowing text. Each page remains a document, so that places and notes are valid in
+// both views. A sentence that continues on the next page is completed on the page where it began. A page
+// without text is shown as a picture.
 
 import { BookError, unlessAway } from "../../host";
 import { keepGood } from "../../keepGood";
@@ -24,7 +25,7 @@ import { letters, runsOf } from "./runs";
 
 type Block = { kind: Paragraph["kind"]; text: string };
 
-/** Pages from all over the file: together they tell what its text is like. */
+/** The text of sample pages from the whole file, to find its usual font size and the like. */
 export async function samplesOf(file: PdfFile): Promise<Run[][]> {
   const indices = new Set(
     [0.05, 0.2, 0.35, 0.5, 0.65, 0.8, 0.95].map((at) => Math.floor(at * file.pageCount)),
@@ -33,12 +34,12 @@ export async function samplesOf(file: PdfFile): Promise<Run[][]> {
   return read.flatMap((page) => (page.status === "fulfilled" ? [page.value] : []));
 }
 
-/** Nearly none of the pages has more than a stamped number. */
+/** Whether hardly any page has more text than a stamped page number. */
 export function hasNoText(samples: Run[][]): boolean {
   return samples.length > 0 && samples.filter((runs) => letters(runs) > 4).length <= samples.length / 5;
 }
 
-/** Nothing where the file does not say which letters its shapes are. */
+/** Empty if the file has no mapping from glyphs to characters. */
 async function readableRuns(file: PdfFile, index: number): Promise<Run[]> {
   const { main } = await file.withPage(index, runsOf);
   const unknown = main.reduce(
@@ -99,7 +100,7 @@ function documentOf(blocks: Block[], index: number): Document {
   return doc;
 }
 
-/** The text of each page, which depends on the pages around it. */
+/** The text of each page, which also depends on the pages around it. */
 class PageTexts {
   readonly #runs = remembering((index) => readableRuns(this.file, index).catch(unlessAway(() => [])));
 
@@ -138,7 +139,10 @@ class PageTexts {
   }
 }
 
-/** Where a page begins in the midst of a sentence: its paragraph on the page before, its end, and the lines after it. */
+/**
+ * If a page begins in the middle of a sentence: the paragraph on the previous page, the end of
+ * the sentence, and the lines after it.
+ */
 function cutSentence(before: Paragraph[], [first]: Paragraph[]) {
   const open = first && continuedBy(before, first);
   if (!open) return undefined;
@@ -156,7 +160,7 @@ function cutSentence(before: Paragraph[], [first]: Paragraph[]) {
   return undefined;
 }
 
-/** The answers for the last few pages are kept. */
+/** Caches the results for the last few pages. */
 function remembering<T>(find: (index: number) => Promise<T>): (index: number) => Promise<T> {
   const known = new Map<number, Promise<T>>();
   return (index) => {

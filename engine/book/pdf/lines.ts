@@ -1,6 +1,6 @@
-// From pieces of text at their places to columns of lines, in the order in which they are read.
+// Groups the text runs of a page into lines and columns, in reading order.
 
-/** Text that is set in one go. `base` is the height of its line, counted from the top. */
+/** A piece of text that the file sets as a unit. `base` is the distance of its baseline from the top. */
 export interface Run {
   text: string;
   left: number;
@@ -8,23 +8,23 @@ export interface Run {
   base: number;
   size: number;
   isRtl?: boolean;
-  /** Its letters are all equally wide. */
+  /** Set in a monospaced font. */
   isTyped?: boolean;
-  /** The file sets a blank behind it. */
+  /** Followed by a space in the file. */
   endsWord?: boolean;
 }
 
 export interface Line<R extends Run = Run> extends Run {
-  /** In reading order, each with the blank that follows it. */
+  /** In reading order, each with the space that follows it, if any. */
   parts: { run: R; gap: "" | " " }[];
 }
 
-/** In letters' heights: the least blank between columns, and the least width of one. */
+/** The minimum width of a gutter and of a column, in ems. */
 const gutterWidth = 0.7;
 const columnWidth = 8;
 const leastLines = 3;
 
-/** The size that most letters have. */
+/** The font size of most characters. */
 export function usualSize(runs: Run[]): number {
   const counts = new Map<number, number>();
   for (const { size, text } of runs) {
@@ -44,7 +44,7 @@ export function columnsOf<R extends Run>(runs: R[]): Line<R>[][] {
   return split(sorted, em, isMostlyRtl(runs), 4).map((column) => linesOf(column, em));
 }
 
-/** A stretch of the page: across its whole width, or on the two sides of a gutter. */
+/** A horizontal band of the page, which extends over the full width or is divided by a gutter. */
 interface Band<R> {
   runs: R[];
   sides?: [R[], R[]];
@@ -55,7 +55,7 @@ function split<R extends Run>(runs: R[], em: number, isRtl: boolean, depth: numb
   let bestScore = 0;
   for (const gutter of depth ? guttersIn(runs, em) : []) {
     const bands = bandsAt(runs, gutter, em);
-    // The more even the sides, the likelier that they are columns.
+    // The more even the two sides, the more probably they are columns.
     const score = bands.reduce((sum, { sides }) => sum + (sides ? Math.min(...sides.map(inkOf)) : 0), 0);
     if (score > bestScore) [best, bestScore] = [bands, score];
   }
@@ -67,7 +67,7 @@ function split<R extends Run>(runs: R[], em: number, isRtl: boolean, depth: numb
 
 const inkOf = (runs: Run[]) => runs.reduce((sum, { left, right }) => sum + right - left, 0);
 
-/** Where a gutter might begin: before an edge at which many lines start, or behind one at which many end. */
+/** Candidates for a gutter: before an edge at which many lines begin, or after one at which many end. */
 function guttersIn(runs: Run[], em: number): number[] {
   const frequent = (edges: number[]) => {
     const counts = new Map<number, number>();
@@ -84,7 +84,7 @@ function guttersIn(runs: Run[], em: number): number[] {
   ];
 }
 
-/** Lines that cross the gutter, such as a title or a wide table, part the columns above from those below. */
+/** Lines that cross the gutter, such as a title or a wide table, separate the columns above from those below. */
 function bandsAt<R extends Run>(runs: R[], gutter: number, em: number): Band<R>[] {
   const crossing = runs.filter(
     ({ left, right }) => right > gutter && left < gutter + gutterWidth * em - 0.01,
@@ -112,12 +112,12 @@ function bandsAt<R extends Run>(runs: R[], gutter: number, em: number): Band<R>[
   return bands;
 }
 
-/** Bullets, the page numbers of a list of contents and the cells of most tables are too narrow for one. */
+/** Bullets, page numbers in a table of contents and most table cells are too narrow for a column. */
 function isColumn(runs: Run[], em: number): boolean {
   return rowsOf(runs, em).filter((row) => inkOf(row) >= columnWidth * em).length >= leastLines;
 }
 
-/** Runs that stand on one line, from the top; raised and lowered letters belong to theirs. */
+/** Groups runs into lines, from the top. Superscripts and subscripts belong to the line of their text. */
 export function rowsOf<R extends Run>(runs: R[], em: number): R[][] {
   const rows: R[][] = [];
   let main = { base: Number.NEGATIVE_INFINITY, size: 0, length: 0 };
@@ -135,7 +135,7 @@ export function rowsOf<R extends Run>(runs: R[], em: number): R[][] {
   return rows;
 }
 
-/** A large first letter that reaches down beside the lines after its own. */
+/** Whether a run is a drop cap, which extends over several lines. */
 function isInitial(run: Run, runs: Run[], em: number): boolean {
   if (run.size < 2 * em || !/^\P{L}?\p{Lu}$/u.test(run.text)) return false;
   const isBeside = ({ left, base, size }: Run) =>
@@ -167,7 +167,7 @@ export function lineOf<R extends Run>(row: R[]): Line<R> {
   };
 }
 
-/** Some files make letters bold, or give them a shadow, by setting them twice. */
+/** Some files simulate bold text or shadows by drawing the text twice. */
 function withoutDoubles<R extends Run>(row: R[]): R[] {
   return row.filter((run, i) => {
     const before = row[i - 1];
@@ -178,7 +178,7 @@ function withoutDoubles<R extends Run>(row: R[]): R[] {
   });
 }
 
-/** Words in the other script keep their own order within the line. */
+/** Text in the opposite direction keeps its own order within the line. */
 function inReadingOrder<R extends Run>(fromLeft: R[], isRtl: boolean): R[] {
   const groups: R[][] = [];
   const isAgainst = (run: R | undefined) =>
@@ -199,5 +199,5 @@ function gapBetween(run: Run, next: Run | undefined): "" | " " {
   return gap > (run.endsWord ? 0.05 : 0.14) ? " " : "";
 }
 
-/** Scripts that put no blanks between words. */
+/** Scripts without spaces between words. */
 export const eastAsian = /[\u0e00-\u0e7f\u3000-\u30ff\u3400-\u9fff\uf900-\ufaff\uff00-\uffef]/;

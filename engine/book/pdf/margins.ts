@@ -1,14 +1,14 @@
-// Page numbers and running heads: they belong to the printed page, not to its text.
+// Finds page numbers and running heads, which don't belong to the text.
 
 import { type Line, lineOf, type Run, rowsOf, usualSize } from "./lines";
 
-/** Another page of the book, so many pages on. */
+/** Another page of the book, and its distance in pages. */
 export interface Neighbour {
   distance: number;
   runs: Run[];
 }
 
-/** Lines at each edge that can be such. */
+/** How many lines at each edge may be running heads. */
 const depth = 3;
 const number = "(?:\\d{1,4}|(?=[ivxl])l?x{0,3}(?:ix|iv|v?i{0,3}))";
 const onlyNumber = new RegExp(
@@ -29,9 +29,9 @@ export function withoutMargins<R extends Run>(runs: R[], neighbours: Neighbour[]
     const edge = (fromTop ? rows.slice(0, depth + 1) : rows.slice(-depth - 1).reverse()).map(lineOf);
     let count = 0;
     for (const [i, line] of edge.slice(0, depth).entries()) {
-      // The titles of slides repeat, and the numbers of chapters stand alone.
+      // Slide titles are often repeated, and chapter numbers often stand alone.
       if (line.size > 1.15 * bodySize || !(onlyNumber.test(line.text) || isRepeated(line))) break;
-      // The text itself begins behind a blank.
+      // A gap separates running heads from the text.
       const inner = edge[i + 1];
       if (!inner || Math.abs(inner.base - line.base) > 1.5 * Math.min(line.size, inner.size)) count = i + 1;
     }
@@ -40,7 +40,7 @@ export function withoutMargins<R extends Run>(runs: R[], neighbours: Neighbour[]
   return rows.flat();
 }
 
-/** At the same height, with the same words or with a number at its end that counts with the pages. */
+/** Whether the line has the same height and text on another page, or ends with a number that grows with the pages. */
 function isSameHead(line: Line, other: Line, distance: number): boolean {
   if (Math.abs(line.base - other.base) > line.size / 2) return false;
   const words = ({ text }: Line) => text.replace(/[\d\s]+/g, "");

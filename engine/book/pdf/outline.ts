@@ -1,11 +1,11 @@
-// Where a PDF file's outline and links lead.
+// Resolves the destinations of a PDF's outline and links.
 
 import type { PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { OutlineEntry } from "../../protocol";
 
 type Told = Awaited<ReturnType<PDFDocumentProxy["getOutline"]>>;
 
-/** Empty when the file has none, or none that can be read. */
+/** Empty if the file has no readable outline. */
 export async function outlineOf(document: PDFDocumentProxy): Promise<OutlineEntry[]> {
   const read = async (items: Told): Promise<OutlineEntry[]> => {
     const entries = items.map(async ({ title, dest, items: below }) => {
@@ -20,7 +20,7 @@ export async function outlineOf(document: PDFDocumentProxy): Promise<OutlineEntr
   return read((await document.getOutline().catch(() => null)) ?? []);
 }
 
-/** The index of the page that a destination names. */
+/** The index of the page that a destination refers to. */
 export async function pageOf(document: PDFDocumentProxy, destination: unknown): Promise<number | undefined> {
   try {
     const place = typeof destination === "string" ? await document.getDestination(destination) : destination;

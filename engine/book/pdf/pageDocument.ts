@@ -1,4 +1,4 @@
-// A PDF page as a document: its text as an invisible layer over the painting, in reading order, and its links.
+// A PDF page as a document: an invisible text layer in reading order, and the links.
 
 import {
   AnnotationType,
@@ -37,7 +37,7 @@ export async function pageDocument(
       const joint = next ? jointOf(text, next.text, around) : " ";
       return parts.map(({ run, gap }, j) => {
         const end = j < parts.length - 1 ? gap : joint;
-        // A soft hyphen: search and speech take a word that the line's end divides for one.
+        // A soft hyphen, so that search and speech treat a hyphenated word as a whole.
         return spanOf(run, end === "divided" ? `${run.text.slice(0, -1)}\u00ad` : run.text + end, box);
       });
     });
@@ -52,7 +52,7 @@ export async function pageDocument(
   return doc;
 }
 
-/** `words` is the run's text with what joins it to the next run. */
+/** `words` is the run's text, followed by what joins it to the next run. */
 function spanOf(
   { text, left, right, size, isRtl, family, origin, isVertical }: PageRun,
   words: string,
@@ -62,12 +62,12 @@ function spanOf(
   const matrix = new DOMMatrix()
     .translate(origin.x * zoom - box.left, origin.y * zoom - box.top)
     .rotate((origin.angle * 180) / Math.PI + (isVertical ? 90 : 0));
-  // A vertical line runs through the middle of its characters.
+  // The baseline of vertical text runs through the middle of its characters.
   if (isVertical) matrix.translateSelf(0, (ascent - 0.5) * size * zoom);
   return textSpan({ text, matrix, size: size * zoom, width: (right - left) * zoom, isRtl, family }, words);
 }
 
-/** Those that lead to a page, to the web or to a letter. Whatever else a file wants done at a tap is left out. */
+/** Links to a page, a website or an e-mail address. All other actions are left out. */
 export async function linksOf(page: PDFPageProxy, file: PDFDocumentProxy, box: PageBox): Promise<PageLink[]> {
   const viewport = page.getViewport({ scale: box.zoom, offsetX: -box.left, offsetY: -box.top });
   const links = (await page.getAnnotations())

@@ -1,4 +1,4 @@
-// Painting the pages of a PDF file, whole or in part, at any size.
+// Paints the pages of a PDF file, whole or in part, at any size.
 
 import { AnnotationMode, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { BookError } from "../../host";
@@ -7,11 +7,11 @@ import type { Size } from "../../view/imageSize";
 import type { Painter } from "../book";
 import type { PdfFile } from "./pdfFile";
 
-/** What is shown of a page, in units of its own: they make every page about as large, and no letter tiny. */
+/** The visible area of a page, scaled so that all pages have about the same size and no text is tiny. */
 export interface PageBox extends Size {
-  /** Units in a point of the file. */
+  /** Units for each point of the file. */
   zoom: number;
-  /** What is cropped away. */
+  /** The part that is cropped on the left. */
   left: number;
   top: number;
 }
@@ -21,11 +21,14 @@ export interface PaintSetting {
   withoutAnnotations?: boolean;
 }
 
-/** The longest edge that the format allows, in points; only pages that are beyond it both ways are refused. */
+/**
+ * The greatest side length that the format allows, in points. Only pages that exceed
+ * it in both directions are rejected.
+ */
 const longestEdge = 14_400;
 const usualWidth = 1200;
 const greatestHeight = 60_000;
-/** Share of a page that stays when opposite edges would crop all of it. */
+/** The part of a page that remains if the crop would remove everything. */
 const leastStrip = 0.1;
 
 export function pageBox(page: PDFPageProxy, crop?: PageCrop): PageBox {
@@ -65,13 +68,13 @@ export function painterOf(file: PdfFile, index: number, setting: PaintSetting = 
     });
 }
 
-/** Has a page's drawing, fonts and pictures fetched and decoded while the app still gets ready for it. */
+/** Starts to load and decode a page's content, fonts and pictures while the app is still preparing for it. */
 export function preparePage(file: PdfFile, index: number): void {
   const canvas = Object.assign(document.createElement("canvas"), { width: 1, height: 1 });
   file
     .withPage(index, async (page) => {
       const task = startPainting(page, { canvas, viewport: page.getViewport({ scale: 1 }) });
-      // What was asked for stays with the page; nothing is to be drawn of it yet.
+      // The data is now cached with the page, and nothing needs to be painted yet.
       task.onContinue = () => undefined;
       task.promise.catch(() => undefined);
       prepared.set(page, task);
@@ -87,10 +90,10 @@ function startPainting(page: PDFPageProxy, parameters: Parameters<PDFPageProxy["
   return page.render(parameters);
 }
 
-/** Dots that a picture of a page has at most. */
+/** The maximum number of pixels in a picture of a page. */
 const mostDots = 16_000_000;
 
-/** A whole page as a picture; `scaleFor` gets its size in points. */
+/** Renders a whole page as a picture. `scaleFor` gets the page's size in points. */
 export function pagePicture(file: PdfFile, index: number, scaleFor: (page: Size) => number): Promise<Blob> {
   return file.withPage(index, async (page) => {
     const { width, height } = page.getViewport({ scale: 1 });
@@ -99,7 +102,7 @@ export function pagePicture(file: PdfFile, index: number, scaleFor: (page: Size)
     const canvas = document.createElement("canvas");
     canvas.width = Math.max(1, Math.round(viewport.width));
     canvas.height = Math.max(1, Math.round(viewport.height));
-    // Painting for the screen waits for animation frames, and pages that nobody sees get none.
+    // The "display" intent waits for animation frames, which hidden pages don't get.
     await startPainting(page, { canvas, viewport, intent: "print" }).promise.finally(() => page.cleanup());
     return (await fetch(canvas.toDataURL("image/jpeg", 0.88))).blob();
   });

@@ -2,7 +2,10 @@ import { expect, it } from "vitest";
 import type { Run } from "./lines";
 import { paragraphsOf, textOf, usualThresholds } from "./paragraphs";
 
-/** A page as it would be typed: two blanks or more part the runs of a line, and every letter is half as wide as high. */
+/**
+ * Runs from a page drawn in ASCII: two or more spaces separate the runs of a line, and every
+ * character is half as wide as it is high.
+ */
 function typed(page: string, isRtl = false): Run[] {
   return page.split("\n").flatMap((line, row) =>
     [...line.matchAll(/\S+(?: \S+)*/g)].map(({ 0: text, index }) => {

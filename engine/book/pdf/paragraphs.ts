@@ -1,13 +1,13 @@
-// From the lines of a page to its paragraphs and titles, by their distances, indents, lengths and sizes.
+// Groups the lines of a page into paragraphs and headings, based on line spacing, indents, lengths and font sizes.
 
 import { columnsOf, eastAsian, type Line, type Run, usualSize } from "./lines";
 
 export interface Thresholds {
-  /** A line starts a paragraph when it is so many times farther from the one above than lines usually are. */
+  /** A line begins a paragraph if its distance from the previous one exceeds the usual line spacing by this factor. */
   spacing: number;
-  /** Letters so many times the usual size make a title. */
+  /** Text whose font size exceeds the usual one by this factor is a heading. */
   title: number;
-  /** The usual size, where more than this page tells it. */
+  /** The usual font size, if it is known from more than this page. */
   bodySize?: number;
 }
 
@@ -16,7 +16,7 @@ export const usualThresholds: Thresholds = { spacing: 1.5, title: 1.2 };
 export interface Paragraph<R extends Run = Run> {
   lines: Line<R>[];
   kind: "h1" | "h2" | "p";
-  /** It starts further in than its other lines. */
+  /** The first line is indented. */
   isIndented: boolean;
 }
 
@@ -30,7 +30,7 @@ export function paragraphsOf<R extends Run>(runs: R[], thresholds: Thresholds): 
   const columns = columnsOf(runs);
   const leading = usualLeading(columns);
   const isLarge = ({ size }: Run) => size / bodySize > Math.max(thresholds.title - 0.01, 1.03);
-  // Among other text such lines are code; by themselves they are a typescript.
+  // Monospaced text is code if there is other text as well; otherwise the document is a typescript.
   const hasCode = runs.filter(({ isTyped, text }) => !isTyped && text.length > 30).length > 1;
   const paragraphs: Paragraph<R>[] = [];
   for (const column of columns) {
@@ -67,7 +67,7 @@ export function paragraphsOf<R extends Run>(runs: R[], thresholds: Thresholds): 
 
 const isAlike = (one: Run, other: Run) => Math.abs(one.size - other.size) <= 0.08 * one.size;
 
-/** The distance of lines that follow each other, in letters' heights. */
+/** The usual distance between successive lines, in ems. */
 function usualLeading(columns: Line[][]): number {
   const distances = columns
     .flatMap((lines) =>
@@ -77,16 +77,16 @@ function usualLeading(columns: Line[][]): number {
       }),
     )
     .sort((one, other) => one - other);
-  // A few lines far apart are single ones, and say nothing of it.
+  // If there are only a few lines and they are far apart, they are single lines and not a paragraph.
   return Math.min(distances[Math.floor(distances.length / 3)] ?? 1.2, distances.length > 8 ? 2.4 : 1.4);
 }
 
-/** Whether a line that follows closely on another begins a paragraph all the same. */
+/** Whether a line begins a paragraph although its distance from the previous one is normal. */
 function startsAnew(lines: Line[], index: number, columnWidth: number): boolean {
   const [before, line] = [lines[index - 1], lines[index]];
   if (!before || !line || bullet.test(line.text)) return true;
   if (hyphenAtEnd.test(before.text)) return false;
-  // Entries of a list of contents.
+  // Entries of a table of contents.
   if (/(?:\. ?){4}\s*\w{1,5}$/.test(before.text)) return true;
   if ([before, line].every(({ text }) => /^\P{Ll}.*\s\d{1,4}$/u.test(text))) return true;
   const em = line.size;
@@ -96,7 +96,7 @@ function startsAnew(lines: Line[], index: number, columnWidth: number): boolean 
   const firstWord = eastAsian.test(line.text[0] ?? "") ? 1 : (line.text.match(/^\S*/)?.[0].length ?? 0);
   const wordWidth = ((line.right - line.left) * (firstWord + 1)) / line.text.length;
   const goesOn = !isEnded && /^\p{Ll}/u.test(line.text);
-  // The next word would have had room in the line before.
+  // The next word would have fitted into the previous line.
   if (room > wordWidth + (goesOn ? 6 : 1) * em) return true;
   if (!goesOn && before.right - before.left < 0.5 * columnWidth) return true;
   const indent = (line.left - before.left) / em;
@@ -105,7 +105,7 @@ function startsAnew(lines: Line[], index: number, columnWidth: number): boolean 
   return isEnded && !isHanging && indent > 0.6;
 }
 
-/** The paragraph that goes on in the first one of the next column or page; footnotes may stand between them. */
+/** The paragraph that continues in the first one of the next column or page. There may be footnotes in between. */
 export function continuedBy<P extends Paragraph>(before: P[], next: Paragraph): P | undefined {
   const [first] = next.lines;
   if (!first || next.kind !== "p" || bullet.test(first.text) || numbered.test(first.text)) return undefined;
@@ -122,19 +122,19 @@ export function continuedBy<P extends Paragraph>(before: P[], next: Paragraph): 
 
 const hyphenAtEnd = /\p{L}[-‐\u00ad]$/u;
 
-/** What stands between a line and the next of its paragraph; "divided" where a hyphen only divides a word. */
+/** What joins a line to the next one of its paragraph; "divided" if its hyphen only comes from hyphenation. */
 export function jointOf(line: string, next: string, around: string): "" | " " | "divided" {
   if (eastAsian.test(line.slice(-1)) && eastAsian.test(next.slice(0, 1))) return "";
   if (!hyphenAtEnd.test(line)) return /\S[—–/-]$/.test(line) ? "" : " ";
   const rest = next.match(/^\p{L}+/u)?.[0];
   const start = line.match(/[\p{L}-]+.$/u)?.[0] ?? "";
   if (line.endsWith("\u00ad") || /^\p{Lu}{2,}. \p{Lu}{2}/u.test(`${start} ${next}`)) return "divided";
-  // A word is spelt as it is elsewhere.
+  // Keeps or removes the hyphen as in other occurrences of the word.
   if (!rest || around.includes(start + rest)) return "";
   return /^\p{Ll}/u.test(rest) || around.includes(start.slice(0, -1) + rest) ? "divided" : "";
 }
 
-/** Some typesetters put an accent over its letter as a sign of its own. */
+/** Some PDFs set an accent as a separate character before its letter. */
 const accents: Record<string, string> = {
   "¨": "\u0308",
   "´": "\u0301",
@@ -145,7 +145,7 @@ const accents: Record<string, string> = {
   "˚": "\u030a",
 };
 
-/** `around`: more text of the same book, where it shows how words are spelt. */
+/** `around` is more text of the same book, which shows how words are spelt. */
 export function textOf({ lines }: Paragraph, around = ""): string {
   return lines
     .map(({ text }, i) => {

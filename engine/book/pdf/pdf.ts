@@ -1,4 +1,4 @@
-// PDF: as its own pages, painted behind their unseen text, or converted into text that flows.
+// PDF, either as its own pages, painted behind an invisible text layer, or converted to flowing text.
 
 import { PDFDateString, type PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { BookError, unlessAway } from "../../host";
@@ -17,7 +17,7 @@ export async function openPdf({ url, size, bytes, options }: BookFile): Promise<
   try {
     file = await PdfFile.open({ url, size, bytes, password: options?.password ?? "" });
   } catch (error) {
-    // An import has nobody to ask for the password.
+    // During an import, nobody can be asked for the password.
     if (!options && error instanceof BookError && error.text === engineErrorTexts.password) return lockedBook;
     throw error;
   }
@@ -31,7 +31,7 @@ export async function openPdf({ url, size, bytes, options }: BookFile): Promise<
   ]);
   const indices = Array.from({ length: file.pageCount }, (_, index) => index);
   return {
-    // The app knows scans by this word.
+    // By this word, the app recognises scanned documents.
     metadata: { ...metadata, description: isScanned ? "scanned" : "" },
     sections: indices.map((index) => pageSection(file, index, options?.pdfCrop)),
     contents: outline.length ? outline.map(contentsItem) : indices.map(pageItem),
@@ -72,7 +72,7 @@ const lockedBook: Book = {
   resource: async () => null,
 };
 
-/** What programs write where nobody has named the document. */
+/** Default titles that programs give to unnamed documents. */
 const noTitle =
   /^(?:untitled|unknown|microsoft word - .*|.*\.(?:docx?|dvi|indd|pdf|qx[dp]|rtf|tex|tiff?|jpe?g))$/i;
 

@@ -1,5 +1,5 @@
-// An open PDF file. It is read by ranges, only as far as its pages are asked for. Nothing here hands a file's scripts,
-// forms or actions to anything that could run them.
+// An open PDF file. Only what the requested pages need is loaded, by range requests. Scripts, forms and
+// actions in the file are never executed.
 
 import {
   getDocument,
@@ -15,30 +15,30 @@ import { fetchRange } from "../ranges";
 export interface PdfSource {
   url: string;
   size: number;
-  /** The start of the file. */
+  /** The beginning of the file. */
   bytes: Uint8Array;
   password: string;
 }
 
-/** The library keeps every byte that it has read. After so many the file is opened afresh, and they are let go. */
+/** The library keeps all bytes that it has loaded. Beyond this limit, the file is opened again to free them. */
 const mostRead = 24_000_000;
-/** Pages whose decoded pictures stay at hand, for painting them again at another size. */
+/** The number of pages whose decoded pictures are kept, so that they can be painted again at another size. */
 const keptPages = 2;
 
 const beside = (path: string) => new URL(path, location.href).href;
 
 let spare: Worker | undefined;
 
-/** Starts a worker ahead of its use: it loads while the app gets the book ready. */
+/** Starts a worker in advance, so that it loads while the app is preparing the book. */
 export function prepareWorker(started?: Worker): Worker {
   spare ??= started ?? new Worker(beside("workers/pdf.js"));
   return spare;
 }
 
-/** One opening of the file, in a worker of its own. */
+/** An opened file with a worker of its own. */
 class Opening extends PDFDataRangeTransport {
   readonly document: Promise<PDFDocumentProxy>;
-  /** Bytes that were read for pages. */
+  /** The number of bytes that have been loaded for pages. */
   read = 0;
   isEnded = false;
   readonly #worker = prepareWorker();
@@ -91,7 +91,7 @@ class Opening extends PDFDataRangeTransport {
     });
   }
 
-  /** Ends it as soon as nobody waits for it. */
+  /** Closes the file as soon as nobody uses it any more. */
   retire(): void {
     this.#isRetired = true;
     if (!this.#waiting.size) this.end();
@@ -101,7 +101,7 @@ class Opening extends PDFDataRangeTransport {
     if (this.isEnded) return;
     this.isEnded = true;
     for (const reject of this.#waiting) reject(reason);
-    // It takes its fonts out of the page when the worker has answered, which a busy one never does.
+    // The library removes its fonts only after an answer from the worker, which a busy one never gives.
     const patience = new Promise((resolve) => setTimeout(resolve, 1000));
     void Promise.race([this.#destroy().catch(() => undefined), patience]).then(() =>
       this.#worker.terminate(),
@@ -134,7 +134,7 @@ export class PdfFile {
     }
   }
 
-  /** Nothing of the library's may be kept beyond the task: the next one may meet another opening. */
+  /** The task must not keep any object of the library, since the file may be opened again after it. */
   withDocument<T>(task: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
     if (this.#isClosed) return Promise.reject(new DOMException("The file was closed", "AbortError"));
     if (this.#opening.isEnded || this.#opening.read > mostRead) {
@@ -152,7 +152,7 @@ export class PdfFile {
     return this.withDocument(async (document) => task(await document.getPage(index + 1), document));
   }
 
-  /** Lets go of what was decoded for the pages painted before the last few. */
+  /** Frees the decoded data of all but the last few painted pages. */
   notePainted(page: PDFPageProxy): void {
     this.#painted = [...this.#painted.filter((other) => other !== page), page];
     for (const old of this.#painted.splice(0, this.#painted.length - keptPages)) old.cleanup();

@@ -1,4 +1,4 @@
-// The text of scanned pages. The app has it recognised, page by page, and says nothing when that fails.
+// The text of scanned pages. The app recognises it page by page, and does not report failures.
 
 import { BookError, post } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -7,7 +7,7 @@ import { jointOf } from "./paragraphs";
 const patience = 20_000;
 
 export class Recognition {
-  /** By page; an answer that comes late is there for the next visit. */
+  /** By page index. A late answer is used the next time the page is opened. */
   readonly texts = new Map<number, string>();
   readonly #asked = new Map<number, { answer: Promise<void>; resolve: () => void }>();
 
@@ -41,12 +41,12 @@ export class Recognition {
       this.texts.set(Number(index), text);
       this.#asked.get(Number(index))?.resolve();
     } catch {
-      // Not meant for us.
+      // A message for somebody else.
     }
   };
 }
 
-/** Recognised text comes in the lines of its page, or in whole paragraphs; a page's number is none of it. */
+/** Recognised text comes line by line or in whole paragraphs. Page numbers are removed. */
 export function paragraphsIn(recognised: string): string[] {
   const lines = recognised
     .trim()

@@ -1,25 +1,25 @@
-// The pieces of text that a PDF page sets, each with its place. The file says nothing of lines or paragraphs.
+// The text runs of a PDF page and their positions. The file contains no information about lines or paragraphs.
 
 import { type PDFPageProxy, Util } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { TextContent } from "pdfjs-dist/types/src/display/api";
 import type { Run } from "./lines";
 
 export interface PageRun extends Run {
-  /** Where its line starts on the page, in points from the top left, and how it is turned there. */
+  /** The start of the baseline in points from the upper left corner, and its rotation. */
   origin: { x: number; y: number; angle: number };
-  /** Letters stand upright below each other. */
+  /** Vertical text with upright characters. */
   isVertical: boolean;
   family: string;
 }
 
 export interface PageRuns {
-  /** Placed as if the page were turned until they run from left to right. */
+  /** The runs in the main direction of the text, with the page rotated so that they are horizontal. */
   main: PageRun[];
-  /** Those that run another way: stamps in the margin, labels of drawings. */
+  /** Runs in other directions, such as stamps in the margin and labels in drawings. */
   others: PageRun[];
 }
 
-/** Files name Arabic letters by the shape that they have in the word, and Chinese ones by a radical that looks alike. */
+/** Arabic presentation forms and Kangxi radicals, which files use in place of the normal characters. */
 const shapes = /[\u2f00-\u2fd5\ufb1d-\ufdfb\ufe70-\ufefc]/g;
 
 export async function runsOf(page: PDFPageProxy): Promise<PageRuns> {
@@ -38,7 +38,7 @@ export async function runsOf(page: PDFPageProxy): Promise<PageRuns> {
     const isVertical = Boolean(style?.vertical);
     const angle = Math.atan2(b, a);
     const flow = angle + (isVertical ? Math.PI / 2 : 0);
-    // Recognised text lies as askew as its scan.
+    // The recognised text of a crooked scan is slightly rotated.
     const quarters = Math.round(flow / (Math.PI / 2));
     const turn = Math.abs(flow - (quarters * Math.PI) / 2) < 0.1 ? (quarters + 4) % 4 : -1;
     const [cos, sin] = [Math.cos((turn * Math.PI) / 2), Math.sin((turn * Math.PI) / 2)];
@@ -71,7 +71,7 @@ export function letters(runs: Run[]): number {
   return runs.reduce((sum, { text }) => sum + text.length, 0);
 }
 
-/** The library's own call for this walks a stream in a way that older web views lack. */
+/** `getTextContent` uses async iteration over streams, which older web views lack. */
 async function textOf(page: PDFPageProxy): Promise<Pick<TextContent, "items" | "styles">> {
   const reader: ReadableStreamDefaultReader<TextContent> = page.streamTextContent().getReader();
   const items: TextContent["items"] = [];

@@ -1,4 +1,4 @@
-// Formats of paragraphs and letters. Each begins with a mask that says which values follow.
+// The formats of paragraphs and characters. Each begins with a bit mask that specifies which values follow.
 
 import { dataOf, Fields, type Maybe } from "./records";
 
@@ -32,7 +32,7 @@ const letterFields = [
   ["raise", 0x80000],
 ] as const;
 
-/** Switches share a value, and the mask tells for each whether it is meant. */
+/** Boolean properties share a value. For each of them, the mask specifies whether it is set here. */
 const switches = {
   bulletFlags: ["hasBullet", "hasBulletFont", "hasBulletColor", "hasBulletSize"],
   style: ["bold", "italic", "underline"],
@@ -62,7 +62,7 @@ export interface Stretch {
   format: Format;
 }
 
-/** The formats along a text, which counts one longer than it is. */
+/** The formats along a text. They include the final paragraph mark, which is not part of the text. */
 export function stretchesIn(record: Maybe, length: number): { paragraphs: Stretch[]; letters: Stretch[] } {
   const fields = new Fields(dataOf(record));
   const list = (table: readonly Field[]) => {
@@ -77,10 +77,10 @@ export function stretchesIn(record: Maybe, length: number): { paragraphs: Stretc
   return { paragraphs: list(paragraphFields), letters: list(letterFields) };
 }
 
-/** Kinds of text from this one on are variants of the title and the body. */
+/** From this one on, the text types are variants of title and body. */
 export const firstVariant = 5;
 
-/** A master's formats for one kind of text, by level. */
+/** A master's formats for one text type, by level. */
 export function levelsIn(record: Maybe): Format[] {
   const fields = new Fields(dataOf(record));
   return Array.from({ length: Math.min(5, fields.short()) }, () => {
@@ -89,7 +89,7 @@ export function levelsIn(record: Maybe): Format[] {
   });
 }
 
-/** A text's own margins, by level. */
+/** The text's own margins, by level. */
 export function marginsIn(ruler: Maybe): Format[] {
   const fields = new Fields(dataOf(ruler));
   const mask = fields.long();
@@ -109,7 +109,7 @@ const countings = (
   "alphaLcParenBoth alphaLcParenR alphaUcParenBoth alphaUcParenR arabicParenBoth arabicPlain romanUcParenBoth romanUcParenR"
 ).split(" ");
 
-/** Numbered lists came with PowerPoint 2000, in a list of their own that the letters' formats point into. */
+/** Numbered lists were added in PowerPoint 2000, in a separate list to which the character formats refer. */
 export function numberingsIn(record: Maybe): ({ mark: string; startAt: number } | undefined)[] {
   const found = [];
   for (const fields = new Fields(dataOf(record)); !fields.isAtEnd && found.length < 16; ) {

@@ -1,4 +1,4 @@
-// The outlines of the old format's shapes: drawn point by point, or the ready-made shape that took their place.
+// The outlines of shapes in the old format: custom paths, or the corresponding preset shapes of the new format.
 
 import type { Size } from "../../view/imageSize";
 import { short } from "../paged/elements";
@@ -6,7 +6,7 @@ import { presetOutline } from "../slides/outlines";
 import type { Outline } from "../slides/slide";
 import type { Properties } from "./properties";
 
-/** By their numbers; "-" for those that have no successor. */
+/** Preset names by shape type; "-" for those without an equivalent. */
 const presets =
   `- rect roundRect ellipse diamond triangle rtTriangle parallelogram flowChartManualOperation hexagon
 octagon plus star5 rightArrow rightArrow homePlate cube wedgeRoundRectCallout star16 arc
@@ -28,12 +28,12 @@ actionButtonBeginning actionButtonReturn actionButtonDocument actionButtonSound 
     /\s+/,
   );
 
-/** The old shapes are drawn in a square of this side, which is stretched. */
+/** Old shapes are defined in a square with this side length, which is then stretched. */
 const side = 21_600;
 
 /**
- * From the old handles, as shares of that square, to the new ones, which mostly measure by the shorter side.
- * `wide` and `high` are the shape's sides in such measures.
+ * Converts adjustment values. The old ones are given as fractions of that square. The new ones are mostly relative to
+ * the shorter side, in which `wide` and `high` are measured as well.
  */
 type Conversion = (old: (number | undefined)[], wide: number, high: number) => (number | undefined)[];
 
@@ -77,7 +77,7 @@ export function outlineOf(kind: number, properties: Properties, size: Size): Out
 
 const degree = Math.PI / 180 / 0x10000;
 
-/** By their numbers; angles are degrees with sixteen binary places. */
+/** Formulas by their type. Angles are in degrees as 16.16 fixed-point numbers. */
 const formulas: ((a: number, b: number, c: number) => number)[] = [
   (a, b, c) => a + b - c,
   (a, b, c) => (a * b) / (c || 1),
@@ -124,7 +124,7 @@ function drawnOutline(properties: Properties, { width, height }: Size): Outline 
       .map((value) => (value >> 16 === -0x8000 ? guides[value & 0xffff] : value));
     return [x, y];
   });
-  // Some programs leave the extent empty: then the points fill the shape.
+  // Some programs leave the size of the coordinate space empty. Then the points determine it.
   const reach = (axis: 0 | 1) => corners.reduce((most, corner) => Math.max(most, corner[axis]), 1);
   const [across, down] = [width / (right - left || reach(0)), height / (bottom - top || reach(1))];
   const points = corners.map(([x, y]): Point => [(x - left) * across, (y - top) * down]);
@@ -165,7 +165,7 @@ function drawnOutline(properties: Properties, { width, height }: Size): Outline 
   return { paths: [...paths, path].filter(({ d }) => d) };
 }
 
-/** Four points each: two corners around the ellipse, and the directions of the start and the end. */
+/** Each arc has four points: two corners of the ellipse's bounding box, and the directions of its start and end. */
 function arcs(points: Point[], isClockwise: boolean, startsAnew: boolean): string {
   let d = "";
   for (let i = 0; i + 4 <= points.length; i += 4) {

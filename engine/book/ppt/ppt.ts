@@ -1,4 +1,4 @@
-// PPT, from PowerPoint 97 on: one stream of records, to whose end every saving adds what has changed.
+// PPT, from PowerPoint 97 on: a stream of records to which every save appends the changes.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -20,11 +20,11 @@ import { lettersIn, rgb } from "./text";
 const encryptedMark = 0xf3d1c4df;
 const follows = { shapes: 1, scheme: 2, background: 4 };
 const textKinds = { title: 0, body: 1, centredTitle: 6 };
-/** For a master's placeholders of date, slide number and footer, the bit that turns each on. */
+/** The bit that enables each footer placeholder of a master: date, slide number and footer. */
 const footerBits: Record<number, number> = { 7: 1, 8: 8, 9: 0x20 };
 
 export const openPpt: OpenBook = async ({ compound }) => {
-  // A file for both PowerPoint 95 and 97 has the newer form in a folder.
+  // A file for both PowerPoint 95 and 97 has the newer version in a folder.
   const read = (name: string) =>
     compound?.read(`PP97_DUALSTORAGE/${name}`) ?? compound?.read(name) ?? undefined;
   const stream = read("PowerPoint Document");
@@ -47,7 +47,7 @@ function recordAt(stream: Uint8Array, offset: number): Maybe {
   return record;
 }
 
-/** The latest form of each of the document's objects, by their numbers; the document itself is the first. */
+/** The latest version of each object by its ID. The first one is the document itself. */
 function objectsIn(stream: Uint8Array, lastEdit: number): Map<number, Maybe> {
   const objects = new Map<number, Maybe>();
   const edits = new Map<number, Maybe>();
@@ -57,7 +57,7 @@ function objectsIn(stream: Uint8Array, lastEdit: number): Map<number, Maybe> {
     at = longAt(edits.get(at), 8)
   )
     edits.set(at, recordAt(stream, at));
-  // Where the chain of savings breaks, their order in the stream tells the rest.
+  // If the chain of saves is broken, their order in the stream is used.
   const inStream = [...recordsIn(stream)].filter(({ type }) => type === types.userEdit).reverse();
   const [last] = [...edits.values(), ...inStream];
   for (const offset of new Set([...edits.values(), ...inStream].map((edit) => longAt(edit, 12)))) {
@@ -130,7 +130,7 @@ function readPpt(
 
   async function slide(index: number): Promise<Slide> {
     const { record: own, outline = [] } = slides[index] ?? {};
-    // The slide, perhaps a master for title slides, and the main master.
+    // The slide, its title master if there is one, and the main master.
     const pages = [own];
     while (pages.length < 4 && pages.at(-1)?.type === types.slide) {
       const id = longAt(first(pages.at(-1), types.slideFacts), 12);
@@ -201,7 +201,7 @@ function readPpt(
   };
 }
 
-/** The numbering of a text in the outline stands apart, behind a record that names slide and text. */
+/** The numbering of a text in the outline is stored separately, after a record with the IDs of slide and text. */
 function addNumberings(lists: ArtRecord[], slides: Page[]): void {
   const records = lists.flatMap((list) => inner(list));
   for (const [i, record] of records.entries()) {

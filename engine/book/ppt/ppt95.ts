@@ -1,4 +1,4 @@
-// PPT of PowerPoint 95, whose records nobody has described: the texts in their places, without drawings.
+// PPT of PowerPoint 95. Its records are undocumented, so only the texts and their positions are read, without drawings.
 
 import { codePageOfCharset, decodeCodePage } from "../office/codePages";
 import type { ArtRecord } from "../office/officeArt";
@@ -20,7 +20,7 @@ const old = {
 const instances = { slides: 10, letters: 47, paragraphs: 48, text: 53 };
 const headSize = 16;
 
-/** All records of a type, but for those of the speaker's notes. */
+/** All records of a type, except those of speaker notes. */
 function find(bytes: Uint8Array, wanted: number, depth = 0): ArtRecord[] {
   const found: ArtRecord[] = [];
   for (const fields = new Fields(bytes); fields.at + headSize <= bytes.length; ) {
@@ -47,7 +47,7 @@ function find(bytes: Uint8Array, wanted: number, depth = 0): ArtRecord[] {
 const one = (parent: Maybe, type: number, instance?: number): Maybe =>
   find(dataOf(parent), type).find((record) => instance === undefined || record.instance === instance);
 
-/** Each is a length and a record with the format. */
+/** Each entry consists of a length and a record with the format. */
 function runsIn(array: Maybe): { end: number; format: Maybe }[] {
   const runs = [];
   for (let at = 0, end = 0; array && at + 4 + headSize <= array.data.length; ) {
@@ -65,7 +65,7 @@ export function readPpt95(stream: Uint8Array): Omit<Presentation, "metadata"> {
     dataOf(find(stream, old.slides).find(({ instance }) => instance === instances.slides)),
     types.slide,
   );
-  // Each is Windows' description of a font.
+  // Each is a Windows LOGFONT structure.
   const fonts = find(stream, types.font).map(({ data }) => ({
     name: decodeCodePage(data.subarray(28, 60), 1252).split("\0")[0] ?? "",
     codePage: codePageOfCharset(data[23] ?? 0) ?? 1252,
@@ -128,7 +128,7 @@ export function readPpt95(stream: Uint8Array): Omit<Presentation, "metadata"> {
       const colors = one(slides[index], old.scheme);
       const scheme = colors ? Array.from({ length: 8 }, (_, i) => rgb(longAt(colors, 4 + 4 * i))) : [];
       const items = find(dataOf(slides[index]), old.textBox).map((box): Shape => {
-        // Places count from the middle of the slide.
+        // Coordinates are relative to the centre of the slide.
         const [left = 0, top = 0, right = 0, bottom = 0] = [20, 24, 28, 32].map((at) =>
           pixels(longAt(one(box, old.textFacts), at)),
         );

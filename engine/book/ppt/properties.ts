@@ -1,4 +1,4 @@
-// A shape's table of properties, and the fill, line and shadow that it describes.
+// A shape's property table, and the fill, line and shadow that it defines.
 
 import {
   black,
@@ -53,7 +53,7 @@ const numbers = {
   masterShape: 0x301,
 };
 
-/** Property and bit. The bit 16 places higher says whether it is meant. */
+/** Boolean properties: property ID and bit. The bit 16 positions higher specifies whether the value is set. */
 const switches = {
   isFilled: [0x1bf, 4],
   isLined: [0x1ff, 3],
@@ -67,7 +67,7 @@ type Name = keyof typeof numbers;
 export class Properties {
   readonly #values = new Map<number, number>();
   readonly #bytes = new Map<number, Uint8Array>();
-  /** Those of the master's shape that this one fills. */
+  /** The properties of the master's placeholder that this shape fills. */
   inherited?: Properties;
 
   constructor(shape: Maybe) {
@@ -79,7 +79,7 @@ export class Properties {
       const [key, value] = [fields.short(), fields.long()];
       this.#values.set(key & 0x3fff, value);
       if (!(key & 0x8000) || value <= 0) continue;
-      // The length of a list is given with or without its head.
+      // The length of an array may or may not include its header.
       const { length, size } = listIn(data.subarray(at));
       const end = at + value + (lists.includes(key & 0x3fff) && length * size === value ? 6 : 0);
       this.#bytes.set(key & 0x3fff, data.subarray(at, end));
@@ -87,12 +87,12 @@ export class Properties {
     }
   }
 
-  /** `index` counts on from the first of several, such as the four insets. */
+  /** `index` is the offset from the first of several successive properties, such as the four insets. */
   get(name: Name, index = 0): number | undefined {
     return this.#values.get(numbers[name] + index) ?? this.inherited?.get(name, index);
   }
 
-  /** A number with sixteen binary places. */
+  /** A 16.16 fixed-point number. */
   fraction(name: Name, usual = 0, index = 0): number {
     return (this.get(name, index) ?? usual * 0x10000) / 0x10000;
   }
@@ -129,7 +129,10 @@ const otherColors: Record<number, Name> = {
   247: "fillColor",
 };
 
-/** By value, from the scheme, or another of the shape's colours made darker or lighter. */
+/**
+ * The colour may be given by value, by its index in the colour scheme, or as a darker or lighter
+ * variant of another colour of the shape.
+ */
 function colorOf(value: number, properties: Properties, setting: Setting): Color {
   if (value & 0x8000000) return setting.scheme[value & 255] ?? black;
   if (!(value & 0x10000000)) return rgb(value);
@@ -192,7 +195,7 @@ export function fillOf(properties: Properties, setting: Setting): Fill | undefin
         ];
   const [angle, focus] = [properties.fraction("fillAngle"), properties.get("fillFocus") ?? 0];
   const isMirrored = Math.abs(Math.abs(focus) - 50) < 25;
-  // Which colour comes first follows from three signs together.
+  // These three settings together determine which colour comes first.
   const isReversed = [angle < 0, focus <= 0, isMirrored].filter(Boolean).length % 2 === 1;
   const stops = plain.map(({ color, at }) => ({ color, at: isReversed ? 1 - at : at }));
   if (kind === "round")
@@ -216,7 +219,7 @@ export function pictureFillOf(properties: Properties, setting: Setting): Fill | 
   return {
     kind: "picture",
     source: String(source),
-    // They stand as top, bottom, left, right.
+    // The file has them in the order top, bottom, left, right.
     crop: [2, 0, 3, 1].map((index) => properties.fraction("crop", 0, index)),
     seeThrough: key === -1 ? undefined : colorOf(key, properties, setting),
   };

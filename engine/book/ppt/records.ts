@@ -1,4 +1,4 @@
-// The records of a PowerPoint file, by the numbers of their types.
+// The record types of PowerPoint files.
 
 import { type ArtRecord, recordsIn, viewOf } from "../office/officeArt";
 
@@ -95,5 +95,5 @@ const utf16 = new TextDecoder("utf-16le", { ignoreBOM: true });
 export const wideText = (bytes: Uint8Array = nothing) => utf16.decode(bytes);
 export const nameIn = (bytes?: Uint8Array) => wideText(bytes).split("\0")[0] ?? "";
 
-/** Places on a slide are 576ths of an inch. */
+/** Coordinates are in units of 1/576 inch. */
 export const pixels = (length: number) => length / 6;

@@ -3,18 +3,18 @@ import type { Color, Fill } from "../slides/slide";
 import type { Format } from "./formats";
 import type { Maybe } from "./records";
 
-/** What holds for all that is drawn on one slide. */
+/** What all drawing on a slide depends on. */
 export interface Setting {
-  /** Background, text, shadow, title, fill, accent, link, and link that was followed. */
+  /** Background, text, shadow, title, fill, accent, link, and visited link. */
   scheme: Color[];
   fonts: string[];
   background?: Fill;
-  /** The master's formats for a kind of text and a level, the nearest first. */
+  /** The masters' formats for a text type and level, the nearest first. */
   formatsFor(kind: number, level: number): Format[];
-  /** The records of each text that stands in the outline and not in its shape. */
+  /** The records of texts that are stored in the outline instead of their shape. */
   outline: ArtRecord[][];
-  /** What fields show, by the type of their record. */
+  /** The text of each field, by its record type. */
   fields: Map<number, string>;
-  /** Where an action leads. */
+  /** The target of an action. */
   hrefOf(action: Maybe): string | undefined;
 }

@@ -1,4 +1,4 @@
-// The drawing of a slide or a master: shapes in groups. A table is a group of rectangles and lines.
+// The drawing of a slide or master: nested groups of shapes. A table is a group of rectangles and lines.
 
 import { type ArtRecord, findRecords } from "../office/officeArt";
 import type { Box } from "../paged/elements";
@@ -26,9 +26,9 @@ const drawingOf = (page: Maybe) => first(first(page, types.drawing), types.shape
 
 export interface Source {
   page: Maybe;
-  /** Whether a placeholder of this kind is shown: on a master only those of the footer may be. */
+  /** Whether a placeholder of this type is displayed. Those of a master are not, except for its footer. */
   shows(placeholder: number): boolean;
-  /** The masters behind the page. */
+  /** The masters on which the page is based. */
   masters: Maybe[];
 }
 
@@ -41,7 +41,7 @@ export function itemsOn({ page, shows, masters }: Source, setting: Setting): Ite
   const masterShapes = masters.flatMap((master) => [...findRecords(dataOf(drawingOf(master)), types.shape)]);
 
   function itemsIn(group: Maybe, depth: number): Item[] {
-    // The first shape of a group is the group itself.
+    // The first shape of a group describes the group itself.
     const [head, ...members] = inner(group);
     const items = members.flatMap((member) =>
       member.type !== types.group ? shapesOf(member) : depth < 30 ? itemsIn(member, depth + 1) : [],
@@ -114,7 +114,7 @@ function frameOf(shape: Maybe, properties: Properties): Frame | undefined {
   const box = boxIn(anchor);
   const [flipX, flipY] = [Boolean(flagsOf(shape) & flags.flipX), Boolean(flagsOf(shape) & flags.flipY)];
   const rotation = properties.fraction("rotation");
-  // The box of a shape that lies on its side is stored turned.
+  // If a shape is rotated by about 90 degrees, its stored bounding box is rotated as well.
   const [width, height] = isOnItsSide(rotation) ? [box.height, box.width] : [box.width, box.height];
   return {
     x: box.x + (box.width - width) / 2,
@@ -158,7 +158,7 @@ function textOf(shape: ArtRecord, properties: Properties, setting: Setting): Tex
   };
 }
 
-/** Ornamental lettering, as straight text that about fills its frame. */
+/** WordArt, displayed as normal text that approximately fills its frame. */
 function artText(text: string, { width, height }: Box, properties: Properties, setting: Setting): TextBody {
   const lines = text.split(/\r\n|[\r\n]/);
   const size = Math.min(

@@ -1,4 +1,4 @@
-// A text from its records: the letters, then what formats them, the fields and the links.
+// Reads a text from its records: the characters, followed by the formats, fields and links.
 
 import type { ArtRecord } from "../office/officeArt";
 import {
@@ -19,7 +19,7 @@ const linkColor = 6;
 
 export function lettersIn(records: ArtRecord[]): string {
   const record = records.find(({ type }) => type === types.wideText || type === types.narrowText);
-  // Narrow text is wide text without its high bytes, not a code page.
+  // One-byte text contains the low bytes of UTF-16, and is not in a code page.
   return wideText(
     record?.type === types.narrowText ? new Uint8Array(Uint16Array.from(record.data).buffer) : record?.data,
   );
@@ -29,7 +29,7 @@ export function rgb(value: number): Color {
   return [value & 255, (value >> 8) & 255, (value >> 16) & 255, 1];
 }
 
-/** The highest byte is a place in the scheme, or says that the other three are meant. */
+/** The highest byte is an index in the colour scheme, or a marker for an RGB colour in the other three bytes. */
 export function textColor(value: number | undefined, scheme: Color[]): Color | undefined {
   return value === undefined ? undefined : value >>> 24 === 0xfe ? rgb(value) : scheme[value >>> 24];
 }

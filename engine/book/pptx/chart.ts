@@ -1,4 +1,4 @@
-// What a chart shows, from the values that it keeps of its spreadsheet.
+// The content of a chart, from the values that are cached from its spreadsheet.
 
 import { attribute, child, children, descendants, flag, type Maybe, numeric, textOf } from "../paged/xml";
 import { black, type Color, type Fill, mixed, pixelsOfPoints, type Run, white } from "../slides/slide";
@@ -10,12 +10,12 @@ export interface Series {
   kind: "bar" | "line" | "area" | "pie" | "doughnut" | "scatter";
   name: string;
   values: (number | undefined)[];
-  /** Of a scatter chart. */
+  /** The x values of a scatter chart. */
   xs: (number | undefined)[];
   color: Color;
-  /** Of each value. */
+  /** One for each value. */
   colors: Color[];
-  /** On top of the series before; for "share" all together fill the height. */
+  /** "sum" stacks the series; "share" also scales each stack to the full height. */
   stacking?: "sum" | "share";
   hasLine: boolean;
   hasDots: boolean;
@@ -28,10 +28,10 @@ export interface Chart {
   categories: string[];
   series: Series[];
   isSideways: boolean;
-  /** The ends of the scale, where they are fixed. */
+  /** The limits of the axis, if they are fixed. */
   least?: number;
   most?: number;
-  /** "l", "r", "t" or "b". */
+  /** The side of the legend: "l", "r", "t" or "b". */
   legend?: string;
   background?: Fill;
   letters: Omit<Run, "text">;
@@ -117,7 +117,7 @@ function seriesOf(element: Element, plot: Element, index: number, count: number,
   };
 }
 
-/** A chart's style gives it greys, the theme's six colours, or shades of one of them. */
+/** Depending on the chart style, the default colours are greys, the theme's six accents, or shades of one of them. */
 function usualColor(style: number, index: number, count: number, setting: Setting): Color {
   const column = (style - 1) % 8;
   if (column === 1)
@@ -131,7 +131,7 @@ function usualColor(style: number, index: number, count: number, setting: Settin
   return lightness < 0 ? mixed(base, black, -0.5 * lightness) : mixed(base, white, 1.6 * lightness);
 }
 
-/** By their numbers; of categories on several levels, the lowest. */
+/** The values by their index. For multi-level categories, those of the lowest level. */
 function pointsIn(holder: Maybe): (string | undefined)[] {
   const points: (string | undefined)[] = [];
   const isDate = /[dy]/i.test(
@@ -140,7 +140,7 @@ function pointsIn(holder: Maybe): (string | undefined)[] {
   for (const point of descendants(descendants(holder, "lvl")[0] ?? holder, "pt")) {
     const index = numeric(point, "idx") ?? points.length;
     const text = textOf(child(point, "v"));
-    // Spreadsheets count days from the end of 1899.
+    // Spreadsheet dates are days since the end of 1899.
     const day =
       isDate && holder?.localName === "cat" && new Date((Number(text) - 25_569) * 86_400_000).toJSON();
     if (index < mostPoints) points[index] = day ? day.slice(0, 10) : text;

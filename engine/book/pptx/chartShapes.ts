@@ -1,4 +1,4 @@
-// A chart as plain shapes: title, legend, scales, and bars, lines, areas or slices. All charts are drawn flat.
+// Converts a chart to simple shapes: title, legend, axes, and bars, lines, areas or slices. 3D charts are drawn flat.
 
 import { type Box, short } from "../paged/elements";
 import { presetOutline } from "../slides/outlines";
@@ -8,7 +8,7 @@ import type { Chart, Series } from "./chart";
 type Point = [number, number];
 
 const gridLine: Line = { color: [160, 160, 160, 0.7], width: 1 };
-/** Of a letter's size, about its width. */
+/** Average width of a character in ems. */
 const letterWidth = 0.52;
 
 export function chartShapes(chart: Chart, frame: Box): Shape[] {
@@ -35,7 +35,7 @@ export function chartShapes(chart: Chart, frame: Box): Shape[] {
   return [...shapes, ...(isRound ? slices(chart, first, room) : plot(chart, room))];
 }
 
-/** Cuts a strip off a side of the room that is left, and gives it. */
+/** Cuts a strip from one side of the remaining space and returns it. */
 function take(room: Box, side: string, wanted: number): Box {
   const [place, length] =
     side === "l" || side === "r" ? (["x", "width"] as const) : (["y", "height"] as const);
@@ -125,7 +125,7 @@ function slices(chart: Chart, series: Series, room: Box): Shape[] {
   return [...shapes, ...labels];
 }
 
-/** Round steps that take in all values. */
+/** Rounded axis steps that cover all values. */
 function scaleOf(values: number[], least?: number, most?: number) {
   const low = least ?? values.reduce((a, b) => Math.min(a, b), 0);
   const high = most ?? values.reduce((a, b) => Math.max(a, b * 1.02), 0);
@@ -141,7 +141,7 @@ function scaleOf(values: number[], least?: number, most?: number) {
   return { ticks, shareOf: (value: number) => Math.max(0, Math.min(1, (value - from) / span)) };
 }
 
-/** For each series and value, where it starts and ends on the scale. */
+/** For each series and value, where it begins and ends on the axis. */
 function spansOf(all: Series[]): (Point | undefined)[][] {
   const heights = new Map<string, number>();
   return all.map(({ values, stacking, kind }) =>

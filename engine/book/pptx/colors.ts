@@ -1,11 +1,11 @@
-// Colours: by value or from the theme, and changed by a list of steps.
+// Colours: given by value or from the theme, and modified by a list of transforms.
 
 import { once } from "../paged/once";
 import { attribute, child, children, type Maybe } from "../paged/xml";
 import { black, type Color } from "../slides/slide";
 import type { Setting } from "./deck";
 
-/** Shares are thousandths of a per cent, or per cent with their sign. */
+/** Given in thousandths of a per cent, or as a number with a per cent sign. */
 export function share(element: Maybe, name: string): number | undefined {
   const text = attribute(element, name);
   return text ? Number.parseFloat(text) / (text.endsWith("%") ? 100 : 100_000) || 0 : undefined;
@@ -14,7 +14,7 @@ export function share(element: Maybe, name: string): number | undefined {
 export const colorsIn = (parent: Maybe) =>
   children(parent).filter(({ localName }) => localName.endsWith("Clr"));
 
-/** The colour within an element. `given` is the one that a format of the theme is used with. */
+/** The colour inside an element. `given` is the colour with which a format of the theme is used. */
 export function colorIn(parent: Maybe, setting: Setting, given?: Color): Color | undefined {
   const [element] = colorsIn(parent);
   return element && colorOf(element, setting, given);
@@ -55,7 +55,7 @@ function plain(element: Element): Color {
   );
 }
 
-/** The names are those of the web, which a canvas knows. */
+/** The names are those of CSS, which a canvas understands. */
 const named = once((name: string): Color => {
   const pen = document.createElement("canvas").getContext("2d");
   if (pen) pen.fillStyle = name;

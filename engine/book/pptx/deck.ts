@@ -1,4 +1,4 @@
-// The files of a presentation, and what a slide takes from the layout, master and theme behind it.
+// The files of a presentation, and what a slide inherits from its layout, master and theme.
 
 import { once } from "../paged/once";
 import {
@@ -19,20 +19,20 @@ export interface Part {
   relations: Map<string, Relation>;
 }
 
-/** What holds for all that is drawn on one slide. */
+/** What all drawing on a slide depends on. */
 export interface Setting {
   deck: Deck;
   number: number;
   presentation: Maybe;
   layout: Maybe;
   master: Maybe;
-  /** Its colours, fonts and formats. */
+  /** The colours, fonts and formats of the theme. */
   theme: Maybe;
-  /** Which of the theme's colours are meant by "text" and "background". */
+  /** The mapping of "text" and "background" to colours of the theme. */
   colorMap: Maybe;
   tableStyles: Maybe;
   background?: Fill;
-  /** Where a link leads. */
+  /** The target of a link. */
   hrefOf(link: Maybe): string | undefined;
 }
 
@@ -44,7 +44,7 @@ export class Deck {
   async read(path: string | undefined): Promise<Part | undefined> {
     const root = path && (await readXml(this.archive, path));
     if (!root) return undefined;
-    // What newer programs add comes with a stand-in for older ones, such as a picture of a formula.
+    // Newer features come with a fallback for older programs, such as a picture of a formula. The fallback is used.
     for (const forms of descendants(root, "AlternateContent").reverse())
       forms.replaceWith(...((child(forms, "Fallback") ?? child(forms, "Choice"))?.childNodes ?? []));
     const relations = await relationsOf(this.archive, path);
@@ -54,7 +54,7 @@ export class Deck {
 
   readonly #kept = once((path: string | undefined) => this.read(path));
 
-  /** A file that many slides use, by the kind of relation to it. */
+  /** A cached file that many slides use, by its relationship type. */
   shared(from: Part | undefined, type: string): Promise<Part | undefined> {
     return this.#kept(from && targetOf(from.relations, type));
   }
@@ -63,13 +63,13 @@ export class Deck {
     return (element && this.#relations.get(element.ownerDocument)) ?? new Map();
   }
 
-  /** The file or address that an attribute such as "r:id" points to. */
+  /** The path or URL to which an attribute such as "r:id" refers. */
   target(element: Maybe, name: string): string | undefined {
     return this.relationsOf(element).get(prefixed(element, name) ?? "")?.target;
   }
 }
 
-/** The first answer, asking from the nearest source to the farthest. */
+/** The first result, searching from the nearest source to the farthest. */
 export function inherited<T>(sources: Maybe[], ask: (source: Element) => T | undefined): T | undefined {
   for (const source of sources) {
     const answer = source ? ask(source) : undefined;

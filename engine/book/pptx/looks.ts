@@ -1,4 +1,4 @@
-// Fills, lines and shadows: a shape's own, or formats of the theme that it names by number.
+// Fills, lines and shadows, either a shape's own or formats of the theme to which it refers by index.
 
 import { attribute, child, children, descendants, type Maybe, numeric } from "../paged/xml";
 import {
@@ -18,7 +18,7 @@ import { inherited, type Setting } from "./deck";
 
 export const degrees = (angle = 0) => angle / 60_000;
 
-/** The fill among an element's children; undefined when it leaves that open. */
+/** The fill among an element's children; undefined if it is inherited. */
 export function fillIn(parent: Maybe, setting: Setting, given?: Color): Fill | undefined {
   return inherited(children(parent), (element) => fillOf(element, setting, given));
 }
@@ -32,7 +32,7 @@ function fillOf(fill: Element, setting: Setting, given?: Color): Fill | undefine
     case "solidFill":
       return solid(color(fill));
     case "pattFill": {
-      // From a reading distance a pattern is a blend of its two colours.
+      // From a normal viewing distance, a pattern looks like a blend of its two colours.
       const cover = Number(attribute(fill, "prst")?.match(/^pct(\d+)/)?.[1] ?? 30) / 100;
       return solid(mixed(color(child(fill, "bgClr")), color(child(fill, "fgClr")), cover));
     }
@@ -57,7 +57,7 @@ function fillOf(fill: Element, setting: Setting, given?: Color): Fill | undefine
       if (!source) return noFill;
       const [dark, light] = colorsIn(child(blip, "duotone")).map((tone) => colorOf(tone, setting, given));
       const tile = child(fill, "tile");
-      // A picture that reaches past the shape is cut as well.
+      // A picture that extends beyond the shape is cropped as well.
       const reach = edges(child(fill, "stretch", "fillRect"));
       const cut = reach.map((edge, i) => -edge / (1 - edge - (reach[(i + 2) % 4] ?? 0)));
       return {
@@ -75,7 +75,7 @@ function fillOf(fill: Element, setting: Setting, given?: Color): Fill | undefine
   }
 }
 
-/** For what can have one colour only. */
+/** A single colour, for uses that do not support other fills. */
 export function mainColor(fill: Fill | undefined): Color | undefined {
   return fill?.kind === "solid"
     ? fill.color
@@ -84,7 +84,7 @@ export function mainColor(fill: Fill | undefined): Color | undefined {
       : undefined;
 }
 
-/** The entry of one of the theme's lists that a style names by its number. */
+/** The entry of a theme's list to which a style refers by its index. */
 export function themeFormat(reference: Maybe, list: string, { theme }: Setting): Element | undefined {
   const index = numeric(reference, "idx") ?? 0;
   return children(child(theme, "fmtScheme", index > 1000 ? "bgFillStyleLst" : list))[(index % 1000) - 1];
@@ -95,7 +95,7 @@ export function themeFill(reference: Maybe, setting: Setting): Fill | undefined 
   return format && fillOf(format, setting, colorIn(reference, setting));
 }
 
-/** `lines` from the nearest on; those of the theme are drawn in the colour that `reference` gives. */
+/** `lines` begins with the nearest one. Lines of the theme use the colour in `reference`. */
 export function lineOf(lines: Maybe[], reference: Maybe, setting: Setting): Line | undefined {
   const color = mainColor(inherited(lines, (line) => fillIn(line, setting, colorIn(reference, setting))));
   const named = (name: string, key: string) => inherited(lines, (line) => attribute(child(line, name), key));

@@ -1,4 +1,4 @@
-// PPTX: a zip with a file of XML for each slide.
+// PPTX: a zip archive with an XML file for each slide.
 
 import { breathe } from "../../breathe";
 import { BookError } from "../../host";

@@ -1,4 +1,5 @@
-// The tree of a slide's shapes. A placeholder takes what it leaves open from its like on the layout and the master.
+// The shape tree of a slide. A placeholder inherits missing properties from the
+// corresponding one on the layout and the master.
 
 import {
   attribute,
@@ -23,16 +24,16 @@ import { degrees, fillIn, lineOf, shadowOf, themeFill, themeFormat } from "./loo
 import { tableOf } from "./tables";
 import { textOf } from "./text";
 
-/** What is said of a shape beside its looks stands in its first child. */
+/** The first child of a shape contains its non-visual properties. */
 export const placeholderOf = (shape: Element) => child(shape.firstElementChild, "nvPr", "ph");
 
-/** Masters have one placeholder for all kinds of titles, and one for all content. */
+/** Masters have one placeholder for all types of titles, and one for all types of content. */
 export function roleOf(placeholder: Maybe): string {
   const type = attribute(placeholder, "type") ?? "body";
   return /^(title|ctrTitle)$/.test(type) ? "title" : /^(dt|ftr|sldNum|hdr)$/.test(type) ? type : "body";
 }
 
-/** `isModel`: of a layout or master, whose placeholders are not shown themselves. */
+/** `isModel`: the tree belongs to a layout or master, whose placeholders are not displayed. */
 export async function itemsIn(
   tree: Maybe,
   setting: Setting,
@@ -68,7 +69,7 @@ function frameOf(place: Maybe, corner = "off", size = "ext"): Frame {
   };
 }
 
-/** A shape, then the placeholders that it fills. */
+/** A shape, followed by the placeholders from which it inherits. */
 function lineage(shape: Element, { layout, master }: Setting): Maybe[] {
   const own = placeholderOf(shape);
   if (!own) return [shape];
@@ -96,7 +97,7 @@ function shapesOf(element: Element, setting: Setting, groupFill?: Fill): Shape[]
         sources,
         (source) => ownFill(child(source, "spPr")) ?? themeFill(child(source, "style", "fillRef"), setting),
       );
-  // The style of a shape comes before what the shape inherits.
+  // The shape's own style takes precedence over inherited properties.
   const withThemes = (list: string, reference: string, ownOf: (properties: Maybe) => Maybe) =>
     sources.flatMap((source) => [
       ownOf(child(source, "spPr")),
@@ -128,7 +129,7 @@ function shapesOf(element: Element, setting: Setting, groupFill?: Fill): Shape[]
       : [picture];
   }
   const placeholder = placeholderOf(element);
-  // An empty placeholder is only for those who edit the slide.
+  // Empty placeholders are only visible while editing.
   if (placeholder && !descendants(element, "t").length && !fillIn(properties[0], setting)) return [];
   const role = placeholder && roleOf(placeholder);
   const styles = [
@@ -142,7 +143,7 @@ function shapesOf(element: Element, setting: Setting, groupFill?: Fill): Shape[]
     font: attribute(letters, "idx") === "major" ? "+mj-lt" : undefined,
   };
   const text = textOf({ bodies: sources.map((source) => child(source, "txBody")), styles, look }, setting);
-  // In diagrams the text has a frame of its own.
+  // In diagrams, the text has a frame of its own.
   const apart = child(element, "txXfrm");
   if (!apart) return [{ ...shape, text }];
   const frame = frameOf(apart);
@@ -162,7 +163,7 @@ function outlineFor(geometry: Element): Shape["outline"] {
   return (size) => presetOutline(preset, size, new Map(handles));
 }
 
-/** A table, a chart, a diagram, or the picture of another program's object. */
+/** A table, a chart, a diagram, or the preview picture of an embedded object. */
 async function graphicOf(element: Element, setting: Setting): Promise<Item[]> {
   const { deck } = setting;
   const frame = frameOf(
@@ -187,7 +188,7 @@ async function graphicOf(element: Element, setting: Setting): Promise<Item[]> {
   return [{ frame, fill: picture ? fillIn(picture, setting) : await olderPicture(content, setting) }];
 }
 
-/** Of a diagram that was saved without its drawing, the words. */
+/** The text of a diagram that was saved without its drawing. */
 function diagramText(data: Maybe, setting: Setting): Shape["text"] {
   const texts = descendants(data, "pt").map((point) =>
     textOf({ bodies: [child(point, "t")], styles: [] }, setting),
@@ -196,7 +197,7 @@ function diagramText(data: Maybe, setting: Setting): Shape["text"] {
   return { paragraphs, insets: [], anchor: "middle", isCentred: true };
 }
 
-/** Before 2010 the pictures of objects stood in a drawing beside the slide. */
+/** Before 2010, the previews of embedded objects were stored in a separate drawing. */
 async function olderPicture(object: Maybe, { deck }: Setting): Promise<Fill | undefined> {
   const path = targetOf(deck.relationsOf(object), "vmlDrawing");
   const id = attribute(object, "spid");

@@ -1,4 +1,4 @@
-// Tables. A cell looks as it says itself, else as the table's style says of the rows and columns that it is in.
+// Tables. A cell's own formatting takes precedence over the table style for its row and column.
 
 import { attribute, child, children, flag, type Maybe, numeric } from "../paged/xml";
 import { type Cell, type Frame, pixelsOfEmu, type Table } from "../slides/slide";
@@ -84,7 +84,7 @@ export function tableOf(table: Element, frame: Frame, setting: Setting): Table {
   };
 }
 
-/** Files that other programs wrote name the usual style of new tables without holding it. */
+/** The default table style. Files written by other programs often refer to it without containing it. */
 const usualStyle = "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}";
 
 function styleOf(id: string | null | undefined, { tableStyles }: Setting): Maybe {

@@ -1,4 +1,4 @@
-// Text, with every property looked up from the run to the presentation's defaults.
+// Text. Every property is looked up along the chain from the run to the presentation's defaults.
 
 import { attribute, child, children, flag, type Maybe, numeric } from "../paged/xml";
 import {
@@ -16,11 +16,11 @@ import { inherited, type Setting } from "./deck";
 import { degrees, fillIn, mainColor } from "./looks";
 
 export interface TextSources {
-  /** The text's own body, then those of the placeholders that it fills. */
+  /** The text's own body, followed by those of the placeholders from which it inherits. */
   bodies: Maybe[];
-  /** The master's or the presentation's styles by level. */
+  /** The styles of the master or presentation by level. */
   styles: Maybe[];
-  /** From the style of its shape or table: it goes before all that the text does not say itself. */
+  /** From the style of the shape or table. Takes precedence over everything that the text inherits. */
   look?: { color?: Color; font?: string; isBold?: boolean; isItalic?: boolean };
 }
 
@@ -153,7 +153,7 @@ function bulletOf(sources: Maybe[], setting: Setting): Bullet | undefined {
   };
 }
 
-/** "+mj-lt" and "+mn-lt" are the theme's fonts for headings and for text. */
+/** "+mj-lt" and "+mn-lt" are the theme's fonts for headings and body text. */
 function fontOf(name: string, { theme }: Setting): string {
   if (!name.startsWith("+")) return name;
   return (

@@ -1,4 +1,4 @@
-// RTF's syntax: groups in braces, control words with an optional number, and text as bytes of some code page.
+// The RTF syntax: groups in braces, control words with an optional number, and text as bytes in some code page.
 
 import { claim } from "../memory";
 
@@ -8,14 +8,14 @@ export interface Word {
 }
 
 export interface Group {
-  /** Its first control word, which says what it is. */
+  /** Its first control word, which specifies its type. */
   name: string;
-  /** Marked as one that readers skip unless they know it. */
+  /** Marked with `\*`: readers skip it if they don't know it. */
   isOptional: boolean;
   items: Item[];
 }
 
-/** Bytes are text; those of `\bin` stand in a group of that name. */
+/** Bytes are text; binary data is in a group with the name `bin`. */
 export type Item = Word | Group | Uint8Array;
 
 export const isGroup = (item: Item): item is Group => "items" in item;
@@ -29,18 +29,18 @@ const deepest = 400;
 const isLetter = (byte = 0) => (byte | 32) >= 97 && (byte | 32) <= 122;
 const isDigit = (byte = 0) => byte >= 48 && byte <= 57;
 
-/** The value of a hexadecimal digit; -1 for anything else. */
+/** The value of a hexadecimal digit; -1 for any other byte. */
 export function hexDigit(byte = 0): number {
   return isDigit(byte) ? byte - 48 : (byte | 32) >= 97 && (byte | 32) <= 102 ? (byte | 32) - 87 : -1;
 }
 
-/** Groups that are never closed end with the file, and braces that close too much are passed over. */
+/** Unclosed groups end with the file, and surplus closing braces are ignored. */
 export function parseGroups(source: Uint8Array): Group {
   const root: Group = { name: "rtf", isOptional: false, items: [] };
   const outer: Group[] = [];
   let group = root;
   let tooDeep = 0;
-  // All text goes into one buffer, without its escapes.
+  // A single buffer for all text, without its escapes.
   const text = new Uint8Array(source.length);
   let [textStart, textEnd] = [0, 0];
   const words = new Map<string, Word>();
@@ -55,7 +55,7 @@ export function parseGroups(source: Uint8Array): Group {
   function addWord(name: string, value?: number): void {
     flush();
     if (!group.items.length) group.name = name;
-    // Most of a file is the same few words, over and over.
+    // Cached, since most files repeat a few control words.
     const key = value === undefined ? name : name + value;
     const word = words.get(key) ?? { name, value };
     words.set(key, word);
@@ -121,7 +121,7 @@ export function wordIn(group: Group | undefined, name: string): Word | undefined
   return group?.items.find((item): item is Word => !isText(item) && !isGroup(item) && item.name === name);
 }
 
-/** The outermost groups of some names, however deep they lie. */
+/** The outermost groups with these names at any depth. */
 export function findGroups(group: Group, names: string[]): Group[] {
   return groupsIn(group).flatMap((each) => (names.includes(each.name) ? [each] : findGroups(each, names)));
 }

@@ -1,4 +1,4 @@
-// The tables at the start of an RTF file: fonts, colours, styles, lists, and what it says of itself.
+// The header of an RTF file: fonts, colours, styles, lists and metadata.
 
 import type { BookMetadata } from "../book";
 import { codePageOfFont, decodeCodePage, languageOf } from "../office/codePages";
@@ -16,7 +16,7 @@ export interface Header {
   defaultFont: number;
   fonts: Map<number, Font>;
   colors: (string | undefined)[];
-  /** Levels of the styles that are headings. */
+  /** Heading levels by style number. */
   headings: Map<number, number>;
   lists: Map<number, List>;
   metadata: Partial<BookMetadata>;
@@ -48,7 +48,7 @@ export function headerOf(root: Group): Header {
   };
 }
 
-/** The text that stands in a group itself, for names and the like. */
+/** The direct text of a group, without nested groups. */
 export function plainText(group: Group | undefined, codePage: number): string {
   let [text, standIns, skipped] = ["", 1, 0];
   for (const item of group?.items ?? []) {
@@ -67,7 +67,7 @@ export function plainText(group: Group | undefined, codePage: number): string {
 
 function fontsIn(tables: Group[], codePage: number): Map<number, Font> {
   const fonts = new Map<number, Font>();
-  // Each font has a group of its own, or they just follow each other.
+  // Each font has a group of its own, or all of them are in one group.
   const items = tables.flatMap((table) =>
     table.items.flatMap((item): Item[] => (isGroup(item) && !item.isOptional ? item.items : [item])),
   );
@@ -115,7 +115,7 @@ function listsIn(
     return {
       start: wordIn(level, "levelstartat")?.value ?? 1,
       format: formatOfCode(wordIn(level, "levelnfc")?.value ?? 0),
-      // Its first character is its length.
+      // The first character is the length.
       text: withPlaceholders(text.slice(1, 1 + text.charCodeAt(0))),
       font: fonts.get(wordIn(level, "f")?.value ?? -1)?.name,
     };
@@ -135,7 +135,7 @@ function listsIn(
 }
 
 function metadataIn(info: Group | undefined, codePage: number): Partial<BookMetadata> {
-  // Where a text is given twice, the one in Unicode comes last.
+  // If a text is given twice, the last one is in Unicode.
   const group = (name: string) => info && findGroups(info, [name]).at(-1);
   const text = (name: string) => plainText(group(name), codePage).trim();
   const date = (name: string) => {

@@ -1,4 +1,4 @@
-// A picture in an RTF file: its bytes in hexadecimal or as they are, and its size.
+// A picture in an RTF file: its data, hexadecimal or binary, and its size.
 
 import type { Picture } from "../word/model";
 import { type Group, groupsIn, hexDigit, isText, wordIn } from "./groups";
@@ -6,7 +6,7 @@ import { type Group, groupsIn, hexDigit, isText, wordIn } from "./groups";
 export function pictureIn(group: Group): Picture | null {
   const source = groupsIn(group, "bin")[0]?.items.find(isText) ?? fromHex(group.items.filter(isText));
   const number = (name: string) => wordIn(group, name)?.value;
-  // A metafile's own size is in hundredths of a millimetre, a bitmap's in dots.
+  // Metafiles give their size in hundredths of a millimetre, bitmaps in pixels.
   const twips = wordIn(group, "wmetafile") || wordIn(group, "emfblip") ? 0.567 : 15;
   const length = (side: string, axis: string) =>
     ((number(`pic${side}goal`) || (number(`pic${side}`) ?? 0) * twips) * (number(`picscale${axis}`) || 100)) /

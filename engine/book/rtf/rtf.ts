@@ -1,4 +1,4 @@
-// RTF: its groups, walked in their order. What a group changes of the formatting ends with it.
+// RTF. Reads the groups in order. Changes to the formatting end with their group.
 
 import { decodeCodePage, isDoubleByte, looksWestern } from "../office/codePages";
 import { isSymbolFont } from "../office/symbols";
@@ -22,9 +22,9 @@ interface State {
   look: Look;
   font?: Font;
   paragraph: ParagraphFormat & { depth: number; list?: number; firstLine?: number };
-  /** How many characters follow one in Unicode, for readers that lack it. */
+  /** The number of fallback characters after a Unicode character, for readers without Unicode (`\uc`). */
   standIns: number;
-  /** Whether the text is of two bytes a character or of one, whatever its font. */
+  /** Whether the text has two bytes for each character, whatever its font says. */
   isDouble?: boolean;
 }
 
@@ -60,7 +60,7 @@ const switches = new Map<string, "bold" | "italic" | "strike" | "caps" | "smallC
   ["v", "hidden"],
   ["deleted", "deleted"],
 ]);
-/** Groups that hold no text of the document, though they are not marked as optional. */
+/** Groups without text of the document that are not marked as optional. */
 const unshown =
   /^(fonttbl|colortbl|stylesheet|info|listtable|listoverridetable|revtbl|filetbl|nonshppict|nonesttables|objdata|pn|xe|tc|txe|rxe|a?ftn(sepc?|cn)|sp|template|private)$/;
 /** Optional groups that are read like any other. */
@@ -80,10 +80,10 @@ class Flow {
   readonly #story = new Story();
   #row: RowFormat = { cells: [] };
   #cell: Omit<CellFormat, "edge"> = {};
-  /** The label that the file gives the paragraph at hand. */
+  /** The list label that the file contains for the current paragraph. */
   #label: string | undefined;
   #skipped = 0;
-  /** The formatting of the last text: the last paragraph may lack its end. */
+  /** The formatting of the last text, since the last paragraph may lack its end mark. */
   #last: State | undefined;
 
   constructor(
@@ -123,7 +123,7 @@ class Flow {
     const bytes = all.subarray(this.#skipped);
     this.#skipped = Math.max(0, this.#skipped - all.length);
     const { font = { name: "" } } = state;
-    // Many writers call every font Western.
+    // Many programs declare every font as Western.
     if (font.codePage === 1252 && this.header.codePage !== 1252 && !looksWestern(bytes))
       font.codePage = undefined;
     const text = isSymbolFont(font.name)
@@ -149,7 +149,7 @@ class Flow {
       story.startField();
       for (const instruction of findGroups(group, ["fldinst"]).slice(0, 1)) this.#walk(instruction, state);
       story.startResult();
-      // A symbol is made from the instruction; some writers give it again.
+      // The symbol is created from the field's instruction, and some programs repeat it as the result.
       if (!/^\s*SYMBOL/.test(plainText(groupsIn(group, "fldinst")[0], 1252)))
         this.#walk(
           { ...group, items: group.items.filter((item) => !isGroup(item) || item.name !== "fldinst") },
@@ -170,7 +170,7 @@ class Flow {
     else if (group.isOptional ? shown.test(name) : !unshown.test(name)) this.#walk(group, state);
   }
 
-  /** Of a drawing or a formula, its pictures and texts are shown. */
+  /** Shows the pictures and texts of a drawing or formula. */
   #drawing(group: Group, state: State): void {
     for (const part of findGroups(group, ["pict", "shptxt", "dptxbxtext", "shprslt", "nonshppict"])) {
       if (part.name === "pict") this.#group(part, state);
@@ -179,7 +179,7 @@ class Flow {
     }
   }
 
-  /** Words that add to the text. */
+  /** Handles control words that add text. */
   #act({ name, value = 0 }: Word, state: State): boolean {
     const story = this.#story;
     const depth = name.startsWith("nest") ? Math.max(2, state.paragraph.depth) : 1;

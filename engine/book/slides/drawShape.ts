@@ -1,4 +1,4 @@
-// Shapes and tables as elements of a page: each outline a small drawing, its text above it.
+// Draws shapes and tables as HTML elements: each outline is a small SVG with the text above it.
 
 import type { Size } from "../../view/imageSize";
 import { type Attributes, type Child, css, html, short, svg } from "../paged/elements";
@@ -15,10 +15,10 @@ import {
   type Table,
 } from "./slide";
 
-/** The address under which the book gives a picture for a place of this size. */
+/** Returns the path under which the book provides a picture for an area of this size. */
 export type PictureAddress = (fill: PictureFill, size: Size) => string;
 
-/** Strokes and gaps, in widths of the line. */
+/** Lengths of dashes and gaps in multiples of the line width. */
 const dashes: Record<string, number[]> = {
   dot: [1, 3],
   dash: [4, 3],
@@ -32,7 +32,7 @@ const dashes: Record<string, number[]> = {
   sysDashDotDot: [3, 1, 1, 1, 1, 1],
 };
 
-/** The line ends at 0, 0 and comes from the left. */
+/** Line ends, for a line that comes from the left and ends at 0, 0. */
 const lineEnds: Record<string, string> = {
   triangle: "M.7 0L-2.6 1.6V-1.6Z",
   stealth: "M.7 0L-2.6 1.6L-1.5 0L-2.6 -1.6Z",
@@ -48,7 +48,7 @@ const shades: Record<string, string> = {
   lightenLess: "#fff3",
 };
 
-/** A shape of 100,000 pixels is a fault in its file, and its shadow would take all memory. */
+/** A size of 100,000 pixels or more is an error in the file, and its shadow would need too much memory. */
 const vast = /(?:^|[^\d.])\d{6}|e\+/;
 const widestLine = 200;
 
@@ -109,7 +109,7 @@ export function drawItems(items: Item[], addressOf: PictureAddress): Child[] {
     const filter =
       shadow &&
       `drop-shadow(${[shadow.x, shadow.y, Math.min(widestLine, shadow.blur) / 2].map((length) => `${short(length)}px`).join(" ")} ${cssColor(shadow.color)})`;
-    // A drawing without width or height is not drawn at all, and a straight line has one of them only.
+    // Browsers don't draw an SVG without width or height, but a horizontal or vertical line lacks one of them.
     const style = css({ left: x, top: y, width: Math.max(1, width), height: Math.max(1, height), filter });
     return svg("svg", { class: "shape", style }, [
       svg("defs", {}, definitions),
@@ -122,7 +122,7 @@ export function drawItems(items: Item[], addressOf: PictureAddress): Child[] {
     const { x, y, width, height, rotation = 0, flipX, flipY } = frame;
     const outline = shape.outline?.(frame) ?? { paths: [{ d: `M0 0H${short(width)}V${short(height)}H0Z` }] };
     const inner = outline.textBox ?? { x: 0, y: 0, width, height };
-    // Text is never mirrored; in a shape that is flipped upside down it stands on its head.
+    // Text is never mirrored. In a shape that is flipped vertically, it is upside down.
     const left = Boolean(flipX) === Boolean(flipY) ? inner.x : width - inner.x - inner.width;
     const origin = `${short(width / 2 - left)}px ${short(height / 2 - inner.y)}px`;
     return [
@@ -173,7 +173,7 @@ function gradientOf(
   return ["linearGradient", { ...line, gradientUnits: "userSpaceOnUse" }, colours];
 }
 
-/** The whole picture, of which the frame shows what is not cut off. */
+/** Position and size of the whole picture, of which the frame shows the cropped area. */
 function placed(fill: PictureFill, frame: Size, addressOf: PictureAddress): Attributes {
   const [left = 0, top = 0, right = 0, bottom = 0] = fill.crop ?? [];
   const size = {
@@ -192,7 +192,7 @@ function placed(fill: PictureFill, frame: Size, addressOf: PictureAddress): Attr
 function recolouring({ tones, seeThrough }: PictureFill): Element[] {
   const steps: Element[] = [];
   if (seeThrough) {
-    // Each of red, green and blue says whether it is near; where all three do, the picture is cut out.
+    // Each colour channel is tested for similarity. Pixels that match in all three become transparent.
     const near = ["R", "G", "B"].map((name, i) => {
       const tableValues = Array.from({ length: 32 }, (_, step) =>
         Number(step === (seeThrough[i] ?? 0) >> 3),

@@ -1,4 +1,4 @@
-// The text of a shape or a cell. It is the browser's own text, so lines break by the fonts that the device has.
+// The text of a shape or cell. It is real HTML text, so line breaks depend on the device's fonts.
 
 import { fromSymbolFont, isSymbolFont } from "../office/symbols";
 import { type Box, type Child, css, fontFamily, html, short } from "../paged/elements";
@@ -16,12 +16,12 @@ p{margin:0;white-space:pre-wrap;overflow-wrap:break-word;pointer-events:auto;tex
 .pavrik-note-icon{position:absolute;font-size:0.6em;cursor:pointer}
 .pavrik-note-icon::before{content:"📋"}`;
 
-/** Of a font's size, the height of a single line. */
+/** The height of a single line in ems. */
 const lineHeight = 1.2;
 const anchors = { top: "flex-start", middle: "center", bottom: "flex-end" };
 const aligned: Record<string, string> = { center: "center", right: "flex-end" };
 
-/** `turn` and `origin` say how the box lies on the slide. */
+/** `turn` and `origin` describe the rotation of the box on the slide. */
 export function textBox(body: TextBody, box: Box, turn: number, origin: string): Child {
   if (!body.paragraphs.some(hasText)) return undefined;
   const [left = 0, top = 0, right = 0, bottom = 0] = body.insets;
@@ -82,7 +82,7 @@ export function paragraphsOf({ paragraphs }: TextBody): Child[] {
       "text-indent": indent,
       "padding-block-start": index > 0 && length(paragraph.before),
       "padding-block-end": index < paragraphs.length - 1 && length(paragraph.after),
-      // The runs alone decide how high a line is.
+      // The line height depends only on the runs.
       "line-height": "0",
       "font-size": Math.min(...runs.map((run) => run.size)),
     });
@@ -93,7 +93,7 @@ export function paragraphsOf({ paragraphs }: TextBody): Child[] {
 function runOf(run: Run, height: number | undefined): Element {
   const { size, raise, href, font } = run;
   const text = fromSymbolFont(run.text, font);
-  // Light letters could not be read on a light mark.
+  // Light text on a light highlight would be unreadable.
   const [red, green, blue] = run.color;
   const isPale = 0.3 * red + 0.6 * green + 0.1 * blue > 140;
   const narrowing = /[\u2e80-\ud7ff]/.test(text) ? 1 : narrowingOf(font);
@@ -118,7 +118,7 @@ function runOf(run: Run, height: number | undefined): Element {
   ]);
 }
 
-/** It is no part of the text: searches and voices pass it by. */
+/** Generated content, which search and speech ignore. */
 function bulletOf(
   { mark, startAt, font = "", color, scale = 1 }: Bullet,
   count: number,
@@ -132,12 +132,12 @@ function bulletOf(
     "box-sizing": "border-box",
     "font-family": familyOf(isSign ? font : first.font),
     "font-size": first.size * scale,
-    // A small sign stays at the height of the small letters.
+    // Small bullets are raised to the middle of the lower-case letters.
     "vertical-align": isSign && scale < 1 && 0.25 * first.size * (1 - scale),
     "font-weight": !isSign && first.isBold && "bold",
     color: cssColor(color ?? first.color),
   });
-  // Old files name fonts of signs that are gone, and the letter would say nothing.
+  // Old files refer to symbol fonts that no longer exist, in which case the character itself is meaningless.
   const sign = /sorts|dingbat|marlett/i.test(font) ? "▪" : fromSymbolFont(mark, font);
   return html("span", { class: "bullet", style, "data-mark": isSign ? sign : numbered(mark, count) });
 }
@@ -185,14 +185,14 @@ function familyOf(font: string): string {
   return font && !isSymbolFont(font) ? `${fontFamily(font)},${kind}` : kind;
 }
 
-/** How wide the usual fonts of slides run, beside the fonts that stand in for them. */
+/** The widths of common slide fonts relative to their replacements. */
 const narrowFonts: [RegExp, number][] = [
   [/narrow|condensed|impact/i, 0.82],
   [/^(calibri|tw cen|gill sans|corbel|candara)/i, 0.91],
   [/^(garamond|franklin|aptos|perpetua)/i, 0.95],
 ];
 
-/** A wider font in place of a missing one would push the text out of its box: it is set smaller. */
+/** A wider replacement font would make the text overflow its box, so its size is reduced. */
 const narrowingOf = once((font: string): number => {
   const share = narrowFonts.find(([names]) => names.test(font))?.[1];
   const ruler = share && document.createElement("canvas").getContext("2d");

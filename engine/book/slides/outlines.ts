@@ -1,5 +1,5 @@
-// The outlines of shapes, from their description in formulas and steps. The standard's ready-made shapes are
-// described in the same way as those that a slide draws itself.
+// Computes the outlines of shapes from formulas and path commands. The standard's preset shapes are
+// defined in the same way as custom ones.
 
 import definitions from "modern-openxml/presetShapeDefinitions";
 import type { Size } from "../../view/imageSize";
@@ -9,7 +9,7 @@ import { attribute, child, children, flag, numeric } from "../paged/xml";
 import type { Outline } from "./slide";
 
 const emuPerPixel = 9525;
-/** Angles are 60,000ths of a degree. */
+/** Angles are in units of 1/60,000 degree. */
 const radian = (180 * 60_000) / Math.PI;
 
 const formulas: Record<string, (x: number, y: number, z: number) => number> = {
@@ -48,9 +48,9 @@ const definitionOf = once((name: string) => {
   return new DOMParser().parseFromString(text, "application/xml").documentElement;
 });
 
-/** `adjustments` move the shape's handles, by their names. */
+/** `adjustments` are the positions of the shape's handles by name. */
 export function presetOutline(name: string, size: Size, adjustments = new Map<string, number>()): Outline {
-  // The standard's list has this one arrow missing.
+  // The library's list of presets lacks this one arrow.
   if (name === "upArrow") return outlineOf(definitionOf("downArrow"), size, adjustments, true);
   return outlineOf(definitionOf(name) ?? definitionOf("rect"), size, adjustments);
 }
@@ -105,7 +105,7 @@ export function outlineOf(
         return { x: wide * Math.cos(turn), y: high * Math.sin(turn) };
       };
       const middle = { x: x - onRim(start).x, y: y - onRim(start).y };
-      // In thirds: SVG can't draw a whole turn at once.
+      // In three parts, since a single SVG arc can't be a full circle.
       const thirds = [1, 2, 3].map((third) => onRim(start + (swing * third) / 3));
       const bend = `A${short(wide * across)} ${short(high * down)} 0 0 ${swing > 0 ? 1 : 0} `;
       return thirds.map((end) => bend + goTo([middle.x + end.x, middle.y + end.y])).join("");

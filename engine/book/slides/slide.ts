@@ -1,22 +1,22 @@
-// What a slide holds, whichever file it comes from. Lengths are pixels, angles are degrees to the right, and
-// nothing is inherited any more.
+// The content of a slide, independent of the file format. Lengths are in pixels, angles in degrees clockwise, and all
+// inherited properties are resolved.
 
 import type { Size } from "../../view/imageSize";
 import type { Box } from "../paged/elements";
 
-/** Red, green and blue from 0 to 255, and the opacity from 0 to 1. */
+/** Red, green and blue from 0 to 255, and opacity from 0 to 1. */
 export type Color = [number, number, number, number];
 
 export interface PictureFill {
   kind: "picture";
-  /** The format's own name for it. */
+  /** The format's own identifier for the picture. */
   source: string;
-  /** Shares of the picture that are cut off at the left, top, right and bottom. */
+  /** The fractions that are cropped on the left, top, right and bottom. */
   crop?: number[];
-  /** It is repeated in this multiple of its own size. */
+  /** The picture is tiled, scaled by this factor. */
   tileScale?: number;
   opacity?: number;
-  /** The colours that black and white become. */
+  /** A duotone effect: the colours that replace black and white. */
   tones?: [Color, Color];
   seeThrough?: Color;
 }
@@ -24,17 +24,17 @@ export interface PictureFill {
 export type Fill =
   | { kind: "none" }
   | { kind: "solid"; color: Color }
-  /** Along an angle, or outwards from a middle that is given in shares of the shape. */
+  /** Linear with an angle, or radial with a centre given in fractions of the shape's size. */
   | { kind: "gradient"; stops: { at: number; color: Color }[]; angle: number; middle?: [number, number] }
   | PictureFill;
 
 export interface Line {
   color: Color;
   width: number;
-  /** The name of a pattern, such as "lgDashDot". */
+  /** The name of a dash pattern, such as "lgDashDot". */
   dash?: string;
   isRound?: boolean;
-  /** The kinds of its ends, such as "triangle". */
+  /** Types of the line ends, such as "triangle". */
   head?: string;
   tail?: string;
 }
@@ -46,13 +46,13 @@ export interface Frame extends Box {
 }
 
 export interface Outline {
-  /** `shade` is "none" for a path that is not filled, or how its fill differs, such as "darken". */
+  /** `shade` is "none" for a path without fill, or a variant of the fill, such as "darken". */
   paths: { d: string; shade?: string; isUnstroked?: boolean }[];
   textBox?: Box;
 }
 
 export interface Run {
-  /** "\n" breaks the line. */
+  /** "\n" is a line break. */
   text: string;
   size: number;
   color: Color;
@@ -62,7 +62,7 @@ export interface Run {
   isUnderlined?: boolean;
   isStruck?: boolean;
   caps?: string;
-  /** Above the baseline, as a share of the size. */
+  /** Superscript, as a fraction of the font size. */
   raise?: number;
   spacing?: number;
   highlight?: Color;
@@ -70,20 +70,20 @@ export interface Run {
 }
 
 export interface Bullet {
-  /** A sign, or the name of a way to count, such as "arabicPeriod". */
+  /** A bullet character, or the name of a numbering format, such as "arabicPeriod". */
   mark: string;
-  /** For one that counts. */
+  /** Only for numbered lists. */
   startAt?: number;
   font?: string;
   color?: Color;
   scale?: number;
 }
 
-/** A share of a line's height, or a length. */
+/** A multiple of the line height, or a length. */
 export type Spacing = { lines: number } | { length: number };
 
 export interface Paragraph {
-  /** At least one: an empty paragraph has a height too. */
+  /** At least one, since an empty paragraph has a height as well. */
   runs: Run[];
   level?: number;
   align?: string;
@@ -101,10 +101,10 @@ export interface TextBody {
   /** Left, top, right, bottom. */
   insets: number[];
   anchor: "top" | "middle" | "bottom";
-  /** The lines as a block stand in the middle. */
+  /** The text block is centred horizontally, whatever the alignment of its lines. */
   isCentred?: boolean;
   isUnwrapped?: boolean;
-  /** Lines that run down or up; "upright" keeps East Asian letters standing. */
+  /** Vertical text; "upright" keeps East Asian characters upright. */
   flow?: "down" | "up" | "upright";
   rotation?: number;
   columns?: number;
@@ -112,7 +112,7 @@ export interface TextBody {
 
 export interface Shape {
   frame: Frame;
-  /** A rectangle when there is none. */
+  /** By default, a rectangle. */
   outline?: (size: Size) => Outline;
   fill?: Fill;
   line?: Line;
@@ -155,10 +155,10 @@ export function mixed(from: Color, to: Color, share: number): Color {
 export const cssColor = ([red, green, blue, alpha]: Color) =>
   `rgba(${[red, green, blue].map(Math.round)},${alpha.toFixed(2)})`;
 
-/** Whether a frame is turned so far that its width lies along the height of what it is in. */
+/** Whether a frame is rotated so far that its width is vertical. */
 export const isOnItsSide = (rotation = 0) => Math.abs(Math.round(rotation / 90)) % 2 === 1;
 
-/** The items of a group where they come to lie. `inner` is what the group's frame measures for them. */
+/** Converts the items of a group to the coordinates of its parent. `inner` is the group's own coordinate space. */
 export function outOfGroup(items: Item[], group: Frame, inner: Box): Item[] {
   const [across, down] = [group.width / inner.width, group.height / inner.height].map((scale) =>
     Number.isFinite(scale) ? scale : 1,

@@ -1,4 +1,4 @@
-// A presentation as a book: a page for each slide, and the slides' titles as its contents.
+// Makes a book from a presentation: a page for each slide, with the slides' titles as the table of contents.
 
 import type { Size } from "../../view/imageSize";
 import type { Book, BookMetadata } from "../book";
@@ -14,14 +14,14 @@ import type { Fill, Item } from "./slide";
 
 export interface Slide {
   background?: Fill;
-  /** From the lowest up. */
+  /** From the bottom to the top. */
   items: Item[];
 }
 
 export interface Presentation {
   metadata: BookMetadata;
   size: Size;
-  /** One for each slide; empty for a slide without. */
+  /** One for each slide; empty for a slide without a title. */
   titles: string[];
   slide(index: number): Promise<Slide>;
   picture(source: string): Promise<Uint8Array | null>;
@@ -29,7 +29,7 @@ export interface Presentation {
 
 const paper = "body>div{background:white}";
 const mostItems = 20_000;
-/** What the program calls a presentation that nobody has named: the file's name says more. */
+/** Default titles of unnamed presentations. The file name is better. */
 const unchosenTitle =
   /^(.{0,16}PowerPoint.{0,16}|(Slide|Folie|Snímek|Slajd|Dia|Diapositiv[ae]|Слайд|幻灯片|投影片|スライド|슬라이드) 1|No Slide Title)$/i;
 
@@ -58,7 +58,7 @@ export function slideBook({ metadata, size, titles, slide, picture }: Presentati
     return shown && tileScale ? tiled(shown, { width, height }, tileScale).catch(() => null) : shown;
   }
 
-  /** The small pictures that files keep of their first slide are blurred, and often of an earlier one. */
+  /** Drawn from the first slide, since the thumbnails in files are blurred and often outdated. */
   async function cover(): Promise<Blob> {
     const doc = await load(0);
     for (const image of doc.querySelectorAll("image")) {

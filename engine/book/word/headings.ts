@@ -1,9 +1,9 @@
-// What a document's ordinary text looks like, and its headings where no style tells them: many writers
-// only make a line large or bold.
+// Finds the usual formatting of the text, and headings that are not marked by a style: many
+// authors only make a line large or bold.
 
 import { type Block, type Look, type Paragraph, paragraphsIn, textOf } from "./model";
 
-/** The value that most letters have. */
+/** The value of a property that applies to most characters. */
 export function usual<Key extends keyof Look>(paragraphs: Iterable<Paragraph>, key: Key): Look[Key] {
   const letters = new Map<Look[Key], number>();
   for (const { inlines } of paragraphs) {
@@ -17,7 +17,7 @@ export function usual<Key extends keyof Look>(paragraphs: Iterable<Paragraph>, k
 
 export function findHeadings(body: Block[]): void {
   const all = [...paragraphsIn(body)].filter((paragraph) => textOf(paragraph).trim());
-  // A style of headings is also taken for its looks, for whole passages.
+  // Heading styles are also misused for whole passages because of their appearance.
   for (const paragraph of all) if (textOf(paragraph).length > 300) paragraph.heading = 0;
   if (all.filter(({ heading }) => heading).length > 1) return;
   const [size = 20, isBold] = [usual(all, "size"), usual(all, "bold")];
@@ -38,7 +38,7 @@ export function findHeadings(body: Block[]): void {
     )
       weights.set(block, own * 2 + Number(isCentered));
   }
-  // Where every other line stands out, none does.
+  // If every other line is emphasised, none of them is a heading.
   if (weights.size > Math.max(1, all.length / 3)) return;
   const ranks = [...new Set(weights.values())].sort((a, b) => b - a);
   for (const [paragraph, weight] of weights) paragraph.heading = Math.min(4, ranks.indexOf(weight) + 2);

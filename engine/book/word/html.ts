@@ -1,6 +1,6 @@
-// A document as HTML for a reader's page: its structure and emphasis stay, while fonts, sizes and margins are
-// the reader's. The app's sheet gives every span the text's size, so runs of text stand in elements of
-// our own. All that comes from the file is escaped here.
+// Converts a document to HTML. Structure and emphasis are kept, while fonts, sizes and margins are the
+// user's. The app's style sheet gives every span the body font size, so text runs are in custom elements. All
+// text from the file is escaped here.
 
 import { claim } from "../memory";
 import { findHeadings, usual } from "./headings";
@@ -22,7 +22,7 @@ import { gridOf } from "./tables";
 
 export interface WordPage extends Pick<WordDocument, "metadata"> {
   html: string;
-  /** At the addresses "/pictures/0" and "/fonts/0", and so on. */
+  /** Available at the paths "/pictures/0" and "/fonts/0", and so on. */
   pictures: Picture[];
   fonts: EmbeddedFont[];
   /** Whether the document begins with a large picture. */
@@ -90,7 +90,7 @@ class Writer {
     const { body, margins, metadata, fonts = [] } = this.document;
     const content = this.#blocks(body) + aside(this.#noteList()) + aside(this.#blocks(worthShowing(margins)));
     const family = this.#family(this.#usual.font);
-    // Files embed megabytes of fonts that no letter is set in.
+    // Files embed megabytes of fonts that are not used by any text.
     const faces = fonts.map(({ family, bold, italic }, i) =>
       this.#usedFamilies.has(family)
         ? `@font-face{font-family:${this.#family(family)};src:url(/fonts/${i});font-weight:${bold ? 700 : 400};font-style:${italic ? "italic" : "normal"}}`
@@ -102,7 +102,7 @@ class Writer {
     return { html, pictures: this.#pictures, fonts, metadata, hasCover: this.#hasCover };
   }
 
-  /** Embedded fonts get names of ours, which need no escaping. */
+  /** Embedded fonts are renamed, so that their names need no escaping. */
   #family(font = ""): string {
     this.#usedFamilies.add(font);
     return this.#families.includes(font) ? `embedded${this.#families.indexOf(font)}` : "";
@@ -110,7 +110,7 @@ class Writer {
 
   #noteList(): string {
     let html = "";
-    // The list may grow meanwhile: notes have notes.
+    // The list may grow during the loop, since notes may have notes.
     for (const { id, sign, blocks } of this.#notes) {
       const back = `<a href="#to-${id}">${sign}</a> `;
       const text = this.#blocks(blocks);
@@ -136,7 +136,8 @@ class Writer {
     const rows = linedUp(all);
     const { widths, cells } = gridOf(rows);
     const most = cells.reduce((count, row) => Math.max(count, row.length), 0);
-    // On a phone a narrow column would hold a letter a line: the widths are evened out somewhat.
+    // On a phone, a narrow column would have room for one character a line. So the
+    // differences between the widths are reduced.
     const evened = widths.map(Math.sqrt);
     const sum = evened.reduce((a, b) => a + b);
     const columns = evened.map((width) => `<col style="width:${((100 * width) / sum).toFixed(1)}%">`);
@@ -154,7 +155,7 @@ class Writer {
   #paragraph(paragraph: Paragraph): string {
     const { inlines, heading, indent = 0, listLevel = 0 } = paragraph;
     const text = textOf(paragraph);
-    // Empty paragraphs make room on paper; here paragraphs keep their distance anyway.
+    // Empty paragraphs only create space, which the style sheet does here.
     if (
       !text.trim() &&
       inlines.every(({ kind }) => kind === "text" || kind === "break" || kind === "anchor")
@@ -169,7 +170,7 @@ class Writer {
       ? isMostlyRtl(text) || (paragraph.isRtl && text.search(rtlLetters) >= 0)
       : this.#isRtl;
     const dir = Boolean(isRtl) === this.#isRtl ? "" : ` dir="${isRtl ? "rtl" : "ltr"}"`;
-    // Formats and their writers disagree on which side is the end of a line from right to left.
+    // In right-to-left text, formats and programs disagree on which side "end" is.
     const align = paragraph.align === "end" && isRtl ? undefined : paragraph.align;
     const alignment = align && `text-align:${align}`;
     const label = escapeMarkup(paragraph.label?.trim() ?? "");
@@ -188,7 +189,7 @@ class Writer {
     const attributes = dir + styleOf([alignment, inset]);
     const end = paragraph.isUnended ? "</p>" : "</p>\n";
     if (!label) return `<p${isCode ? ' class="code"' : ""}${attributes}>${content}${end}`;
-    // Numbers are text, to be found and read aloud; bullets are not.
+    // Numbers are real text, so that they can be found and read aloud; bullets are not.
     const mark = isNumber
       ? `<word-label>${label}&#160;</word-label>`
       : `<word-label data-sign="${label === "o" ? "◦" : label}"></word-label>`;
@@ -196,7 +197,7 @@ class Writer {
   }
 
   #inlines(inlines: Inline[], paragraph: Paragraph): string {
-    // Files cut their text into runs for reasons of their own: those that look alike become one.
+    // Programs split text into many runs without visible reason. Runs with the same formatting are joined.
     let [html, link, open, close] = ["", "", "", ""];
     for (const inline of inlines) {
       const leadsOn = !("blocks" in inline) && /^(#|https?:|mailto:|ftp:)/i.test(inline.link ?? "");
@@ -280,7 +281,7 @@ function aside(html: string): string {
   return html && `<hr><div class="aside">${html}</div>`;
 }
 
-/** Lines from above and below the pages, once each: a letterhead says what the body doesn't. */
+/** Headers and footers, each once: a letterhead contains information that the body lacks. */
 function worthShowing(margins: Block[]): Paragraph[] {
   const byContent = new Map<string, Paragraph>();
   for (const line of paragraphsIn(margins)) {
@@ -293,12 +294,12 @@ function worthShowing(margins: Block[]): Paragraph[] {
   return [...byContent.values()];
 }
 
-/** Smaller ones are lines and ornaments. */
+/** Smaller pictures are lines and ornaments. */
 function isLarge({ width, height }: Picture): boolean {
   return width >= 450 && height >= 300;
 }
 
-/** Files hold the same picture once for each kind of page. */
+/** Files contain the same picture once for each type of header. */
 function nameOf({ source }: Picture): string {
   return typeof source === "string" ? source : `${source.length} ${source.subarray(-32)}`;
 }
@@ -319,7 +320,10 @@ function channelsOf(color = ""): number[] {
     : [];
 }
 
-/** Black, white and grey follow the reader's theme, and so does what is too pale to read without its ground. */
+/**
+ * Black, white and grey are replaced by the theme's text colour, and so are colours too pale to
+ * be readable without their background.
+ */
 function isInk(color?: string): boolean {
   const [red = 0, green = 0, blue = 0] = channelsOf(color);
   return (
@@ -327,7 +331,7 @@ function isInk(color?: string): boolean {
   );
 }
 
-/** A ground that lets the page through, so that text of any theme can be read on it. */
+/** A translucent background, so that text is readable in any theme. */
 function tint(color: string | undefined, opacity: string): string | false {
   return channelsOf(color).some((channel) => channel < 250) && `background-color:#${color}${opacity}`;
 }

@@ -1,4 +1,4 @@
-// Telling the files of word processors by their content: a ".doc" is as often one of the others.
+// Recognises word processor files by their content, since ".doc" files are often in another format.
 
 import type { BookFile } from "../book";
 
@@ -11,7 +11,7 @@ export function isWordFile({ bytes, archive, compound }: BookFile): boolean {
   return compound ? compound.names.includes("WordDocument") : isRtf(bytes);
 }
 
-/** Plain text was often given a word processor's extension, and those programs open it. */
+/** Many plain text files have a word processor's extension, and word processors open them. */
 export function isTextNamedDoc({ bytes, format }: BookFile): boolean {
   const isControl = (byte: number) => byte < 9 || (byte > 13 && byte < 26);
   return (format === "DOC" || format === "RTF") && !bytes.subarray(0, 4096).some(isControl);

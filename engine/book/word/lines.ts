@@ -1,10 +1,11 @@
-// Tables in which one row holds many lines, as in "Income, Tax, Total" beside their figures. On paper the lines stand
-// beside each other because none of them wraps. On a narrow page some do, so each line gets a row of its own.
+// Splits table rows that contain several lines, such as "Income, Tax, Total" beside their figures. On
+// paper, corresponding lines are side by side because none of them wraps. On a narrow page some do,
+// so each line gets a row of its own.
 
 import type { Block, Paragraph, Row } from "./model";
 import { textOf } from "./model";
 
-/** Longer ones are sentences, which go on below each other. */
+/** Longer lines are sentences and not entries. */
 const longest = 60;
 
 export function linedUp(rows: Row[]): Row[] {
@@ -14,7 +15,7 @@ export function linedUp(rows: Row[]): Row[] {
   });
 }
 
-/** What can't be taken apart at least keeps its empty lines. */
+/** If a row can't be split, at least its empty lines are kept. */
 function withGaps(row: Row): Row {
   if (row.cells.filter(({ blocks }) => blocks.length > 2).length < 2) return row;
   const hasText = (block: Block) => block.kind !== "paragraph" || Boolean(textOf(block).trim());
@@ -43,7 +44,7 @@ function linesOfRow(row: Row): Row[] | undefined {
   }));
 }
 
-/** Without the empty ones at its end; undefined for a cell that holds more than short lines. */
+/** The lines without empty ones at the end; undefined if the cell contains anything but short lines. */
 function linesIn(blocks: Block[]): Paragraph[] | undefined {
   const lines: Paragraph[] = [];
   for (const block of blocks) {

@@ -1,5 +1,5 @@
-// A word processor's document, as much of it as makes sense on a page of any size. DOCX, DOC and RTF are
-// read into this shape; `html.ts` alone decides how it looks. Lengths are twips: 15 to a CSS pixel.
+// The content of a word processor document, as far as it is useful on a page of any size. DOCX, DOC and RTF are
+// converted to this model, and only `html.ts` decides on its appearance. Lengths are in twips: 15 to a CSS pixel.
 
 import type { BookMetadata } from "../book";
 
@@ -11,10 +11,10 @@ export interface Look {
   caps?: boolean;
   smallCaps?: boolean;
   hidden?: boolean;
-  /** Taken out by a change that was tracked. */
+  /** Deleted by a tracked change. */
   deleted?: boolean;
   shift?: "sup" | "sub";
-  /** Six hexadecimal digits, as are all colours. */
+  /** Six hexadecimal digits, like all colours. */
   color?: string;
   highlight?: string;
   /** In half points. */
@@ -23,7 +23,7 @@ export interface Look {
 }
 
 export interface Picture {
-  /** Its file, or that file's name in the document's archive. */
+  /** The picture's data, or its name in the document's archive. */
   source: Uint8Array | string;
   width: number;
   height: number;
@@ -44,11 +44,11 @@ export type Inline = { link?: string } & (
 
 export interface ParagraphFormat {
   align?: "center" | "end";
-  /** 1 for a heading of the highest level; 0 or none for other text. */
+  /** 1 for the highest heading level; 0 or undefined for other text. */
   heading?: number;
   isRtl?: boolean;
   indent?: number;
-  /** The number or bullet before an item of a list. */
+  /** The number or bullet before a list item. */
   label?: string;
   listLevel?: number;
 }
@@ -56,16 +56,16 @@ export interface ParagraphFormat {
 export interface Paragraph extends ParagraphFormat {
   kind: "paragraph";
   inlines: Inline[];
-  /** The file has a line break at its end, and more of the same paragraph after it. */
+  /** Ends with a line break, after which the same paragraph continues. */
   isUnended?: boolean;
-  /** An empty line that counts, since it stands beside a text. */
+  /** An empty line that must be kept, since it is beside text. */
   isGap?: boolean;
 }
 
 export interface CellFormat {
-  /** Place of its far edge. */
+  /** Position of the cell's far edge. */
   edge: number;
-  /** It is a part of the cell above it, or of the one before it. */
+  /** Merged with the cell above or the previous one. */
   joins?: "above" | "before";
   fill?: string;
 }
@@ -76,7 +76,7 @@ export interface RowFormat {
 }
 
 export interface Row extends Omit<RowFormat, "cells"> {
-  /** The file has it in one row with what stands above it. */
+  /** In the file, this belongs to the same row as the one above. */
   goesOn?: boolean;
   cells: (CellFormat & { blocks: Block[] })[];
 }
@@ -85,21 +85,21 @@ export type Block =
   | Paragraph
   | { kind: "table"; rows: Row[] }
   | { kind: "box"; blocks: Block[] }
-  /** A web page in the document's archive, which stands in this place. */
+  /** A web page from the document's archive, to be inserted here. */
   | { kind: "page"; path: string };
 
 export interface EmbeddedFont {
   family: string;
   bold: boolean;
   italic: boolean;
-  /** Its file in the document's archive, whose first 32 bytes are scrambled with the key. */
+  /** Name of its file in the document's archive. The first 32 bytes are obfuscated with the key. */
   path: string;
   key: number[];
 }
 
 export interface WordDocument {
   body: Block[];
-  /** What stands above and below its pages. */
+  /** Headers and footers. */
   margins: Block[];
   metadata?: Partial<BookMetadata>;
   fonts?: EmbeddedFont[];
@@ -124,7 +124,7 @@ export function hexColor(red = 0, green = 0, blue = 0): string {
   return (((red & 255) << 16) | ((green & 255) << 8) | (blue & 255)).toString(16).padStart(6, "0");
 }
 
-/** The level of a heading by the name of its style. Files name the built-in ones in English, mostly. */
+/** The heading level for a style name. Built-in styles mostly have English names in the file. */
 export function headingOfStyle(name: string): number | undefined {
   const level = name.match(
     /^(?:heading|überschrift|titre|título|titolo|заголовок|标题|標題|見出し) ?([1-9])\b/i,

@@ -1,25 +1,25 @@
-// The numbers and bullets of lists. Files keep only the rules; the items are counted while they are read.
+// Numbers and bullets of lists. Files contain only the numbering rules, so the items are counted while they are read.
 
 import { fromSymbolFont } from "../office/symbols";
 
 export interface ListLevel {
   start: number;
-  /** As DOCX names it: "decimal", "lowerRoman", "bullet". */
+  /** In the terms of DOCX: "decimal", "lowerRoman", "bullet". */
   format: string;
-  /** With "%1" for the number of the first level, and so on. */
+  /** "%1" stands for the number of the first level, and so on. */
   text: string;
   font?: string;
-  /** All numbers in it are written as digits. */
+  /** All numbers in it are displayed as digits. */
   isLegal?: boolean;
-  /** It counts on after an item of a higher level. */
+  /** Does not restart after an item of a higher level. */
   neverRestarts?: boolean;
 }
 
 export interface List {
   levels: (ListLevel | undefined)[];
-  /** The last number of each level. Lists that go on from each other share it. */
+  /** The last number of each level, shared by lists that continue each other. */
   counts: (number | undefined)[];
-  /** Levels that begin anew with this list's first item on them. */
+  /** Levels that restart at this list's first item on them. */
   restarts: Map<number, number>;
 }
 
@@ -71,7 +71,7 @@ const codes: Record<number, string> = {
   255: "none",
 };
 
-/** DOC and RTF name a format by a number. */
+/** DOC and RTF specify a number format by a code. */
 export function formatOfCode(code: number): string {
   return codes[code] ?? "decimal";
 }
@@ -120,7 +120,7 @@ function chinese(number: number): string {
   );
 }
 
-/** DOC and RTF put the characters 0 to 8 where the numbers of the levels go. */
+/** In DOC and RTF, the characters 0 to 8 are the placeholders for the numbers of the levels. */
 export function withPlaceholders(text: string): string {
   return [...text].map((sign) => (sign < "\t" ? `%${sign.charCodeAt(0) + 1}` : sign)).join("");
 }

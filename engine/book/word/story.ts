@@ -1,18 +1,18 @@
-// Collects one flow of text (the body, a note, a text box) in the order in which files tell it: a paragraph's
-// format comes at its end, a row's after its cells, and fields run across all of them.
+// Collects the content of one text flow (the body, a note, a text box) in file order: a paragraph's format follows its
+// text, a row's format follows its cells, and fields may extend over several of them.
 
 import { claim } from "../memory";
 import { fromSymbolFont } from "../office/symbols";
 import type { Block, Inline, Look, ParagraphFormat, RowFormat } from "./model";
 
 interface Field {
-  /** What it is to do, as in `HYPERLINK "address"`. Its result is what was shown last. */
+  /** The field code, such as `HYPERLINK "address"`. The result is the text that was last displayed for it. */
   instruction: string;
   hasResult: boolean;
   link?: string;
 }
 
-/** The body at depth 0; deeper, the cell that is being filled and the cells before it in its row. */
+/** The body at depth 0; deeper levels hold the current cell and the previous cells of its row. */
 interface Level {
   blocks: Block[];
   cells: Block[][];
@@ -40,7 +40,7 @@ export class Story {
     this.#inlines.push(link ? { ...inline, link } : inline);
   }
 
-  /** A text box. It follows the paragraph that it is tied to. */
+  /** A text box. It is inserted after the paragraph to which it is anchored. */
   addBox(blocks: Block[]): void {
     this.#boxes.push({ kind: "box", blocks });
   }
@@ -56,20 +56,20 @@ export class Story {
 
   startResult(): void {
     const field = this.#fields.at(-1);
-    // The numbers of printed pages mean nothing here: they go the way of the instruction.
+    // Page numbers are meaningless here, so they are dropped like the field code.
     if (!field || /^\s*(PAGE|NUMPAGES|SECTIONPAGES)\b/i.test(field.instruction)) return;
     field.hasResult = true;
     field.link = linkOf(field.instruction);
   }
 
-  /** A link that is no field in the file; `endField` ends it. */
+  /** A link that is not stored as a field; `endField` ends it. */
   startLink(link: string): void {
     this.#fields.push({ instruction: "", hasResult: true, link });
   }
 
   endField(): void {
     const instruction = this.#fields.pop()?.instruction.trim() ?? "";
-    // These fields have no result: what they show stands in the instruction.
+    // These fields have no result: the symbol is given in the field code.
     const [, code, font] = instruction.match(/^SYMBOL\s+(\w+)(?:.*\\f\s+"([^"]*))?/i) ?? [];
     const [, reading, base] = instruction.match(/^EQ\b.*\\s\\up ?\d+\(([^)]*)\)[,;]([^)]*)\)/i) ?? [];
     const button = instruction.match(/^(?:MACRO|GOTO)BUTTON\s+\S+\s+(.*)/i)?.[1];
@@ -79,7 +79,7 @@ export class Story {
     else if (/^FORMCHECKBOX/i.test(instruction)) this.text("☐", {});
   }
 
-  /** `depth` counts the tables that it stands in. */
+  /** `depth` is the number of enclosing tables. */
   endParagraph(format: ParagraphFormat, depth = 0): void {
     claim(200);
     const { blocks } = this.#level(depth);
@@ -87,7 +87,7 @@ export class Story {
     for (const box of this.#boxes) blocks.push(box);
     this.#inlines = [];
     this.#boxes = [];
-    // An instruction that is never closed must not swallow the rest of the document.
+    // An unclosed field code must not swallow the rest of the document.
     for (const field of this.#fields) if (field.instruction.length > 2000) field.hasResult = true;
   }
 
@@ -125,7 +125,7 @@ export class Story {
   #level(depth: number): Level {
     const wanted = Math.max(0, Math.min(depth, deepest));
     while (this.#levels.length > wanted + 1) {
-      // What a row that never ended holds is text like any other.
+      // The content of an unfinished row becomes normal text.
       const { cells, blocks } = this.#levels.pop() ?? { cells: [], blocks: [] };
       for (const block of [...cells, blocks].flat()) this.#levels.at(-1)?.blocks.push(block);
     }

@@ -1,4 +1,4 @@
-// Word processors give each row its own cell edges. HTML wants one grid, with cells that span it.
+// In word processors, each row has its own cell edges. HTML needs a common grid with cells that span several columns.
 
 import type { Row } from "./model";
 
@@ -8,7 +8,7 @@ export interface GridCell {
   rows: number;
 }
 
-/** Edges closer than this are one. */
+/** Edges closer than this are treated as one. */
 const tolerance = 60;
 
 export function gridOf(rows: Row[]): { widths: number[]; cells: GridCell[][] } {

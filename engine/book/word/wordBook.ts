@@ -1,4 +1,5 @@
-// DOCX, DOC and RTF as a book: a worker turns the file into one page of HTML, which is cut at its headings.
+// Makes a book from a DOCX, DOC or RTF: a worker converts the file to a single HTML
+// page, which is split at its headings.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -56,8 +57,8 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
 }
 
 /**
- * Programs that export to DOCX often just wrap a web page. One that was saved with its pictures is
- * returned, as the book that has them.
+ * Programs that export DOCX files often only embed a web page. If that page was saved with its pictures,
+ * it is returned as a book of its own.
  */
 async function fillInPages(doc: Document, archive: Archive): Promise<Book | undefined> {
   let saved: Book | undefined;

@@ -4,7 +4,9 @@ import { type Drawing, fromInks } from "../paged/drawing";
 import { matrixText, short, svg } from "../paged/elements";
 import { attribute, descendants, numbersIn, numeric } from "../paged/xml";
 
-/** "#AARRGGBB", "sc#a,r,g,b" in linear light, or "ContextColor profile a,c1,c2…"; the opacity may be left out of the first two. */
+/**
+ * "#AARRGGBB", "sc#a,r,g,b" in linear light, or "ContextColor profile a,c1,c2…". The first two may omit the opacity.
+ */
 export function colorOf(text: string, opacity = 1): string {
   const hex = text.match(/^\s*#([\da-f]{6,8})/i)?.[1]?.padStart(8, "f");
   const numbers = hex

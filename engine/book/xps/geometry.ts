@@ -1,4 +1,4 @@
-// Outlines. Their short form is SVG's but for the rule of filling; the long form is turned into it.
+// Paths. The abbreviated syntax is that of SVG except for the fill rule; the long form is converted to it.
 
 import { attribute, children, flag, numbersIn } from "../paged/xml";
 import type { Property } from "./scope";
@@ -19,7 +19,7 @@ const segmentLetters: Record<string, string> = {
 export function geometryOf({ text, element, scope }: Property): Geometry {
   const brief = text ?? attribute(element, "Figures") ?? "";
   const isNonZero = /^\s*F\s*1/.test(brief) || attribute(element, "FillRule") === "NonZero";
-  // SVG allows no comma beside a letter.
+  // SVG does not allow a comma next to a command letter.
   let filled = brief.replace(/^\s*F\s*\d/, "").replace(/,/g, " ");
   let stroked = filled;
   for (const figure of children(element, "PathFigure")) {

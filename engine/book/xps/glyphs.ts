@@ -1,4 +1,4 @@
-// A run of glyphs: which they are and where each stands.
+// A `Glyphs` element: its glyphs and their positions.
 
 import type { Glyph, GlyphName } from "../../workers/glyphs";
 import { type EmbeddedFont, embeddedFont } from "../paged/embeddedFont";
@@ -16,11 +16,11 @@ export interface GlyphRun {
   width: number;
   isRtl: boolean;
   isSideways: boolean;
-  /** `letters` are those that the glyph stands for; `glyph` is missing when the font lacks it. */
+  /** `letters` are the characters that the glyph represents; `glyph` is undefined if the font lacks it. */
   placed: { glyph?: Glyph; letters: string; x: number; y: number; start: number; advance: number }[];
 }
 
-/** Fonts by their paths, with the number of a collection's font after "#". */
+/** Returns fonts by path. In a collection, the number after "#" selects the font. */
 export function fontsOf(archive: Archive): (address: string) => EmbeddedFont {
   return once((address) => {
     const [path = "", face] = address.split("#");
@@ -31,7 +31,7 @@ export function fontsOf(archive: Archive): (address: string) => EmbeddedFont {
   });
 }
 
-/** The first 32 bytes of a font may be mixed with the number that is its file's name. */
+/** The first 32 bytes of a font may be obfuscated with the GUID in its file name. */
 function unveiled(bytes: Uint8Array, path: string): Uint8Array {
   const digits = path.replace(/.*\/|\.[^.]*$|[{}-]/g, "");
   const isPlain = /^(\0.\0\0|OTTO|true|ttcf)/s.test(String.fromCharCode(...bytes.subarray(0, 4)));
@@ -74,7 +74,10 @@ interface Entry {
   up: number;
 }
 
-/** Each entry reads "(letters:glyphs)number,advance,along,up", in hundredths of the size; all of it can be left out. */
+/**
+ * Each entry has the form "(letters:glyphs)number,advance,along,up", with lengths in
+ * hundredths of an em. All parts are optional.
+ */
 function entriesOf(text: string, indices: string): Entry[] {
   const told = indices.trim() ? indices.split(";") : [];
   const entries: Entry[] = [];

@@ -1,4 +1,4 @@
-// A page as a drawing: canvases, paths and glyphs, filled with colours, gradients, pictures or other drawings.
+// Draws a page as an SVG: canvases, paths and glyphs, filled with colours, gradients, pictures or other drawings.
 
 import type { Size } from "../../view/imageSize";
 import { Drawing } from "../paged/drawing";
@@ -52,7 +52,7 @@ export async function paintPage(page: Element, size: Size, pageScope: Scope): Pr
     const area = fill && (await filled([outlineOf(data)], fill, depth));
     if (!stroke) return [area];
     const { stroked, matrix } = geometryOf(data);
-    // An outline's own matrix moves its points, and neither its pen nor its brush.
+    // A path's own transform applies to its points, but neither to its stroke nor to its brush.
     const width =
       (numeric(element, "StrokeThickness") ?? 1) /
       Math.sqrt(Math.abs(matrix.a * matrix.d - matrix.b * matrix.c));
@@ -97,7 +97,7 @@ export async function paintPage(page: Element, size: Size, pageScope: Scope): Pr
     return svg("g", { "clip-path": drawing.clip(shapes) }, [await spread(brush, depth)]);
   }
 
-  /** All that a brush covers. A single picture is drawn as such: as a pattern it would lose sharpness. */
+  /** The whole area that a brush covers. A single picture is drawn directly, since it would be blurred as a pattern. */
   async function spread(brush: Property, depth: number): Promise<Child> {
     const { element, scope } = brush;
     if (!element || !isTiled(element) || (attribute(element, "TileMode") ?? "None") !== "None")
@@ -130,7 +130,7 @@ export async function paintPage(page: Element, size: Size, pageScope: Scope): Pr
     );
   }
 
-  /** The part of a picture or drawing that a brush shows, in the size that it shows it. */
+  /** One tile of a brush: a section of a picture or drawing, scaled to its displayed size. */
   async function tile(brush: Element, scope: Scope, depth: number): Promise<Child> {
     const [, , width, height] = numbersIn(attribute(brush, "Viewport"));
     const view = numbersIn(attribute(brush, "Viewbox"));

@@ -1,4 +1,5 @@
-// Pages cut their pictures in 96ths of an inch, so the resolution that a picture names counts.
+// The size of a picture in units of 1/96 inch, in which pages specify sections of it.
+// This requires the picture's resolution.
 
 import { imageSize, type Size } from "../../view/imageSize";
 
@@ -25,7 +26,7 @@ export function sizeOnPaper(bytes: Uint8Array): Size | null {
   }
 }
 
-/** The numbers in the first directory of a TIFF, as JPEG files also hold one; 0 for those that are missing. */
+/** The numbers in the first image file directory of a TIFF or of a JPEG's Exif data; 0 for missing tags. */
 function tiffTags(view: DataView): (tag: number) => number {
   const isLittle = view.getUint8(0) === 0x49;
   const short = (at: number) => view.getUint16(at, isLittle);

@@ -1,4 +1,4 @@
-// A page's text and links, with their places. Nothing is drawn for it.
+// Reads the text and links of a page with their positions, without drawing it.
 
 import { Effort } from "../paged/drawing";
 import type { Box } from "../paged/elements";
@@ -42,7 +42,7 @@ export async function readPage(
   return { runs, links };
 }
 
-/** Word by word, each lies on its own letters however the line is spaced. */
+/** Each word is a separate run, so that it covers its own glyphs, however the line is spaced. */
 function wordsOf({ placed, size, y, isRtl }: GlyphRun, matrix: DOMMatrix): TextRun[] {
   const words: { text: string; left: number; right: number }[] = [];
   for (const { letters, start, advance } of placed) {
@@ -64,7 +64,7 @@ function wordsOf({ placed, size, y, isRtl }: GlyphRun, matrix: DOMMatrix): TextR
   }));
 }
 
-/** Around the points of an outline; for the rectangles that links are, that is exact. */
+/** The bounding box of a path's points, which is exact for the rectangles of links. */
 function boxOf(path: string): Box {
   const xs: number[] = [];
   const ys: number[] = [];

@@ -1,4 +1,4 @@
-// Where an element of a page stands: which file its addresses start from, and which named resources it can use.
+// The context of an element: the file to which its paths are relative, and the named resources that it can use.
 
 import { resolvePath } from "../links";
 import type { EmbeddedFont } from "../paged/embeddedFont";
@@ -11,7 +11,7 @@ interface Package {
 }
 
 export interface Property {
-  /** Of a property that is written in short, as an attribute. */
+  /** The value of a property in attribute syntax. */
   text?: string;
   element?: Element;
   scope: Scope;
@@ -26,7 +26,7 @@ export class Scope {
     readonly outer?: Scope,
   ) {}
 
-  /** The scope within a page or a canvas. */
+  /** The scope inside a page or canvas. */
   async inside(element: Element): Promise<Scope> {
     const own = child(element, `${element.localName}.Resources`, "ResourceDictionary");
     if (!own) return this;
@@ -42,7 +42,7 @@ export class Scope {
     return resolvePath(this.base, address).path;
   }
 
-  /** A property is an attribute, the name of a resource, or an element of its own. */
+  /** A property is an attribute, a reference to a named resource, or a child element. */
   property(owner: Element, name: string): Property | undefined {
     const text = attribute(owner, name);
     const key = text?.match(/^\{StaticResource\s+(.*?)\s*\}/)?.[1];
@@ -61,7 +61,7 @@ export class Scope {
   }
 }
 
-/** What a page or canvas shows. Of content in several forms, the one for all programs is taken. */
+/** The visible children of a page or canvas. Of alternative versions, the fallback is used. */
 export function visualsIn(parent: Element | undefined): Element[] {
   return children(parent).flatMap((element) => {
     if (element.localName === "AlternateContent") return visualsIn(child(element, "Fallback"));

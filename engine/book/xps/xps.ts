@@ -1,4 +1,4 @@
-// XPS and OpenXPS: a zip with a sequence of documents, each a list of pages in XML.
+// XPS and OpenXPS: a zip archive with a sequence of documents, each a list of XML pages.
 
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
@@ -23,7 +23,7 @@ export const openXps: OpenBook = async (file) => {
     targetOf(relations, "fixedrepresentation") ?? archive.names.find((name) => /\.fdseq$/i.test(name));
   const documents = (await sourcesIn(archive, sequence ?? "")).map(({ path }) => path);
   const paths: string[] = [];
-  /** Pages by their paths, those of their documents, and the names that links lead to. */
+  /** Page indices by page path, by document path, and by the names of link targets. */
   const targets = new Map<string, number>();
   for (const document of documents) {
     targets.set(document, paths.length);
@@ -33,7 +33,7 @@ export const openXps: OpenBook = async (file) => {
       paths.push(path);
     }
   }
-  // The lists stand at the end of a file, and are the first to go when it ends early.
+  // The lists are at the end of the file, so a truncated file lacks them.
   if (!paths.length) paths.push(...archive.names.filter((name) => /\.fpage$/i.test(name)).sort(byNumber));
 
   const hrefOf = (base: string, address: string) => {
@@ -93,7 +93,7 @@ async function outlineOf(
   return top;
 }
 
-/** Printers write a file in pieces, "name/[0].piece" up to "name/[7].last.piece". */
+/** Printer drivers store a file in pieces, from "name/[0].piece" to "name/[7].last.piece". */
 function withPiecesJoined(archive: Archive): Archive {
   const pieces = new Map<string, string[]>();
   for (const name of archive.names) {
