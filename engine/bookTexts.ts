@@ -1,7 +1,7 @@
 // The texts of a book's documents, and the pieces of them that are laid out in frames.
 
 import { type Book, isFixedPage } from "./book/book";
-import { keepGood } from "./keepGood";
+import { cachePromise } from "./cachePromise";
 import { cfiStep } from "./locations";
 import type { Span } from "./text/blocks";
 import { type Direction, directionOfText, isLanguageFromRight, markParagraphs } from "./text/direction";
@@ -28,7 +28,7 @@ export class BookTexts {
   get(section: number): Promise<SectionText> {
     const text = this.#kept.get(section) ?? this.load(section);
     this.#kept.delete(section);
-    keepGood(this.#kept, section, text);
+    cachePromise(this.#kept, section, text);
     const oldest = this.#kept.keys().next().value;
     if (this.#kept.size > mostKept && oldest !== undefined) this.#kept.delete(oldest);
     return text;

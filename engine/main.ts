@@ -4,18 +4,18 @@ import "./polyfills";
 import { type Book, isFixedPage } from "./book/book";
 import { inChosenScript } from "./book/chinese";
 import { openBook } from "./book/open";
-import { breathe } from "./breathe";
 import { FixedReader } from "./fixedReader";
 import { post, postError } from "./host";
 import { addMobileBook } from "./import";
+import { nextTask } from "./nextTask";
 import { loadPart } from "./parts/load";
 import type { BookOpenOptions, PavrikGlobal, Rendition } from "./protocol";
 import { Reader } from "./reader";
 import { createRendition } from "./rendition";
 import { inTime } from "./timeLimit";
 import { prepareFrame } from "./view/contentFrame";
-import { rehearse } from "./view/rehearse";
 import type { Stage } from "./view/stage";
+import { warmUpLayout } from "./view/warmUpLayout";
 
 declare global {
   interface Window {
@@ -104,7 +104,7 @@ function fail(error: unknown): void {
   postError(error);
 }
 
-prepareFrame(window.pdfWorker ? undefined : rehearse);
+prepareFrame(window.pdfWorker ? undefined : warmUpLayout);
 
 window.Pavrik = {
   BookHelper: {
@@ -120,6 +120,6 @@ if (location.pathname.endsWith("/withdep.html")) {
     // Not fatal: a book that needs this part tries to load it again and reports the failure to the user.
     .catch(console.warn)
     // The part may already be loaded. The app must hear first that the engine's script is.
-    .then(breathe)
+    .then(nextTask)
     .then(() => post({ event: "pdf-js-ready" }));
 }

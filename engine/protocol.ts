@@ -1,35 +1,34 @@
-// What the app and the reader engine say to each other: open options, operations of the page
-// object, and messages. Both sides import this module and nothing else of the other, so it holds
-// types and a few constants only.
+// The interface between the app and the reader engine: options, the operations of the page object, and messages. It is
+// the only module of the other side that either of them imports, so it contains only types and a few constants.
 
 export type YesNo = "yes" | "no";
 export type ReaderMode = "single" | "double" | "scroll";
 export type TurnAnimation = "sliding" | "mimical" | "overlay" | "none";
-/** The engine turns at once, beneath a picture of the page that the app moves. */
+/** The engine turns the page at once, while the app animates a picture of the old page above it. */
 export const isDrawnByApp = (animation: TurnAnimation) => animation === "overlay" || animation === "mimical";
 export type TapAction = "left" | "center" | "right";
 
-/** A reading position. All values are texts, so that two positions compare without conversion. */
+/** A reading position. All values are strings, so that two positions can be compared without conversion. */
 export interface BookLocation {
-  /** The words at the place; the label of a bookmark. */
+  /** The text at this place, also used as the label of a bookmark. */
   text: string;
   chapterTitle: string;
-  /** Index of the document in the book, from "0"; the page in books of fixed pages. */
+  /** Index of the document in the book, from "0"; in fixed layout, the index of the page. */
   chapterDocIndex: string;
   chapterHref: string;
-  /** Offset of the place in the document's own text. */
+  /** Offset in the document's text. */
   count: string;
-  /** "0" to "1" through the whole book; exactly "1" on the last page. */
+  /** "0" to "1" for the whole book; exactly "1" on the last page. */
   percentage: string;
   cfi: string;
   page: string;
-  /** Position as KOReader writes it; absent where it could not be exact. */
+  /** The position in KOReader's format; absent if it can't be given exactly. */
   xpath?: string;
-  /** Whole seconds since the epoch at which the reader came here. */
+  /** Unix time in seconds at which the user came to this place. */
   timestamp?: number;
 }
 
-/** What may come in as a position: an own one of any age, or one built by another reader. */
+/** Any position that may be passed in: one of the engine's own, of any version, or one from another program. */
 export type LocationLike = Partial<Record<keyof BookLocation, string | number | null>> & {
   isFirst?: boolean;
 };
@@ -41,7 +40,7 @@ export interface Progress {
 
 export interface ChapterItem {
   label: string;
-  /** Index of the document that the entry leads to. */
+  /** Index of the document to which the entry leads. */
   index: number;
   href: string;
   subitems: ChapterItem[];
@@ -83,7 +82,7 @@ export interface OutlineEntry {
   children: OutlineEntry[];
 }
 
-/** Everything that the app says when it opens a book. */
+/** All options for opening a book. */
 export interface BookOpenOptions {
   format: string;
   isFixedLayout: YesNo;
@@ -124,25 +123,25 @@ export interface BookOpenOptions {
   pageGap?: string;
 }
 
-/** The fields of a note record that the engine reads. */
+/** The fields of a note record that the engine needs. */
 export interface NoteRecord {
   key: string;
   chapterIndex: number;
   text: string;
-  /** JSON text of the `range` of a "select-text" message, of any age. */
+  /** The `range` of a "select-text" message as JSON, from any version. */
   range: string;
   notes: string;
-  /** Style type, hyphen, colour; or an old style number. */
+  /** Style type, hyphen, colour; or the number of an old style. */
   color: string | number;
   cfi?: string;
 }
 
-/** Called with an event-like value whose target carries the note's `data-key`. */
+/** Called with an object like an event, whose target has the note's key in `data-key`. */
 export type NoteClickHandler = (event: { target: HTMLElement }) => void;
 
 export interface SearchHit {
   excerpt: string;
-  /** JSON text of a `BookLocation`. */
+  /** A `BookLocation` as JSON. */
   cfi: string;
 }
 
@@ -159,23 +158,23 @@ export interface SelectionPosition {
   offsetLeft: number;
 }
 
-/** One of the `results` that the account server finds for a text: a word that is hard at the user's level. */
+/** One of the `results` of the account server: a word that is difficult at the user's level. */
 export interface WordDefinition {
-  /** As it stands in the text. */
+  /** As written in the text. */
   word: string;
-  /** Its meaning in a few words, by the app's language codes. */
+  /** Short definitions by language code of the app's interface. */
   meanings: Record<string, string>;
 }
 
-/** Paragraphs around the place. */
+/** Paragraphs around the current place. */
 export interface NearbyTexts {
-  /** On the page and the next one. */
+  /** On this page and the next one. */
   soon: string[];
-  /** These, and those of some pages more, to be asked for at one go. */
+  /** The same and those of some further pages, to be requested together. */
   texts: string[];
 }
 
-/** The record that an import yields; the app stores it as it is. */
+/** The record created by an import. The app stores it unchanged. */
 export interface BookInfo {
   key: string;
   name: string;
@@ -206,12 +205,12 @@ export interface Rendition {
   displayFontUrl(family: string, url: string): Promise<void>;
   addPageAnimation(colour: string): void;
 
-  /** Takes the JSON text of a position. */
+  /** Takes a position as JSON. */
   goToPosition(location: string): void;
   goToXpath(xpath: string): void;
   /**
-   * Takes positions by names of the app's own. Answers those that no longer hold, since plain text was cut into other
-   * chapters: their offsets in the document on show, or -1 where they lie in another.
+   * Takes positions under names of the app's choice. Returns those that are no longer valid, because a plain text has
+   * been split into other chapters: their offsets in the current document, or -1 if they are in another one.
    */
   findMoved(positions: Record<string, string>): Promise<Record<string, number>>;
   goToChapter(index: number, href: string, label: string): Promise<void>;
@@ -239,26 +238,26 @@ export interface Rendition {
 
   visibleText(): Promise<string[]>;
   audioText(): Promise<string[]>;
-  /** Index in the last answer of `audioText` of the text that began the page: reading starts there. */
+  /** Index, in the last answer of `audioText`, of the first text on the page, where reading starts. */
   audioStartIndex(): Promise<number>;
-  /** The document that the last answer of `audioText` is the text of. */
+  /** The document to which the last answer of `audioText` belongs. */
   audioChapterDocIndex(): Promise<number>;
   getRestAudioText(count: number): Promise<{ audioText: string[] }[]>;
   highlightAudioNode(sentence: string, style: string): void;
   scrollToText(sentence: string): void;
-  /** Of the chapter that the header names; of a long one, what stands around the place. */
+  /** The current chapter or, if it is too long, its text around the current place. */
   chapterText(): Promise<string>;
   nearbyTexts(): Promise<NearbyTexts>;
 
   getImageList(chapterDocIndex: number): Promise<string[]>;
   getBatchTransTexts(): Promise<string[]>;
-  /** A text whose translation is null failed: it is no longer waited for, and asked for again later. */
+  /** A translation of null means that it failed. The text is no longer waited for, and is requested again later. */
   handleBatchTransResult(texts: string[], translations: (string | null)[]): void;
-  /** Takes a list of `WordDefinition`, as the server sent it. */
+  /** Takes a list of `WordDefinition` as the server sent it. */
   handleWordDefinitionResult(results: unknown, language: string, uiLanguage: string): void;
 }
 
-/** The script's global `Pavrik`. */
+/** The global object `Pavrik` of the engine's script. */
 export interface PavrikGlobal {
   BookHelper: {
     initMobileBook(url: string, options: BookOpenOptions): void;
@@ -274,45 +273,48 @@ export interface PavrikGlobal {
   };
 }
 
-/** What the engine posts by itself. Replies to operations are posted by the app's own scripts. */
+/** Messages that the engine posts by itself. The results of operations are posted by the app's own scripts. */
 export type EngineMessage =
   | { event: "user-agent"; userAgent: string }
   | { event: "pdf-js-ready" }
   | {
       event: "book-inited";
       chapterList: ChapterItem[];
-      /** Number of documents, or of pages in a book of fixed pages. */
+      /** Number of documents or, in fixed layout, of pages. */
       documentCount: number;
-      /** "rtl": the next page lies to the left, for taps, drags and curls alike. */
+      /** "rtl": the next page lies to the left, which also applies to taps, drags and the page curl. */
       direction: "ltr" | "rtl";
     }
   | {
       event: "content-loaded";
       bookLocation: BookLocation;
       progress: Progress;
-      /** Room beside the text beyond the page's margin: on a wide window lines are not as long as they could be. */
+      /** Extra space beside the text, in addition to the page margin: on a wide window, line length is limited. */
       sideRoom?: number;
-      /** Above the letters of the first line, up to the window's edge. */
+      /** Space between the top of the window and the glyphs of the first line. */
       headRoom?: number;
     }
   | {
       event: "page-changed";
       bookLocation: BookLocation;
       progress: Progress;
-      /** Text offsets of the page on show: a bookmark whose `count` lies in [start, end) is on it. */
+      /** Text offsets of the visible page. A bookmark is on it if its `count` is in [start, end). */
       pageRange: { start: number; end: number };
     }
   | { event: "scroll-text"; bookLocation: BookLocation }
   /**
-   * Where the app draws the turns: a finger is so far to the right of where it came down. `velocity`, in pixels a
-   * second, comes when it is lifted.
+   * If the app draws the turns: the horizontal distance of a finger from where it touched the page. `velocity`, in
+   * pixels per second, is sent when the finger is lifted.
    */
   | { event: "drag"; distance: number; velocity?: number }
-  /** Where the app draws the turns: the mouse wheel asks for the next page or the one before. */
+  /** If the app draws the turns: the mouse wheel asks for the next or the previous page. */
   | { event: "wheel-turn"; step: 1 | -1 }
-  /** By the `href` of the contents entry; those whose place is not known yet are missing. */
+  /** Page numbers by the `href` of the contents entry. Entries whose page is not known yet are missing. */
   | { event: "chapter-pages"; pages: Record<string, number> }
-  /** The hit that was gone to is marked: how far its upper and lower edge are from the top of the window. */
+  /**
+   * The search result that was opened is marked, with its upper and lower edge at these
+   * distances from the top of the window.
+   */
   | { event: "hit-shown"; top: number; bottom: number }
   | { event: TapAction | "swipe" | "swipe-start" | "scroll-bottom" | "scroll-top" | "selection-change" }
   | {
@@ -321,7 +323,7 @@ export type EngineMessage =
       sentence: string;
       range: unknown;
       position: SelectionPosition;
-      /** The place of the selection itself, for the note that may be made of it. */
+      /** The position of the selection itself, for a note on it. */
       bookLocation: BookLocation;
     }
   | { event: "select-text-after-touch"; selectedText: string }
@@ -340,18 +342,18 @@ export type EngineMessage =
   | {
       event: "metadata";
       bookInfo: BookInfo;
-      /** A part of the book is missing; the rest can be read. */
+      /** Part of the book is missing, but the rest can be read. */
       isIncomplete?: true;
     }
   | { event: "error"; error: string; message: EngineErrorText };
 
-// The page `pdfview.html` is a plain PDF viewer beside the engine. Its global `pdfView` takes the commands.
+// `pdfview.html` is a plain PDF viewer, independent of the engine. Its global function `pdfView` takes the commands.
 
 export interface PdfViewSettings {
-  /** The one to begin with; pages count from 1. */
+  /** The first page to show, counted from 1. */
   page: number;
   isHorizontal: boolean;
-  /** One page at a time. */
+  /** Scrolls page by page. */
   isPaged: boolean;
   isRtl: boolean;
   hasAnnotations: boolean;
@@ -367,7 +369,7 @@ export type PdfViewCommand =
 
 export type PdfViewMessage =
   | { event: "loaded"; pageCount: number; outline: OutlineEntry[] }
-  /** The first page is painted. */
+  /** The first page has been painted. */
   | { event: "shown" }
   | { event: "page"; page: number; pageCount: number }
   | { event: "tap" }
@@ -375,7 +377,7 @@ export type PdfViewMessage =
   | { event: "picture"; url: string }
   | { event: "error"; error: string; message: string };
 
-/** The texts that "error" messages carry; the app translates them. */
+/** The texts in "error" messages, which the app translates. */
 export const engineErrorTexts = {
   damaged: "This book is damaged and can't be read",
   protected: "This book is protected and can't be opened",

@@ -356,7 +356,7 @@ export class Reader {
     const piece = view && index !== null ? this.#texts.piecesOf(view.text)[index] : undefined;
     if (!view || !piece) return false;
     view.extend(await this.prepare(view.text, piece));
-    for (const feature of this.features) feature.dress?.(view, piece);
+    for (const feature of this.features) feature.decorate?.(view, piece);
     await view.settle();
     return true;
   }
@@ -418,7 +418,7 @@ export class Reader {
     // The frame may have been created before the fonts were loaded.
     this.fonts.addTo(view.document);
     view.fill(content, geometry, this.#settingFor(content.text), this.#sheetFor(content.text));
-    for (const feature of this.features) feature.dress?.(view, content.piece);
+    for (const feature of this.features) feature.decorate?.(view, content.piece);
     await view.settle();
   }
 

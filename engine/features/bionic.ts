@@ -10,7 +10,7 @@ import { addMarks } from "../view/marks";
 export function bionic(reader: Reader): Feature {
   if (reader.options.isBionic !== "yes") return {};
   return {
-    dress: (view, part) => {
+    decorate: (view, part) => {
       const halves: Span[] = [];
       for (const span of paragraphsIn(view.text, part)) {
         const text = new ReadText(view.text, span);

@@ -36,7 +36,7 @@ export function code(reader: Reader): Feature {
     prepare: async (text) => {
       if (text.document.querySelector("pre")) tokens ??= (await loadPart("code")).tokens;
     },
-    dress: (view, part) => {
+    decorate: (view, part) => {
       const spans = [...view.document.querySelectorAll("pre")].flatMap((block) => {
         const start = view.units.offsetOf(block, 0);
         const end = view.units.offsetOf(block, block.childNodes.length);

@@ -79,7 +79,7 @@ export function focus(reader: Reader): Feature {
       show();
       return true;
     },
-    attend: (view, span) => {
+    focusOn: (view, span) => {
       followed = Math.max(span.start, view.shownRange().start);
       const stop = view.isScrolled ? -1 : stopAt(view, followed, stops);
       if (stop < 0) return;

@@ -20,7 +20,7 @@ export function hyphens(reader: Reader): Feature {
       loading ??= hyphenatorFor(language).catch(() => null);
       hyphenate = await loading;
     },
-    dress: (view, part) => {
+    decorate: (view, part) => {
       const root = view.document.documentElement;
       if (!root.lang) root.lang = language;
       if (!hyphenate) return;

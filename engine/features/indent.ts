@@ -11,7 +11,7 @@ import type { PageView } from "../view/pageView";
 export function indent(reader: Reader): Feature {
   if (reader.options.isIndent !== "yes") return {};
   return {
-    dress: (view, part) => {
+    decorate: (view, part) => {
       const { text } = view.text;
       const blanks: Span[] = [];
       for (const { start, end } of paragraphsOf(view.text)) {

@@ -94,7 +94,7 @@ export function notes(reader: Reader): Feature {
   };
 
   return {
-    dress: (view, part) => draw(view, part, kept.values()),
+    decorate: (view, part) => draw(view, part, kept.values()),
     moved: markLightText,
     attach: (view) =>
       view.document.addEventListener("click", (event) => {

@@ -4,8 +4,8 @@ import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
 import { post } from "../host";
 import type { Reader } from "../reader";
+import { setPageColour } from "../view/pageCanvas";
 import type { PageView } from "../view/pageView";
-import { tintPapers } from "../view/paper";
 
 // For such books, the app's style sheet contains only the margins.
 const css = `
@@ -32,7 +32,7 @@ export function paintedPages(reader: Reader): Feature {
     doc.documentElement.toggleAttribute("data-dark", isDark);
   };
   const tint = (colour: string) => {
-    if (options.isKeepPDFBackground !== "yes") isDark = tintPapers(strip.element, colour);
+    if (options.isKeepPDFBackground !== "yes") isDark = setPageColour(strip.element, colour);
     strip.views.forEach(blend);
   };
   tint(options.backgroundColor);
@@ -52,7 +52,7 @@ export function paintedPages(reader: Reader): Feature {
       sheet.replaceSync(css + (options.enablePDFSelectionOptimization === "yes" ? wideWords : ""));
       doc.adoptedStyleSheets = [...doc.adoptedStyleSheets, sheet];
     },
-    dress: (view) => {
+    decorate: (view) => {
       blend(view);
       if (strip.isScrolled && options.format === "PDF") reader.do(() => askForNotes(view));
     },

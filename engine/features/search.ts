@@ -1,9 +1,9 @@
 // Searches the whole book, and marks the term on the page that a result leads to. The search runs in the
 // background and yields to page turns.
 
-import { breathe } from "../breathe";
 import type { Feature } from "../feature";
 import { post } from "../host";
+import { nextTask } from "../nextTask";
 import type { SearchHit } from "../protocol";
 import type { Reader } from "../reader";
 import { blockOf, plain, type Span, setApart } from "../text/blocks";
@@ -36,7 +36,7 @@ export function search(reader: Reader): Feature {
       const known = read.get(index);
       if (known !== undefined && !matches(known, pattern).length) continue;
       const text = await reader.loadText(index).catch(() => null);
-      await breathe();
+      await nextTask();
       // Lets pending page turns go first.
       await reader.run(() => undefined);
       // A newer search has replaced this one, whose result must not be sent any more.

@@ -67,7 +67,7 @@ export function speech(reader: Reader): Feature {
     const now = reader.view;
     if (!now) return;
     if (!drawn.get(now)?.length) draw(now, now.piece);
-    for (const feature of reader.features) feature.attend?.(now, spoken);
+    for (const feature of reader.features) feature.focusOn?.(now, spoken);
   };
 
   const textsFromPage = async () => {
@@ -82,7 +82,7 @@ export function speech(reader: Reader): Feature {
   };
 
   return {
-    dress: (view, part) => {
+    decorate: (view, part) => {
       if (part.start === view.piece.start && part.end === view.piece.end) drawn.delete(view);
       draw(view, part);
     },

@@ -41,7 +41,7 @@ export function textRules(reader: Reader): Feature {
         highlights: drafts.flatMap((draft) => draft.highlights),
       });
     },
-    dress: (view, part) => {
+    decorate: (view, part) => {
       const changes = known.get(view.text)?.get(part.start);
       if (changes) draw(view, changes);
     },

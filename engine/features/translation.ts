@@ -73,7 +73,7 @@ export function translation(reader: Reader): Feature {
   if (!isOn)
     return { operations: { getBatchTransTexts: async () => [], handleBatchTransResult: () => undefined } };
   return {
-    dress: (view, part) => {
+    decorate: (view, part) => {
       if (part.start === view.piece.start && part.end === view.piece.end) hosts.delete(view);
       draw(view, textsIn(view, part));
     },

@@ -29,7 +29,7 @@ export function wordDefinitions(reader: Reader): Feature {
   };
 
   return {
-    dress: (view, part) => {
+    decorate: (view, part) => {
       if (part.start === view.piece.start && part.end === view.piece.end) drawn.delete(view);
       draw(view, part);
     },

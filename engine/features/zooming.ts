@@ -24,7 +24,7 @@ export function zooming(reader: Reader): Feature {
         const { left, top } = view.frame.getBoundingClientRect();
         return { x: left + x * view.scale, y: top + y * view.scale };
       }),
-    dress: freeFingers,
+    decorate: freeFingers,
     close: () => closing.abort(),
   };
 }

@@ -1,7 +1,7 @@
 // Runs in the reader's page while the app is still loading the engine: creates the frame for the text and lays out a
 // few words there, because the first text layout in a browser is slow.
 
-import { breathe } from "../breathe";
+import { nextTask } from "../nextTask";
 import { loadPart } from "../parts/load";
 import { createFrame } from "../view/contentFrame";
 
@@ -20,5 +20,5 @@ async function makeFrame(): Promise<HTMLIFrameElement> {
 addEventListener("load", () => {
   // Errors are ignored here: the engine loads the part again and reports them.
   if (window.pdfWorker) loadPart("pdf").catch(() => undefined);
-  window.pavrikFrame = breathe().then(makeFrame);
+  window.pavrikFrame = nextTask().then(makeFrame);
 });

@@ -1,8 +1,8 @@
 // Runs in the engine's page and turns every page of a book through the operations that the app uses.
 
 import "../main";
-import { breathe } from "../breathe";
 import { makeFeatures } from "../features";
+import { nextTask } from "../nextTask";
 import { engineErrorTexts } from "../protocol";
 import { defaultOptions, startLocation } from "../test/options";
 import { Witness } from "./witness.mjs";
@@ -33,7 +33,7 @@ async function command(name, ...values) {
   console.debug("alive");
   await window.rendition[name](...values);
   await window.rendition.getProgress();
-  await breathe();
+  await nextTask();
   return [...messages];
 }
 

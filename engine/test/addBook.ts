@@ -1,7 +1,7 @@
 import type { EngineMessage } from "../protocol";
 import type { Lab, Message, Reading } from "./browser";
 
-/** Hands a file to the import as the app does, and returns everything that is posted about it. */
+/** Imports a file as the app does. Returns all messages that are posted. */
 export async function addBook(lab: Lab, reading: Reading, name: string, bytes: Uint8Array | null) {
   const url = bytes ? lab.stage(name, bytes) : `${lab.url}/dav/missing`;
   await reading.settled(0);

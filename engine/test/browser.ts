@@ -1,5 +1,5 @@
-// Drives the real pages in Chromium the way the app does: the page loads, the script is added to the
-// head, and every command is one injected function that posts its reply or its error.
+// Drives the real pages in Chromium as the app does: the page is loaded, the engine's script is added to it, and every
+// command is an injected function that posts its result or error.
 
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -14,7 +14,7 @@ export type Message = EngineMessage | { event: string; [field: string]: unknown 
 
 export { defaultOptions, startLocation };
 
-/** One Chromium and one server for a test file. */
+/** One browser and one server for each test file. */
 export class Lab {
   readonly #tabs: Page[] = [];
 
@@ -23,7 +23,7 @@ export class Lab {
     readonly server: Server,
     readonly url: string,
     readonly files: Map<string, Uint8Array | string>,
-    /** Bytes sent so far, by path. */
+    /** Number of bytes sent so far, by path. */
     readonly served: Map<string, number>,
   ) {}
 
@@ -49,7 +49,7 @@ export class Lab {
     return new Lab(browser, server, `http://127.0.0.1:${port}`, files, served);
   }
 
-  /** Stages a book as the app does and returns its address. */
+  /** Makes a book available on the server and returns its URL. */
   stage(name: string, bytes: Uint8Array): string {
     this.files.set(`/dav/${name}`, bytes);
     return `${this.url}/dav/${encodeURIComponent(name)}`;
@@ -57,7 +57,7 @@ export class Lab {
 
   async openPage({ width = 400, height = 800, query = "", page = "nodep.html" } = {}): Promise<Reading> {
     const tab = await this.browser.newPage({ viewport: { width, height } });
-    // Those of earlier tests only cost time.
+    // Tabs of earlier tests only cost time.
     this.#tabs.push(tab);
     if (this.#tabs.length > 2) await this.#tabs.shift()?.close();
     return Reading.load(tab, `${this.url}/${page}${query}`, this.url);
@@ -69,7 +69,7 @@ export class Lab {
   }
 }
 
-/** Runs in the page: waits, on a slow machine too, until nothing scrolls and all commands are done. */
+/** Runs in the page: waits until nothing scrolls and all commands are done, even on a slow machine. */
 async function atRest(): Promise<void> {
   const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
   const places = () =>
@@ -83,7 +83,7 @@ async function atRest(): Promise<void> {
 
 type Operation = keyof Rendition;
 
-/** One page with the engine in it, seen from the app's side. */
+/** A page with the engine, from the app's point of view. */
 export class Reading {
   readonly messages: Message[] = [];
   #waiting: (() => void)[] = [];
@@ -116,7 +116,7 @@ export class Reading {
     return reading;
   }
 
-  /** The next message of this name that no earlier call has passed. */
+  /** The next message with this name that has not been returned before. */
   async next<E extends Message["event"]>(
     event: E,
     time = 45_000,
@@ -141,7 +141,7 @@ export class Reading {
     }
   }
 
-  /** Everything posted until the page has had time to say more. */
+  /** All messages, after a pause in which the page can post more. */
   async settled(time = 150): Promise<Message[]> {
     await this.page.waitForTimeout(time);
     await this.page.evaluate(atRest).catch(() => undefined);
@@ -150,7 +150,7 @@ export class Reading {
     return rest;
   }
 
-  /** Calls an operation of the page object and returns what it answers. */
+  /** Calls an operation of the page object and returns its result. */
   call<O extends Operation>(
     operation: O,
     ...args: Parameters<Rendition[O]>
@@ -159,7 +159,7 @@ export class Reading {
     return this.page.evaluate(`(async () => rendition.${operation}(${list}))()`);
   }
 
-  /** The app's way to open a book, up to the first page. */
+  /** Opens a book as the app does, up to the first page. */
   async open(
     url: string,
     options: Partial<BookOpenOptions> = {},
@@ -183,7 +183,7 @@ export class Reading {
     return this.next("page-changed");
   }
 
-  /** Text as a person sees it on the page: what lies inside the shown frame's window. */
+  /** The visible text: everything in the shown frame that is inside the window. */
   visibleText(): Promise<string> {
     return this.page.evaluate(() => {
       const frame = [...document.querySelectorAll("iframe")].find(

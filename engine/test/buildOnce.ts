@@ -1,4 +1,4 @@
-// One build of the engine for all test files. They find it through the environment.
+// Builds the engine once for all test files, which find it through an environment variable.
 
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -15,7 +15,7 @@ export default async function setup(): Promise<() => Promise<void>> {
   return () => rm(folder, { recursive: true });
 }
 
-/** Everything that a page asks for, by its path on the server. */
+/** All files that a page may request, by path. */
 export async function engineFiles(): Promise<Map<string, Uint8Array | string>> {
   const folder = process.env.ENGINE_BUILD;
   if (!folder) return build();

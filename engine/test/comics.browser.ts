@@ -16,7 +16,7 @@ beforeAll(async () => {
 });
 afterAll(() => lab.stop());
 
-/** A page is known by its width. */
+/** Each page can be identified by its width. */
 const files = {
   "b/Page10.png": makePng(304, 400),
   "b/page2.png": makePng(303, 400),

@@ -1,5 +1,4 @@
-// Both sides of the contract in one table: what the app sends with its own scripts, what the page then
-// shows, and what comes back.
+// The interface between app and engine as a table: the app's command, the visible result, and the messages in answer.
 
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { WebViewUtil } from "@/reader/bridge/webViewUtil";
@@ -23,11 +22,11 @@ type View = Parameters<typeof WebViewUtil.nextPage>[0];
 interface Case {
   name: string;
   send: (view: View) => void;
-  /** Messages that follow, in this order; each holds at least these fields. */
+  /** The expected messages in their order, with at least these fields. */
   answers: Record<string, unknown>[];
-  /** Words that are on the page afterwards. */
+  /** Text that must be visible afterwards. */
   shows?: string;
-  /** How many such elements are in the text afterwards. */
+  /** How many elements must match this selector afterwards. */
   draws?: [selector: string, count: number];
 }
 
@@ -302,7 +301,7 @@ const comic = makeRar({
   "Zero/3.png": makePng(60, 80),
 });
 
-/** What is otherwise for another format, by the name of the case. */
+/** Differences for another format, by the name of the case. */
 type Differences = Record<string, Partial<Case>>;
 
 const turned = (event: string, page: number) => ({
@@ -343,7 +342,7 @@ const asSlides: Differences = {
   ...asPages,
   "a contents entry": { ...byPages["a contents entry"], answers: [loaded({}), moved({ percentage: "1" })] },
 };
-/** Each word stands by itself, and gets a mark of its own. */
+/** Each word is a separate element, and is marked separately. */
 const asWords: Differences = {
   ...asPages,
   "the sentence read aloud": { draws: [".pavrik-highlight-text", 3] },

@@ -1,4 +1,4 @@
-// The files of word processors and help files, which are read by parts and workers.
+// Word processor files and help files, which are read by parts and workers.
 
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -28,7 +28,7 @@ async function open(name: string, bytes: Uint8Array) {
 
 const frame = `[...document.querySelectorAll("iframe")].find((frame) => frame.style.visibility === "visible")`;
 
-/** Something of each element on show that a selector finds; `each` is the element. */
+/** Evaluates an expression for each visible element that matches a selector; `each` is the element. */
 function shown(selector: string, value = "each.textContent.trim()"): Promise<unknown[]> {
   return reading.page.evaluate(
     `[...${frame}.contentDocument.querySelectorAll('${selector}')].map((each) => ${value})`,
@@ -92,7 +92,7 @@ it("reads a help file in the order of its contents, and follows its links howeve
   expect(await shown("a[href]")).toEqual(["On"]);
   await shown("a[href]", "each.click()");
   await reading.next("page-changed");
-  // The end of this page lies in the second packed stretch.
+  // The end of this page is in the second compressed section.
   expect(await reading.visibleText()).toMatch(/It ended\.$/);
   await findAndMark("Left out of the contents");
 });

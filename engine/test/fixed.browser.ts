@@ -1,4 +1,4 @@
-// Books of fixed pages: one, two and all below each other.
+// Fixed-layout books: single pages, double pages, and pages in a scrolled strip.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { Lab, type Reading } from "./browser";
@@ -21,7 +21,7 @@ beforeAll(async () => {
 });
 afterAll(() => lab.stop());
 
-/** Words whose whole box lies in the window, with its left edge. */
+/** Words that are completely inside the window, with their left edge. */
 function shown(reading: Reading): Promise<string[]> {
   return reading.page.evaluate(() =>
     [...document.querySelectorAll("iframe")]
@@ -71,13 +71,13 @@ it("reads, speaks and marks the second page of a pair", async () => {
     );
   const { content, place } = await reading.open(book, { readerMode: "double" }, { chapterDocIndex: "3" });
   expect(place.bookLocation.chapterDocIndex).toBe("3");
-  // The app sends the notes of this page and the next.
+  // The app loads the notes of this page and the next one.
   expect(content.bookLocation.chapterDocIndex).toBe("2");
   expect(await reading.call("visibleText")).toEqual(["page2", "page3"]);
   await reading.call("highlightSearchNode", "page", "color:red");
   await expect.poll(marked).toEqual(["page2", "page3"]);
 
-  // The player asks for one page after the other.
+  // Read-aloud requests one page after the other.
   for (const page of [4, 5, 6]) {
     await reading.call("goToChapterDocIndex", page);
     expect(await reading.call("audioText")).toEqual([`page${page}`]);
@@ -110,7 +110,7 @@ it("scrolls through all pages and reports the one on show", async () => {
   expect(reading.messages.some((message) => message.event === "scroll-text")).toBe(true);
 });
 
-/** Pages of one height, 400 wide as the window is, with a word in every hundred pixels. */
+/** Pages of the same height, as wide as the window, with a word every hundred pixels. */
 async function openStrip(count: number, height: number) {
   const chapters = Array.from({ length: count }, (_, page) => ({
     name: `p${page}.xhtml`,
@@ -156,7 +156,7 @@ it("goes through high pages screen by screen, and from page to page as through c
   const reading = await openStrip(3, 2000);
   for (const operation of ["next", "prev"] as const) {
     const seen = new Set(await shown(reading));
-    // The strip is 6,120 high, and a step 730.
+    // The strip is 6,120 pixels high, and a key scrolls by 730.
     for (let i = 0; i < 8; i++) {
       await reading.turn(operation);
       for (const word of await shown(reading)) seen.add(word);

@@ -15,7 +15,7 @@ beforeAll(async () => {
 });
 afterAll(() => lab.stop());
 
-/** Opens a file under a name of its format, and tells what a reader sees of it first. */
+/** Opens a file whose name has the extension of its format. Returns what is visible first. */
 async function open(name: string, content: string | Uint8Array, parserRegex = "") {
   const bytes = typeof content === "string" ? new TextEncoder().encode(content) : content;
   const format = name.slice(name.lastIndexOf(".") + 1).toUpperCase();
@@ -32,7 +32,7 @@ async function open(name: string, content: string | Uint8Array, parserRegex = ""
   };
 }
 
-/** Runs a function on the document that is on show. */
+/** Runs a function on the visible document. */
 const inText = <Result>(run: (doc: Document) => Result): Promise<Result> =>
   reading.page.evaluate(
     `(${run})([...document.querySelectorAll("iframe")].find((frame) => frame.style.visibility === "visible").contentDocument)`,
@@ -196,7 +196,7 @@ describe("Plain text", () => {
         marked.push(...(await inText(words)));
       }
       expect(marked, parserRegex).toEqual(["The sea of day 402 was calm."]);
-      // Where the chapters are those of before, the bookmark holds as it is.
+      // If the chapters are still the same, the bookmark is valid unchanged.
       expect(
         offsets.filter((offset) => offset >= 0),
         parserRegex,
@@ -225,7 +225,7 @@ describe("A damaged EPUB", () => {
   });
 
   it("that ends early gives what can be read", async () => {
-    // The last chapter is lost and the one before it breaks off.
+    // The last chapter is lost, and the one before it is truncated.
     const { place } = await open("cut.epub", whole.subarray(0, whole.length * 0.6));
     expect(place.text).toMatch(/^one0 one1/);
     await reading.call("goToPercentage", 1);

@@ -1,4 +1,4 @@
-// Files that are made, or happen, to keep the engine busy for ever.
+// Files that could keep the engine busy for ever, whether on purpose or by accident.
 
 import { strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -46,7 +46,7 @@ it("opens a chapter whose boxes would end the browser's tab", async () => {
   expect(await reading.visibleText()).toBe("Words");
 });
 
-/** The file, with a number at a place behind each mark. */
+/** Writes a number at an offset after each occurrence of a signature. */
 function withNumber(file: Uint8Array, mark: string, place: number, number: number): Uint8Array {
   const copy = Buffer.from(file);
   for (let at = copy.indexOf(mark); at >= 0; at = copy.indexOf(mark, at + 4))
@@ -61,7 +61,7 @@ const later = {
 };
 const laterMobi = makeMobi({ text: "<html><body>Words</body></html>", later });
 
-/** Each letter of its text stands for a phrase: "a" for one that names itself eight times, "b" for a word. */
+/** Each character of its text stands for a phrase: "a" for one that contains itself eight times, "b" for a word. */
 function circularMobi(): Uint8Array {
   const codes = Array.from({ length: 256 }, (_, byte) => ((byte + (byte === 0x62 ? 1 : 0)) << 8) | 0x88);
   const phrases = concat([0, 4, 0, 14], [0, 8], "aaaaaaaa", [0x80, 5], "Words");
@@ -85,7 +85,7 @@ it.each([
   expect(await reading.visibleText()).toBe("Words");
 });
 
-/** The archive, with another unpacked size in the list for its last entry. */
+/** Changes the uncompressed size of the last entry in the central directory. */
 function withSize(archive: Uint8Array, size: number): Uint8Array {
   const view = new DataView(archive.buffer);
   let at = archive.length - 22;

@@ -81,7 +81,7 @@ const encrypted = (book: Uint8Array, path: string, method = "http://a.example/lo
     "META-INF/encryption.xml": strToU8(`<encryption><EncryptedData><EncryptionMethod Algorithm="${method}"/>
 <CipherData><CipherReference URI="OPS/${path}"/></CipherData></EncryptedData></encryption>`),
   });
-/** The archive's own protection by a password is a mark on each entry. */
+/** In a zip archive, encryption is a flag of each entry. */
 const lockedArchive = plain.map((byte, i) => {
   const mark = String.fromCharCode(...plain.subarray(i - 6, i - 2), ...plain.subarray(i - 8, i - 4));
   return mark.startsWith("PK\x03\x04") || mark.endsWith("PK\x01\x02") ? byte | 1 : byte;
@@ -124,7 +124,7 @@ it("finds the cover in a page that is not shown", async () => {
   const chapters = [{ name: "one.xhtml", body: "<p>Words.</p>" }];
   const url = lab.stage("hidden.epub", makeEpub({ chapters, files: { "cover.svg": drawing } }));
   const reading = await lab.openPage();
-  // No frame of a page that is not laid out is ever drawn, and its animation frames never come.
+  // Simulates a hidden page, which gets no animation frames.
   await reading.page.evaluate(`new Promise((resolve) => {
     const frame = document.createElement("iframe");
     frame.style.display = "none";

@@ -1,4 +1,4 @@
-// Keys pressed in the text, which the app hears through the page's own window.
+// Keys pressed in the text, which are passed to the app through the page's own window.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { Lab, type Reading } from "./browser";

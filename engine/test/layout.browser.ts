@@ -1,4 +1,4 @@
-// What must not happen on a page: things past its edge, jumps, halves.
+// Layout errors that must not occur: overflow, jumps, and lines cut in half.
 
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -22,7 +22,7 @@ interface Box {
   bottom: number;
 }
 
-/** Boxes of the shown frame's elements, each measured from its own page's corner. */
+/** Bounding boxes of elements in the visible frame, relative to the corner of their page. */
 function boxes(reading: Reading, selector: string): Promise<Box[]> {
   return reading.page.evaluate((wanted) => {
     const frame = [...document.querySelectorAll("iframe")].find(
@@ -77,7 +77,7 @@ it("leaves no page blank beside a table's row that is as high as the page", asyn
   const reading = await lab.openPage();
   const lines = `<p>${"<i>one</i><br/>".repeat(30)}</p>`;
   const blank = [];
-  // Of the page's 744 pixels the lines take 720.
+  // The lines take 720 of the page's 744 pixels.
   for (const padding of [8, 12, 14, 16, 24]) {
     const style = `<style>table{margin:22px 0;border-collapse:collapse}td{padding:${padding}px}p{line-height:24px;margin:0}</style>`;
     const body = `${style}<table>${`<tr><td>${lines}</td><td>x</td></tr>`.repeat(3)}</table>`;

@@ -1,4 +1,4 @@
-// What a tap on a link or a picture says.
+// The messages after a tap on a link or a picture.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { Lab, type Reading } from "./browser";
@@ -110,7 +110,7 @@ it("shows a tapped picture as it stands in the chapter's list", async () => {
   expect(list.map((source) => source === imgSrc)).toEqual([true, false]);
   expect(await reading.call("getImageList", 0)).toEqual([]);
   expect(await reading.call("getImageList", 99)).toEqual([]);
-  // A sign in a line is text.
+  // A small picture within a line is a symbol, and the tap turns the page.
   expect((await answers(reading, "img + img")).map(({ event }) => event)).toEqual(["left"]);
 });
 

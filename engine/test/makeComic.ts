@@ -1,11 +1,11 @@
-// Archives of the kinds that comics come in. Their files are stored in the order given.
+// Creates comic archives of different types. The files are stored in the given order.
 
 import { crc32 } from "node:zlib";
 import SevenZip from "7z-wasm";
 
 export type Files = Record<string, Uint8Array>;
 
-/** Packed by the program that the engine unpacks with; `switches` are its own. */
+/** Created by the same program that the engine uses for unpacking; `switches` are its command line options. */
 export async function makeArchive(
   type: "7z" | "tar" | "xz",
   files: Files,
@@ -22,7 +22,7 @@ export async function makeArchive(
   return FS.readFile("/made.archive");
 }
 
-/** In the fourth version of the format, not packed. */
+/** RAR 4, without compression. */
 export function makeRar(files: Files): Uint8Array {
   const block = (type: number, flags: number, fields: Buffer) => {
     const head = Buffer.concat([Buffer.from([0, 0, type, flags, flags >> 8, 0, 0]), fields]);

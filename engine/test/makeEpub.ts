@@ -1,4 +1,4 @@
-// Small EPUB books for the tests, built from a few texts.
+// Creates small EPUB files from a few texts.
 
 import { strToU8, zipSync } from "fflate";
 
@@ -9,7 +9,7 @@ export interface MadeChapter {
   body: string;
   head?: string;
   isAside?: boolean;
-  /** Of its entry in the reading order. */
+  /** Properties of the spine item. */
   properties?: string;
 }
 
@@ -19,10 +19,10 @@ export interface MadeBook {
   direction?: "rtl" | "ltr";
   isFixed?: boolean;
   chapters: MadeChapter[];
-  /** Contents entries by their address, instead of one for each chapter with a title. */
+  /** Contents entries by `href`, instead of one for each chapter with a title. */
   contents?: Record<string, string>;
   files?: Record<string, string | Uint8Array>;
-  /** The file that stands in for another. */
+  /** The fallback of each file. */
   fallbacks?: Record<string, string>;
 }
 
@@ -75,7 +75,7 @@ function page(body: string, head = ""): string {
 <html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops"><head><title>t</title>${head}</head><body>${body}</body></html>`;
 }
 
-/** Paragraphs of numbered words: every place in them can be told from its text. */
+/** Paragraphs of numbered words, so that every place in them can be identified. */
 export function numberedText(paragraphs: number, prefix = "w", words = 60): string {
   let count = 0;
   return Array.from({ length: paragraphs }, () => {

@@ -1,17 +1,17 @@
-// Small MOBI files for the tests: the older form with one HTML text, and the later one with documents in pieces.
+// Creates small MOBI files: the older format with a single HTML text, and the newer one with fragments.
 
 type Bytes = Uint8Array;
 
 export interface MadeMobi {
-  /** Texts by their number in the format: 100 author, 503 title, 201 number of the cover picture. */
+  /** Metadata by record type: 100 author, 503 title, 201 cover picture. */
   facts?: Record<number, string | number>;
   text: string;
   pictures?: Bytes[];
   isLocked?: boolean;
   later?: {
-    /** Documents in the text: a skeleton, and a fragment that follows it and is put in at a place. */
+    /** Documents in the text: a skeleton, and a fragment after it that is inserted at an offset. */
     documents: { start: number; skeleton: number; insert: number; fragment: number }[];
-    /** Where the style sheet begins. */
+    /** Start of the style sheet. */
     sheet: number;
     contents: { label: string; document: number; offset: number }[];
   };
@@ -88,7 +88,7 @@ function container(records: Bytes[]): Bytes {
 
 type Entry = { name?: string } & Record<number, number[]>;
 
-/** A table: its head, its entries, and the texts that these name. */
+/** An index table: its header, its entries, and their strings. */
 function index(entries: Entry[], labels?: Bytes): Bytes[] {
   const kinds = [1, 3, 6];
   const tags = kinds.flatMap((kind, i) => [kind, kind === 6 ? 2 : 1, 1 << i, 0]);

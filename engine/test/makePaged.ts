@@ -1,6 +1,6 @@
-// Small books of three pages in the zipped formats of fixed pages. All say the same, and the first page of each has a
-// blue field right of its middle and a link to the last page in its lower left corner. `files/sea.djvu` is the same
-// book scanned, and `files/sea.ppt.gz` the presentation as an office suite saves it in the old format.
+// Creates small books of three pages in the zipped fixed-layout formats. All have the same text, and the first page has
+// a blue field right of the centre and a link to the last page in the lower left corner. `files/sea.djvu` is the same
+// book scanned, and `files/sea.ppt.gz` is the presentation, saved by an office suite in the old format.
 
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -40,7 +40,7 @@ function relations(...targets: [type: string, target: string][]): string {
 
 const core = `<coreProperties xmlns="${packaging}/metadata/core-properties" xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:title>Sält &amp; Snow</dc:title><dc:creator>Ann Lee</dc:creator></coreProperties>`;
 
-/** A font cut down as in real files, without a list of letters. Its glyph 1 is a full square. */
+/** A subset font as in real files, without a character map. Its glyph 1 is a solid square. */
 function makeFont(): Uint8Array {
   const zeros = (count: number) => Array<number>(count).fill(0);
   const tables: Record<string, number[]> = {
@@ -61,7 +61,10 @@ function makeFont(): Uint8Array {
   return Uint8Array.from([...words, ...Object.values(tables).flat()].flatMap((word) => [word >> 8, word]));
 }
 
-/** The blue field is a glyph of a veiled font. OpenXPS has the first page in pieces, as printers write it. */
+/**
+ * The blue field is a glyph of an obfuscated font. In the OpenXPS file, the first page is split
+ * into pieces, as by a printer driver.
+ */
 export function makeXps({ isOpen = false, more = "" } = {}): Uint8Array {
   const xmlns = `xmlns="${isOpen ? "http://schemas.openxps.org/oxps/v1.0" : "http://schemas.microsoft.com/xps/2005/06"}"`;
   const font = "00112233-4455-6677-8899-aabbccddeeff.odttf";
@@ -98,13 +101,13 @@ export function makeXps({ isOpen = false, more = "" } = {}): Uint8Array {
   });
 }
 
-/** Sixteen dots square, the left half black. */
+/** A square of sixteen pixels whose left half is black. */
 const jbig2 = Buffer.from(
   "l0pCMg0KGgoBAAAAAQAAAAAwAAEAAAATAAAAEAAAABAAAAAAAAAAAAAAAAAAAAEmAAEAAAAdAAAAEAAAABAAAAAAAAAAAAABJqL///////4AIAIAAAACMQABAAAAAAAAAAMzAAEAAAAA",
   "base64",
 );
 
-/** The blue field is a glyph on a template, and the link a picture in JBIG2. */
+/** The blue field is a glyph on a template, and the link is a JBIG2 picture. */
 export function makeOfd({ more = "", files = {} }: { more?: string; files?: Files } = {}): Uint8Array {
   const xml = (name: string, content: string, rest = "") =>
     `<${name} xmlns="http://www.ofdspec.org/2016" ${rest}>${content}</${name}>`;
@@ -167,7 +170,10 @@ export function shape(properties: string, text = "", { role = "", link = "", sty
     <p:spPr>${properties}</p:spPr>${style && `<p:style>${style}</p:style>`}<p:txBody><a:bodyPr/>${text || "<a:p/>"}</p:txBody></p:sp>`;
 }
 
-/** The texts take their places from the layout; the blue field lies on the master, in a group, in the theme's colour. */
+/**
+ * The texts inherit their positions from the layout. The blue field is in a group on the
+ * master and has a colour of the theme.
+ */
 export function makePptx({ more = "", chart = "<none/>" } = {}): Uint8Array {
   const page = (name: string, shapes: string, rest = "") =>
     `<p:${name} ${namespaces}><p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>${shapes}</p:spTree></p:cSld>${rest}</p:${name}>`;

@@ -1,5 +1,5 @@
-// One small document with a little of everything, as DOCX and as RTF. `files/sea.doc`
-// is the DOCX as LibreOffice saves it.
+// Creates a small document with all supported features, as DOCX and as RTF. `files/sea.doc` is the DOCX, saved by
+// LibreOffice in the old format.
 
 import { strToU8, zipSync } from "fflate";
 import { makePng } from "./makePng";
@@ -40,7 +40,7 @@ const seaBody = [
 <pic:spPr><a:xfrm><a:ext ${size}/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`),
 ].join("");
 
-/** `files` are added to the folder of the document, which knows each by its name. */
+/** `files` are added to the document's folder, with a relationship for each. */
 export function makeDocx(body = seaBody, files: Record<string, Uint8Array> = {}): Uint8Array {
   const relations = (...all: [id: string, type: string, target: string][]) =>
     `<Relationships xmlns="${schemas}/package/2006/relationships">${all
@@ -83,7 +83,7 @@ ${level(1, 1, "lowerLetter", "%1.%2)")}</w:abstractNum><w:num w:numId="1"><w:abs
   });
 }
 
-/** Its picture is a metafile of one rectangle, which has to be drawn first. */
+/** Its picture is a metafile with a rectangle, which the engine has to draw. */
 export function makeRtf(): Uint8Array {
   const metafile =
     "0100090000031d00000000000700000000000500 00000b0200000000 050000000c0264 00c800 070000001b045a00be000a000a00 030000000000";

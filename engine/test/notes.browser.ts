@@ -1,4 +1,4 @@
-// Selecting text, notes on it, and finding text: what is drawn stays on its words.
+// Selections, notes and search results: marks must stay on their text.
 
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { NoteRecord } from "../protocol";
@@ -34,14 +34,14 @@ async function open(options = {}, sheet = css): Promise<Reading> {
   return reading;
 }
 
-/** Runs a function on the document that is on show. */
+/** Runs a function on the visible document. */
 function inText<R, A>(reading: Reading, run: (doc: Document, value: A) => R, value?: A): Promise<R> {
   return reading.page.evaluate(
     `(${run})([...document.querySelectorAll("iframe")].find((frame) => frame.style.visibility === "visible").contentDocument, ${JSON.stringify(value)})`,
   );
 }
 
-/** Middle of the first place of a word, in the window. */
+/** The centre of a word's first occurrence, in window coordinates. */
 async function placeOf(reading: Reading, word: string): Promise<[x: number, y: number]> {
   const [x, y] = await inText(
     reading,
@@ -63,7 +63,7 @@ async function placeOf(reading: Reading, word: string): Promise<[x: number, y: n
   return [(x ?? 0) + 20, (y ?? 0) + 20];
 }
 
-/** From the start of one word to somewhere in another. */
+/** Selects from the start of one word to somewhere in another. */
 async function select(reading: Reading, from: string, to: string) {
   await reading.page.mouse.dblclick(...(await placeOf(reading, from)));
   await reading.next("select-text");

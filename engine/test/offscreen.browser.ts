@@ -1,5 +1,5 @@
-// The import page and a reader in the background lie outside the window, where frames get no animation
-// frames, no resize observations and few timers. The page stands in a frame of another site, as in the app.
+// The import page and a reader in the background are outside the window, where frames get no animation frames, no
+// resize observations and only few timers. As in the app, the page is in a frame of another origin.
 
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";

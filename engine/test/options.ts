@@ -1,4 +1,4 @@
-// What the app says when it opens a new book with no setting changed.
+// The options with which the app opens a new book if no setting has been changed.
 
 import type { BookOpenOptions, LocationLike } from "../protocol";
 

@@ -1,4 +1,4 @@
-// What a book says of its own look, under the sheet that the app lays over it.
+// A book's own styles below the app's style sheet.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { BookOpenOptions } from "../protocol";
@@ -25,7 +25,7 @@ async function open(
   return reading;
 }
 
-/** What an element and its letters have, in pixels, and the free room at its sides within the page. */
+/** The computed size and font size of an element in pixels, and the space at its sides within the page. */
 function look(reading: Reading, selector: string) {
   return reading.page.evaluate((wanted) => {
     const frame = [...document.querySelectorAll("iframe")].find(

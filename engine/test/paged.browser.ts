@@ -1,4 +1,4 @@
-// Scans, fixed documents and slides: books of pages that the engine draws itself.
+// Scans, fixed documents and presentations: books whose pages the engine draws itself.
 
 import { strToU8 } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -15,21 +15,24 @@ beforeAll(async () => {
 });
 afterAll(() => lab.stop());
 
-/** Each under a name of its own: the engine keeps the book of an address. */
+/** Each file gets a new name, since the engine caches a book by its URL. */
 let staged = 0;
 const open = (format: string, bytes: Uint8Array) =>
   reading.open(lab.stage(`book${staged++}`, bytes), { format });
 const shownFrame = 'iframe[style*="visibility: visible"]';
 const inPage = (selector: string) => reading.page.frameLocator(shownFrame).locator(selector);
 
-/** The place on the screen of one on a page of 600 by 800. */
+/** Converts coordinates on a page of 600 × 800 to the screen. */
 async function onScreen(x: number, y: number): Promise<[number, number]> {
   const box = await reading.page.locator(shownFrame).boundingBox();
   if (!box) throw new Error("No page is on show");
   return [box.x + (x / 600) * box.width, box.y + (y / 800) * box.height];
 }
 
-/** The colour at a place of a picture, in shares of its sides; each of red, green and blue from 0 to 7. */
+/**
+ * The colour at a point given in fractions of the picture's size. Red, green and
+ * blue are reduced to values from 0 to 7.
+ */
 function colourIn(url: string, across = 0, down = 0): Promise<string> {
   return reading.page.evaluate(`(async () => {
     const image = await createImageBitmap(await (await fetch("${url}")).blob());
@@ -59,7 +62,7 @@ it.each(Object.entries(pagedBooks))("takes in, draws and follows a %s", async (f
   });
   expect(await colourIn(answer.bookInfo.cover, 0.7, 0.6)).toBe(blue);
 
-  // The content tells the format.
+  // The format is detected by the content.
   await open("TXT", bytes);
   await expect.poll(() => colourAt(420, 480)).toBe(blue);
   const link = linkColours[format] ?? "000";
@@ -135,7 +138,7 @@ it("gives a title the ground that its own style names, though the layout's title
   expect(await colourAt(480, 280)).toBe(blue);
 });
 
-/** The old presentation with other bytes in place of those that start with a mark. */
+/** The old presentation with some bytes replaced after a signature. */
 function changedPpt(mark: string, bytes: Uint8Array): Buffer {
   const file = Buffer.from(pagedBooks.PPT);
   file.set(bytes, file.indexOf(mark, 0, "hex"));

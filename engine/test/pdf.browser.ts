@@ -20,7 +20,7 @@ const asPdf = (options: Partial<BookOpenOptions> = {}) => ({ format: "PDF", ...o
 const zones = { touchControlA: "left", touchControlB: "center", touchControlC: "right" } as const;
 const plain = (text: string): PdfPage => ({ texts: [{ text, x: 200, y: 300, size: 30 }] });
 
-/** In the window: the box around all ink of the pages in sight, and the dots of its canvas for each pixel. */
+/** The bounding box of everything painted on the visible pages, and the number of canvas pixels for each CSS pixel. */
 function inkOf(reading: Reading) {
   return reading.page.evaluate(() => {
     const canvases = [...document.querySelectorAll("canvas")].filter(
@@ -48,7 +48,7 @@ function inkOf(reading: Reading) {
   });
 }
 
-/** In the window, the first such element of the frames in sight. */
+/** The bounding box of the first matching element in the visible frames. */
 function boxOf(reading: Reading, selector: string) {
   return reading.page.evaluate((wanted) => {
     for (const frame of document.querySelectorAll("iframe")) {
@@ -106,7 +106,7 @@ it("keeps a highlight on its words through zoom, crop, other modes and a restart
   };
   await expectOnItsWords();
 
-  // One tap in the middle is for the menu; two enlarge the page.
+  // A single tap in the middle opens the menu, a double tap zooms.
   await reading.call("addTouchEvent", "yes", zones);
   await reading.page.mouse.click(200, 500);
   await reading.next("center");
@@ -167,7 +167,7 @@ it("follows its outline and its links, and does nothing else that it asks for", 
   expect(await reading.call("doSearch", "extraordinary thing")).toHaveLength(1);
   expect(await reading.page.evaluate("window.hit")).toBeUndefined();
 
-  // As the app's reader of large files writes a place.
+  // A position as stored by the app's reader for large files.
   const place = {
     text: "2",
     chapterDocIndex: "1",
@@ -189,7 +189,7 @@ it("asks for the notes of every scrolled page, reads only what it shows, and let
   expect((await reading.next("content-loaded")).bookLocation.chapterDocIndex).toBe("11");
   expect(lab.served.get("/dav/large.pdf")).toBeLessThan(bytes.length / 8);
 
-  // Far enough for the file to be opened afresh on the way.
+  // Far enough that the file is opened again on the way, to free memory.
   for (let page = 15; page < 60; page += 5) await reading.call("goToChapterDocIndex", page);
   await reading.call("goToChapterDocIndex", 70);
   await expect
@@ -295,7 +295,7 @@ it("shows a scanned page as a picture until the app has its text, and says when 
   );
   expect(await spoken).toEqual(["These words were recognised.", "So were these."]);
   expect(await reading.visibleText()).toContain("So were these.");
-  // The next page is asked for ahead, and no other.
+  // Only the next page is requested ahead.
   await reading.settled();
   expect(reading.messages.filter(({ event }) => event === "get-ocr-result")).toMatchObject([
     { index: 0 },
@@ -309,7 +309,7 @@ it("shows a scanned page as a picture until the app has its text, and says when 
 it.each(["no", "yes"] as const)(
   "shows a page again after the server was away (converted: %s)",
   async (isConvertPDF) => {
-    // The conversion has looked at some pages from all over the file, but not at these.
+    // The conversion has sampled some pages of the file, but not these.
     const pages = Array.from({ length: 40 }, (_, i) => ({
       texts: [{ text: `${"so ".repeat(i % 7)}it was`, x: 100, y: 200 + 10 * i, size: 30 }],
       picture: 300,
@@ -328,7 +328,7 @@ it.each(["no", "yes"] as const)(
     await reading.next("page-changed");
     expect(await reading.call("visibleText")).toEqual(["so it was"]);
     if (isConvertPDF === "yes") return;
-    // A page without its painting has no ink, or is all black.
+    // An unpainted page is either blank or all black.
     await expect.poll(async () => (await inkOf(reading))?.left).toBeGreaterThan(50);
   },
 );

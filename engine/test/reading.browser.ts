@@ -1,4 +1,4 @@
-// Turning, going to places and what the app is told, against the real pages.
+// Turning pages, jumping to places, and the messages to the app.
 
 import { randomBytes } from "node:crypto";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";

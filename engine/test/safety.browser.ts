@@ -1,4 +1,4 @@
-// A book that tries everything. Nothing of it may run, load or leave.
+// A malicious book. Nothing in it may run, load or navigate.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { Lab } from "./browser";

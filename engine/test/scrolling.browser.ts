@@ -1,4 +1,4 @@
-// Scroll mode: a chapter as one column, by finger, wheel and command.
+// Scroll mode: a chapter as a single column, scrolled by finger, wheel and commands.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { Lab, type Reading } from "./browser";
@@ -80,7 +80,7 @@ it("reports a scroll by the reader when it rests, and a pull past the end", asyn
 it("scrolls back over places where the layout began", async () => {
   const reading = await lab.openPage({ width: 700, height: 900 });
   await reading.open(book, { readerMode: "scroll" });
-  // A little after the first piece of text that is laid out as one.
+  // Shortly after the first piece of the chapter.
   await reading.call("goToPosition", JSON.stringify({ chapterDocIndex: "0", count: "60600" }));
   await reading.next("page-changed");
   await reading.settled(300);

@@ -1,4 +1,4 @@
-// Selecting text by mouse and keys: words, paragraphs, and on over the ends of a page.
+// Selecting text by mouse and keyboard: words, paragraphs, and across pages.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { quickClicks } from "../../test/quickClicks";
@@ -21,7 +21,7 @@ async function open(name: string, style = ""): Promise<Reading> {
   return reading;
 }
 
-/** The first and the last word that are selected. */
+/** The first and the last selected word. */
 async function selected(reading: Reading): Promise<string[]> {
   const words = (await reading.next("select-text")).selectedText.split(/\s+/);
   return [words[0] ?? "", words.at(-1) ?? ""];
@@ -44,7 +44,7 @@ it("takes one click for a tap, two for the word and three for the paragraph", as
   await click(2);
   const [word, last] = await selected(reading);
   expect(last).toBe(word);
-  // Also between two words.
+  // Also on the space between two words.
   const blank = await page.evaluate(() => {
     const frame = [...document.querySelectorAll("iframe")].find(
       ({ style }) => style.visibility === "visible",
@@ -61,11 +61,11 @@ it("takes one click for a tap, two for the word and three for the paragraph", as
   await reading.next("select-text-after-touch");
   await quickClicks(page, 2, blank.x, blank.y);
   expect((await selected(reading))[0]).toMatch(/^w\d+$/);
-  // The press that ends a selection means nothing else.
+  // The press that ends a selection has no other effect.
   await click(1, 600);
   await reading.next("select-text-after-touch");
   await click(3);
-  // The paragraph goes on behind the page's end, unseen.
+  // The rest of the paragraph is on the next page and not visible.
   const [from, to] = await selected(reading);
   expect([Number(from?.slice(1)) % 60, to]).toEqual([0, wordAt(from, 59)]);
   await click(1, 600);
@@ -90,7 +90,7 @@ it.each([
     const { page } = reading;
     await reading.turn("next");
     const [first, last] = await shown(reading);
-    // The driver's own mouse waits for scripts in the frame of the text, where none may run.
+    // Playwright's mouse waits for scripts in the frame of the text, which must not run any.
     const session = await page.context().newCDPSession(page);
     const mouse = (
       type: "mousePressed" | "mouseMoved" | "mouseReleased",
@@ -121,7 +121,7 @@ it.each([
       ["ArrowDown", 0],
       ["ArrowUp", 1],
     ] as const) {
-      // A click alone leaves the caret where the selection begins.
+      // A single click leaves the caret where the selection begins.
       await page.mouse.click(200, 400);
       const before = await shown(reading);
       while ((await shown(reading))[0] === before[0]) {

@@ -1,4 +1,4 @@
-// What the reader can choose for a book as a whole.
+// Settings for a whole book.
 
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => lab.stop());
 
-/** A value of the computed style of the first such element on show. */
+/** A computed style of the first visible element that matches. */
 function styleOf(reading: Reading, selector: string, property: string): Promise<string> {
   return reading.page.evaluate(
     ([wanted, name]) => {
@@ -131,7 +131,7 @@ it("numbers the pages of the whole book, and tells on which each chapter starts"
     return [chapters.map(({ name }) => pages[`OPS/${name}`] ?? 0)];
   });
   expect(told.at(-1)).toEqual(starts);
-  // Before the others were seen, their lengths gave a fair guess.
+  // Before the other chapters were shown, their page counts had been estimated quite well.
   expect((told[0]?.[2] ?? 0) / (starts[2] ?? 1)).toBeCloseTo(1, 0);
 });
 

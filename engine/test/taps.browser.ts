@@ -33,7 +33,7 @@ const crossed: TapZones = {
   },
 };
 
-/** The middles of the left, middle and right column, a hand's breadth below the top; and the outermost edge. */
+/** Taps the left, middle and right column and the outermost edge. Returns the resulting actions. */
 async function tapAcross(reading: Reading, y = 300): Promise<string[]> {
   await reading.settled();
   for (const x of [60, 200, 340, 398]) await reading.page.mouse.click(x, y);
@@ -66,7 +66,7 @@ it("takes a tap on a fixed page for the place where it is seen", async () => {
   const reading = await lab.openPage();
   await reading.open(fixedBook);
   await reading.call("addTouchEvent", "yes", zones);
-  // In the middle, a second tap at once would enlarge the page.
+  // In the middle, an immediate second tap would zoom the page.
   for (const [x, action] of [
     [60, "left"],
     [200, "center"],
@@ -86,7 +86,7 @@ it("does not take the end of a selection for a tap", async () => {
   await reading.call("addTouchEvent", "yes", zones);
   await reading.page.mouse.click(300, 500);
   expect((await reading.settled()).map((message) => message.event)).not.toContain("right");
-  // Beside the text, quick clicks turn pages.
+  // Outside the text, rapid clicks turn pages.
   await reading.page.mouse.dblclick(390, 500);
   expect((await reading.settled(400)).map((message) => message.event)).toEqual(["right", "right"]);
 });
@@ -101,12 +101,12 @@ async function openForFinger(url: string, options: Partial<BookOpenOptions>) {
     session.send("Input.dispatchTouchEvent", { type, touchPoints: at ? [{ x: at[0], y: at[1] }] : [] });
   return {
     reading,
-    /** Puts a finger down and moves it. */
+    /** Touches the page and moves the finger. */
     pull: async (from: Point, ...way: Point[]) => {
       await send("touchStart", from);
       for (const point of way) await send("touchMove", point);
     },
-    /** Answers the page that the app hears of then, if any. */
+    /** Returns the new page, if the app is told of one. */
     lift: async (how: "touchEnd" | "touchCancel" = "touchEnd") => {
       await send(how);
       const told = (await reading.settled()).at(-1);
@@ -133,7 +133,7 @@ it.each([
   expect(await pageAfter([300, 400], [100, 400], [200, 400])).toBeFalsy();
 });
 
-/** How far the page on show stands from its place. */
+/** The horizontal displacement of the visible page. */
 function shiftOf(reading: Reading): Promise<number> {
   return reading.page.evaluate(() => {
     const frame = [...document.querySelectorAll("iframe")].find(
@@ -153,7 +153,7 @@ it.each(["text", "fixed pages"])(
     const url = kind === "text" ? book : fixedBook;
     const { reading, pull, lift } = await openForFinger(url, { animation: "sliding" });
     const cases: [from: number, to: number, end: "touchEnd" | "touchCancel", page: number | undefined][] = [
-      // Nothing lies before the first page.
+      // There is nothing before the first page.
       [100, 250, "touchEnd", undefined],
       [300, 150, "touchCancel", undefined],
       [300, 270, "touchEnd", undefined],

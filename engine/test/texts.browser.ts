@@ -1,5 +1,5 @@
-// Texts that the app reads out of the book, and what is drawn into it: speech, rules, translations, meanings
-// and reading aids. The sheet is the app's own.
+// Texts that the app requests from the book, and what the features add to it: speech, text rules, translations,
+// definitions and reading aids, with the app's real style sheet.
 
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import type { ConfigStore } from "../../src/kit/settings/configService";
@@ -9,7 +9,7 @@ import type { BookLocation, BookOpenOptions, TextRule } from "../protocol";
 import { Lab, type Reading, startLocation } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
-// The sheet is made from given settings: the store of a device is not to be had here.
+// The style sheet is created from given settings, since the device's storage is not available here.
 vi.mock("../../src/kit/settings/configService", () => ({ ConfigService: {} }));
 
 function sheetOf(chosen: Record<string, string>): string {
@@ -74,7 +74,7 @@ async function open(
   return reading;
 }
 
-/** Elements of the shown page: their text and the text that their attributes add. */
+/** Matching elements on the visible page: their text, and the text in their attributes. */
 function marked(reading: Reading, selector: string): Promise<string[]> {
   return reading.page.evaluate((wanted) => {
     const frame = [...document.querySelectorAll("iframe")].find((one) => one.style.visibility === "visible");
@@ -132,7 +132,7 @@ describe("speech", () => {
     const texts = await reading.call("audioText");
     const start = texts[await reading.call("audioStartIndex")] ?? "";
     const [first = ""] = seen.split(" ");
-    // The sentence that runs into the page is read whole.
+    // The sentence that continues from the previous page is read from its beginning.
     expect(start.split(".")[0]).toContain(first);
   });
 
@@ -412,7 +412,7 @@ it("lights up the first paragraph of a page that slides in, in the same chapter 
     });
   const column = await opening();
   let page = await reading.visibleText();
-  // The one between them is empty.
+  // The chapter between them is empty.
   for (const chapter of ["1", "3"]) {
     for (let before = page; page === before; ) {
       const { bookLocation } = await reading.turn("next");
@@ -432,7 +432,7 @@ it("divides words where the browser can't", async () => {
     const tops = [...(range?.getClientRects() ?? [])].map(({ top }) => Math.round(top));
     return new Set(tops).size;
   });
-  // Undivided, each word takes a line of its own.
+  // Without hyphenation, each word would take a line of its own.
   expect(lines).toBeLessThan(12);
   expect((await reading.call("audioText"))[0]).toMatch(/^(internationalization ?){12}$/);
 });

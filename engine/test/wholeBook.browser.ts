@@ -1,4 +1,4 @@
-// Nothing of a book is lost between its pages, and it is shown as its maker meant it.
+// No text of a book may be lost between its pages, and its styles must be kept.
 
 import { strToU8 } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -8,7 +8,7 @@ import { type MadeBook, makeEpub, numberedText } from "./makeEpub";
 import { makePng } from "./makePng";
 
 let lab: Lab;
-/** One page for all books, as when a reader goes from one to the next. */
+/** One page for all books, as when the user opens one after the other. */
 let reading: Reading;
 let count = 0;
 
@@ -29,7 +29,7 @@ const styleOf = (selector: string, property: string) =>
     .locator(selector)
     .evaluate((element, name) => getComputedStyle(element).getPropertyValue(name), property);
 
-/** The words of every page, from the one on show to the book's end. */
+/** The text of all pages from the current one to the end of the book. */
 async function readOn(): Promise<string[]> {
   const pages: string[] = [];
   for (;;) {

@@ -9,13 +9,13 @@ import type { PageView } from "./pageView";
 const tag = "pavrik-mark";
 
 /**
- * Wraps the visible parts of these spans, each text node in an element of its own. `dress` sets the classes and
+ * Wraps the visible parts of these spans, each text node in an element of its own. `decorate` sets the classes and
  * attributes of each mark. Spans must not overlap.
  */
 export function addMarks<S extends Span>(
   view: PageView,
   spans: S[],
-  dress: (mark: HTMLElement, span: S) => void,
+  decorate: (mark: HTMLElement, span: S) => void,
 ): HTMLElement[] {
   const made: HTMLElement[] = [];
   const selectAgain = keepSelection(view);
@@ -26,7 +26,7 @@ export function addMarks<S extends Span>(
     .sort((a, b) => a.start - b.start);
   const mark = (span: S) => {
     const element = view.document.createElement(tag);
-    dress(element, span);
+    decorate(element, span);
     made.push(element);
     return element;
   };
@@ -116,11 +116,11 @@ function isWithin(formula: Element, span: Span, units: UnitList): boolean {
   return span.start <= start && span.end >= start + text.trim().length;
 }
 
-/** Like `addMarks`, but `dress` gets all marks of a span together: a span across several elements has several. */
+/** Like `addMarks`, but `decorate` gets all marks of a span together: a span across several elements has several. */
 export function addMarkGroups<S extends Span>(
   view: PageView,
   spans: S[],
-  dress: (marks: [HTMLElement, ...HTMLElement[]], span: S) => void,
+  decorate: (marks: [HTMLElement, ...HTMLElement[]], span: S) => void,
 ): HTMLElement[] {
   const groups = new Map<S, HTMLElement[]>();
   const made = addMarks(view, spans, (mark, span) => {
@@ -128,7 +128,7 @@ export function addMarkGroups<S extends Span>(
     if (group) group.push(mark);
     else groups.set(span, [mark]);
   });
-  for (const [span, [first, ...rest]] of groups) if (first) dress([first, ...rest], span);
+  for (const [span, [first, ...rest]] of groups) if (first) decorate([first, ...rest], span);
   return made;
 }
 

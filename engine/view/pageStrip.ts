@@ -6,9 +6,9 @@ import type { ReaderMode } from "../protocol";
 import { takeFrameInto } from "./contentFrame";
 import { border } from "./geometry";
 import type { Size } from "./imageSize";
+import { PageCanvas } from "./pageCanvas";
 import { isStrip } from "./pageSize";
 import { PageView } from "./pageView";
-import { Paper } from "./paper";
 import { Pull, slideTiming } from "./pull";
 import { screenStep } from "./screenSteps";
 import { Zoom } from "./zoom";
@@ -55,7 +55,7 @@ export class PageStrip {
   /**
    * The canvases of painted pages lie behind their frames, since a canvas inside a frame without scripts stays blank.
    */
-  readonly #papers = new Map<PageView, Paper>();
+  readonly #canvases = new Map<PageView, PageCanvas>();
   #rest: ReturnType<typeof setTimeout> | undefined;
   /** The pages that are currently in the strip. */
   run: Run = { first: 0, last: -1 };
@@ -120,7 +120,7 @@ export class PageStrip {
       ([index]) => !this.#shown.includes(index) && !wanted.includes(index),
     );
     // A painted page takes megabytes, and in a scrolled strip its neighbours are loaded anyway.
-    const spare = this.isScrolled && this.#papers.size ? 0 : spareFrames;
+    const spare = this.isScrolled && this.#canvases.size ? 0 : spareFrames;
     if (oldest && this.#views.size > this.#shown.length + spare) {
       const [index, view] = oldest;
       this.#views.delete(index);
@@ -140,20 +140,20 @@ export class PageStrip {
   paint(page: number, painter: Painter, onError: (error: unknown) => void): void {
     const view = this.#views.get(page);
     if (!view) return;
-    const paper = this.#papers.get(view) ?? new Paper(onError);
-    this.#papers.set(view, paper);
-    view.frame.before(paper.element);
-    paper.setPage(painter, this.sizeOf(page));
+    const pageCanvas = this.#canvases.get(view) ?? new PageCanvas(onError);
+    this.#canvases.set(view, pageCanvas);
+    view.frame.before(pageCanvas.element);
+    pageCanvas.setPage(painter, this.sizeOf(page));
     this.#setShown(view, false);
     this.#place(page, view);
-    void paper.update();
+    void pageCanvas.update();
   }
 
   /** Waits until the pages are painted and their pictures decoded. */
   async painted(pages: number[]): Promise<void> {
     const views = pages.flatMap((page) => this.#views.get(page) ?? []);
     const pictures = views.flatMap((view) => [...view.document.images].map((image) => image.decode()));
-    await Promise.allSettled([...pictures, ...views.map((view) => this.#papers.get(view)?.update())]);
+    await Promise.allSettled([...pictures, ...views.map((view) => this.#canvases.get(view)?.update())]);
   }
 
   sharpenSoon(): void {
@@ -165,8 +165,8 @@ export class PageStrip {
 
   /** A page's frame and, where there is one, its canvas layer. */
   #layers(view: PageView): HTMLElement[] {
-    const paper = this.#papers.get(view);
-    return paper ? [paper.element, view.frame] : [view.frame];
+    const pageCanvas = this.#canvases.get(view);
+    return pageCanvas ? [pageCanvas.element, view.frame] : [view.frame];
   }
 
   #setShown(view: PageView, isShown: boolean): void {
@@ -261,9 +261,9 @@ export class PageStrip {
     frame.style.height = `${size.height}px`;
     frame.style.transform = `scale(${slot.scale})`;
     // Rounded to whole pixels, since the canvas would be blurred otherwise.
-    const paper = this.#papers.get(view)?.element;
+    const pageCanvas = this.#canvases.get(view)?.element;
     for (const edge of ["left", "top", "width", "height"] as const) {
-      paper?.style.setProperty(edge, `${Math.round(slot[edge])}px`);
+      pageCanvas?.style.setProperty(edge, `${Math.round(slot[edge])}px`);
     }
   }
 

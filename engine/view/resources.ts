@@ -5,7 +5,7 @@ import type { Book } from "../book/book";
 import { decodeMarkup } from "../book/encoding";
 import { isOutside, resolvePath } from "../book/links";
 import { pictureType } from "../book/pictureType";
-import { keepGood } from "../keepGood";
+import { cachePromise } from "../cachePromise";
 import { type FileInSheet, parseSheet, type Sheet } from "./bookCss";
 import { imageSize, type Size, sizeMark } from "./imageSize";
 
@@ -83,7 +83,7 @@ export class Resources {
   }
 
   picture(path: string): Promise<Picture | null> {
-    return this.#pictures.get(path) ?? keepGood(this.#pictures, path, this.#loadPicture(path));
+    return this.#pictures.get(path) ?? cachePromise(this.#pictures, path, this.#loadPicture(path));
   }
 
   async #loadPicture(path: string): Promise<Picture | null> {
@@ -143,7 +143,7 @@ export class Resources {
       const bytes = await this.#bytesOf(path);
       return parseSheet(bytes ? decodeMarkup(bytes) : "", path);
     };
-    return this.#sheets.get(path) ?? keepGood(this.#sheets, path, read());
+    return this.#sheets.get(path) ?? cachePromise(this.#sheets, path, read());
   }
 
   async #bytesOf(path: string): Promise<Uint8Array | null> {

@@ -4,7 +4,7 @@ import type { Painter } from "../book/book";
 import { passFindOn } from "../findKey";
 import type { PdfViewSettings } from "../protocol";
 import type { Size } from "../view/imageSize";
-import { Paper } from "../view/paper";
+import { PageCanvas } from "../view/pageCanvas";
 import { screenStep } from "../view/screenSteps";
 import { doubleTapTime, type Point, Zoom } from "../view/zoom";
 
@@ -27,7 +27,7 @@ interface Cell {
 
 interface StandingPage {
   holder: HTMLElement;
-  paper: Paper;
+  pageCanvas: PageCanvas;
   /** Settles after the first painting, or when the page is removed before. */
   painted: Promise<void>;
 }
@@ -156,9 +156,9 @@ export class PageRow {
   }
 
   #place(index: number): void {
-    const { holder, paper } = this.#standing.get(index) ?? {};
+    const { holder, pageCanvas } = this.#standing.get(index) ?? {};
     const cell = this.#cellOf(index);
-    if (!holder || !paper || !cell) return;
+    if (!holder || !pageCanvas || !cell) return;
     const box = this.settings.isHorizontal
       ? { left: cell.start, top: 0, width: cell.length, height: innerHeight }
       : { left: 0, top: cell.start, width: innerWidth, height: cell.length };
@@ -166,7 +166,7 @@ export class PageRow {
     const own = { ...size, left: (box.width - size.width) >> 1, top: (box.height - size.height) >> 1 };
     for (const edge of ["left", "top", "width", "height"] as const) {
       holder.style[edge] = `${box[edge]}px`;
-      paper.element.style[edge] = `${own[edge]}px`;
+      pageCanvas.element.style[edge] = `${own[edge]}px`;
     }
   }
 
@@ -176,9 +176,9 @@ export class PageRow {
     const near = this.#cells.filter(
       ({ start, length }) => start < from + screen + reach && start + length > from - reach,
     );
-    for (const [index, { holder, paper }] of this.#standing) {
+    for (const [index, { holder, pageCanvas }] of this.#standing) {
       if (near.some((cell) => cell.index === index)) continue;
-      paper.clear();
+      pageCanvas.clear();
       holder.remove();
       this.#standing.delete(index);
     }
@@ -193,7 +193,7 @@ export class PageRow {
       this.#setPage(near.findLast(({ start }) => start <= line)?.index ?? this.#page);
     clearTimeout(this.#rest);
     this.#rest = setTimeout(() => {
-      for (const { paper } of this.#standing.values()) void paper.update();
+      for (const { pageCanvas } of this.#standing.values()) void pageCanvas.update();
     }, restTime);
   }
 
@@ -205,18 +205,18 @@ export class PageRow {
   #add(index: number): void {
     const holder = this.#inner.appendChild(document.createElement("div"));
     holder.style.cssText = "position:absolute;scroll-snap-align:center;scroll-snap-stop:always";
-    const paper = new Paper(this.pages.onError);
-    holder.append(paper.element);
+    const pageCanvas = new PageCanvas(this.pages.onError);
+    holder.append(pageCanvas.element);
     const painted = this.pages.sizeOf(index).then((size) => {
       if (!holder.isConnected) return;
       const before = this.#fitted(index);
       this.#sizes.set(index, size);
       const now = this.#fitted(index);
       if (now.width !== before.width || now.height !== before.height) this.#layOut();
-      paper.setPage(this.pages.painterOf(index), size);
-      return paper.update();
+      pageCanvas.setPage(this.pages.painterOf(index), size);
+      return pageCanvas.update();
     });
-    this.#standing.set(index, { holder, paper, painted });
+    this.#standing.set(index, { holder, pageCanvas, painted });
     this.#place(index);
   }
 
@@ -258,8 +258,8 @@ export class PageRow {
   }
 
   #hit({ x, y }: Point): (Point & { index: number }) | undefined {
-    for (const [index, { paper }] of this.#standing) {
-      const { left, right, top, bottom, width } = paper.element.getBoundingClientRect();
+    for (const [index, { pageCanvas }] of this.#standing) {
+      const { left, right, top, bottom, width } = pageCanvas.element.getBoundingClientRect();
       if (x < left || x > right || y < top || y > bottom) continue;
       const scale = (this.#sizes.get(index) ?? this.usualSize).width / width;
       return { index, x: (x - left) * scale, y: (y - top) * scale };

@@ -1,9 +1,9 @@
 // One document of an OFD file: its resources by ID, and the content of each page.
 
 import { resolvePath } from "../links";
+import { cached } from "../paged/cached";
 import type { Box } from "../paged/elements";
 import { embeddedFont } from "../paged/embeddedFont";
-import { once } from "../paged/once";
 import {
   attribute,
   child,
@@ -68,9 +68,9 @@ export class OfdDocument {
   }
 
   /** The same with a cache, for lists that every page uses. */
-  readonly list = once((address: string) => this.read(address));
+  readonly list = cached((address: string) => this.read(address));
 
-  readonly #learnResources = once(async (path: string) => {
+  readonly #learnResources = cached(async (path: string) => {
     const root = await readXml(this.archive, path);
     const base = `${resolvePath(path, attribute(root, "BaseLoc") || ".").path}/`;
     for (const element of children(root).flatMap((group) => children(group)))
@@ -94,7 +94,7 @@ export class OfdDocument {
     return address && locate(this.archive, base, address);
   }
 
-  readonly font = once((resource: Maybe) => {
+  readonly font = cached((resource: Maybe) => {
     const path = this.fileOf(resource);
     return path ? embeddedFont(() => this.archive.read(path)) : undefined;
   });

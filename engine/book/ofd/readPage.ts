@@ -1,6 +1,6 @@
 // Reads the text and links of a page with their positions, without drawing it.
 
-import { Effort } from "../paged/drawing";
+import { WorkLimit } from "../paged/drawing";
 import { boxOnPage, type PageLink, type TextRun } from "../paged/textLayer";
 import { attribute, child, flag, numeric } from "../paged/xml";
 import { boxIn, matrixOf, type Page } from "./document";
@@ -13,7 +13,7 @@ export async function readPage(
 ) {
   const runs: TextRun[] = [];
   const links: PageLink[] = [];
-  const effort = new Effort();
+  const effort = new WorkLimit();
 
   async function read(element: Element, outer: DOMMatrix, depth: number): Promise<void> {
     await effort.step(depth);

@@ -1,13 +1,13 @@
 // Builds a page as a self-contained SVG: text is drawn as outlines, and pictures are embedded.
 
-import { breathe } from "../../breathe";
+import { nextTask } from "../../nextTask";
 import type { Size } from "../../view/imageSize";
 import type { jobs } from "../../workers/jbig2";
 import { startWorker } from "../../workers/start";
 import { readAsUrl } from "../cover";
 import { showablePicture } from "../office/pictures";
+import { cached } from "./cached";
 import { type Attributes, type Child, svg } from "./elements";
-import { once } from "./once";
 
 const mostSteps = 300_000;
 const deepest = 60;
@@ -16,22 +16,22 @@ const faxes = startWorker<typeof jobs>("jbig2", { timeLimit: 10_000 });
 const isJbig2 = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, 4)) === "\x97JB2";
 
 /** Limits the work for one page, since a file can include its own parts in a circle or thousands of times. */
-export class Effort {
+export class WorkLimit {
   #steps = 0;
 
   async step(depth: number): Promise<void> {
     if (++this.#steps > mostSteps || depth > deepest) throw new Error("The page has no end");
-    if (this.#steps % 1000 === 0) await breathe();
+    if (this.#steps % 1000 === 0) await nextTask();
   }
 }
 
-export class Drawing extends Effort {
+export class Drawing extends WorkLimit {
   readonly #definitions = svg("defs");
   readonly #pictures = new Map<string, Promise<string | undefined>>();
   #count = 0;
 
   /** The ID of a path that is defined once, however often it is used. */
-  readonly outline = once((path: string) => this.shared("path", { d: path }));
+  readonly outline = cached((path: string) => this.shared("path", { d: path }));
 
   /** The ID of content that is drawn only where it is referenced. */
   shared(name: string, attributes: Attributes, content: Child[] = []): string {

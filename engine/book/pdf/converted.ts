@@ -2,8 +2,8 @@
 // both views. A sentence that continues on the next page is completed on the page where it began. A page
 // without text is shown as a picture.
 
+import { cachePromise } from "../../cachePromise";
 import { BookError, unlessAway } from "../../host";
-import { keepGood } from "../../keepGood";
 import { type BookOpenOptions, engineErrorTexts } from "../../protocol";
 import type { Book, Section } from "../book";
 import { htmlDocument } from "../markup";
@@ -102,14 +102,14 @@ function documentOf(blocks: Block[], index: number): Document {
 
 /** The text of each page, which also depends on the pages around it. */
 class PageTexts {
-  readonly #runs = remembering((index) => readableRuns(this.file, index).catch(unlessAway(() => [])));
+  readonly #runs = cachedByPage((index) => readableRuns(this.file, index).catch(unlessAway(() => [])));
 
   constructor(
     private readonly file: PdfFile,
     private readonly thresholds: Required<Thresholds>,
   ) {}
 
-  readonly paragraphs = remembering(async (index): Promise<Paragraph[]> => {
+  readonly paragraphs = cachedByPage(async (index): Promise<Paragraph[]> => {
     const isPage = (page: number) => page >= 0 && page < this.file.pageCount;
     const own = isPage(index) ? await this.#runs(index) : [];
     if (!own.length) return [];
@@ -161,12 +161,12 @@ function cutSentence(before: Paragraph[], [first]: Paragraph[]) {
 }
 
 /** Caches the results for the last few pages. */
-function remembering<T>(find: (index: number) => Promise<T>): (index: number) => Promise<T> {
+function cachedByPage<T>(find: (index: number) => Promise<T>): (index: number) => Promise<T> {
   const known = new Map<number, Promise<T>>();
   return (index) => {
     const answer = known.get(index) ?? find(index);
     known.delete(index);
-    keepGood(known, index, answer);
+    cachePromise(known, index, answer);
     for (const oldest of [...known.keys()].slice(0, -12)) known.delete(oldest);
     return answer;
   };

@@ -6,7 +6,7 @@ import type { OpenBook } from "../book";
 import { isOutside } from "../links";
 import { type ArtRecord, findRecords, pictureOf, recordsIn } from "../office/officeArt";
 import { compoundMetadata } from "../office/properties";
-import { once } from "../paged/once";
+import { cached } from "../paged/cached";
 import { soundSize } from "../paged/pagedBook";
 import { pageHref } from "../pageList";
 import { type Presentation, type Slide, slideBook } from "../slides/slideBook";
@@ -140,7 +140,7 @@ function readPpt(
       page?.type === types.slide && shortAt(first(page, types.slideFacts), 20) & bit;
     const ownerOf = (bit: number) => pages.find((page) => !takes(page, bit));
     const scheme = first(ownerOf(follows.scheme), types.colorScheme, 1) ?? first(own, types.colorScheme);
-    const levels = once((kind: number) =>
+    const levels = cached((kind: number) =>
       levelsIn(
         first(pages.at(-1), types.masterFormats, kind) ?? first(environment, types.masterFormats, kind),
       ),

@@ -1,6 +1,6 @@
 // Colours: given by value or from the theme, and modified by a list of transforms.
 
-import { once } from "../paged/once";
+import { cached } from "../paged/cached";
 import { attribute, child, children, type Maybe } from "../paged/xml";
 import { black, type Color } from "../slides/slide";
 import type { Setting } from "./deck";
@@ -56,7 +56,7 @@ function plain(element: Element): Color {
 }
 
 /** The names are those of CSS, which a canvas understands. */
-const named = once((name: string): Color => {
+const named = cached((name: string): Color => {
   const pen = document.createElement("canvas").getContext("2d");
   if (pen) pen.fillStyle = name;
   const parts = String(pen?.fillStyle).match(/[\da-f]{2}/g) ?? [];

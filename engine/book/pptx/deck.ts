@@ -1,6 +1,6 @@
 // The files of a presentation, and what a slide inherits from its layout, master and theme.
 
-import { once } from "../paged/once";
+import { cached } from "../paged/cached";
 import {
   child,
   descendants,
@@ -52,7 +52,7 @@ export class Deck {
     return { root, relations };
   }
 
-  readonly #kept = once((path: string | undefined) => this.read(path));
+  readonly #kept = cached((path: string | undefined) => this.read(path));
 
   /** A cached file that many slides use, by its relationship type. */
   shared(from: Part | undefined, type: string): Promise<Part | undefined> {

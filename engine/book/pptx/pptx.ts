@@ -1,7 +1,7 @@
 // PPTX: a zip archive with an XML file for each slide.
 
-import { breathe } from "../../breathe";
 import { BookError } from "../../host";
+import { nextTask } from "../../nextTask";
 import { engineErrorTexts } from "../../protocol";
 import type { OpenBook } from "../book";
 import { isOutside } from "../links";
@@ -41,7 +41,7 @@ export const openPptx: OpenBook = async ({ archive }) => {
   const titles: string[] = [];
   for (const path of paths) {
     titles.push(titleOf(await readXml(archive, path)));
-    if (titles.length % 10 === 0) await breathe();
+    if (titles.length % 10 === 0) await nextTask();
   }
 
   function hrefOf(link: Maybe, from: number): string | undefined {

@@ -1,8 +1,8 @@
 // The text of a shape or cell. It is real HTML text, so line breaks depend on the device's fonts.
 
 import { fromSymbolFont, isSymbolFont } from "../office/symbols";
+import { cached } from "../paged/cached";
 import { type Box, type Child, css, fontFamily, html, short } from "../paged/elements";
-import { once } from "../paged/once";
 import { type Bullet, cssColor, type Paragraph, type Run, type Spacing, type TextBody } from "./slide";
 
 export const textSheet = `
@@ -193,7 +193,7 @@ const narrowFonts: [RegExp, number][] = [
 ];
 
 /** A wider replacement font would make the text overflow its box, so its size is reduced. */
-const narrowingOf = once((font: string): number => {
+const narrowingOf = cached((font: string): number => {
   const share = narrowFonts.find(([names]) => names.test(font))?.[1];
   const ruler = share && document.createElement("canvas").getContext("2d");
   if (!ruler) return 1;

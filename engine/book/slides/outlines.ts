@@ -3,8 +3,8 @@
 
 import definitions from "modern-openxml/presetShapeDefinitions";
 import type { Size } from "../../view/imageSize";
+import { cached } from "../paged/cached";
 import { short } from "../paged/elements";
-import { once } from "../paged/once";
 import { attribute, child, children, flag, numeric } from "../paged/xml";
 import type { Outline } from "./slide";
 
@@ -40,7 +40,7 @@ const stepLetters: Record<string, string> = {
   close: "Z",
 };
 
-const definitionOf = once((name: string) => {
+const definitionOf = cached((name: string) => {
   const end = `</${name}>`;
   const start = definitions.indexOf(`<${name}><`);
   if (start < 0) return undefined;

@@ -1,8 +1,8 @@
 // A `Glyphs` element: its glyphs and their positions.
 
 import type { Glyph, GlyphName } from "../../workers/glyphs";
+import { cached } from "../paged/cached";
 import { type EmbeddedFont, embeddedFont } from "../paged/embeddedFont";
-import { once } from "../paged/once";
 import { attribute, flag, numeric } from "../paged/xml";
 import type { Archive } from "../zip";
 import type { Scope } from "./scope";
@@ -22,17 +22,17 @@ export interface GlyphRun {
 
 /** Returns fonts by path. In a collection, the number after "#" selects the font. */
 export function fontsOf(archive: Archive): (address: string) => EmbeddedFont {
-  return once((address) => {
+  return cached((address) => {
     const [path = "", face] = address.split("#");
     return embeddedFont(async () => {
       const bytes = await archive.read(path);
-      return bytes && unveiled(bytes, path);
+      return bytes && deobfuscated(bytes, path);
     }, Number(face) || 0);
   });
 }
 
 /** The first 32 bytes of a font may be obfuscated with the GUID in its file name. */
-function unveiled(bytes: Uint8Array, path: string): Uint8Array {
+function deobfuscated(bytes: Uint8Array, path: string): Uint8Array {
   const digits = path.replace(/.*\/|\.[^.]*$|[{}-]/g, "");
   const isPlain = /^(\0.\0\0|OTTO|true|ttcf)/s.test(String.fromCharCode(...bytes.subarray(0, 4)));
   if (isPlain || !/^[\da-f]{32}$/i.test(digits)) return bytes;

@@ -1,9 +1,9 @@
 // Draws a page as an SVG: canvases, paths and glyphs, filled with colours, gradients, pictures or other drawings.
 
 import type { Size } from "../../view/imageSize";
+import { cached } from "../paged/cached";
 import { Drawing } from "../paged/drawing";
 import { type Attributes, type Child, matrixText, short, svg } from "../paged/elements";
-import { once } from "../paged/once";
 import { attribute, numbersIn, numeric } from "../paged/xml";
 import { colorOf, gradientOf } from "./brushes";
 import { geometryOf } from "./geometry";
@@ -17,7 +17,7 @@ const transformOf = (matrix: DOMMatrix) => !matrix.isIdentity && matrixText(matr
 export async function paintPage(page: Element, size: Size, pageScope: Scope): Promise<Blob> {
   const drawing = new Drawing();
   const { archive } = pageScope.files;
-  const pictureAt = once(async (path: string) => {
+  const pictureAt = cached(async (path: string) => {
     const bytes = await archive.read(path);
     return { href: await drawing.picture(path, async () => bytes), size: bytes && sizeOnPaper(bytes) };
   });

@@ -1,6 +1,6 @@
 // Reads the text and links of a page with their positions, without drawing it.
 
-import { Effort } from "../paged/drawing";
+import { WorkLimit } from "../paged/drawing";
 import type { Box } from "../paged/elements";
 import { boxOnPage, type PageLink, type TextRun } from "../paged/textLayer";
 import { attribute, numbersIn } from "../paged/xml";
@@ -15,7 +15,7 @@ export async function readPage(
 ) {
   const runs: TextRun[] = [];
   const links: PageLink[] = [];
-  const effort = new Effort();
+  const effort = new WorkLimit();
 
   async function read(element: Element, scope: Scope, outer: DOMMatrix, depth: number, outerLink?: string) {
     await effort.step(depth);

@@ -1,5 +1,5 @@
 /** Caches a promise, but not if it fails: the next attempt may succeed. */
-export function keepGood<Key, Value>(
+export function cachePromise<Key, Value>(
   known: Map<Key, Promise<Value>>,
   key: Key,
   value: Promise<Value>,

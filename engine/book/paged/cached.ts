@@ -1,5 +1,5 @@
 /** Caches a function's results by key. */
-export function once<Key, Value>(work: (key: Key) => Value): (key: Key) => Value {
+export function cached<Key, Value>(work: (key: Key) => Value): (key: Key) => Value {
   const known = new Map<Key, { value: Value }>();
   return (key) => {
     const entry = known.get(key) ?? { value: work(key) };

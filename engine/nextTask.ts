@@ -1,5 +1,5 @@
 /** Lets pending events run. Messages are delivered at once, also in hidden pages, where timers are throttled. */
-export function breathe(): Promise<void> {
+export function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel();
   return new Promise((resolve) => {
     port1.onmessage = () => {

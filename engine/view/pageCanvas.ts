@@ -16,7 +16,7 @@ interface Layer {
   done?: Promise<void>;
 }
 
-export class Paper {
+export class PageCanvas {
   readonly element = document.createElement("div");
   readonly #ink = document.createElement("div");
   readonly #whole: Layer = { key: "" };
@@ -108,7 +108,7 @@ function release(canvas: HTMLCanvasElement | undefined): void {
  * Gives all painted pages in an element this background colour and, if it is dark, inverts
  * their text. Returns whether it is dark.
  */
-export function tintPapers(parent: HTMLElement, colour: string): boolean {
+export function setPageColour(parent: HTMLElement, colour: string): boolean {
   const probe = parent.appendChild(document.createElement("div"));
   probe.style.color = "white";
   probe.style.color = colour;

@@ -10,7 +10,7 @@ import { copyPiece } from "./pieces";
 
 const page = `<html xmlns="http://www.w3.org/1999/xhtml"><body><h1>Pack my box</h1><p>with five dozen <i>liquor</i> jugs.</p></body></html>`;
 
-export async function rehearse(frame: HTMLIFrameElement): Promise<void> {
+export async function warmUpLayout(frame: HTMLIFrameElement): Promise<void> {
   const text = new SectionText(parseMarkup(page, "application/xhtml+xml"), 0, "");
   const piece = { start: 0, end: text.length };
   const tree = copyPiece(text, piece);
