@@ -1,4 +1,4 @@
-// Every screen can be used with a screen reader: each control has a name and a role that fits.
+// Checks that all screens are accessible: each control has a suitable name and role.
 
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
@@ -24,10 +24,10 @@ const epub = makeEpub({ chapters: [{ name: "a.xhtml", title: "One", body: number
 const comic = zipSync({ "1.png": makePng(60, 80), "2.png": makePng(60, 80) });
 const pdf = makePdf({ pages: [{ picture: 20 }, { picture: 20 }] });
 
-// The palette is the design's.
+// Not checked, because the colours are prescribed by the design.
 const options = { iframes: false, rules: { "color-contrast": { enabled: false } } };
 
-/** The library's last read book decides what a reader shows. */
+/** The library for each reader: "/reader" opens the book that was read last. */
 const libraries = [
   { folder: () => makeBookFolder(comic, {}, 1, { format: "CBZ" }), shows: ["/comic-reader"] },
   {
@@ -45,11 +45,11 @@ const libraries = [
 ];
 
 /**
- * The first text of a control is its label; a value or an explanation follows. The rule wants them all in the name, and
- * joins them without a space.
+ * A control's first text is its label, followed by a value or an explanation. The axe rule expects the name to contain
+ * all texts, joined without spaces, so it reports these controls by mistake.
  */
 async function isNamedAsShown(control: Locator): Promise<boolean> {
-  // What has arrived meanwhile may have changed the control.
+  // The control may have been replaced by data that has loaded meanwhile.
   if ((await control.count()) === 0) return true;
   return control.evaluate((element) => {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT, ({ parentElement }) =>
@@ -67,7 +67,7 @@ it.each(libraries)("has no serious fault on $shows.0 and its like", { timeout: 9
     await server.stop();
   });
   await page.route("https://**", (request) => request.abort());
-  // The account's screen sends everybody else away.
+  // The account screen redirects users who are not signed in.
   await signInByEmail(page, server);
   const openWebPage = async () => {
     await page.goto(`${host.origin}/setting/about`);
@@ -78,7 +78,7 @@ it.each(libraries)("has no serious fault on $shows.0 and its like", { timeout: 9
   for (const route of library.shows) {
     if (route === "/browser") await openWebPage();
     else await page.goto(host.origin + route);
-    // Some screens go on asking the host.
+    // Some screens keep polling the host.
     await page.waitForLoadState("networkidle", { timeout: 5_000 }).catch(() => {});
     expect(new URL(page.url()).pathname).toBe(route);
     await page.evaluate(axe.source);

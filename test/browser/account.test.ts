@@ -1,4 +1,4 @@
-// The account's screens against a real account server and a sign-in provider.
+// Tests the account screens with a real account server and a fake sign-in provider.
 
 import type { Page } from "playwright-core";
 import { afterAll, expect, it, onTestFinished } from "vitest";
@@ -49,7 +49,7 @@ it("signs in, adds and removes a login, removes a device and deletes the account
   await said(page, "Removal successful");
   await sheetsGone(page);
 
-  // The access token has expired meanwhile.
+  // The access token has expired.
   server.pass(3600);
   await press(page, "Manage devices");
   await page.getByRole("checkbox", { name: /Kitchen tablet/ }).click();
@@ -69,7 +69,7 @@ it("signs in, adds and removes a login, removes a device and deletes the account
   expect(errors).toEqual([]);
 });
 
-it("leads a signed-out user from a book's form to the login, and back to what was typed", async () => {
+it("leads a signed-out user from a book's form to the login, and back to the entered values", async () => {
   const { page, server, errors } = await start();
   await said(page, "Empty book list");
   await dropFiles(page, { "tides.txt": new TextEncoder().encode("High and low") });
@@ -88,7 +88,7 @@ it("leads a signed-out user from a book's form to the login, and back to what wa
   expect(await author.inputValue()).toBe("Ann");
 
   await name.fill("Tides");
-  // Books that arrive meanwhile wait for the form.
+  // The import of newly dropped files waits until the form is closed.
   await dropFiles(page, { "moon.txt": new TextEncoder().encode("Full and new") });
   await press(page, "Analyze");
   await press(page, "Member login");
@@ -100,14 +100,14 @@ it("leads a signed-out user from a book's form to the login, and back to what wa
   expect(errors).toEqual([]);
 });
 
-it("takes a provider's return once, on the screen that asked, and no other link", async () => {
+it("accepts a provider's redirect once, only on the screen that requested it, and no forged link", async () => {
   const { page, go } = await start();
   const codes: unknown[] = [];
   provider.server.service.on("beforeResponse", (_reply, request) => codes.push(request.body.code));
   let state = "";
   provider.server.service.once("beforeAuthorizeRedirect", ({ url }) => {
     state = url.searchParams.get("state") ?? "";
-    // The user declines, and so the request stays open.
+    // The user declines, so the request is still pending.
     url.searchParams.delete("code");
   });
   const follow = async (path: string, code: string, state: string) => {
@@ -135,7 +135,7 @@ it("takes a provider's return once, on the screen that asked, and no other link"
   expect(codes).toEqual(["asked", expect.stringMatching(/^[\w-]{36}$/)]);
 });
 
-it("names an imported book and looks it up", async () => {
+it("finds an imported book's title and metadata", async () => {
   const { page, server, go } = await start();
   await signInByEmail(page, server);
   await go("/setting/general");

@@ -1,4 +1,4 @@
-// Opens the built app in a browser, on a host with a data folder of its own.
+// Opens the built app in a browser, with a host and data folder of its own.
 
 import type { Browser, BrowserContextOptions, Page } from "playwright-core";
 import { launchChromium } from "../chromium";
@@ -8,7 +8,7 @@ export interface OpenedApp {
   page: Page;
   host: TestHost;
   browser: Browser;
-  /** What the app wrote as errors, without the browser's own noise. */
+  /** The errors that the app has logged, without messages of the browser itself. */
   errors: string[];
   close: () => Promise<void>;
 }
@@ -37,14 +37,17 @@ export async function openApp(
     errors,
     close: async () => {
       await browser.close();
-      // A test may have put another one in its place.
+      // The test may have replaced the host.
       await endTestHost(app.host);
     },
   };
   return app;
 }
 
-/** For some milliseconds after a sheet has closed, Back is still the sheet's. No hand is that quick, but a test is. */
+/**
+ * Waits until a sheet has closed completely. For some milliseconds longer, Back would still apply to the sheet, which
+ * only tests are fast enough to notice.
+ */
 export async function sheetsGone(page: Page): Promise<void> {
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await page.waitForFunction(() => !history.state?.backLevel);

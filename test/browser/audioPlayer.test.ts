@@ -1,4 +1,4 @@
-// The audio player, in a page of the app: short sounds stand for spoken sentences.
+// Tests the audio player in the app's page, with short silent sounds instead of speech.
 
 import { join } from "node:path";
 import { build } from "esbuild";
@@ -25,9 +25,9 @@ beforeAll(async () => {
 }, 60_000);
 afterAll(() => app.close());
 
-it("plays one sound after the other, and follows what the listener asks for", async () => {
+it("plays sounds one after the other, and supports pausing and skipping", async () => {
   const { page } = app;
-  // A press lets the page make sounds.
+  // Browsers allow sound only after a user gesture.
   await page.mouse.click(200, 300);
   const heard = await page.evaluate(async (sounds) => {
     const { audioPlayer } = globalThis.player;
@@ -67,14 +67,14 @@ it("plays one sound after the other, and follows what the listener asks for", as
   });
 });
 
-/** A sound of this many seconds, as an address. */
+/** Returns a data URL with this many seconds of silence. */
 function silence(seconds: number): string {
   const rate = 8_000;
   const size = rate * seconds;
   const wave = Buffer.alloc(44 + size, 128);
   wave.write("RIFF    WAVEfmt ", 0, "latin1");
   wave.writeUInt32LE(36 + size, 4);
-  // One channel of bytes.
+  // One channel, 8 bits.
   wave.writeUInt32LE(16, 16);
   wave.writeUInt16LE(1, 20);
   wave.writeUInt16LE(1, 22);

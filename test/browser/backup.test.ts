@@ -9,7 +9,7 @@ import { turned } from "./readerPage";
 
 const epub = makeEpub({ chapters: [{ name: "a.xhtml", body: numberedText(12, "a") }] });
 
-it("backs a library up, clears all data, outlives a restore that is cut short, and has everything again", async () => {
+it("backs up a library, clears all data, survives an interrupted restore, and restores everything", async () => {
   const folder = await makeBookFolder(epub, { isHideRecentBanner: "yes" }, 2);
   await putNotes(folder, [new Note("8", "One", 0, "a1 a2", "{}", "{}", "On the tides", "0.5", "", [])]);
   const { page, host, errors, close } = await openApp({}, folder);
@@ -53,7 +53,7 @@ it("backs a library up, clears all data, outlives a restore that is cut short, a
   await page.getByRole("button", { name: "Restore library" }).waitFor();
   expect(existsSync(bookFile)).toBe(false);
 
-  // The files are in their places, and the page never hears of it.
+  // The files have been moved, but the page does not get the reply.
   await page.route("**/files/moveAll", async (route) => {
     if (!route.request().postData()?.includes("unpacked")) return route.continue();
     await route.fetch();

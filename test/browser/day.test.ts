@@ -1,4 +1,4 @@
-// One day with the app, from an empty library, by nothing but what stands on the screen.
+// Uses the app for a whole day, starting with an empty library, only through what is visible on the screen.
 
 import { zipSync } from "fflate";
 import type { Page } from "playwright-core";
@@ -15,7 +15,7 @@ import { bindDrive } from "./bindDrive";
 import { chooseFromMenu, firstWord, markedWords, selectWords, turned } from "./readerPage";
 import { chooseEmail } from "./signIn";
 
-/** Every paragraph is one short sentence that begins with a word of its own. */
+/** Every paragraph is a short sentence whose first word is unique. */
 const story = Array.from({ length: 120 }, (_, at) => `<p>s${at} sails.</p>`).join("");
 const pictures = Array.from({ length: 3 }, (_, at) => [`${at + 1}.png`, makePng(60, 80)]);
 const files = {
@@ -38,7 +38,7 @@ const poll = <Value>(read: () => Promise<Value>) =>
   expect.poll(() => read().catch(() => null), { timeout: 60_000 });
 
 async function leaveBook(page: Page): Promise<void> {
-  // Right after a menu has closed, Escape would still be meant for that.
+  // Directly after a menu has closed, Escape would still apply to the menu.
   await page.waitForTimeout(1_000);
   await page.keyboard.press("Escape");
   await seen(page, "Total 3 books");
@@ -111,7 +111,7 @@ it.skipIf(!programOf("apache") || !programOf("espeak"))(
     await chooseFromMenu(page, "Text to speech");
     await press(page, "Play");
     await seen(page, "Please select a voice first");
-    // The choice leads back to the book, which is read at once.
+    // Choosing a voice returns to the book and starts reading aloud.
     await press(page, "eSpeak English (America)");
     const spoken = async () =>
       Number(/\d+/.exec(String(await markedWords(page, ".pavrik-highlight-text")))?.[0]);
@@ -146,7 +146,7 @@ it.skipIf(!programOf("apache") || !programOf("espeak"))(
     const { page: other, errors: otherErrors } = await start();
     await signIn(other);
     await seen(other, "Total 3 books");
-    // A book is fetched once the sync has ended.
+    // Books are downloaded only after the sync has finished.
     await other.locator("[aria-label='Sync data to the cloud']:not([aria-busy=true]):visible").waitFor();
     await press(other, /^A tale of the sea/);
     await poll(() => firstWord(other)).toBe(word);

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 
-/** As from the system's file manager. */
+/** Simulates dropping files from the system's file manager. */
 export async function dropFiles(page: Page, files: Record<string, Uint8Array>): Promise<void> {
   const list = Object.entries(files).map(([name, bytes]) => ({ name, bytes: [...bytes] }));
   const dataTransfer = await page.evaluateHandle((given) => {

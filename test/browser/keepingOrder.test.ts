@@ -42,7 +42,7 @@ async function menu(entry: string): Promise<void> {
   await app.page.getByText(entry, { exact: true }).click();
 }
 
-/** The names of the list's books, as they stand on the screen. */
+/** The names of the visible books in the list. */
 const listed = () =>
   app.page
     .locator("[data-row]")
@@ -54,7 +54,7 @@ const listed = () =>
     );
 
 async function restart(): Promise<void> {
-  // What the page has sent is on the disk when a new page has it.
+  // If a reloaded page has the changes, they were saved to the disk.
   await app.page.reload();
   await app.page.getByRole("button").first().waitFor();
   const folder = copyOfData(app.host);
@@ -63,7 +63,7 @@ async function restart(): Promise<void> {
   app = await openApp({}, folder);
 }
 
-it("keeps books on shelves, in a collection and in the trash, finds them and their notes, and forgets nothing", async () => {
+it("organises books in shelves, a collection and the trash, finds books and notes, and keeps all changes", async () => {
   const folder = await makeBookFolder(epub, byName, 6);
   const note = (bookKey: string, text: string, remark: string) =>
     new Note(
@@ -121,7 +121,7 @@ it("keeps books on shelves, in a collection and in the trash, finds them and the
       mimeType: "image/png",
       buffer: Buffer.from(makePng(width, 80)),
     });
-    // In the list and in both sheets, though the second one has the path of the first.
+    // The cover changes in the list and in both sheets, although the new file has the same path as the first one.
     const pictures = page.locator("img[src*='/cover/']");
     const shown = () => pictures.evaluateAll((all: HTMLImageElement[]) => all.map((one) => one.naturalWidth));
     await expect.poll(shown).toEqual([width, width, width]);
@@ -177,7 +177,7 @@ it("keeps books on shelves, in a collection and in the trash, finds them and the
   expect(filesIn("cover")).toEqual(["11.png"]);
 });
 
-it("leads the keyboard through all of a long list, and deletes all of it", async () => {
+it("makes a long list usable by keyboard, and deletes all of its books", async () => {
   app = await openApp({}, await makeBookFolder(epub, byName, 260));
   const { page } = app;
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
@@ -203,7 +203,7 @@ it("leads the keyboard through all of a long list, and deletes all of it", async
   await turned(page);
   await page.goBack();
   await page.getByRole("heading", { name: "Home" }).waitFor();
-  // The list may not have been drawn again yet.
+  // The list may not have been rendered again yet.
   await page.keyboard.press("Enter");
   await turned(page);
   await page.goBack();

@@ -1,5 +1,5 @@
-// The keyboard: an open book has it whenever nothing lies over the page, Ctrl+F leads to the app's own search, Escape
-// leads back, and the arrows lead through the library.
+// Tests the keyboard: an open book has the focus while nothing covers the page, Ctrl+F opens the app's search, Escape
+// goes back, and the arrow keys move through the library.
 
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
@@ -22,7 +22,7 @@ async function openBook() {
   return { page, host, word: await turned(page) };
 }
 
-it("gives an open book the keyboard, at first and after bars and search", async () => {
+it("gives an open book the focus, when it opens and after the menu and the search have closed", async () => {
   const { page, host, word } = await openBook();
   await page.keyboard.press("End");
   const last = await turned(page, word);
@@ -34,7 +34,7 @@ it("gives an open book the keyboard, at first and after bars and search", async 
   await page.keyboard.press("-");
   await expect.poll(size, patience).toEqual(["18px"]);
 
-  // With the bars open, a click at the side puts them away and turns nothing.
+  // While the menu is visible, a click at the side only hides it and does not turn the page.
   const exit = page.getByRole("button", { name: "Exit" });
   await page.keyboard.press("Enter");
   await exit.waitFor();
@@ -48,7 +48,7 @@ it("gives an open book the keyboard, at first and after bars and search", async 
   await page.keyboard.press("Control+f");
   const field = page.getByPlaceholder("Search in book");
   await expect.poll(() => field.evaluate((it) => it === document.activeElement), patience).toBe(true);
-  // It stands at the foot of its page, where the sheet lies.
+  // The match is at the bottom of the page, where the sheet covers it.
   const hit = `a${Number(second.slice(1)) - 1}`;
   await page.keyboard.type(`${hit} `);
   await page.keyboard.press("Enter");
@@ -66,7 +66,7 @@ it("gives an open book the keyboard, at first and after bars and search", async 
     }, patience)
     .toBe(true);
 
-  // One press too many.
+  // One more Escape than needed.
   await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
   await sheetsGone(page);
@@ -77,7 +77,7 @@ it("gives an open book the keyboard, at first and after bars and search", async 
   await page.waitForURL(`${host.origin}/`);
 });
 
-it("selects a word by a double click, and lets Shift go on from there", async () => {
+it("selects a word by double click, and extends the selection with Shift", async () => {
   const { page, word } = await openBook();
   await quickClicks(page, 2, 200, 93);
   await page.getByRole("button", { name: "Highlight" }).waitFor();
@@ -93,7 +93,7 @@ it("selects a word by a double click, and lets Shift go on from there", async ()
     .toBeGreaterThan(2);
 });
 
-it("leads to the library's search and back, also from its field", async () => {
+it("opens the library's search and goes back, also from the search field", async () => {
   app = await openApp({}, await makeBookFolder(new Uint8Array(9)));
   const { page, host } = app;
   await page.getByRole("tab", { name: "Setting" }).click();
@@ -105,7 +105,7 @@ it("leads to the library's search and back, also from its field", async () => {
   await page.waitForURL(`${host.origin}/setting`);
 });
 
-it("leads through the library by arrows and paging keys, from the search field and back", async () => {
+it("moves through the library with arrow and paging keys, from the search field and back", async () => {
   const book = makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body: numberedText(4, "a") }] });
   app = await openApp({ viewport: { width: 1280, height: 800 } }, await makeBookFolder(book, {}, 60));
   const { page, host } = app;

@@ -1,4 +1,4 @@
-// A book that is read both here and on an e-ink device.
+// Syncs the position of a book that is also read on an e-ink device with KOReader.
 
 import type { Page } from "playwright-core";
 import { expect, it, onTestFinished } from "vitest";
@@ -10,7 +10,7 @@ import { openApp, sheetsGone } from "./app";
 import { turned } from "./readerPage";
 import { signInByEmail } from "./signIn";
 
-// Each paragraph is a page of its own, and its first word tells which it is.
+// Each paragraph fills a page, and its first word identifies it.
 const body = (letter: string) =>
   Array.from(
     { length: 9 },
@@ -21,7 +21,7 @@ const book = makeEpub({
 });
 const press = (page: Page, name: string) => page.getByRole("button", { name }).last().click();
 
-it("opens at the other device's paragraph, and sends back the one on show", async () => {
+it("opens at the other device's paragraph, and sends the current one back", async () => {
   const [server, koreader] = await Promise.all([startTestServer(), startKOReaderServer()]);
   onTestFinished(async () => void (await Promise.all([server.stop(), koreader.stop()])));
   const { page, host, close } = await openApp({}, await makeBookFolder(book), server.url);

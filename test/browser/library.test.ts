@@ -25,7 +25,7 @@ const dot = Buffer.from("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==", "bas
 
 const filesIn = (folder: string) => readdirSync(join(app.host.dataFolder, "documents", folder));
 
-it("makes books of dropped files, and names what is none", async () => {
+it("imports dropped files, and reports those that are no books", async () => {
   app = await openApp();
   const { page } = app;
   await page.getByText("Empty book list").waitFor();
@@ -60,11 +60,11 @@ it("makes books of dropped files, and names what is none", async () => {
   expect(filesIn("book")).toHaveLength(3);
 });
 
-it("has whole books only when an import is left half-way", async () => {
+it("has no incomplete books after an import was cancelled", async () => {
   app = await openApp();
   const { page } = app;
   await page.getByText("Empty book list").waitFor();
-  // So many that a quick machine is not through with them before the key is pressed.
+  // Enough files that even a fast machine has not finished when the key is pressed.
   const names = Array.from({ length: 150 }, (_, index) => `Volume ${index + 1}`);
   await dropFiles(page, Object.fromEntries(names.map((name) => [`${name}.epub`, novel(name)])));
   await page
@@ -86,7 +86,7 @@ it("has whole books only when an import is left half-way", async () => {
   await app.page.getByText(`Total ${books.length} books`).waitFor();
 });
 
-it("takes the files that it was started with", async () => {
+it("imports the files that were passed at startup", async () => {
   app = await openApp();
   const { page, host } = app;
   await page.getByText("Empty book list").waitFor();
@@ -110,7 +110,7 @@ it.each([
   await app.page.waitForURL(`**${start}`);
 });
 
-it("shows a book of the trash nowhere else, also not at the start", async () => {
+it("shows a book in the trash nowhere else, not even at startup", async () => {
   const folder = await makeBookFolder(novel("None"), { isOpenLastBook: "yes" }, 2);
   const store = DataStore.open(folder);
   for (const [name, list] of Object.entries({
@@ -127,7 +127,7 @@ it("shows a book of the trash nowhere else, also not at the start", async () => 
   const kept = page.getByRole("button", { name: "Volume 1" }).filter({ visible: true });
   await page.getByTitle("Volume 1").waitFor();
   await page.goBack();
-  // The card above the list, and the list.
+  // In the banner and in the list.
   await expect.poll(() => kept.count()).toBe(2);
   expect(await trashed.count()).toBe(0);
   for (const list of ["Favorites", "Recently added", "Recently read"]) {
@@ -146,7 +146,7 @@ it("shows a book of the trash nowhere else, also not at the start", async () => 
   await page.getByText("Total 2 books").filter({ visible: true }).waitFor();
 });
 
-it("does not take a book that was just brought for the last one", async () => {
+it("does not open a newly imported book as the last one read", async () => {
   app = await openApp({}, await makeBookFolder(novel("None"), { isOpenLastBook: "yes" }, 0));
   const { page } = app;
   await page.getByText("Empty book list").waitFor();
@@ -156,7 +156,7 @@ it("does not take a book that was just brought for the last one", async () => {
   expect(new URL(page.url()).pathname).toBe("/");
 });
 
-it("is scrolled as far as before when people come back from a book", async () => {
+it("keeps its scroll position when a book is closed", async () => {
   app = await openApp(
     {},
     await makeBookFolder(
@@ -176,14 +176,14 @@ it("is scrolled as far as before when people come back from a book", async () =>
   await volume(150).click();
   await turned(page);
   await page.goBack();
-  // The book itself is the first now.
+  // The book itself has moved to the top.
   await page
     .getByRole("button", { name: /Volume (149|151)/ })
     .first()
     .waitFor();
 });
 
-it("knows a copy of a book whose record has no MD5", async () => {
+it("recognises a copy of a book whose record has no MD5", async () => {
   const evening = novel("A quiet evening");
   app = await openApp({}, await makeBookFolder(evening));
   await app.page.getByText("Total 1 books").waitFor();
@@ -191,11 +191,11 @@ it("knows a copy of a book whose record has no MD5", async () => {
   await app.page.getByText("This book already exists: A small book").waitFor();
 });
 
-it("keeps to its window during an import, also in a language that runs from the right", async () => {
+it("does not overflow the window during an import, also in a right-to-left language", async () => {
   app = await openApp({ locale: "ar" });
   const { page } = app;
   await page.getByRole("tab").first().waitFor();
-  // Its report keeps the sheet open.
+  // The report of the failed file keeps the sheet open.
   await dropFiles(page, { "evening.epub": novel("A quiet evening"), "broken.epub": strToU8("No book.") });
   await page.getByRole("dialog").getByRole("button").waitFor();
   expect(await page.evaluate(() => [document.dir, document.documentElement.scrollWidth])).toEqual([

@@ -1,4 +1,4 @@
-// A font and a background from the server, and a colour of one's own, all the way to the page of a book.
+// Chooses a font and a background from the server and an own colour, and checks them on a book's page.
 
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
@@ -19,7 +19,7 @@ const font = join(
 const poll = <Value>(read: () => Promise<Value>) =>
   expect.poll(() => read().catch(() => null), { timeout: 50_000 });
 
-it("reads with a downloaded font and background, then with a mixed colour", {
+it("shows a book with a downloaded font and background, then with an own colour", {
   timeout: 300_000,
 }, async () => {
   const server = await startTestServer();

@@ -1,4 +1,5 @@
-// Translating, looking up and asking in an open book, through a real account server and with a model of one's own.
+// Tests translation, dictionary and AI questions in an open book, with a real account server and with the user's own
+// model.
 
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
@@ -31,7 +32,7 @@ const entry = {
 const richAnswer =
   '## Families\nThey are **alike**, $x^2$ of `them`:\n\n- one\n- two\n\n| kind | count |\n|---|---|\n| happy | 1 |\n\n$$\\frac{a}{b}$$\n\n<img src="https://evil.example/a.png"> ![spy](https://evil.example/b.png) [bad](javascript:alert(1))';
 
-/** By what the question holds. */
+/** The model's answers, chosen by a text in the question. */
 const answers: [string, string][] = [
   ["Name the language", '{"language":"Russian"}'],
   ["dictionary entry", JSON.stringify(entry)],
@@ -78,7 +79,7 @@ async function chooseMode(page: Page, mode: string): Promise<void> {
   await page.getByText(mode, { exact: true }).click();
 }
 
-it("leaves a signed-out reader in the book, and leads to the login and back", async () => {
+it("keeps the book open for a signed-out user, and leads to the login and back", async () => {
   const { page, server, go, errors } = await start(await makeBookFolder(novel));
   await go("/reader");
   await turned(page);
@@ -156,7 +157,9 @@ it("translates, explains and discusses a Russian book", { timeout: 300_000 }, as
   expect(errors).toEqual([]);
 });
 
-it("translates with the user's own model, after a refusal", { timeout: 300_000 }, async () => {
+it("translates with the user's own model, after it has rejected the first request", {
+  timeout: 300_000,
+}, async () => {
   const { page, go } = await start(await makeBookFolder(novel, { appSkin: "night" }));
   await go("/setting/api-service");
   await press(page, "Add translation API");

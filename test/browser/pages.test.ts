@@ -1,4 +1,4 @@
-// Books of pages in the app: a comic, a scanned PDF in the PDF view, and a PDF in the engine.
+// Tests books with fixed pages: a comic, a scanned PDF in the PDF view, and a PDF in the reader engine.
 
 import { existsSync } from "node:fs";
 import { join } from "node:path";
@@ -25,7 +25,7 @@ async function open(route: string, content: Uint8Array, record: Partial<Book>, s
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).last().click();
 const frameOf = (page: Page, name: string) => page.frameLocator(`iframe[src*="${name}.html"]`);
 
-it("turns a comic by quick swipes, keys and contents, keeps its place, and clears its cache", async () => {
+it("turns a comic's pages by quick swipes, keys and contents, keeps the position, and clears its cache", async () => {
   const pages = Array.from({ length: 12 }, (_, i) => [
     `${i + 1}.png`,
     i === 4 ? new Uint8Array(9) : makePng(60, 80),
@@ -60,7 +60,7 @@ it("turns a comic by quick swipes, keys and contents, keeps its place, and clear
   expect(app.errors).toEqual([]);
 });
 
-it("gives a strip the full width, and scrolls it by wheel, keys and finger before the page turns", async () => {
+it("shows a long strip at full width, and scrolls it by wheel, keys and touch before turning the page", async () => {
   const strips = Object.fromEntries(["1.png", "2.png"].map((name) => [name, makePng(100, 500)]));
   const page = await open("/comic-reader", zipSync(strips), { format: "CBZ" });
   const top = (number: number) =>
@@ -95,7 +95,7 @@ const pdf = makePdf({
   ],
 });
 
-it("shows a scan in the PDF view, marks a page before its outline begins, and converts it to text", async () => {
+it("shows a scan in the PDF view, bookmarks a page before the first chapter, and converts it to text", async () => {
   const page = await open("/pdf-reader", pdf, { format: "PDF", description: "scanned" });
   const loading = page.getByText("Book loading, please wait...");
   await loading.waitFor();
@@ -131,12 +131,12 @@ it("shows a scan in the PDF view, marks a page before its outline begins, and co
   expect(app.errors).toEqual([]);
 });
 
-it("says in the PDF view how to give a file its password", async () => {
+it("explains in the PDF view how to enter a file's password", async () => {
   const page = await open("/pdf-reader", makePdf({ pages: [{}], password: "open" }), { format: "PDF" });
   await page.getByRole("alert").getByText("protected PDF: #password#").waitFor();
 });
 
-it("opens a large CBR where it lies, through a worker that the local server lets fetch it", async () => {
+it("opens a large CBR without copying it, in a worker that reads it from the local server", async () => {
   const page = await open("/reader", makeRar({ "1.png": makePng(60, 80) }), { format: "CBR", size: 1e9 });
   await frameOf(page, "withdep")
     .frameLocator('iframe[style*="visibility: visible"]')

@@ -1,4 +1,5 @@
-// With AI switched off and no service set, a book's words stay on the device, whatever its reader does, signed in or not.
+// With AI turned off and no service configured, a book's text never leaves the device, whether the user is signed in or
+// not.
 
 import { afterAll, expect, it, onTestFinished, vi } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
@@ -25,10 +26,10 @@ const model = await startLanguageModel();
 model.respond = (response) => response.end(`${eventOf("a feather")}data: [DONE]\n\n`);
 afterAll(model.stop);
 
-it("sends no word of a book anywhere while it is imported, read, searched, marked and heard", {
+it("sends none of a book's text while it is imported, read, searched, highlighted and read aloud", {
   timeout: 300_000,
 }, async () => {
-  /** All that leaves the device: the host runs in this process, and asks the outside through `fetch`. */
+  /** Everything that leaves the device: the host runs in this process, and uses `fetch` for external requests. */
   const sent: string[] = [];
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", (url: URL | string, init: RequestInit = {}) => {
@@ -51,7 +52,7 @@ it("sends no word of a book anywhere while it is imported, read, searched, marke
   page.on("request", (request) => {
     const { origin, pathname, hostname } = new URL(request.url());
     if (pathname === "/api/speech/synthesize") spoken++;
-    // A file would pass by `fetch`, and the page itself has nothing to ask outside.
+    // `fetch` is also used for local files and servers.
     const isOutside = !["localhost", "127.0.0.1"].includes(hostname) && request.url().startsWith("http");
     if (isOutside || (origin === host.origin && pathname.startsWith("/api/http/upload"))) {
       sent.push(`quilla0 ${request.url()}`);
@@ -94,7 +95,7 @@ it("sends no word of a book anywhere while it is imported, read, searched, marke
     await openMenu("Text to speech");
     await press("Play");
     await page.getByText("Please select a voice first").waitFor();
-    // The choice leads back to the book, which is read at once.
+    // Choosing a voice returns to the book and starts reading aloud.
     await press("eSpeak English (America)");
     await poll(async () => spoken).toBeGreaterThan(0);
     await closeSheet(page);
@@ -114,7 +115,7 @@ it("sends no word of a book anywhere while it is imported, read, searched, marke
   expect(sent.some((request) => request.includes(server.url))).toBe(true);
   expect(leaked()).toEqual([]);
 
-  // Once allowed, a translation is seen to go out.
+  // Control: after the user has agreed, a translation request is recorded.
   await press("Agree");
   await sheetsGone(page);
   await choose("Translate");

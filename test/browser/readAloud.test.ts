@@ -1,4 +1,4 @@
-// A book is read aloud with real clips. The test holds back the end of each, and looks at the page meanwhile.
+// Reads a book aloud with real audio clips. The test delays the end of each clip to check the page meanwhile.
 
 import type { Page } from "playwright-core";
 import { expect, it, onTestFinished } from "vitest";
@@ -16,7 +16,7 @@ declare global {
     /** The sound that has ended last. */
     sound?: HTMLAudioElement;
     sounds: HTMLAudioElement[];
-    /** The address of the clip that has been played to its end. */
+    /** The URL of the clip that has been played to its end. */
     held: string;
     mediaKeys: Record<string, () => void>;
   };
@@ -69,7 +69,7 @@ const release = (page: Page) =>
     ear.held = "";
     ear.sound?.dispatchEvent(new Event("ended"));
   });
-/** The next sound has hardly begun when another app takes the device's output. */
+/** Ends the current sound; then another app takes over the audio output just as the next one starts. */
 const releaseAndSilence = (page: Page) =>
   page.evaluate(() => {
     ear.held = "";
@@ -131,7 +131,7 @@ withEspeak(
 
     await page.getByRole("button", { name: "A small book" }).last().click();
     await turned(page);
-    // A look at the sheet leaves no mark.
+    // Opening and closing the sheet leaves no highlight on the page.
     await openPlayer(page);
     await poll(() => marked(page)).toBe(one[0]);
     await page.keyboard.press("Escape");
@@ -140,7 +140,7 @@ withEspeak(
     await openPlayer(page);
     await press(page, "Play");
     await page.getByText("Please select a voice first").waitFor();
-    // The choice leads back, and the reading begins.
+    // Choosing a voice returns to the book and starts reading aloud.
     await press(page, "eSpeak English (America)");
     await hear(one.slice(0, 6));
     await turned(page, "a0");
@@ -157,7 +157,7 @@ withEspeak(
     await hear(three.slice(5));
     await page.getByRole("button", { name: "Play", exact: true }).waitFor();
 
-    // A tap on a sentence, and the sleep timer.
+    // Tests tapping a sentence, and the sleep timer.
     await press(page, "Speech options");
     await page.getByRole("slider", { name: "Set timer" }).press("ArrowRight");
     await page.keyboard.press("Escape");
@@ -213,7 +213,7 @@ withEspeak(
     const first = await held(page);
     await poll(async () => [...asked].sort()).toEqual(texts.slice(5, 26).sort());
 
-    // The current sentence stays at its place in the list.
+    // The current sentence keeps its position in the list.
     const current = page.getByRole("dialog").locator("[aria-current=true]");
     const top = Math.round((await current.boundingBox())?.y ?? 0);
     for (let step = 0; step < 30; step++) await mediaKey(page, "nexttrack");

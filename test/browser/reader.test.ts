@@ -1,4 +1,4 @@
-// Reading a book: it opens, turns by keys, mouse and menu, and is never lost.
+// Tests reading a book: opening it, turning pages by keys, mouse and menu, and keeping the position.
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -30,7 +30,7 @@ async function openReader(folder: string): Promise<OpenedApp> {
   return app;
 }
 
-it("turns by keys and mouse, over a chapter's end, and opens at the same words after a kill", async () => {
+it("turns pages by keys and mouse across chapters, and opens at the same words after being killed", async () => {
   const { page, host, errors } = await openReader(await makeBookFolder(book));
   let word = await turned(page);
   expect(word).toBe("a0");
@@ -38,7 +38,7 @@ it("turns by keys and mouse, over a chapter's end, and opens at the same words a
     await page.keyboard.press(key);
     word = await turned(page, word);
   }
-  // From here on the text has the focus.
+  // From here on, the text has the focus.
   while (word.startsWith("a")) {
     await page.mouse.click(380, 400);
     word = await turned(page, word);
@@ -53,13 +53,13 @@ it("turns by keys and mouse, over a chapter's end, and opens at the same words a
   await later.page.mouse.click(20, 400);
   expect(await turned(later.page, word)).toBe("b0");
 
-  // The window left the book without notice.
+  // Leaves the book without closing it.
   await page.goto(`${host.origin}/setting/reading-stats`);
   const time = page.getByText("Total reading time").locator("..");
   expect(await time.innerText()).toMatch(/[1-9]/);
 });
 
-it("stays on its page when the progress slider is only touched", async () => {
+it("stays on the page if the progress slider is pressed but not moved", async () => {
   const chapter = { name: "one.xhtml", title: "One", body: numberedText(400, "a") };
   const { page } = await openReader(await makeBookFolder(makeEpub({ chapters: [chapter] })));
   const words = [await turned(page)];
@@ -74,7 +74,7 @@ it("stays on its page when the progress slider is only touched", async () => {
   expect(await turned(page, words.at(-1))).toBe(words.at(-2));
 });
 
-it("marks a page, and leads back to the library", async () => {
+it("bookmarks a page, and returns to the library", async () => {
   const { page, host } = await openReader(await makeBookFolder(book));
   await turned(page);
   const marker = page.getByRole("img", { name: "Bookmark" });
@@ -94,7 +94,7 @@ it("marks a page, and leads back to the library", async () => {
   await page.waitForURL(`${host.origin}/`);
 });
 
-it("shows a picture that was tapped, and puts gallery, sheet and book away one by one", async () => {
+it("opens a tapped image, and closes gallery, sheet and book one after the other", async () => {
   const body = `<p><img src="boat.png" alt="" width="200" height="200"/></p>${numberedText(2)}`;
   const files = { "boat.png": makePng(200, 200) };
   const content = makeEpub({ chapters: [{ name: "one.xhtml", title: "One", body }], files });
@@ -113,7 +113,7 @@ it("shows a picture that was tapped, and puts gallery, sheet and book away one b
   await page.waitForURL(`${host.origin}/`);
 });
 
-it("takes a file that is dropped on the open book", async () => {
+it("imports a file that is dropped onto the open book", async () => {
   const { page, host } = await openReader(await makeBookFolder(book));
   await turned(page);
   const file = join(host.dataFolder, "The sea.txt");
@@ -133,7 +133,7 @@ it("takes a file that is dropped on the open book", async () => {
   await page.getByText("Added successfully: The sea").waitFor();
 });
 
-it("stays legible when the evening comes", async () => {
+it("stays readable when the system switches to dark mode", async () => {
   const note = `<p id="note" style="background:#eee;color:#111">A note in a <em style="color:navy">box</em>.</p>
     <figure><figcaption>A caption</figcaption></figure>`;
   const { page } = await openReader(
@@ -149,14 +149,14 @@ it("stays legible when the evening comes", async () => {
   }
 });
 
-it("says why a book does not open, and leads back", async () => {
+it("explains why a book cannot be opened, and leads back", async () => {
   const { page, host } = await openReader(await makeBookFolder(book.slice(0, 300)));
   await page.getByRole("alert").getByText("This book is damaged and can't be read").waitFor();
   await page.keyboard.press("Escape");
   await page.waitForURL(`${host.origin}/`);
 });
 
-it("opens a book at its own place after the book of a note has not opened", async () => {
+it("opens a book at its own position after a note's book could not be opened", async () => {
   const folder = await makeBookFolder(book, {}, 2);
   writeFileSync(join(folder, "documents", "book", "8.epub"), new Uint8Array(book.length));
   const place = JSON.stringify({ chapterDocIndex: "1", chapterHref: "two.xhtml", count: "0" });

@@ -1,15 +1,15 @@
-// What a person sees of an open book: its first word, and that a page has turned.
+// Reads the visible state of an open book: its first word, its highlights, its fonts.
 
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 
-/** Not the page that is loaded ahead, nor the still picture. */
+/** The frame of the visible book; neither the preloaded page nor the static image of the page. */
 async function engineOf(page: Page) {
   const frames = await page.locator("#root iframe[src*='dep.html']:not([src$='#still'])").elementHandles();
   return frames.at(-1)?.contentFrame();
 }
 
-/** How something on the page is drawn. */
+/** The computed style of an element on the page. */
 export async function styleOf(page: Page, selector: string, properties: string[]) {
   return (await engineOf(page))?.evaluate(
     (wanted) => {
@@ -23,7 +23,7 @@ export async function styleOf(page: Page, selector: string, properties: string[]
   );
 }
 
-/** The word at the page's upper left corner. */
+/** The word in the upper left corner of the page. */
 export async function firstWord(page: Page): Promise<string | undefined> {
   return (await engineOf(page))?.evaluate(() => {
     const frames = [...document.querySelectorAll("iframe")];
@@ -33,15 +33,15 @@ export async function firstWord(page: Page): Promise<string | undefined> {
   });
 }
 
-/** Waits until the page begins with another word than before. */
+/** Waits until the page starts with a different word than before. */
 export async function turned(page: Page, before?: string): Promise<string> {
   await expect.poll(() => firstWord(page).catch(() => before), { timeout: 50_000 }).not.toBe(before);
-  // A turn slides for a moment.
+  // Waits for the end of the animation.
   await page.waitForTimeout(400);
   return (await firstWord(page)) ?? "";
 }
 
-/** The words of the page on show that are marked: by default, as a note or a highlight. */
+/** The visible highlighted words; by default those of notes and highlights. */
 export async function markedWords(page: Page, kind = ".pavrik-note"): Promise<string[] | undefined> {
   return (await engineOf(page))?.evaluate((selector) => {
     const frames = [...document.querySelectorAll("iframe")];
@@ -55,7 +55,7 @@ export async function markedWords(page: Page, kind = ".pavrik-note"): Promise<st
   }, kind);
 }
 
-/** Selects words of the page on show, as a finger's handles do. */
+/** Selects words on the visible page, like a user with selection handles. */
 export async function selectWords(page: Page, words: string): Promise<void> {
   await (await engineOf(page))?.evaluate((wanted) => {
     const frames = [...document.querySelectorAll("iframe")];
@@ -68,7 +68,7 @@ export async function selectWords(page: Page, words: string): Promise<void> {
   }, words);
 }
 
-/** The chapter's text, and after it the translations that stand in it. */
+/** The chapter's text, followed by the translations shown in it. */
 export async function shownText(page: Page): Promise<string | undefined> {
   return (await engineOf(page))?.evaluate(() => {
     const frames = [...document.querySelectorAll("iframe")];
@@ -78,7 +78,7 @@ export async function shownText(page: Page): Promise<string | undefined> {
   });
 }
 
-/** The families whose files the page on show has loaded. */
+/** The font families whose files the visible page has loaded. */
 export async function loadedFonts(page: Page): Promise<string[] | undefined> {
   return (await engineOf(page))?.evaluate(() => {
     const frames = [...document.querySelectorAll("iframe")];
@@ -88,10 +88,10 @@ export async function loadedFonts(page: Page): Promise<string[] | undefined> {
   });
 }
 
-/** Taps the open book, and then one of the controls that come up. */
+/** Taps the page to open the menu, and presses one of its buttons. */
 export async function chooseFromMenu(page: Page, name: string): Promise<void> {
   const control = page.getByRole("button", { name, exact: true }).last();
-  // A reader that has just come back may still be opening its book, and takes no tap then.
+  // Repeated, because a reader that is still opening its book ignores taps.
   const bringUp = async () => {
     if (!(await control.isVisible())) await page.mouse.click(200, 10);
     await control.waitFor({ timeout: 5_000 });

@@ -1,4 +1,5 @@
-// An evening with a book, in the program that people start, and the turns that the app draws under a finger.
+// Tests a longer reading session in the program as users start it, and the page turns that the app animates under a
+// finger.
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
@@ -54,7 +55,9 @@ async function startAndOpenBook(): Promise<Page> {
 const poll = <Value>(read: () => Promise<Value>) =>
   expect.poll(() => read().catch(() => null), { timeout: 50_000 });
 
-it("is read, restyled, marked and searched, and has it all after a kill", { timeout: 300_000 }, async () => {
+it("reads, styles, highlights and searches a book, and keeps everything after being killed", {
+  timeout: 300_000,
+}, async () => {
   folder = await makeBookFolder(book);
   let page = await startAndOpenBook();
   const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).last().click();
@@ -143,7 +146,7 @@ it.each(["overlay", "mimical"])(
     const overlay = page.getByTestId("turn-overlay");
     const opacity = () => overlay.evaluate(({ style }) => style.opacity);
     const picture = overlay.frameLocator("iframe").frameLocator("iframe").locator("body");
-    /** Holds the page aside until the next one lies beneath it, and lets it go at rest. */
+    /** Drags the page until the next one is visible beneath it, stops, and releases it. */
     const drag = async (to: number, held: RegExp, beneath: string) => {
       await poll(() => picture.innerText()).toMatch(held);
       await touch("touchStart", 380);
@@ -159,11 +162,11 @@ it.each(["overlay", "mimical"])(
     expect(await firstWord(page)).toBe("a0");
     await drag(60, /^a0 /, "b0");
     expect(await firstWord(page)).toBe("b0");
-    // Nothing was turned at the end of the book, so nothing is turned back.
+    // No page was turned at the end of the book, so none is turned back.
     await drag(320, /^b0 /, "b0");
     expect(await firstWord(page)).toBe("b0");
 
-    // The wheel turns the page beneath the open bars.
+    // With the menu open, the mouse wheel still turns the page.
     await page.mouse.click(200, 400);
     const bar = page.getByRole("button", { name: "Content", exact: true }).last();
     await bar.waitFor();

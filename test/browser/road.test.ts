@@ -1,5 +1,5 @@
-// The whole road of a book, with the program that people start: dropped on the window, on the shelf, open at the page,
-// and after the program was killed open at the same words.
+// Tests a book's whole way in the program as users start it: dropped onto the window, shown in the library, opened, and
+// reopened at the same words after the program was killed.
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
@@ -27,7 +27,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** Starts the program on the test's folder and opens its page. */
+/** Starts the program with the test's data folder, and opens its page. */
 async function start(): Promise<Page> {
   const host = join(import.meta.dirname, "../../build/host.js");
   program = spawn(process.execPath, [host, "--port", "0", "--data", folder, "--no-open"]);
@@ -46,7 +46,7 @@ const plain = chapters.map(
   (text, at) => `Chapter ${at + 1}\n\n${text.replace(/<\/p>/g, "\n\n").replace(/<p>/g, "")}`,
 );
 
-it("brings a book from the window to the page, and back to its words after a kill", async () => {
+it("imports and opens a dropped book, and returns to the same words after being killed", async () => {
   browser = await launchChromium();
   let page = await start();
   await page.getByText("Empty book list").waitFor();
@@ -75,14 +75,14 @@ it("brings a book from the window to the page, and back to its words after a kil
   for (const title of ["An electronic book", "A pocket book", "A plain book"]) {
     await openBook(page, title);
     await page.getByText(/%\s+\d+\/\d+$/).waitFor();
-    // The first page of one book is a picture.
+    // One book starts with an image.
     let word = await firstWord(page);
     while (!/^b[1-9]/.test(word ?? "")) {
       await page.keyboard.press("PageDown");
       word = await turned(page, word);
     }
     places[title] = word ?? "";
-    // The last place has a second to reach the disk; then nothing is said before the end.
+    // The last position is saved within a second. After that, the program is killed without notice.
     if (title !== "A plain book") {
       await page.keyboard.press("Escape");
       await page.getByText("Total 3 books").waitFor();

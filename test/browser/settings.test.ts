@@ -1,4 +1,4 @@
-// Choices of the settings show at once, and last.
+// Tests that settings apply immediately and are kept.
 
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
@@ -23,7 +23,7 @@ async function choose(page: Page, row: string, choice: string): Promise<void> {
   await sheetsGone(page);
 }
 
-it("shows a new theme, tab order and language at once, and after the app was killed a moment later", async () => {
+it("applies a new theme, tab order and language at once, and keeps them if the app is killed right after", async () => {
   const { page, host, errors } = await open();
   await page.getByRole("tab", { name: "Settings" }).click();
   await page.getByText("Appearance").click();
@@ -55,7 +55,7 @@ it("shows a new theme, tab order and language at once, and after the app was kil
   expect(await confirmLater.evaluate(colorOf)).toBe(green);
 });
 
-it("switches and opens a list by a press anywhere on the row, or by a key, once", async () => {
+it("toggles a switch and opens a list once, by a press anywhere on the row or by a key", async () => {
   const { page, host } = await open();
   await page.goto(`${host.origin}/setting/general`);
   const option = page.getByRole("switch", { name: "Enable E-Ink mode" });

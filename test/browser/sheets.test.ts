@@ -1,4 +1,4 @@
-// The app-wide sheets: they answer, they close one at a time, and they leave the history and the focus as they were.
+// Tests the app-wide sheets: they return a result, close one at a time, and restore the history and the focus.
 
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
@@ -13,7 +13,7 @@ const focused = (page: Page) =>
   page.evaluate(() => document.activeElement?.ariaLabel || document.activeElement?.textContent);
 const pathOf = (page: Page) => new URL(page.url()).pathname;
 
-it("chooses from a list by keyboard alone, and gives the focus back", async () => {
+it("chooses from a list by keyboard, and restores the focus", async () => {
   app = await openApp();
   const { page } = app;
   await page.getByRole("button", { name: "More" }).press("Enter");
@@ -25,7 +25,7 @@ it("chooses from a list by keyboard alone, and gives the focus back", async () =
   await page.keyboard.press("Tab");
   const second = await focused(page);
   expect(second).not.toBe(first);
-  // Round the end, and still inside.
+  // The focus wraps around and stays inside the sheet.
   await page.keyboard.press("Shift+Tab");
   await page.keyboard.press("Shift+Tab");
   expect(await sheet(page, "Book sorting").locator(":focus").count()).toBe(1);
@@ -43,7 +43,7 @@ it("chooses from a list by keyboard alone, and gives the focus back", async () =
   expect(app.errors).toEqual([]);
 });
 
-it("leads on from a sheet and back without a lost press", async () => {
+it("opens a screen from a sheet and goes back without ignoring a press", async () => {
   app = await openApp();
   const { page } = app;
   for (const leave of [
@@ -52,7 +52,7 @@ it("leads on from a sheet and back without a lost press", async () => {
     () => page.mouse.click(200, 60),
   ]) {
     await page.getByRole("button", { name: "Add", exact: true }).click();
-    // Waits until it stands.
+    // Waits until the animation has ended.
     await row(page, "From OPDS").click({ trial: true });
     await leave();
     await sheet(page, "Select book source").waitFor({ state: "detached" });
@@ -63,12 +63,12 @@ it("leads on from a sheet and back without a lost press", async () => {
   await page.waitForURL("**/opds-list");
   await page.goBack();
   await page.waitForURL((url) => url.pathname === "/");
-  // One entry for each screen, none for the sheets.
+  // The history has one entry for each screen, and none for the sheets.
   await page.goForward();
   await page.waitForURL("**/opds-list");
 });
 
-it("takes a sheet away whose row was chosen while it was still coming", async () => {
+it("closes a sheet if a row was chosen during its opening animation", async () => {
   app = await openApp();
   const { page } = app;
   await page.getByRole("button", { name: "More" }).click();
@@ -86,11 +86,11 @@ it("takes a sheet away whose row was chosen while it was still coming", async ()
   await page.waitForURL("**/shelf");
 });
 
-it("stands at the window's lower edge although a row took the focus while it was still coming", async () => {
+it("opens at the bottom of the window although a row got the focus during the animation", async () => {
   app = await openApp();
   const { page } = app;
   await page.getByRole("button", { name: "More" }).click();
-  // Focus brings its row into view, by scrolling whatever can be scrolled.
+  // Browsers scroll a focused element into view, which could move the sheet.
   await page.evaluate(() => {
     const watcher = new MutationObserver(() => {
       const rows = [...document.querySelectorAll<HTMLElement>("[aria-label='Book sorting'] [aria-current]")];
@@ -103,12 +103,12 @@ it("stands at the window's lower edge although a row took the focus while it was
   const gapBelow = () =>
     sheet(page, "Book sorting").evaluate((frame) => innerHeight - frame.getBoundingClientRect().bottom);
   await expect.poll(gapBelow).toBeGreaterThanOrEqual(0);
-  // A sheet that is carried too high passes the right place on its way.
+  // Waits for the end of the animation, because a sheet that moves too high passes the correct position.
   await page.waitForTimeout(1_000);
   expect(await gapBelow()).toBeLessThan(1);
 });
 
-it("keeps a form open until it is filled in, and then acts on it", async () => {
+it("keeps a form open until it is complete, and then submits it", async () => {
   app = await openApp({ viewport: { width: 1280, height: 800 } });
   const { page } = app;
   await page.getByRole("tab", { name: "Shelf" }).click();
@@ -117,7 +117,7 @@ it("keeps a form open until it is filled in, and then acts on it", async () => {
   const form = sheet(page, "Create shelf");
   await form.getByRole("button", { name: "Confirm" }).click();
   await page.getByRole("alert").filter({ hasText: "Shelf name cannot be empty" }).waitFor();
-  // A press beside it loses nothing that was typed.
+  // A press outside the sheet does not discard the entered text.
   await form.getByRole("textbox").fill(" Travel ");
   await page.mouse.click(640, 60);
   await form.getByRole("textbox").press("Enter");
@@ -156,7 +156,7 @@ it("scrolls and drags by touch", async () => {
   await sheet(page, "Book sorting").waitFor({ state: "detached" });
 });
 
-it("puts a sheet on an e-ink screen in one step, and takes it away again", async () => {
+it("opens and closes a sheet without animation in e-ink mode", async () => {
   app = await openApp();
   const { page, host } = app;
   await page.goto(`${host.origin}/setting/general`);
@@ -183,14 +183,14 @@ it("puts a sheet on an e-ink screen in one step, and takes it away again", async
 const rectOf = (page: Page, name: string) =>
   page.getByRole("dialog").getByRole("button", { name, exact: true }).boundingBox();
 
-it("keeps a form's buttons and the field in sight while a keyboard takes half of the window", async () => {
+it("keeps a form's field and buttons visible while the keyboard covers half of the window", async () => {
   app = await openApp();
   const { page } = app;
   await page.getByRole("tab", { name: "Shelf" }).click();
   await page.getByRole("button", { name: "More" }).click();
   await row(page, "Create shelf").click();
   const field = sheet(page, "Create shelf").getByRole("textbox");
-  // Ready to type.
+  // The field has the focus.
   await expect.poll(() => field.evaluate((input) => input === document.activeElement)).toBe(true);
   for (const height of [470, 800, 360]) {
     await page.setViewportSize({ width: 400, height });

@@ -1,4 +1,4 @@
-// What holds the app together: its tabs, its way back, its settings and its one window.
+// Tests the app's frame: tabs, going back, settings, and the limit to a single window.
 
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
@@ -12,7 +12,7 @@ const tab = (page: Page, name: string) => page.getByRole("tab", { name });
 const tabNames = (page: Page) => page.getByRole("tab").allInnerTexts();
 const pathOf = (page: Page) => new URL(page.url()).pathname;
 
-it("shows the tabs in the user's order, beginning with the first", async () => {
+it("shows the tabs in the user's order, and starts with the first one", async () => {
   app = await openApp();
   const { page } = app;
   await tab(page, "Home").waitFor();
@@ -28,7 +28,7 @@ it("shows the tabs in the user's order, beginning with the first", async () => {
   await page.waitForURL("**/setting");
   expect(await tabNames(page)).toEqual(["Settings", "Home", "Shelf"]);
 
-  // The hidden tab has lost its button, not its address.
+  // A hidden tab has no button, but its URL still works.
   await page.goto(`${app.host.origin}/note`);
   await page.getByRole("heading", { name: "Note" }).waitFor();
   await page.goto(app.host.origin);
@@ -36,14 +36,14 @@ it("shows the tabs in the user's order, beginning with the first", async () => {
   expect(app.errors).toEqual([]);
 });
 
-it("keeps a setting that was made a moment before the page was killed", async () => {
+it("keeps a setting that was changed right before the page was killed", async () => {
   app = await openApp();
   const { page, host } = app;
   await page.goto(`${host.origin}/setting/appearance`);
   await page.getByRole("button", { name: /^Night mode/ }).click();
   await page.getByRole("dialog", { name: "Night mode" }).getByRole("button", { name: "Night mode" }).click();
   await page.getByRole("button", { name: "Night mode: Night mode" }).waitFor();
-  // Ends the page's process, without a word to the page.
+  // Crashes the page's process without any event in the page.
   await page.goto("chrome://crash").catch(() => {});
 
   const next = await page.context().newPage();
@@ -53,7 +53,7 @@ it("keeps a setting that was made a moment before the page was killed", async ()
   expect(await title.evaluate((element) => getComputedStyle(element).color)).toBe("rgb(255, 255, 255)");
 });
 
-it("goes on when its host was killed and started again, with what was changed in between", async () => {
+it("continues after the host was killed and restarted, and keeps changes made in between", async () => {
   app = await openApp();
   const { page, host } = app;
   await page.goto(`${host.origin}/setting/general`);
@@ -62,7 +62,7 @@ it("goes on when its host was killed and started again, with what was changed in
   const dataFolder = copyOfData(host);
   const wasOn = await option.isChecked();
   await host.stop();
-  // The app may have noticed already, and covered the screen.
+  // The app may already have noticed the lost host and covered the screen with a notice.
   await option.dispatchEvent("click");
   await expect.poll(() => option.isChecked()).toBe(!wasOn);
   app.host = await startTestHost(dataFolder, undefined, Number(new URL(host.origin).port));
@@ -71,7 +71,7 @@ it("goes on when its host was killed and started again, with what was changed in
   expect(await option.isChecked()).toBe(!wasOn);
 });
 
-it("lets one window have the library, and another take it over", async () => {
+it("allows only one window at a time, and lets another one take over", async () => {
   app = await openApp();
   const { page: first, host } = app;
   await tab(first, "Home").waitFor();
@@ -86,7 +86,7 @@ it("lets one window have the library, and another take it over", async () => {
   expect(await tab(first, "Home").count()).toBe(0);
 });
 
-it("goes back from a sheet to its screen, and from a screen to the one before", async () => {
+it("goes back from a sheet to its screen, and from there to the previous screen", async () => {
   app = await openApp();
   const { page, host } = app;
   await tab(page, "Settings").click();
@@ -111,13 +111,13 @@ it("goes back from a sheet to its screen, and from a screen to the one before", 
   await page.goBack();
   await page.waitForURL(`${host.origin}/`);
 
-  // A screen that was opened by its address has the tabs below it.
+  // A screen that was opened by its URL leads back to the tabs.
   await page.goto(`${host.origin}/setting/general`);
   await page.getByRole("button", { name: "Back" }).click();
   await tab(page, "Home").waitFor();
 });
 
-it("is worked by the keys alone, past what another tab has left behind", async () => {
+it("can be used by keyboard alone, and skips controls of hidden tabs", async () => {
   app = await openApp();
   const { page } = app;
   await tab(page, "Home").waitFor();

@@ -1,9 +1,9 @@
-// Signs in through the app's screens, with the code that the server has printed.
+// Signs in through the app's screens, with the verification code that the server has printed.
 
 import type { Page } from "playwright-core";
 import { printedCode, type ReachableServer } from "../account/testServer";
 
-/** On the screen that verifies an address. */
+/** Enters the code on the verification screen. */
 export async function enterCode(page: Page, server: ReachableServer, email: string): Promise<void> {
   await page.getByRole("textbox", { name: "Enter your email" }).fill(email);
   await page.getByRole("button", { name: "Send code" }).click();
@@ -17,13 +17,13 @@ export async function signInByEmail(page: Page, server: ReachableServer, email?:
   await chooseEmail(page, server, email);
 }
 
-/** On the screen that offers the ways to sign in. */
+/** Signs in by e-mail, starting on the screen with the sign-in methods. */
 export async function chooseEmail(page: Page, server: ReachableServer, email = "reader@example.org") {
   await page.getByRole("button", { name: "Use Email to continue" }).click();
   await enterCode(page, server, email);
   await page.getByText("Login successful").waitFor();
 }
 
-/** On the server's page between a provider's and the app. */
+/** Continues from the server's page that follows the provider's. */
 export const returnToApp = (page: Page): Promise<void> =>
   page.getByRole("link", { name: /^Go on at http:\/\/localhost:/ }).click();

@@ -1,4 +1,4 @@
-// Every way by which books come into the library.
+// Tests all sources from which books can be imported.
 
 import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -31,7 +31,7 @@ async function open(path: string, dataFolder?: string, serverUrl?: string) {
   return { ...app, filesIn, hasImported };
 }
 
-it("walks, pages and searches a catalogue behind a login, and downloads a book", async () => {
+it("browses, pages through and searches a catalogue with a login, and downloads a book", async () => {
   const server = await startOpdsServer(novel("From the catalogue"));
   onTestFinished(server.stop);
   const { page, host, hasImported, filesIn, errors } = await open("/opds-list");
@@ -51,7 +51,7 @@ it("walks, pages and searches a catalogue behind a login, and downloads a book",
   await page.getByText("Volume 15").scrollIntoViewIfNeeded();
   await said(page, "Volume 16");
 
-  // One level, not the whole catalogue.
+  // Goes up one level, and does not close the catalogue.
   await page.keyboard.press("Escape");
   await page.getByRole("searchbox").fill("war & peace");
   await page.keyboard.press("Enter");
@@ -61,7 +61,7 @@ it("walks, pages and searches a catalogue behind a login, and downloads a book",
   await hasImported(1);
   expect(filesIn("cache", "temp")).toEqual([]);
 
-  // As on a device that got the catalogue by a sync.
+  // Deletes the password, as on a device that has received the catalogue by sync.
   await page.evaluate(async () => {
     const { key, boot } = globalThis.veldoHost;
     const headers = { "x-veldo-key": key, "x-veldo-page": boot.pageId };
@@ -81,7 +81,7 @@ it("walks, pages and searches a catalogue behind a login, and downloads a book",
   expect(errors).toEqual([]);
 });
 
-it("takes books from another device that knows the code, two of one name included", async () => {
+it("accepts books from another device that has the code, including two with the same name", async () => {
   const { page, browser, hasImported } = await open("/wifi-transfer");
   const address = await page.getByRole("link", { name: /^http/ }).innerText();
   const other = await browser.newPage();
@@ -120,7 +120,7 @@ it("takes books from another device that knows the code, two of one name include
     .toBe("closed");
 });
 
-it("finds books on the device, and those of a watched folder at the next start", async () => {
+it("finds books on the device, and those in an auto-import folder at the next start", async () => {
   const home = temporaryFolder();
   const folder = join(home, "Books");
   mkdirSync(folder);
@@ -144,7 +144,7 @@ it("finds books on the device, and those of a watched folder at the next start",
   await press(page, /^Books/);
   await press(page, "Import: Books");
   await said(page, "All books already imported");
-  // Of the same length as the one that is there.
+  // The same size as the existing file, so that only the content differs.
   writeFileSync(join(folder, "Another.txt"), "A next story. ".repeat(2_000));
   await (await open("/", copyOfData(host))).hasImported(2);
 });

@@ -11,7 +11,7 @@ it("shows the app without an error", async () => {
   expect(app.page.url()).not.toContain(app.host.secret);
 });
 
-it("tells a window without the secret how to get in, and lets it in with the whole address", async () => {
+it("explains to a window without the secret how to open the app, and accepts the complete URL", async () => {
   app = await openApp();
   await app.page.close();
   const page = await app.browser.newPage();

@@ -1,4 +1,4 @@
-// Pages that do not belong to the app try to get at the user's files. They know every address and even the host's secret.
+// Malicious pages try to access the user's files. They know all URLs, and even the host's secret.
 
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingMessage } from "node:http";
@@ -38,7 +38,7 @@ const pathOf = (name: string) => join(app.host.dataFolder, "documents", name);
 beforeAll(async () => {
   await listen(strangers, 0, "127.0.0.1");
   app = await openApp();
-  // The first start is over, so that the answer below is the second one's.
+  // The app has finished loading, so the reply below belongs to the second page load.
   await app.page.waitForLoadState("networkidle");
   const started = app.page.waitForResponse(/api\/server\/start/);
   await app.page.reload();
@@ -55,7 +55,7 @@ afterAll(async () => {
   await app.close();
 });
 
-/** Runs in a page; answers what it got hold of. */
+/** Runs in a page, and returns what it was able to access. */
 async function reach({ app, local, key, pageId }: Targets): Promise<string[]> {
   const found: string[] = [];
   const attempt = async (name: string, run: () => Promise<unknown>) => {
@@ -106,7 +106,7 @@ function expectUntouched(): void {
   for (const [name, content] of Object.entries(files)) {
     expect(readFileSync(pathOf(name)).equals(Buffer.from(content)), name).toBe(true);
   }
-  // The app itself puts the engine's script there, ahead of the first book.
+  // The app itself puts the engine's script there before the first book opens.
   const staged = readdirSync(pathOf("website/webroot/dav")).filter((name) => name !== "lib");
   expect(staged.sort()).toEqual(["book.gif", "book.txt", "page.html"]);
 }
@@ -119,7 +119,7 @@ it.each(["localhost", "127.0.0.1"])("a page of another port of %s reaches nothin
   await stranger.close();
 });
 
-it("a page in the app's frame reaches what lies beside it, and changes nothing", async () => {
+it("a page in the app's frame can read the staged books, but change nothing", async () => {
   const frame = await showInFrame(app.page, `${targets.local}/page.html`);
   expect(await frame.locator("p").textContent()).toBe("scripts run");
   expect(await frame.evaluate(reach, targets)).toEqual([
@@ -129,12 +129,12 @@ it("a page in the app's frame reaches what lies beside it, and changes nothing",
   expectUntouched();
 });
 
-it("a page among the staged books has no scripts", async () => {
+it("a page among the staged books cannot run scripts", async () => {
   const frame = await showInFrame(app.page, `${targets.local}/dav/page.html`);
   expect(await frame.locator("p").textContent()).toBe("quiet");
 });
 
-it("the app's own page reaches the files, so the attempts above were good ones", async () => {
+it("the app's own page can access the files, which shows that the attempts above are valid", async () => {
   const found = await app.page.evaluate(reach, targets);
   expect(found).toContain("private file: private");
   expect(found).toContain("private picture: loaded");
@@ -142,7 +142,7 @@ it("the app's own page reaches the files, so the attempts above were good ones",
   expect(found).toContain("channel: open");
 });
 
-it("a window whose host has ended gives nothing to who takes the port, and goes on with the next host there", async () => {
+it("a window whose host has ended sends nothing to another program on its port, and continues with the next host", async () => {
   const left = await openApp();
   const { page, host } = left;
   await page.waitForLoadState("networkidle");
@@ -157,7 +157,7 @@ it("a window whose host has ended gives nothing to who takes the port, and goes 
   await host.stop();
   await page.getByRole("heading", { name: "Veldo Reader has been stopped" }).waitFor();
 
-  // The port is taken, so the next host has another one. The stranger passes on whatever that one tells.
+  // The port is taken, so the next host uses another one. The stranger forwards everything to that host.
   const heard: string[] = [];
   const hear = ({ url = "" }: IncomingMessage) => heard.push(url.replace(/\?challenge=.*/, ""));
   const elsewhere = await startTestHost(copyOfData(host));
@@ -178,9 +178,9 @@ it("a window whose host has ended gives nothing to who takes the port, and goes 
     hear(request);
     response.end();
   });
-  // It is the usual one, and may have gone to the app of another test.
+  // The default port may be in use by the app of another test.
   await listen(besideIt, Number(new URL(local).port), "127.0.0.1").catch(() => {});
-  // It lies below the notice by now.
+  // The notice covers the control by now, so it cannot be clicked normally.
   await option.dispatchEvent("click");
   await page.evaluate((key) => {
     document.body.append(Object.assign(new Image(), { src: `/files/documents/cover.png?key=${key}` }));

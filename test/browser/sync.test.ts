@@ -1,4 +1,5 @@
-// Two apps with their own data folders, an account server, and a drive: Apache, or a stand-in for one that is signed in to.
+// Syncs two apps with separate data folders through an account server and a drive: Apache, or a fake of a cloud drive
+// with OAuth.
 
 import type { Locator, Page } from "playwright-core";
 import { expect, it, onTestFinished, vi } from "vitest";
@@ -29,7 +30,7 @@ const book = makeEpub({
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).last().click();
 const said = (page: Page, text: string) => page.getByText(text).first().waitFor();
 
-/** The heights at which something has stood since. */
+/** Records the vertical positions of an element from now on. */
 function placesOf(card: Locator) {
   return card.evaluateHandle((element) => {
     const seen = new Set<number>();
@@ -53,7 +54,7 @@ it.skipIf(!programOf("apache"))(
       return app;
     };
 
-    // What was there before the account goes up as soon as there is a drive.
+    // Data from before the sign-in is uploaded as soon as a drive is bound.
     const { page: first } = await startDevice();
     await said(first, "Empty book list");
     await dropFiles(first, { "one.epub": book });
@@ -81,9 +82,10 @@ it.skipIf(!programOf("apache"))(
     await press(first, /^Highlight background/);
     await expect.poll(() => markedWords(first)).toEqual([marked]);
 
-    // Leaving the book syncs. This time the drive is full, which is said, and the next sync makes up for it.
+    // Closing the book starts a sync. This time the drive is full: the app shows this, and the next sync uploads what
+    // is missing.
     apache.faults.fault = ({ method }) => (method === "PUT" ? "full" : undefined);
-    // Right after the selection's menu has closed, Escape would still be meant for that.
+    // Directly after the selection menu has closed, Escape would still apply to the menu.
     for (let tries = 0; tries < 10 && first.url().includes("/reader"); tries++) {
       await first.waitForTimeout(1_000);
       await first.keyboard.press("Escape");
@@ -93,7 +95,7 @@ it.skipIf(!programOf("apache"))(
     const places = await placesOf(first.getByRole("button", { name: title }).last());
     await press(first, "Sync data to the cloud");
     await said(first, "Synchronization successful");
-    // No sync moves a book away from under the finger.
+    // The sync did not move the books in the list.
     expect(await places.evaluate((seen) => seen.size)).toBe(1);
 
     server.pass(120);
@@ -113,7 +115,7 @@ it("binds a drive on its sign-in page, and a book reaches a second device over i
   const [provider, cloud] = await Promise.all([startProvider(), startGoogleDrive()]);
   const server = await startTestServer({ providers: { google: provider.registration } });
   provider.server.service.on("beforeResponse", ({ body }) => Object.assign(body, { access_token: TOKEN }));
-  // The hosts run in this process.
+  // The hosts run in this process, so their requests can be rerouted.
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", (url: URL | string, init?: RequestInit) => fetch(cloud.reroute(String(url)), init));
   onTestFinished(async () => {
@@ -127,7 +129,7 @@ it("binds a drive on its sign-in page, and a book reaches a second device over i
     await press(app.page, /^Google Drive/);
     await returnToApp(app.page);
     await said(app.page, "Binding successful");
-    // After its first sync each device offers the server's own.
+    // After its first sync, each device offers Veldo Sync.
     await app.page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
     await sheetsGone(app.page);
     await app.page.getByText("Synchronization successful").waitFor({ state: "detached" });
@@ -144,7 +146,7 @@ it("binds a drive on its sign-in page, and a book reaches a second device over i
   const cover = second.getByRole("button", { name: title }).last().locator("img");
   await expect.poll(() => cover.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300);
 
-  // A new title leaves the order as it was, and shows all the same.
+  // Changing the title does not change the order, but the list must still update.
   const newTitle = "A book that has arrived";
   await first.getByRole("button", { name: title }).last().click({ button: "right" });
   await press(first, "Edit book");

@@ -1,4 +1,5 @@
-// Debian's Apache as a WebDAV server. It is strict: no folder is made on the way, and a folder's address ends in "/".
+// Runs Debian's Apache as a strict WebDAV server: it does not create missing folders, and a folder's URL must end in
+// "/".
 
 import { createHash } from "node:crypto";
 import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
@@ -21,14 +22,14 @@ const modules = [
 const login = { username: "reader", password: "pässword:1" };
 
 export interface Apache extends DriveServer {
-  /** Past the faults, for files too large for memory. */
+  /** Bypasses the fault injection; for files too large to be kept in memory. */
   directUrl: string;
-  /** The base folder on the disk. */
+  /** The path of the drive's base folder on the disk. */
   folder: string;
 }
 
 export async function startApache(): Promise<Apache> {
-  // Not among the tests' own temporary folders, which Apache's user may not enter.
+  // Not in the tests' temporary folder, because Apache's user has no permission to enter it.
   const home = mkdtempSync("/tmp/veldo-apache-");
   chmodSync(home, 0o755);
   for (const name of ["root/dav", "locks"]) makeOpenFolder(join(home, name));

@@ -1,4 +1,4 @@
-// A small stand-in for the file server that users run themselves.
+// A fake of the file server that users run themselves in Docker.
 
 import { contentOfMap, type DriveServer } from "./driveServer";
 import { formOf, type SmallReply, type SmallRequest, startSmallServer } from "./frame";

@@ -1,32 +1,35 @@
-// What the contract cases and the soak need of a drive's server, real or small.
+// The interface of the drive servers, real or fake, for the contract tests and the sync soak test.
 
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { CloudToken } from "../../src/kit/drives/driveClient";
 import type { Faulty } from "./frame";
 
-/** A look behind the client's back. Paths lie below the base folder, as "book/1.epub". */
+/**
+ * Direct access to the drive's files, bypassing the client. Paths are relative to the base folder, such as
+ * "book/1.epub".
+ */
 export interface DriveContent {
   read(path: string): Promise<Buffer | undefined>;
-  /** Makes missing folders. */
+  /** Writes a file, with missing parent folders. */
   write(path: string, bytes: Buffer): Promise<void>;
 }
 
 export interface DriveServer extends DriveContent {
-  /** A credential that works; the drive is empty, without even the base folder where the client can make that. */
+  /** Valid credentials. The drive is empty; even the base folder is missing if the client can create it. */
   record: CloudToken;
-  /** One with a wrong password or token. */
+  /** Credentials with a wrong password or token. */
   refusedRecord: CloudToken;
-  /** Leads the service's public addresses here. */
+  /** Maps the service's public URLs to this server. */
   reroute?: (url: string) => string;
   faults: Pick<Faulty, "fault" | "requests">;
   stop(): Promise<void>;
 }
 
-/** Every address goes to this server, with its path and query. */
+/** Replaces the origin of a URL by this server's; path and query stay. */
 export const rerouteTo = (origin: string) => (url: string) => url.replace(/^https?:\/\/[^/]+/, origin);
 
-/** For a small server that keeps its files by their paths. */
+/** For fake servers that keep their files in a map by path. */
 export function contentOfMap(stored: Map<string, Buffer>, prefix = ""): DriveContent {
   return {
     read: async (path) => stored.get(prefix + path),
@@ -34,7 +37,7 @@ export function contentOfMap(stored: Map<string, Buffer>, prefix = ""): DriveCon
   };
 }
 
-/** For a server that keeps its files in a folder, perhaps as another user. */
+/** For servers that keep their files in a folder, possibly owned by another user. */
 export function contentOfFolder(folder: string): DriveContent {
   return {
     read: async (path) => (existsSync(join(folder, path)) ? readFileSync(join(folder, path)) : undefined),
@@ -46,7 +49,7 @@ export function contentOfFolder(folder: string): DriveContent {
   };
 }
 
-/** With its missing parents, and so that every user may write there. */
+/** Creates a folder with its missing parents, writable for all users. */
 export function makeOpenFolder(folder: string): void {
   if (existsSync(folder)) return;
   makeOpenFolder(dirname(folder));

@@ -1,4 +1,4 @@
-// The server that each kind of drive is tried against, by the contract cases and by the soak.
+// The server for each kind of drive, used by the contract tests and the sync soak test.
 
 import type { DebianNeed } from "../../scripts/debianPackages.mjs";
 import type { DriveType } from "../../src/kit/drives/driveKinds";
@@ -6,23 +6,23 @@ import type { DriveServer } from "./driveServer";
 
 export interface DriveServerKind {
   start: () => Promise<DriveServer>;
-  /** Without it the drive's tests are skipped. */
+  /** The Debian program that the server needs. If it is missing, the drive's tests are skipped. */
   needs?: DebianNeed;
 }
 
 export const driveServers: Partial<Record<DriveType, DriveServerKind>> = {
-  // Servers of the user's own, over HTTP.
+  // Self-hosted servers, accessed over HTTP
   webdav: { start: async () => (await import("./apache")).startApache(), needs: "apache" },
   s3compatible: { start: async () => (await import("./s3rver")).startS3rver() },
   docker: { start: async () => (await import("./docker")).startDocker() },
 
-  // Reached through the device.
+  // Accessed through the device layer
   sftp: { start: async () => (await import("./fileServers")).startOpenSsh(), needs: "openssh" },
   ftp: { start: async () => (await import("./fileServers")).startVsftpd(), needs: "vsftpd" },
   smb: { start: async () => (await import("./fileServers")).startSamba(), needs: "samba" },
   icloud: { start: async () => (await import("./icloud")).startICloud() },
 
-  // Services that the user signs in to.
+  // Cloud services with OAuth sign-in
   dropbox: { start: async () => (await import("./clouds/dropbox")).startDropbox() },
   microsoft: { start: async () => (await import("./clouds/oneDrive")).startOneDrive(false) },
   microsoft_exp: { start: async () => (await import("./clouds/oneDrive")).startOneDrive(true) },
@@ -32,11 +32,11 @@ export const driveServers: Partial<Record<DriveType, DriveServerKind>> = {
   pcloud: { start: async () => (await import("./clouds/pCloud")).startPCloud() },
   yandex: { start: async () => (await import("./clouds/yandexDisk")).startYandexDisk() },
 
-  // The same in China.
+  // Chinese cloud services with OAuth sign-in
   adrive: { start: async () => (await import("./clouds/aliyunDrive")).startAliyunDrive() },
   dubox: { start: async () => (await import("./clouds/dubox")).startDubox() },
   yiyiwu: { start: async () => (await import("./clouds/yiyiwu")).startYiyiwu() },
 
-  // Encrypts on the device.
+  // Encrypted on the client
   mega: { start: async () => (await import("./clouds/mega")).startMega() },
 };

@@ -1,4 +1,4 @@
-// Debian's OpenSSH, vsftpd and Samba, each with a configuration and a folder of its own.
+// Runs Debian's OpenSSH, vsftpd and Samba, each with its own configuration and folder.
 
 import { execFileSync } from "node:child_process";
 import { generateKeyPairSync } from "node:crypto";
@@ -10,13 +10,16 @@ import { startFtpProxy, startTcpProxy, type TcpProxy } from "./proxies";
 import { type RealServer, startRealServer } from "./realServer";
 
 export interface FileServer extends DriveServer {
-  /** Past the faults. */
+  /** Bypasses the fault injection. */
   directPort: number;
-  /** The base folder on the disk. */
+  /** The path of the drive's base folder on the disk. */
   folder: string;
 }
 
-/** Not among the tests' own temporary folders, which the account may not enter. "root" is what is served. */
+/**
+ * Creates a server's folder. Not in the tests' temporary folder, because the test user has no permission to enter it.
+ * The subfolder "root" is what the server shares.
+ */
 function makeHome(name: string): string {
   const home = mkdtempSync(`/tmp/veldo-${name}-`);
   chmodSync(home, 0o755);
@@ -29,7 +32,7 @@ function configure(home: string, text: string): string {
   return join(home, "conf");
 }
 
-/** `top` is the path by which a client reaches the served folder. */
+/** `top` is the path of the shared folder as the client sees it. */
 function asDrive(home: string, server: RealServer, proxy: TcpProxy, top: string): FileServer {
   const record = { url: "127.0.0.1", port: String(proxy.port), dir: `${top}/VeldoReader`, ...testLogin };
   const folder = join(home, "root/VeldoReader");
@@ -49,10 +52,10 @@ function asDrive(home: string, server: RealServer, proxy: TcpProxy, top: string)
 
 const newHostKey = () =>
   generateKeyPairSync("ec", { namedCurve: "P-256" }).privateKey.export({ type: "sec1", format: "pem" });
-/** The same for all: a port may come twice, and its key is remembered. */
+/** Shared by all test servers: a port may be reused, and the client remembers its host key. */
 const hostKey = newHostKey();
 
-/** `sftpOptions` are those of OpenSSH's sftp-server. The key is read anew for each connection. */
+/** `sftpOptions` are passed to OpenSSH's sftp-server. The host key is read anew for each connection. */
 export async function startOpenSsh(sftpOptions = ""): Promise<FileServer & { changeKey(): void }> {
   const home = makeHome("openssh");
   const setKey = (key: string | Buffer) => writeFileSync(join(home, "key"), key, { mode: 0o600 });
@@ -81,7 +84,7 @@ export async function startVsftpd(): Promise<FileServer> {
   const home = makeHome("vsftpd");
   mkdirSync(join(home, "empty"));
   const server = await startRealServer((port) => {
-    // Its own rules for logins want a shell, and a container does not allow its sandboxes.
+    // The default rules require a login shell, and the sandbox does not work in containers.
     const configuration = `
       listen=YES
       listen_address=127.0.0.1
@@ -127,17 +130,17 @@ export async function startSamba(): Promise<FileServer> {
     const file = configure(home, configuration);
     const input = `${testLogin.password}\n`.repeat(2);
     execFileSync("smbpasswd", ["-c", file, "-s", "-a", testLogin.username], { input });
-    // The shares are listed in its temporary folder, which the account must be able to enter.
+    // Samba lists the shares in its temporary folder, so the test user needs access to it.
     const smbd = ["env", `TMPDIR=${home}`, programOf("samba") ?? "smbd"];
     return [...smbd, "--foreground", "--no-process-group", `--configfile=${file}`];
   });
   const stop = () => {
-    // A listing of the shares starts a helper, which outlives the server.
+    // Listing the shares starts a helper process that keeps running after the server has stopped.
     const helper = join(home, "state/samba-dcerpcd.pid");
     try {
       if (existsSync(helper)) process.kill(Number.parseInt(readFileSync(helper, "utf8"), 10));
     } catch {
-      // It has ended by itself.
+      // The helper has already stopped.
     }
     return server.stop();
   };

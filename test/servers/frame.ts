@@ -1,15 +1,15 @@
-// The frame of the small servers that stand in for outside services. A server says what it answers; the frame can make
-// any request fail, hang or break off.
+// The base of the fake servers. Each provides a function that answers requests; the base can make any request fail,
+// hang or break off.
 
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo, Server } from "node:net";
 
 /**
- * - "fail", "refuse", "full", "busy": status 500, 401, 507, 429, and nothing is done.
- * - "hang": no answer, and nothing is done.
- * - "lose": it is done, but the connection ends before the answer.
- * - "cut": the connection ends after half of a file that goes up, else after half of the answer.
- * - "cutFile": the same for bodies of `FILE_SIZE` or more only, so that what leads up to a transfer works.
+ * - "fail", "refuse", "full", "busy": replies with status 500, 401, 507 or 429; the request has no effect.
+ * - "hang": never replies; the request has no effect.
+ * - "lose": executes the request, but closes the connection before the reply.
+ * - "cut": closes the connection after half of an uploaded file, or else after half of the reply.
+ * - "cutFile": like "cut", but only for bodies of at least `FILE_SIZE`, so that the requests before a transfer succeed.
  */
 export type Fault = "fail" | "refuse" | "full" | "busy" | "hang" | "lose" | "cut" | "cutFile";
 
@@ -17,7 +17,7 @@ export const FILE_SIZE = 32_768;
 
 export interface SmallRequest {
   method: string;
-  /** The server's own origin, and the path and query as they came. */
+  /** The server's own origin, with the path and query of the request. */
   url: URL;
   headers: IncomingHttpHeaders;
   body: Buffer;
@@ -27,14 +27,14 @@ export interface SmallReply {
   status?: number;
   statusText?: string;
   headers?: Record<string, string>;
-  /** Anything but text and bytes goes as JSON. */
+  /** Objects are sent as JSON. */
   body?: string | Uint8Array | object;
 }
 
 export interface Faulty {
-  /** Asked at each request. */
+  /** Called for each request; returns the fault to simulate. */
   fault: (request: { method: string; path: string }) => Fault | undefined;
-  /** Method and path of every request so far. */
+  /** Method and path of all requests so far. */
   requests: string[];
   stop(): Promise<void>;
 }
@@ -44,9 +44,9 @@ export interface SmallServer extends Faulty {
 }
 
 export interface FrameOptions {
-  /** The service's own wording of a fault, where it has one. */
+  /** The service's own error replies, if they are more than a status. */
   faultReplies?: Partial<Record<keyof typeof statuses, SmallReply>>;
-  /** A careless server, which stores as much of an upload as came. */
+  /** Simulates a server that stores the received part of an interrupted upload. */
   keepsHalves?: boolean;
 }
 
@@ -93,11 +93,11 @@ export async function startSmallServer(
   return small;
 }
 
-/** The parts of a multipart body, in order; a text field has no file name. */
+/** Parses a multipart body into its parts, in order. Text fields have no file name. */
 export async function formOf({ headers, body }: SmallRequest) {
   const type = { "content-type": String(headers["content-type"]) };
   const form = await new Response(new Uint8Array(body), { headers: type }).formData();
-  // React Native's type of a form, which this project sees, cannot be walked.
+  // React Native's type of FormData, which applies in this project, is not iterable.
   const parts = form as unknown as Iterable<[string, string | File]>;
   return Promise.all(
     [...parts].map(async ([name, part]) => ({
@@ -108,7 +108,7 @@ export async function formOf({ headers, body }: SmallRequest) {
   );
 }
 
-/** Listens on a free port of the loopback address, and answers which. */
+/** Listens on a free port of the loopback interface, and returns the port. */
 export function listen(server: Server): Promise<number> {
   return new Promise((resolve) => {
     server.listen(0, "127.0.0.1", () => resolve((server.address() as AddressInfo).port));

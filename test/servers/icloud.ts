@@ -1,4 +1,5 @@
-// A home folder with an iCloud Drive, for the host of this process. Its one fault is to be switched off.
+// Creates a home folder with an iCloud Drive for this process's host. The only fault that it can simulate is that
+// iCloud is turned off.
 
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";

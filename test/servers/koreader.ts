@@ -1,4 +1,4 @@
-// A KOReader sync server, as the reference one answers: it stamps every position with its own clock.
+// A fake KOReader sync server. Like the reference implementation, it sets each position's timestamp from its own clock.
 
 import { startSmallServer } from "./frame";
 

@@ -1,4 +1,4 @@
-// A small OPDS catalogue behind a Digest login: a root, a shelf of two pages, a search, covers and one book.
+// A small OPDS catalogue with login: a root feed, a shelf with two pages, a search, covers and one book.
 
 import { createHash } from "node:crypto";
 import { makePng } from "../../engine/test/makePng";

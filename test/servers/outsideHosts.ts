@@ -1,5 +1,5 @@
-// One small server in the place of any outside host, and the checks that several services share. Signatures are worked
-// out with Node's own functions.
+// A fake server that replaces all external hosts, and shared checks of requests. Signatures are verified with Node's
+// crypto module.
 
 import { createHash, createHmac } from "node:crypto";
 import { type HttpClient, httpClient } from "@/plugins/serviceHttp";
@@ -31,7 +31,9 @@ export async function startOutsideHosts(answer: (call: Call) => SmallReply) {
 
 export const digest = (kind: string, text: string): string => createHash(kind).update(text).digest("hex");
 
-/** Whether `Authorization` is what the secret makes of this request, over the scope and headers that it names. */
+/**
+ * Whether the `Authorization` header is the correct signature of this request, for the scope and headers that it names.
+ */
 export function isSigned(
   { at, method, query, headers, text }: Call,
   secret: string,

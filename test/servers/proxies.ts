@@ -1,4 +1,4 @@
-// Faults for real servers, which have none to order: something stands in front of them.
+// Proxies that inject faults in front of real servers.
 
 import { request as httpRequest } from "node:http";
 import { connect, createServer, type Socket } from "node:net";
@@ -11,7 +11,7 @@ import {
   startSmallServer,
 } from "./frame";
 
-/** The frame of the small servers, with a real HTTP server to give the answers. The Host header stays the frame's. */
+/** Puts the fake servers' fault injection in front of a real HTTP server. The Host header is that of the proxy. */
 export function startHttpProxy(port: number, options?: FrameOptions): Promise<SmallServer> {
   return startSmallServer(
     ({ method, url, headers, body }) =>
@@ -40,9 +40,9 @@ export function startHttpProxy(port: number, options?: FrameOptions): Promise<Sm
 export type TcpProxy = Faulty & { port: number };
 
 /**
- * For other protocols. Whatever the client sends counts as a request: "hang" swallows the rest of the connection,
- * "cutFile" ends it once `FILE_SIZE` bytes have passed under that fault, and every other fault ends it at once.
- * `reword` may change what the server says.
+ * Injects faults into other TCP protocols. Any data from the client counts as a request. "hang" swallows the rest of
+ * the connection, "cutFile" closes it after `FILE_SIZE` bytes, and all other faults close it at once. `reword` can
+ * change the server's replies.
  */
 export async function startTcpProxy(
   port: number | (() => number),
@@ -84,7 +84,7 @@ export async function startTcpProxy(
   return proxy;
 }
 
-/** FTP sends each file over a connection of its own. These are led through the faults too, one at a time. */
+/** FTP uses a separate connection for each file. These also pass through the proxy, one at a time. */
 export async function startFtpProxy(port: number): Promise<TcpProxy> {
   let offered = 0;
   const data = await startTcpProxy(() => offered);

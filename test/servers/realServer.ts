@@ -1,4 +1,4 @@
-// What starting a server from Debian takes: a free port, a wait until it listens, and an end.
+// Starts real servers from Debian packages: finds a free port, waits until the server listens, and stops it.
 
 import { spawn } from "node:child_process";
 import { once } from "node:events";
@@ -11,14 +11,14 @@ export interface RealServer {
   stop(): Promise<void>;
 }
 
-/** `prepare` writes the configuration for a port and answers the command, which must stay in the foreground. */
+/** `prepare` writes the configuration for a port and returns the command, which must keep running in the foreground. */
 export async function startRealServer(prepare: (port: number) => string[]): Promise<RealServer> {
   let output = "";
-  // Somebody else may take the port between the look and the start.
+  // Repeated, because another process may take the free port before the server does.
   for (let tries = 0; tries < 3; tries++) {
     const port = await freePort();
     const [program = "", ...rest] = prepare(port);
-    // In a group of its own: some servers end their whole group when they end.
+    // In its own process group, because some servers kill their whole group when they stop.
     const child = spawn(program, rest, { stdio: ["ignore", "ignore", "pipe"], detached: true });
     child.stderr.on("data", (text) => {
       output += text;

@@ -1,4 +1,4 @@
-// s3rver as an S3 service. It knows its key's id but checks no signature, and lets in whoever names no key.
+// Runs s3rver as an S3 service. It checks the access key's id, but no signatures, and accepts requests without a key.
 
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -7,11 +7,11 @@ import type { DriveServer } from "./driveServer";
 import { startHttpProxy } from "./proxies";
 import { startRealServer } from "./realServer";
 
-/** `directUrl` leads past the faults. */
+/** `directUrl` bypasses the fault injection. */
 export async function startS3rver(): Promise<DriveServer & { directUrl: string }> {
   const home = mkdtempSync(join(tmpdir(), "veldo-s3rver-"));
   const server = await startRealServer((port) => [
-    // Its tokens for further pages are made with an old cipher.
+    // It encrypts its continuation tokens with a cipher that newer OpenSSL versions disable by default.
     ...[process.execPath, "--openssl-legacy-provider", "node_modules/s3rver/bin/s3rver.js", "--silent"],
     ...["-d", home, "-a", "127.0.0.1", "-p", String(port), "--configure-bucket", "shelf"],
   ]);

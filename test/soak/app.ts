@@ -1,4 +1,4 @@
-// What a simulated device runs: the app's own settings store, databases and sync.
+// The app's modules that run on a simulated device: settings, databases and sync.
 
 export { SyncUtil } from "@/kit/drives/syncUtil";
 export { Book, Bookmark, Note } from "@/kit/records/records";

@@ -1,4 +1,4 @@
-// Single situations, on the soak's devices.
+// Individual sync scenarios, on the simulated devices of the soak test.
 
 import { describe, expect, onTestFinished, test } from "vitest";
 import { memoryDrive, memoryServer, type Weather } from "./clouds";
@@ -44,13 +44,13 @@ async function setUp(hasServer = false) {
     serverOf,
     stored,
     operations,
-    /** What a user does at the moment of an operation. */
+    /** Lets a test act as a user while an operation is running. */
     meanwhile,
     text: (path: string) => new TextDecoder().decode(stored.get(path)),
     put: (path: string, text: string) => stored.set(path, new TextEncoder().encode(text)),
     make: (device: Device, kind: ThingName, key: string, text = "text") =>
       world.finish(Promise.resolve(things[kind].write(device, key, text, true))),
-    /** `fails` names the operations that do. */
+    /** Runs a sync. Operations that match `fails` fail. */
     sync(device: Device, fails = /^$/) {
       fail(fails);
       operations.length = 0;
@@ -94,7 +94,7 @@ test.each([
   expect([await all(b, "note"), await all(b, "position")]).toEqual([{ 1: "text", 2: "text" }, { 1: "text" }]);
 });
 
-test("the journal goes up last, and not after a failure", async () => {
+test("the journal is uploaded last, and not after a failure", async () => {
   const { a, make, sync, stored, operations } = await setUp();
   await make(a, "note", "1");
   await expect(sync(a, /^upload.*notes/)).rejects.toThrow();
@@ -105,7 +105,7 @@ test("the journal goes up last, and not after a failure", async () => {
   expect(operations.join()).not.toContain(".db");
 });
 
-test("a deletion keeps its time, and takes the book's files from the other device", async () => {
+test("a deletion keeps its timestamp, and deletes the book's files on the other device", async () => {
   const { a, b, world, make, sync } = await setUp();
   const key = "database.sqlite.books.1";
   await make(a, "book", "1");
@@ -148,7 +148,7 @@ test.each(["note", "position"] as const)(
   },
 );
 
-test("where two runs at once have mixed their files, no device takes the older state for the newer one", async () => {
+test("if two concurrent syncs have mixed their files, no device takes the older state for the newer one", async () => {
   const { a, b, make, sync, stored } = await setUp();
   await make(a, "position", "1", "old");
   for (const device of [a, b]) await sync(device);
@@ -163,7 +163,7 @@ test("where two runs at once have mixed their files, no device takes the older s
   for (const device of [a, b]) expect(await all(device, "position")).toEqual({ 1: "new" });
 });
 
-test("a cover that was replaced by a picture of another type does not come back from a device that has it", async () => {
+test("a cover that was replaced by one of another file type does not return from another device", async () => {
   const { a, b, make, sync, stored } = await setUp();
   await make(a, "book", "1");
   for (const device of [a, b]) await sync(device);
@@ -182,11 +182,11 @@ test("a cover that was replaced by a picture of another type does not come back 
   expect([a.disk.has(old), a.disk.has(chosen), b.disk.has(chosen)]).toEqual([false, true, true]);
 });
 
-test("covers come before books, and a retry goes on where it stopped, also after a restart", async () => {
+test("covers are transferred before books, and a retry continues where it stopped, also after a restart", async () => {
   const { a, b, make, sync, operations, put } = await setUp();
   for (const key of ["1", "2"]) await make(a, "book", key);
   await sync(a);
-  // The user's own, and what a deleted book has left behind.
+  // A file of the user's own, and files of deleted books.
   for (const path of ["cover/holiday.png", "book/notes.txt", "book/3.epub"]) put(path, "x");
   b.app.ConfigService.setReaderConfig("autoOffline", "yes");
   const transfers = () => operations.filter((operation) => /^download (cover|book)/.test(operation));
@@ -210,7 +210,7 @@ describe("covers and files", () => {
         .map(([path, bytes]) => [path.slice(path.lastIndexOf("/") + 1), new TextDecoder().decode(bytes)]),
     );
 
-  /** Both devices have books with covers, which the drive has too. */
+  /** Both devices and the drive have books with covers. */
   async function setUpBooks(keys = ["1", "2"]) {
     const setting = await setUp();
     const { a, b, world, make, sync, fail, stored } = setting;
@@ -273,7 +273,7 @@ describe("covers and files", () => {
     }
   });
 
-  test("a restore brings back the cover that a book had at the backup, on all devices", async () => {
+  test("a restore brings back the cover from the backup on all devices", async () => {
     for (const chosenBefore of [false, true]) {
       const { a, b, world, change, sync, inCloud } = await setUpBooks();
       if (chosenBefore) await change(a, "1", "at the backup", "jpg", /^$/);
@@ -291,7 +291,7 @@ describe("covers and files", () => {
     }
   });
 
-  test("a restore outlasts the removal of a cover that it has brought back, whoever syncs first", async () => {
+  test("a restored cover stays although another device has removed it, whoever syncs first", async () => {
     for (const order of ["ab", "ba"]) {
       const { a, b, world, change, remove, sync, inCloud } = await setUpBooks();
       await change(a, "1", "chosen", "jpg", /^$/);
@@ -305,7 +305,7 @@ describe("covers and files", () => {
     }
   });
 
-  test("a restore chooses no cover for a book that the backup lacks", async () => {
+  test("a restore does not change the covers of books that are missing in the backup", async () => {
     const { a, b, world, change, make, remove, sync, inCloud } = await setUpBooks();
     const backup = await world.finish(b.backUp());
     await make(a, "book", "3");
@@ -318,7 +318,7 @@ describe("covers and files", () => {
       expect(Object.keys(covers).sort()).toEqual(["1.png", "2.png"]);
   });
 
-  test("a cover that was cut on its way up is sent again, and replaces what came of it", async () => {
+  test("an incompletely uploaded cover is uploaded again and replaced", async () => {
     const { a, b, sync, stored, inCloud } = await setUpBooks();
     const half = bytesOf(original.slice(0, 9));
     stored.set("cover/2.png", half);
@@ -329,7 +329,7 @@ describe("covers and files", () => {
     );
   });
 
-  test("what the drive did not delete of a book goes with the next sync, and comes to nobody", async () => {
+  test("files that the drive failed to delete are deleted by the next sync, and not downloaded by any device", async () => {
     const { a, b, world, sync, stored, fail } = await setUpBooks();
     const answers: boolean[] = [];
     fail(/./);
@@ -344,7 +344,7 @@ describe("covers and files", () => {
     expect([coversOn(a), coversOn(b)]).toEqual([{ "2.png": original }, { "2.png": original }]);
   });
 
-  test("a cover whose choice has not come yet stays on the drive, and a reset holds on to it", async () => {
+  test("a cover whose choice has not been synced yet stays on the drive, and a reset keeps it", async () => {
     for (const resets of [false, true]) {
       const { a, b, world, change, make, sync, inCloud } = await setUpBooks();
       await make(a, "book", "3");
@@ -359,7 +359,7 @@ describe("covers and files", () => {
     }
   });
 
-  test("a reset holds on to a cover also where the drive has another one of its size", async () => {
+  test("a reset keeps a cover even if the drive has a different one of the same size", async () => {
     const { a, b, world, change, sync, inCloud } = await setUpBooks();
     await change(a, "1", "first", "png", /^$/);
     for (const device of [a, b]) await sync(device);
@@ -369,12 +369,12 @@ describe("covers and files", () => {
     for (const covers of [coversOn(a), coversOn(b), inCloud()]) expect(covers["1.png"]).toBe("first");
   });
 
-  test("a file that has vanished from the drive is sent again by a device that has it", async () => {
+  test("a file that is missing on the drive is uploaded again by a device that has it", async () => {
     const { a, sync, stored } = await setUpBooks();
     a.app.ConfigService.setReaderConfig("autoOffline", "yes");
     await sync(a);
     for (const path of ["book/1.epub", "cover/2.png"]) stored.delete(path);
-    // Cleared by the user, to save room.
+    // The user has deleted the local file to save space.
     a.disk.delete(pathsOf("2").book);
     await sync(a);
     expect(a.disk.has(pathsOf("2").book)).toBe(false);
@@ -382,7 +382,7 @@ describe("covers and files", () => {
   });
 });
 
-test("books that are deleted while their files wait to go up are skipped, also where a file stays here", async () => {
+test("books that are deleted before their files are uploaded are skipped, even if a local file remains", async () => {
   const { a, make, sync, stored, meanwhile } = await setUp();
   const keys = Array.from({ length: 20 }, (_, at) => String(at + 1));
   for (const key of keys) await make(a, "book", key);
@@ -400,7 +400,7 @@ test("books that are deleted while their files wait to go up are skipped, also w
   expect([sent("book"), stored.has("book/18.epub"), stored.has("book/21.epub")]).toEqual([19, true, true]);
 });
 
-test("a table that is lost on the device comes back; one that cannot be read is left alone in the cloud", async () => {
+test("a table that is lost on the device is restored; one that cannot be read does not change the cloud's", async () => {
   const { a, b, world, make, sync, stored } = await setUp();
   await make(a, "note", "1");
   await sync(a);
@@ -420,7 +420,7 @@ test("a table that is lost on the device comes back; one that cannot be read is 
   expect(await all(a, "note")).toEqual({ 1: "text" });
 });
 
-test("only known settings of the right kind come in, and no secret stays in one or goes out", async () => {
+test("only known settings of the right type are accepted, and secrets are neither accepted nor sent", async () => {
   const { a, make, sync, put, text } = await setUp();
   await make(a, "position", "1");
   const keys = [
@@ -458,7 +458,7 @@ test("only known settings of the right kind come in, and no secret stays in one 
   expect(text("config/config.json")).not.toMatch(/theirs|older version/);
 });
 
-describe("what a restore or a reset puts in place", () => {
+describe("the state after a restore or a reset", () => {
   async function setUpDeletion() {
     const setting = await setUp();
     const { a, b, world, make, sync } = setting;
@@ -505,7 +505,7 @@ describe("lists", () => {
   const unstar = ({ app }: Device, key: string) => app.ConfigService.deleteListConfig(key, "favoriteBooks");
   const shelve = ({ app }: Device, key: string) => app.ConfigService.setMapConfig("Sea", key, "shelfList");
 
-  test("what two devices add and remove at once holds, in one order", async () => {
+  test("concurrent additions and removals on two devices are both kept, in the same order", async () => {
     const { a, b, sync } = await setUp();
     for (const key of ["1", "2", "3"]) star(a, key);
     shelve(a, "1");
@@ -524,7 +524,7 @@ describe("lists", () => {
       ]);
   });
 
-  test("a new device that stars a book before its first sync takes nothing away", async () => {
+  test("a new device that adds a favourite before its first sync does not remove others", async () => {
     const { a, b, sync } = await setUp();
     for (const key of ["1", "2"]) star(a, key);
     await sync(a);
@@ -552,7 +552,7 @@ describe("lists", () => {
     for (const device of [a, b]) expect([...stars(device)].sort()).toEqual(["1", "2", "4"]);
   });
 
-  test("a removal that was sent without its journal is not overwritten unread", async () => {
+  test("a removal that was uploaded without its journal is not overwritten", async () => {
     const { a, b, join, sync } = await setUp();
     for (const key of ["1", "2"]) star(a, key);
     for (const device of [a, b]) await sync(device);
@@ -564,7 +564,7 @@ describe("lists", () => {
     expect([a, b, c].map(stars)).toEqual([["2"], ["2"], ["2"]]);
   });
 
-  test("a removal after a reset holds also when it was sent without its journal", async () => {
+  test("a removal after a reset is kept even if it was uploaded without its journal", async () => {
     const { a, b, world, sync } = await setUp();
     for (const key of ["1", "2"]) star(a, key);
     for (const device of [a, b]) await sync(device);
@@ -575,7 +575,7 @@ describe("lists", () => {
     expect([a, b].map(stars)).toEqual([["2"], ["2"]]);
   });
 
-  test("a shelf that is made anew keeps no book that another device has removed", async () => {
+  test("a shelf that is created again does not contain books that another device has removed", async () => {
     const { a, b, sync } = await setUp();
     a.app.ConfigService.deleteMapConfig("Sea", "shelfList");
     shelve(b, "1");
@@ -587,7 +587,7 @@ describe("lists", () => {
     expect([shelf(a), shelf(b)]).toEqual([["2"], ["2"]]);
   });
 
-  test("what a reset puts in place outlasts a shelf's deletion by a device that has not heard of it", async () => {
+  test("the state after a reset is kept although a device that does not know of the reset deletes a shelf", async () => {
     const { a, b, world, sync } = await setUp();
     shelve(a, "1");
     for (const device of [a, b]) await sync(device);
@@ -601,7 +601,7 @@ describe("lists", () => {
     ]);
   });
 
-  test("a deleted shelf stays away from a device whose upload before it knew the shelf was lost", async () => {
+  test("a deleted shelf does not return from a device whose earlier upload was lost", async () => {
     const { a, b, world, sync } = await setUp();
     star(a, "1");
     for (const device of [a, b, a]) await sync(device);
@@ -617,7 +617,7 @@ describe("lists", () => {
     expect([shelf(a), shelf(b)]).toEqual([undefined, undefined]);
   });
 
-  test("a sync that is overtaken by another device's loses no addition", async () => {
+  test("no addition is lost if another device syncs in the middle of a sync", async () => {
     const { a, b, world, sync, meanwhile } = await setUp();
     star(a, "1");
     for (const device of [a, b]) await sync(device);
@@ -634,7 +634,7 @@ describe("lists", () => {
   });
 });
 
-test("a Kindle comes to the other devices with its address", async () => {
+test("a Kindle device is synced together with its e-mail address", async () => {
   const { a, b, sync } = await setUp();
   const kindle = { label: "Mine", value: "me@kindle.com" };
   a.app.ConfigService.setObjectConfig("Mine", kindle, "kindleDevices");
@@ -645,7 +645,7 @@ test("a Kindle comes to the other devices with its address", async () => {
   expect(ConfigService.getObjectConfig("Mine", "kindleDevices", null)).toEqual(kindle);
 });
 
-test("clearing the drive removes only files of books that no device has, by their exact names", async () => {
+test("cleaning up the drive deletes only files of books that no device has, by their exact names", async () => {
   const { a, b, world, make, sync, stored, put, fail } = await setUp();
   await make(a, "book", "12");
   await sync(a);
@@ -671,7 +671,7 @@ test("clearing the drive removes only files of books that no device has, by thei
   expect(a.disk.has(pathsOf("12").book)).toBe(true);
 });
 
-test("with the account server, files of a library that only the drive knows are no invalid ones", async () => {
+test("with Veldo Sync, files of a library that is only on the drive do not count as invalid", async () => {
   const { a, b, world, make, sync, serverOf } = await setUp(true);
   await make(a, "book", "12");
   await world.finish(a.app.syncLibrary({ drive: a.drive }));

@@ -1,4 +1,4 @@
-// The drive and the account server of a simulation, which misbehave as often as they are told to.
+// Simulates the drive and the account server, with faults at a given rate.
 
 import { cacheDirectory, files } from "@/device/storage/files";
 import { type DriveClient, DriveError } from "@/kit/drives/driveClient";
@@ -13,7 +13,7 @@ import type { World } from "./world";
 const faults: readonly Fault[] = ["fail", "refuse", "hang", "lose", "cut"];
 
 export interface Weather {
-  /** Asked at each operation, with its name and path. */
+  /** Called for each operation with its name and path; returns the fault to simulate. */
   fault: (operation: string) => Fault | undefined;
 }
 
@@ -22,19 +22,22 @@ export const storm = (world: World, part: number) => () =>
 
 export interface SimulatedDrive {
   connect(device: Device): { type: string; client: DriveClient };
-  /** The paths of all files of which only half was kept at some time. */
+  /** Paths of all files that were ever stored incompletely. */
   damaged?: ReadonlySet<string>;
   stop?(): Promise<void>;
 }
 
-/** A request that hangs ends in a time-out; one whose answer is lost was done. */
+/** "hang" ends in a timeout without effect; with "lose" the operation takes effect, but its reply is lost. */
 function attempt<Result>(fault: Fault | undefined, work: () => Result): Result {
   if (fault === "lose") work();
   if (fault) throw new DriveError(fault === "refuse" ? "refused" : "unreachable", fault);
   return work();
 }
 
-/** A careless drive keeps half of an upload that was cut, and ends a cut download as if it were whole. */
+/**
+ * An in-memory drive. A careless one keeps the first half of an interrupted upload, and reports an interrupted download
+ * as complete.
+ */
 export function memoryDrive(world: World, weather: Weather, type: DriveType, isCareless: boolean) {
   const stored = new Map<string, Uint8Array>();
   const damaged = new Set<string>();
@@ -84,7 +87,10 @@ export function memoryDrive(world: World, weather: Weather, type: DriveType, isC
   return { connect, stored, damaged };
 }
 
-/** A kind's real client against its server. Files pass between the simulated disks and the tests' host. */
+/**
+ * Uses the real client of a drive with its test server. Files are copied between the simulated disks and the test's
+ * device host.
+ */
 export async function realDrive(
   world: World,
   weather: Weather,
@@ -100,7 +106,7 @@ export async function realDrive(
   const passage = files.join(cacheDirectory, "passage");
 
   const connect = ({ disk, life }: Device) => {
-    // Nobody wants to wait a minute for each request that hangs.
+    // A client with a short timeout, for requests that hang.
     const [patient, hasty] = [make(10), make(0.005)] as const;
     made.push(patient, hasty);
     const ask = <Result>(operation: string, work: (client: DriveClient) => Promise<Result>) =>

@@ -1,4 +1,4 @@
-// Covers that three devices change and delete in bad weather: the last choice holds, on all of them and on the drive.
+// Three devices change and delete covers while requests fail: the last choice wins on all devices and on the drive.
 
 import { expect, test } from "vitest";
 import { memoryDrive, storm, type Weather } from "./clouds";
@@ -11,7 +11,7 @@ const { first = 1, count = 15 }: { first?: number; count?: number } = JSON.parse
 
 const textOf = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
 
-/** What the work has started in the background goes on. */
+/** Runs the simulation until the work has ended; background tasks continue. */
 async function until(world: World, work: Promise<unknown>): Promise<void> {
   const ending = { hasEnded: false };
   const end = () => Object.assign(ending, { hasEnded: true });
@@ -46,7 +46,7 @@ async function runCovers(seed: number) {
       await until(world, CoverUtil.deleteCover(key));
     } else if (world.chance(0.4)) {
       const name = `${key}.${world.pick(["png", "jpg"])}`;
-      // All of one size.
+      // Equal in size, so that covers cannot be told apart by it.
       const text = `cover ${world.now()}`;
       last.set(key, [name, text]);
       device.disk.set(`file:///${name}`, new TextEncoder().encode(text));
@@ -80,7 +80,7 @@ async function runCovers(seed: number) {
   return { wanted, found };
 }
 
-test("the last choice of a cover holds everywhere", { timeout: 0 }, async () => {
+test("the last chosen cover wins everywhere", { timeout: 0 }, async () => {
   const wrong: unknown[] = [];
   for (let seed = first; seed < first + count; seed++) {
     const { wanted, found } = await runCovers(seed);

@@ -1,5 +1,5 @@
-// A simulated device: the app's own modules, started anew at each boot, over a device layer in memory. What the real
-// host would have on its disk outlasts a kill; nothing else does.
+// A simulated device: the app's own modules on an in-memory device layer, loaded anew at each start. Only data that the
+// real host would have on its disk survives a kill.
 
 import { createHash } from "node:crypto";
 import { join } from "node:path";
@@ -16,7 +16,7 @@ import type { World } from "./world";
 
 export type App = typeof import("./app");
 
-/** The modules that the simulation brings itself, and the drives' clients, which it has no use for. */
+/** Modules that the simulation replaces, and the drives' clients, which it does not need. */
 const replaced =
   /\/(files|archives|host|hostChannel|deviceError|i18n|syncService|sql-wasm-inline\.js)$|\/clients\//;
 
@@ -25,7 +25,7 @@ const bundled = await build({
   bundle: true,
   write: false,
   format: "cjs",
-  // What the app loads later is replaced, too.
+  // Turns dynamic imports into `require` calls, so that these modules can be replaced as well.
   supported: { "dynamic-import": false },
   plugins: [
     {
@@ -55,9 +55,9 @@ export class Device {
   readonly disk = new Map<string, Uint8Array>();
   app!: App;
   drive!: SyncUtil;
-  /** Stands for one life of the app. */
+  /** Identifies the current run of the app, between start and kill. */
   life = {};
-  /** Milliseconds by which its clock is fast, from the next start on. */
+  /** How far the device's clock is ahead, in milliseconds. Applies from the next start. */
   clockError = 0;
   private readonly texts: Record<string, string> = {};
   private readonly objects: Record<string, Record<string, string>> = {};
@@ -74,7 +74,7 @@ export class Device {
     this.secrets.set("device_uuid", name);
   }
 
-  /** Ends the app wherever it is. */
+  /** Kills the app at any point. */
   kill(): void {
     this.world.forget(this.life);
     for (const database of this.databases) database.close();
@@ -92,7 +92,7 @@ export class Device {
     const boot = { texts: { ...this.texts }, objects: Object.fromEntries(objects), late: {} };
     class TrackedDatabase extends sql.Database {
       constructor(image?: Uint8Array) {
-        // SQLite would write into the bytes that it is given.
+        // A copy, because SQLite modifies the bytes that it receives.
         super(image?.slice());
         databases.add(this);
       }
@@ -123,7 +123,7 @@ export class Device {
     class Clock extends Date {
       static now = () => world.now() + clockError;
     }
-    // Pauses for the screen end at once; a table's image is written in time only now and then.
+    // Yielding to the screen takes no time, and timers for writing table images fire only sometimes.
     const setTimeout = (run: () => void, delay: number) => {
       if (delay === 0) queueMicrotask(run);
       else if (world.chance(0.1)) void world.turn(life).then(run);
@@ -137,14 +137,14 @@ export class Device {
       await this.app.DatabaseService.getConnection(table);
   }
 
-  /** Its drive has refused the credential, and the user enters a new one. */
+  /** Simulates that the drive has rejected the credentials, and the user has entered new ones. */
   bindAnew(): void {
     const { type, client } = this.connect(this);
     this.drive = new this.app.SyncUtil(type, {}, { client, pace: 0 });
     this.app.markFilesDue();
   }
 
-  /** Answers the archive. */
+  /** Creates a backup and returns the archive. */
   async backUp(): Promise<Uint8Array> {
     await this.app.writeBackup("file:///cache/backup.zip", () => {});
     return this.disk.get("file:///cache/backup.zip") ?? new Uint8Array();
@@ -228,7 +228,7 @@ export class Device {
     };
   }
 
-  /** An archive's bytes only name it, so that they may pass between devices. */
+  /** The archive's bytes are only an id of its content, so that archives can be passed between devices. */
   private archives(): Partial<typeof realArchives> {
     const { disk } = this;
     const contentOf = (path: string) => packed.get(new TextDecoder().decode(disk.get(path))) ?? new Map();
@@ -246,7 +246,7 @@ export class Device {
   }
 }
 
-/** An item that came as one text is taken apart when its first entry changes. */
+/** An object that was stored as one text is split into entries when a single entry changes. */
 function entriesIn(text: string | undefined): Record<string, string> {
   const entries = Object.entries(JSON.parse(text || "{}"));
   return Object.fromEntries(entries.map(([key, value]) => [key, JSON.stringify(value)]));

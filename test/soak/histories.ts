@@ -1,4 +1,4 @@
-// What simulated users did to each thing, and what must be left of it in the end.
+// Records what the simulated users have done to each item, and checks the final state against it.
 
 import { type Device, md5Of } from "./device";
 import { coverOf, fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
@@ -8,31 +8,37 @@ interface History {
   kind: ThingName;
   key: string;
   texts: string[];
-  /** Whether an edit beats a deletion that it did not know of is the user's choice. */
+  /**
+   * The item was deleted. A device that did not know this may have edited it; then it depends on the user's settings
+   * whether the item stays.
+   */
   wasDeleted: boolean;
-  /** Also before a restore brought it back. */
+  /** Like `wasDeleted`, but also true if a restore has brought the item back. */
   wasEverDeleted: boolean;
   endsDeleted: boolean;
   /**
-   * A backup has brought an older text, or a place in a list that another device may have filled, too: what is left only
+   * A backup has restored an older text, or a list entry that another device may have moved. The final state then only
    * has to be the same on all devices.
    */
   isLoose: boolean;
-  /** A device without the book's file has brought the book back after its deletion, which may have taken every copy. */
+  /** The book was restored on a device without its file, after the deletion may have removed all copies of the file. */
   mayLackFile: boolean;
 }
 
 export interface Findings {
-  /** What must never happen. */
+  /** Errors: data was lost, or the devices differ. */
   losses: string[];
-  /** Things of which an older edit has won, in a schedule whose runs overlapped. */
+  /** The number of items whose older edit has won. This is accepted in schedules with concurrent syncs. */
   olderWins: number;
-  /** Entries of lists that have come back, in a schedule whose runs overlapped or where the lists were damaged. */
+  /**
+   * The number of list entries that returned after their removal. This is accepted in schedules with concurrent syncs
+   * or damaged lists.
+   */
   undoneRemovals: number;
   things: number;
 }
 
-/** What a device holds, with the journal entries of it. */
+/** A device's items with their journal entries. */
 type State = Map<string, { kind: ThingName; key: string; text: string; entry: string }>;
 
 export interface Backup {
@@ -40,7 +46,7 @@ export interface Backup {
   state: State;
 }
 
-/** Two of a kind are more likely. */
+/** Kinds that are listed twice are edited more often. */
 const edited: readonly ThingName[] = [
   ...(["book", "note", "note", "bookmark", "position", "position"] as const),
   ...(["star", "star", "shelved", "collected", "cover"] as const),
@@ -48,7 +54,7 @@ const edited: readonly ThingName[] = [
 
 export class Histories {
   private readonly all = new Map<string, History>();
-  /** When a restore or a reset has last put each list in place. */
+  /** The time of the last restore or reset, for each kind of list. */
   private readonly revivals = new Map<ThingName, number>();
 
   constructor(private readonly world: World) {}
@@ -68,7 +74,7 @@ export class Histories {
     const text = thing.text ?? `${device.name} ${world.now()}`;
     this.write(kind, key, text);
     const written = thing.write(device, key, text, known === undefined);
-    // A cover is chosen when its file is complete, and another device's may come before that.
+    // A cover counts as chosen when its file is complete. Another device may choose one before that.
     if (kind === "cover") void Promise.resolve(written).then(() => this.write(kind, key, text));
   }
 
@@ -82,7 +88,7 @@ export class Histories {
   }
 
   async restore(device: Device, { archive, state }: Backup): Promise<void> {
-    // What was written a moment ago gives way, too.
+    // Waits for pending writes, because the restore replaces these as well.
     await this.world.until(device.app.afterWrites(async () => {}));
     const before = await stateOf(device);
     const journal = device.app.ConfigService.getAllSyncRecord();
@@ -92,7 +98,8 @@ export class Histories {
       const thing: ThingKind = things[kind];
       if (kind === "book" && !state.has(`cover ${key}`)) this.leaveCoverToBook(key);
       const known = before.get(id)?.entry ?? entryOf(journal[`${thing.journal}.${key}`]);
-      // What the restore has not changed here is no edit, and what this device never knew may have a newer text.
+      // An item that the restore has not changed does not count as edited. One that this device did not know may have a
+      // newer text elsewhere.
       if (isMember(kind)) this.bringBack(device, kind, key).isLoose ||= !before.has(id);
       else if (known === entry) this.bringBack(device, kind, key);
       else if (known) this.renew(device, kind, key, text);
@@ -101,7 +108,7 @@ export class Histories {
     for (const [id, { kind, key }] of before) {
       if (state.has(id)) continue;
       if (isMember(kind)) this.remove(device, kind, key);
-      // It is gone, unless another device has it still.
+      // The item is deleted, unless another device still has it.
       else Object.assign(this.of(kind, key), { wasDeleted: true, endsDeleted: false, isLoose: true });
     }
   }
@@ -113,7 +120,7 @@ export class Histories {
     for (const { kind, key, text } of (await stateOf(device)).values()) this.renew(device, kind, key, text);
   }
 
-  /** `hadDamage`: a document with the lists was cut in the cloud. */
+  /** Compares the devices. `hadDamage` means that the document with the lists was stored incompletely in the cloud. */
   async judge(devices: readonly Device[], hadOverlap: boolean, hadDamage: boolean): Promise<Findings> {
     const findings: Findings = { losses: [], olderWins: 0, undoneRemovals: 0, things: this.all.size };
     const conditions = { hadOverlap, mayUndoRemovals: hadOverlap || hadDamage };
@@ -138,16 +145,16 @@ export class Histories {
     const isAware = !history.isLoose && revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0);
     const endsDeleted = isAware || !isMember(kind);
     Object.assign(history, { wasDeleted: true, wasEverDeleted: true, endsDeleted });
-    // Whether the book stays is told by its own history.
+    // The book's own history decides whether the book still exists.
     if (kind === "book") this.leaveCoverToBook(key);
   }
 
-  /** With a book comes and goes the cover that it has brought along. */
+  /** A book's original cover is added and deleted with the book. */
   private leaveCoverToBook(key: string): void {
     Object.assign(this.of("cover", key), { wasDeleted: true, endsDeleted: false });
   }
 
-  /** Who does not know of it may find again in a list what was removed there. */
+  /** After a restore or reset, a device that does not know of it yet may bring back removed list entries. */
   private noteRevival(device: Device): void {
     for (const kind of edited) {
       this.revivals.set(kind, Math.max(revivalOn(device, kind), this.revivals.get(kind) ?? 0));
@@ -158,7 +165,7 @@ export class Histories {
     }
   }
 
-  /** It stays, whatever was deleted before. */
+  /** The item exists again, whatever was deleted before. */
   private bringBack(device: Device, kind: ThingName, key: string): History {
     const history = this.of(kind, key);
     const mayLackFile = history.wasEverDeleted && !hasFile(device, key);
@@ -188,7 +195,10 @@ function isMember(kind: ThingName): boolean {
   return thing.text !== undefined;
 }
 
-/** The covers that books came with are judged with the books. One that is still to give way to the choice is no state. */
+/**
+ * Whether a cover is the user's choice. Covers that were added with their books are checked with these, and one that is
+ * about to be replaced by the chosen one does not count.
+ */
 function isChosenCover({ app }: Device, key: string, text: string): boolean {
   const choice = app.ConfigService.getObjectConfig(key, "bookCovers", { md5: "" });
   return choice.md5 === md5Of(new TextEncoder().encode(text));
@@ -217,8 +227,8 @@ const entryOf = (entry: { operation: string; time: number } | undefined) =>
 interface Conditions {
   hadOverlap: boolean;
   /**
-   * Lists travel without their deletions. When a document with them was overwritten or cut, a device may meet a list
-   * that has an entry and no state by which to tell whether that was removed or added. It must stay then.
+   * Lists are synced without a record of removals. If a document with lists was overwritten or damaged, a device cannot
+   * tell whether an entry was added or its removal was lost, so the entry stays.
    */
   mayUndoRemovals: boolean;
 }
@@ -230,7 +240,7 @@ async function judge(
   findings: Findings,
 ) {
   const { kind, key, texts, wasDeleted, endsDeleted } = history;
-  // A deletion may have taken a text with it, before a restore brought back an older one.
+  // The text may have been lost with a deletion, before a restore brought back an older one.
   const isLoose = history.isLoose || history.wasEverDeleted;
   const found = await Promise.all(devices.map(async (device) => (await things[kind].read(device)).get(key)));
   const lose = (what: string) =>
@@ -238,7 +248,7 @@ async function judge(
   const absent = found.filter((text) => text === undefined).length;
   if (endsDeleted && absent === 0 && isMember(kind) && mayUndoRemovals) findings.undoneRemovals += 1;
   else if (endsDeleted && absent < devices.length) lose("was deleted and is there");
-  // All must agree.
+  // All devices must agree.
   if (absent > 0 && !(wasDeleted && absent === devices.length)) lose("is missing");
   if (wasDeleted || absent > 0) return;
 

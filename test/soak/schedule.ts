@@ -1,5 +1,5 @@
-// One schedule of the soak: three devices edit, sync, fail and are killed as a seed says, then sync in peace, and are
-// compared with what their users did.
+// Runs one random schedule: three devices edit, sync, fail and are killed, as determined by the seed. Then they sync
+// without faults, and the result is compared with what their users did.
 
 import type { DriveType } from "@/kit/drives/driveKinds";
 import { driveServers } from "../servers/driveServers";
@@ -20,7 +20,7 @@ export interface Verdict extends Findings {
   kills: number;
 }
 
-/** Without a type the drive lies in memory, and every third schedule keeps its records on the account server. */
+/** Without a type, the drive is in memory, and every third schedule uses Veldo Sync. */
 export async function runSchedule(seed: number, type?: DriveType): Promise<Verdict> {
   const world = new World(seed);
   const weather: Weather = { fault: storm(world, world.pick([0.03, 0.1, 0.25]) ?? 0) };
@@ -37,10 +37,10 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   const histories = new Histories(world);
   const backups: Backup[] = [];
   const running = new Set<Device>();
-  /** Told of a successful sync, and not edited since that began. */
+  /** Devices whose last sync was successful and that were not edited since it began. */
   const synced = new Set<Device>();
   const edited = new Set<Device>();
-  // Where nothing can damage or overwrite what a sync has sent, the cloud alone must be enough.
+  // If no upload can be damaged or overwritten, the data in the cloud must be sufficient to set up a new device.
   const mayReplace = !mayOverlap && !isCareless && !type;
   const verdict: Verdict = {
     losses: [],
@@ -74,7 +74,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     if (world.chance(0.15)) device.app.ConfigService.setReaderConfig("isKeepLocal", "yes");
   }
 
-  /** A new phone takes the place of the old one, which is gone with all that it held. */
+  /** Replaces a device by a new one without any local data. */
   async function replace(old: Device): Promise<void> {
     old.kill();
     running.delete(old);
@@ -89,7 +89,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     await histories.edit(device);
   }
 
-  /** Some change a list before their first sync. */
+  /** Adds a new device. Some edit a list before their first sync. */
   async function join(): Promise<void> {
     const device = new Device("new", world, drive.connect);
     devices.push(device);
@@ -97,7 +97,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     for (let edits = world.random() * 4; edits > 1; edits--) await edit(device);
   }
 
-  /** What people do seldom, and for the library as a whole. */
+  /** Rare actions that affect the whole library, such as backup, restore and reset. */
   async function putInOrder(device: Device): Promise<void> {
     if (running.has(device)) return;
     const backup = world.pick(backups);
@@ -126,7 +126,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
         running.delete(device);
         await device.boot();
       }
-      // From a moment to a whole run.
+      // Lets between one and 70 steps happen, usually few.
       let steps = 1 + world.random() ** 2 * 70;
       while (steps-- > 0 && (await world.step()));
       await world.settle();
@@ -136,9 +136,9 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     for (let round = 0; round < CLEAN_ROUNDS; round++) {
       for (const device of devices) await world.finish(sync(device));
     }
-    // From this drive a book and its cover come only when the book is opened.
+    // This drive syncs no books and covers; they are downloaded when a book is opened.
     if (type === "adrive") for (const device of devices) await world.finish(fetchLacking(device));
-    // What counts is what is stored.
+    // Restarts the devices, because only stored data counts.
     for (const device of devices) await device.boot();
     const hadDamage = !!drive.damaged?.has("config/config.json");
     return { ...verdict, ...(await histories.judge(devices, verdict.hadOverlap, hadDamage)) };

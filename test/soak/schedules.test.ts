@@ -1,4 +1,4 @@
-// A few fixed schedules. `npm run soak:sync` runs this file with many more.
+// Runs a few fixed schedules. `npm run soak:sync` runs this file with many more.
 
 import { writeFileSync } from "node:fs";
 import { expect, test } from "vitest";

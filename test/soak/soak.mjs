@@ -1,5 +1,5 @@
-// `npm run soak:sync -- [--schedules 10000] [--seed 1] [--drive KIND] [--jobs N]`: three simulated devices with the
-// app's own sync, against a drive in memory or against a kind's client and its test server.
+// `npm run soak:sync -- [--schedules 10000] [--seed 1] [--drive KIND] [--jobs N]`: tests the app's sync on three
+// simulated devices, with an in-memory drive, or with the real client of a drive and its test server.
 
 import { spawn } from "node:child_process";
 import { once } from "node:events";

@@ -1,14 +1,17 @@
-// What a simulated user makes, changes and deletes, through the calls that the app's screens use. Each thing holds one
-// text, by which its edits are told apart.
+// The kinds of items that simulated users create, edit and delete, through the same functions as the app's screens.
+// Each item holds one text, which identifies its last edit.
 
 import type { Device } from "./device";
 
 export interface ThingKind {
-  /** Null: keys are made; else any device may write these, and others only where they are. */
+  /**
+   * The keys that any device can write. An empty list means that only existing items can be edited; null, that new
+   * items get new keys.
+   */
   keys: readonly string[] | null;
-  /** What stands before the key in the journal; the key of the entry where that is one for a whole list. */
+  /** The prefix of the items' journal entries; for lists with a single entry, its whole name. */
   journal: string;
-  /** The only one that it ever holds. */
+  /** Set if all items of this kind hold the same text. */
   text?: string;
   read(device: Device): Promise<Map<string, string>>;
   write(device: Device, key: string, text: string, isNew: boolean): unknown;
@@ -35,7 +38,7 @@ const collectionIn = ({ app }: Device) =>
 const setCollection = ({ app }: Device, books: string[]) =>
   app.ConfigService.setObjectConfig("constructor", { key: "constructor", name: "", books }, "bookCollection");
 
-/** Each thing is a book's place in a list. To add one that is there moves it. */
+/** List entries: each item is a book's position in a list. Adding a book again moves it. */
 function members(
   journal: string,
   list: (device: Device) => readonly string[],
@@ -64,7 +67,7 @@ export const things = {
     },
     remove: (device, key) => device.app.BookUtil.permenentDeleteBook(bookOf(device, key, "")),
   },
-  /** The cover that a book has, by its bytes. */
+  /** A book's cover. Its text is the file's content. */
   cover: {
     keys: [],
     journal: "config.objectConfig.bookCovers",
@@ -77,7 +80,7 @@ export const things = {
       return covers;
     },
     write(device, key, text) {
-      // Some pictures differ in their type, and some only in what they show.
+      // Some covers differ in their file type, others only in their content.
       const picture = `file:///cache/picked.${text.length % 2 ? "png" : "webp"}`;
       device.disk.set(picture, new TextEncoder().encode(text));
       return device.app.CoverUtil.saveCoverUri(key, picture);

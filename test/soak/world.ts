@@ -1,10 +1,11 @@
-// Time and chance for simulated devices. Whatever takes time waits here as a step, and the seed says which comes next.
+// Simulated time and randomness. Each asynchronous operation waits here as a step, and the seed determines the order of
+// the steps.
 
 import { setImmediate } from "node:timers/promises";
 
 interface Step {
   owner: object;
-  /** Steps of one line keep their order. */
+  /** Steps with the same owner and line run in order. */
   line?: string;
   run: () => unknown;
 }
@@ -27,10 +28,10 @@ export class World {
 
   chance = (part: number): boolean => this.random() < part;
   pick = <Item>(items: readonly Item[]): Item | undefined => items[Math.floor(this.random() * items.length)];
-  /** No two things happen in the same millisecond. */
+  /** Returns a new millisecond with each call, so that no two events have the same time. */
   now = (): number => ++this.time;
 
-  /** Does the work at some step, and tells its end at a later one: its owner may be killed between the two. */
+  /** Runs `work` in one step and reports its result in a later one, so that the owner can be killed in between. */
   later<Result>(owner: object, work: () => Result | Promise<Result>): Promise<Result> {
     return new Promise((resolve) => {
       const run = async () => {
@@ -42,7 +43,7 @@ export class World {
     });
   }
 
-  /** Goes on at a later step. */
+  /** Resolves in a later step. */
   turn(owner: object, line?: string): Promise<void> {
     return new Promise((run) => this.steps.push({ owner, line, run }));
   }
@@ -51,10 +52,10 @@ export class World {
     this.steps = this.steps.filter((step) => step.owner !== owner);
   }
 
-  /** Lets everything run as far as it can without a step. */
+  /** Runs everything that does not wait for a step. */
   settle = (): Promise<void> => setImmediate();
 
-  /** False when nothing waits. */
+  /** Runs a random step. Returns false if none is waiting. */
   async step(): Promise<boolean> {
     await this.settle();
     const picked = this.pick(this.steps);
@@ -67,7 +68,7 @@ export class World {
     return true;
   }
 
-  /** Takes steps until the work has ended, and answers what it does. */
+  /** Runs steps until the work has ended, and returns its result. */
   async until<Result>(work: Promise<Result>): Promise<Result> {
     const ending = { hasEnded: false };
     const end = () => Object.assign(ending, { hasEnded: true });
@@ -77,7 +78,7 @@ export class World {
     return work;
   }
 
-  /** The same, and until nothing else waits any more. */
+  /** Like `until`, but runs all remaining steps as well. */
   async finish<Result>(work: Promise<Result>): Promise<Result> {
     await this.until(work).catch(() => {});
     while (await this.step());

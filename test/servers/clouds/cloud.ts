@@ -1,5 +1,5 @@
-// What the small servers of the sign-in drives share: a tree of files with ids, a token, and addresses that they hand
-// out for one transfer. A request's host arrives as the first name of its path.
+// The base of the fake cloud drives: a file tree with ids, a token, and one-time URLs for transfers. The host name of
+// the original request is the first segment of the path.
 
 import { createHash, randomUUID } from "node:crypto";
 import type { CloudToken } from "../../../src/kit/drives/driveClient";
@@ -13,22 +13,22 @@ import {
   startSmallServer,
 } from "../frame";
 
-/** With signs that an address must encode. */
+/** Contains characters that must be percent-encoded in URLs. */
 export const TOKEN = "to+ken/=&1";
 
 export interface Item {
   id: string;
   name: string;
   parent?: Item;
-  /** A folder has none. */
+  /** Missing for folders. */
   bytes?: Buffer;
-  /** Grows with every change of any item. */
+  /** A counter that increases with every change of any item. */
   modified: number;
   isTrashed?: boolean;
 }
 
 export interface CloudCall extends SmallRequest {
-  /** Method, host and path, as "GET api.example.org/files". */
+  /** Method, host and path, such as "GET api.example.org/files". */
   route: string;
   query: Record<string, string>;
 }
@@ -40,9 +40,9 @@ export class Cloud implements DriveServer {
   readonly items = new Map<string, Item>();
   record: CloudToken = { access_token: TOKEN };
   refusedRecord: CloudToken = { access_token: "wrong", refresh_token: "wrong" };
-  /** No file finds room. */
+  /** Rejects all uploads because the storage is full. */
   isFull = false;
-  /** Calls that the service turns down in its own words, where it has any beside a status. */
+  /** Selects calls that the service rejects with an error of its own format, if it has one besides the HTTP status. */
   declines: (call: CloudCall) => boolean = () => false;
   faults!: SmallServer;
   private readonly links = new Map<string, Answer>();
@@ -50,7 +50,7 @@ export class Cloud implements DriveServer {
   private changes = 0;
 
   constructor(
-    /** Where the sync's folders are expected. */
+    /** The path in which the sync creates its folders. */
     readonly base: string,
     rootId = "root",
   ) {
@@ -90,7 +90,7 @@ export class Cloud implements DriveServer {
     return namesOf(path).reduce<Item | undefined>((at, name) => this.child(at, name), this.root);
   }
 
-  /** Also beside another of that name. */
+  /** Adds an item, even if the folder already has one of the same name. */
   add(parent: Item | undefined, name: string, bytes?: Buffer): Item {
     if (!parent) throw new Error("No such folder");
     const item = { id: String(++this.lastId), name, parent, bytes, modified: ++this.changes };
@@ -102,7 +102,7 @@ export class Cloud implements DriveServer {
     return Object.assign(item, { bytes, modified: ++this.changes });
   }
 
-  /** Makes missing folders, and replaces. */
+  /** Creates or replaces a file, with missing parent folders. */
   put(path: string, bytes?: Buffer): Item {
     const item = namesOf(path).reduce((at, name) => this.child(at, name) ?? this.add(at, name), this.root);
     return this.replace(item, bytes);
@@ -112,21 +112,21 @@ export class Cloud implements DriveServer {
     return this.items.delete(item?.id ?? "");
   }
 
-  /** Content that the service has already, by a digest in either case. */
+  /** Returns stored content by its digest (hex in upper or lower case), for uploads without transfer. */
   known(algorithm: string, digest: string): Buffer | undefined {
     return [...this.items.values()].find(
       ({ bytes }) => bytes && digestOf(algorithm, bytes) === digest.toLowerCase(),
     )?.bytes;
   }
 
-  /** An address of its own for one transfer. */
+  /** Creates a one-time URL for a transfer. */
   link(answer: Answer): string {
     const at = `transfer.example.org/${randomUUID()}`;
     this.links.set(at, answer);
     return `${this.faults.url}/${at}`;
   }
 
-  /** The same for a host that is not the service's, and so must not be shown the token. */
+  /** Like `link`, for a host of somebody else, which must not receive the token. */
   signedLink(answer: Answer): string {
     return this.link((call) => (call.headers.authorization ? { status: 400 } : answer(call)));
   }
@@ -144,14 +144,14 @@ export const hasBearer = ({ headers }: CloudCall) => headers.authorization === `
 export const jsonOf = ({ headers, body }: CloudCall) =>
   headers["content-type"]?.startsWith("application/json") ? JSON.parse(String(body) || "{}") : {};
 
-/** A form's text fields, and its file when that comes last, as the services demand. */
+/** Parses a form's text fields and its file. The file is ignored unless it is the last part, as the services demand. */
 export async function partsOf(call: CloudCall): Promise<{ fields: Record<string, string>; file?: Buffer }> {
   const parts = await formOf(call);
   const file = parts.at(-1)?.name === "file" ? parts.pop()?.bytes : undefined;
   return { fields: Object.fromEntries(parts.map(({ name, bytes }) => [name, String(bytes)])), file };
 }
 
-/** The whole of a file, or the range that is asked for. */
+/** Returns a whole file, or the range from the request's `Range` header. */
 export function served(bytes: Buffer | undefined, { headers }: CloudCall): SmallReply {
   if (!bytes) return { status: 404 };
   const [, first, last] = /^bytes=(\d+)-(\d+)$/.exec(headers.range ?? "") ?? [];
@@ -160,7 +160,7 @@ export function served(bytes: Buffer | undefined, { headers }: CloudCall): Small
   return { status: 206, body, headers: { "content-range": `bytes ${first}-${last}/${bytes.length}` } };
 }
 
-/** A page from an offset, and where the next begins; empty when there is none. */
+/** Returns a page of items from an offset, and the offset of the next page; "" after the last one. */
 export function pageOf(items: Item[], offset: string | undefined, size: number | string | undefined) {
   const end = Number(offset ?? 0) + Number(size);
   return { page: items.slice(Number(offset ?? 0), end), next: end < items.length ? String(end) : "" };

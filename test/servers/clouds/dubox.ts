@@ -4,8 +4,9 @@ const BLOCK_SIZE = 4_194_304;
 const errno = (code: number, more = {}) => ({ body: { errno: code, ...more } });
 
 /**
- * It keeps every block that it was ever sent, and asks for the others only, the last one first. Asking for none means
- * the first. Only content that it knows as a whole is a file at once.
+ * Uploads are sent in blocks, identified by their digests. The service keeps all blocks and asks only for missing ones,
+ * the last one first; an empty list means the first block. If it already has the whole content, the file exists at
+ * once.
  */
 export function startDubox(): Promise<Cloud> {
   const cloud = new Cloud("VeldoReader");
@@ -31,7 +32,7 @@ export function startDubox(): Promise<Cloud> {
   return cloud.start(
     async (call) => {
       const { query, headers } = call;
-      // The code of a token that has ended; another operation has it for something else.
+      // The error code for an expired token. Another operation uses the same code for something else.
       if (query.access_token !== TOKEN) return errno(111);
       if (headers["user-agent"] !== "pan.baidu.com") return { status: 403 };
       if (cloud.declines(call)) return errno(31034);

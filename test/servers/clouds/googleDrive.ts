@@ -8,7 +8,7 @@ const search = new RegExp(
 
 export function startGoogleDrive(): Promise<Cloud> {
   const cloud = new Cloud("VeldoReader");
-  /** What was changed last comes first, unless another order is asked for. */
+  /** By default, the items changed last come first. */
   function list({ q = "", pageToken, pageSize = "100", orderBy }: Record<string, string>) {
     const [, name, onlyFolders, parents, untrashed] = search.exec(q) ?? [];
     if (!parents) return { status: 400, body: "Invalid Value" };

@@ -1,4 +1,5 @@
-// A stand-in for MEGA. Unlike the service it knows the master key, and takes only what it can decrypt and verify.
+// A fake of MEGA. Unlike the real service, it knows the master key, and rejects uploads that it cannot decrypt and
+// verify.
 
 import * as crypto from "node:crypto";
 import { type DriveServer, rerouteTo } from "../driveServer";
@@ -37,9 +38,9 @@ interface Command {
 export interface MegaServer extends DriveServer {
   entries: Map<string, Entry>;
   sessions: Set<string>;
-  /** The name of every command so far. */
+  /** The names of all commands received so far. */
   commands: string[];
-  /** Answers in the server's place, where it gives a reply. Transfers are "ul" and "dl". */
+  /** If this returns a reply, it is sent instead of the server's own. Transfers are called "ul" and "dl". */
   instead: (command: string) => SmallReply | undefined;
 }
 
@@ -66,8 +67,8 @@ const ctr = (key: Buffer, nonce: Buffer, data: Buffer) =>
   aes("seal", "ctr", key, data, Buffer.concat([nonce], 16));
 
 /**
- * Block by block, where the client goes chunk by chunk. After a full last chunk MEGA's own apps add nothing, and the
- * client adds an empty one.
+ * Computes a file's MAC block by block, while the client does it chunk by chunk. If the last chunk is full, MEGA's own
+ * apps add nothing, and the client adds an empty chunk.
  */
 function macOf(key: Buffer, nonce: Buffer, plain: Buffer, addsEmpty: boolean): Buffer {
   const cipher = crypto.createCipheriv("aes-128-ecb", key, null);
@@ -101,7 +102,7 @@ function passwordKeys(version: number, password: Buffer, salt: Buffer): { key: B
   const steps = blocks(password).map((block) => crypto.createCipheriv("aes-128-ecb", block, null));
   let key: Buffer = Buffer.from("93c467e37db0c7a4d1be3f810152cb56", "hex");
   for (let round = 0; round < 65_536; round++) for (const step of steps) key = step.update(key);
-  // CBC over zeros encrypts its vector again and again.
+  // With a zero plaintext, CBC encrypts the initialisation vector repeatedly.
   const email = Buffer.from(blocks(Buffer.from(EMAIL)).reduce(xor));
   const last = aes("seal", "cbc", key, Buffer.alloc(16 * 16_384), email).subarray(-16);
   return { key, hash: Buffer.concat([last.subarray(0, 4), last.subarray(8, 12)]) };
@@ -117,7 +118,7 @@ export async function startMega(version: 1 | 2 = 2): Promise<MegaServer> {
   const finished = new Map<string, Buffer>();
 
   function startSession() {
-    // OpenSSL's coefficient is the inverse of its q, so its q is MEGA's p.
+    // OpenSSL's coefficient is the inverse of q, MEGA's that of p, so p and q are swapped.
     const { p = "", q = "", d = "", qi = "" } = privateKey.export({ format: "jwk" });
     const id = Buffer.concat([Buffer.of(1), randomBytes(126)]);
     const rsa = { key: publicKey, padding: crypto.constants.RSA_NO_PADDING };
@@ -139,7 +140,7 @@ export async function startMega(version: 1 | 2 = 2): Promise<MegaServer> {
       (addsEmpty) => !plain || macOf(fold(key), nonce, plain, addsEmpty).equals(key.subarray(24)),
     );
     if (!isSound) throw new Error("Wrong MAC");
-    // The first key is for somebody whom the node is shared with.
+    // The first key belongs to another user with whom the node is shared.
     const k = `other:${text(randomBytes(key.length))}/me:${sent.k}`;
     const node = {
       ...sent,

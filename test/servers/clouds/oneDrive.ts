@@ -4,7 +4,7 @@ const APP_FOLDER = "Apps/Veldo";
 const address =
   /^(\w+) graph\.microsoft\.com\/v1\.0\/me\/drive\/(root|special\/approot)(?::\/([^:]+):?)?(\/\w+)?$/;
 
-/** Without `isExp` the token opens the app's folder only. */
+/** Without `isExp`, the token gives access to the app's folder only. */
 export function startOneDrive(isExp: boolean): Promise<Cloud> {
   const cloud = new Cloud(isExp ? "VeldoReader" : APP_FOLDER);
   function uploadSession(path: string): string {

@@ -2,7 +2,7 @@ import { Cloud, parentOf, served, TOKEN } from "./cloud";
 
 const result = (code: number, more = {}) => ({ body: { result: code, ...more } });
 
-/** An account of the European region, whose token the other host does not know. */
+/** An account in the European region; the other region's host rejects its token. */
 export function startPCloud(): Promise<Cloud> {
   const cloud = new Cloud("");
   cloud.record = { refresh_token: TOKEN, region: "2" };

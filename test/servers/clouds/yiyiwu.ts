@@ -2,9 +2,9 @@ import { createHmac } from "node:crypto";
 import { Cloud, type CloudCall, digestOf, hasBearer, pageOf, partsOf, served } from "./cloud";
 
 const BUCKET = "fhnfile";
-/** What it serves of a folder at most, whatever is asked for. */
+/** The largest page of a folder listing, even if more is requested. */
 const LARGEST_PAGE = 1_000;
-/** Its clock is right when a test sets the client's wrong. */
+/** The real time, even if a test changes the client's clock. */
 const now = () => performance.timeOrigin + performance.now();
 const credentials = {
   endpoint: "https://oss.example.org",
@@ -70,7 +70,7 @@ export function startYiyiwu(): Promise<Cloud> {
       switch (call.route.replace("proapi.115.com/open", "")) {
         case "POST /folder/get_info":
           if (item) return data({ file_id: item.id, pick_code: item.id, size_byte: item.bytes?.length });
-          // Either way of saying that nothing is there.
+          // The service has two ways of reporting a missing item.
           return fields.path?.includes(".") ? data([]) : declined(430004);
         case "POST /folder/add":
           return cloud.child(item, fields.file_name ?? "")
