@@ -63,7 +63,7 @@ it.skipIf(!programOf("apache"))(
     await press(first, /^WebDAV/);
     await fillDriveForm(first, "webdav", apache.refusedRecord);
     await press(first, "Confirm");
-    await said(first, "refused the login");
+    await said(first, "does not accept the login");
     await fillDriveForm(first, "webdav", apache.record);
     await press(first, "Confirm");
     await said(first, "Synchronization successful");
