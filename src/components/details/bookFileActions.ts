@@ -36,7 +36,7 @@ async function withProgress(book: Book, download: typeof BookUtil.downloadBook):
 }
 
 export async function downloadBook(book: Book): Promise<void> {
-  handleOfflneResult(await withProgress(book, BookUtil.offlineBook));
+  await handleOfflneResult(await withProgress(book, BookUtil.offlineBook));
 }
 
 /**
@@ -47,7 +47,7 @@ export async function ensureBookFile(book: Book): Promise<boolean> {
   if ((await files.info(bookPath(book))).exists) return true;
   const isDownloaded = await withProgress(book, BookUtil.downloadBook);
   if (isDownloaded) toast.dismiss(id);
-  else handleOfflneResult(false);
+  else await handleOfflneResult(false);
   return isDownloaded;
 }
 

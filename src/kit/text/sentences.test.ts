@@ -7,6 +7,9 @@ test.each([
   ["Pi is 3.14 exactly.", ["Pi is 3.", "14 exactly."]],
   ["She asked, “Really?” Then left.", ["She asked, “Really?”", "Then left."]],
   ["今天很好。真的！是吗？", ["今天很好。", "真的！", "是吗？"]],
+  ["كيف حالك؟ أنا بخير؛ شكرًا.", ["كيف حالك؟", "أنا بخير؛", "شكرًا."]],
+  ["یہ کتاب ہے۔ وہ قلم ہے۔", ["یہ کتاب ہے۔", "وہ قلم ہے۔"]],
+  ["वह घर गया। फिर सो गया॥ क्यों?", ["वह घर गया।", "फिर सो गया॥", "क्यों?"]],
   ["1,2,3", ["1,2,3"]],
   ["…?!. ", []],
   [" \u3000\n", []],
@@ -22,6 +25,7 @@ const chinese = [11, 17, 10, 19].map((length) => "字".repeat(length - 1));
 test.each([
   ["English, with its blanks", `${english} ${clause(72, ".")}`, [108, 72]],
   ["Chinese", `${chinese.join("，")}，${"字".repeat(12)}。`, [38, 32]],
+  ["Thai, whose sentences end with a blank", `${"ก".repeat(100)} ${"ข".repeat(80)}`, [100, 80]],
   ["a clause that is too long", "x".repeat(200), [200]],
 ])("packs the clauses of long sentences up to the cap: %s", (_, text, lengths) => {
   const chunks = splitSentences(text);

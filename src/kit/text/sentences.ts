@@ -1,9 +1,12 @@
 // Splits text into sentences for read-aloud, and checks where on the page a spoken sentence is. Lengths are in UTF-16
 // code units.
 
+/** Of Latin, Greek, Cyrillic, Chinese, Japanese and Korean; then Arabic and Urdu, Indian, Armenian, Ethiopic, Khmer, Burmese. */
+const terminators = "。！？!?….;；｡؟؛۔।॥։።፧។။";
 // Characters up to a terminator, the terminator itself, and a closing quote.
-const rawPiece = /[^。！？!?….;；]+[。！？!?….;；]?["'“”‘’]?/g;
-const afterCutMark = /(?<=[,，;；:：、…])/;
+const rawPiece = new RegExp(`[^${terminators}]+[${terminators}]?["'“”‘’]?`, "g");
+// Thai has no such marks: its clauses and sentences end with a blank.
+const afterCutMark = /(?<=[,，،;；:：、…]|[\u0E00-\u0E7F]\s)/;
 const letterOrNumber = /[\p{L}\p{N}]/u;
 
 /** `maxLength` defaults to 50 for mostly Chinese, Japanese or Korean text, and to 150 for other text. */

@@ -1,6 +1,7 @@
 import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { documentDirectory, files } from "@/device/storage/files";
+import { DriveError } from "@/kit/drives/driveClient";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
@@ -103,11 +104,15 @@ test("progress skips the first size above 0, and stops after an error", async ()
   expect(reported).toEqual([0, 0, 0.25, 0.5, 0]);
 });
 
-test("a toast shows the result of a download", () => {
-  handleOfflneResult(true);
-  handleOfflneResult(false);
+test("a toast shows the result of a download, and why it failed", async () => {
+  await handleOfflneResult(true);
+  const drive = connectTestDrive({});
+  await handleOfflneResult(false);
+  drive.lastFailure = new DriveError("unreachable", "ECONNREFUSED");
+  await handleOfflneResult(false);
   expect(toasts.map(({ kind, text }) => [kind, text])).toEqual([
     ["success", "Download successful"],
     ["error", "Download failed"],
+    ["error", expect.stringMatching(/^WebDAV cannot be reached/)],
   ]);
 });

@@ -5,6 +5,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { labelOfSource } from "@/kit/sync/syncOptions";
 import { turns } from "@/kit/util/inTurn";
 import { i18n } from "@/locales/i18n";
+import { failureText } from "../sync/syncFailure";
 import { SyncService } from "../sync/syncService";
 import { toast } from "../toast";
 import { BookUtil } from "./bookUtil";
@@ -64,7 +65,7 @@ export async function processDownloadQueue(): Promise<void> {
   isRunning = true;
   const isDownloaded = await download(request).catch((error) => {
     console.error(error);
-    handleOfflneResult(false);
+    void handleOfflneResult(false);
     return false;
   });
   isRunning = false;
@@ -155,15 +156,18 @@ export function showDownloadProgress(
   return timer;
 }
 
-/** Shows the result of a download that the user has started directly. */
-export function handleOfflneResult(isDownloaded: boolean): void {
+/** Shows the result of a download that the user has started directly, with the reason of a failed one. */
+export async function handleOfflneResult(isDownloaded: boolean): Promise<void> {
   if (isDownloaded) {
     toast.success(i18n.t("Download successful"), { id });
     return;
   }
-  const isLimited = ConfigService.getItem("defaultSyncOption") === "adrive";
-  const text = isLimited
-    ? "Aliyun Drive imposes strict limits on concurrent downloads. It is recommended that you wait 10 seconds before attempting to download again."
-    : "Download failed";
-  toast.error(i18n.t(text), { id });
+  if (ConfigService.getItem("defaultSyncOption") === "adrive") {
+    const text =
+      "Aliyun Drive imposes strict limits on concurrent downloads. It is recommended that you wait 10 seconds before attempting to download again.";
+    toast.error(i18n.t(text), { id });
+    return;
+  }
+  const { lastFailure } = await SyncService.getSyncUtil();
+  toast.error(lastFailure ? failureText(lastFailure) : i18n.t("Download failed"), { id, duration: 6_000 });
 }
