@@ -1,6 +1,7 @@
 // The switches for external services that receive reading progress, notes and words.
 
 import { useState } from "react";
+import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { useAnswer } from "../../base/useAnswer";
@@ -8,7 +9,10 @@ import { SettingsRows } from "../SettingsRows";
 import { askCredentials, servicesWithoutKey } from "./credentials";
 import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
 
-const missing = "The key is missing on this device. To enter it, switch this off and on again.";
+const missing = {
+  on: "The key is missing on this device. To enter it, switch this off and on again.",
+  off: "The key is missing on this device. To enter it, switch this on.",
+};
 
 export function ServiceSwitches() {
   // Used as React key: a switch reads its setting only when it is mounted.
@@ -24,7 +28,7 @@ export function ServiceSwitches() {
   };
   const keyless = useAnswer(servicesWithoutKey, [accepted]);
   const rows = ThirdpartySyncSwitchConfig.map((row) =>
-    keyless?.has(row.mode) ? { ...row, subtitle: missing } : row,
+    keyless?.has(row.mode) ? { ...row, subtitle: isOn(row.mode) ? missing.on : missing.off } : row,
   );
   return <SettingsRows key={accepted} rows={rows} onSwitch={onSwitch} />;
 }

@@ -17,12 +17,14 @@ const masked = ["password", "token", "accessToken", "apiKey"];
 /** AnkiConnect can be used without an API key. */
 const isOptional = (key: string): boolean => key === "apiKey";
 
-/** Services that are turned on (the setting is synced), but whose credentials are missing on this device. */
+/** The switches whose services another device or a backup has brought without their keys. */
 export async function servicesWithoutKey(): Promise<ReadonlySet<SwitchKey>> {
   const found = await Promise.all(
     ThirdpartySyncSwitchConfig.map(async ({ mode, authConfigKey, authFields }) => {
       const needsKey = authFields.some(({ key }) => masked.includes(key) && !isOptional(key));
-      if (!isOn(mode) || !needsKey) return [];
+      const isKnown =
+        isOn(mode) || Object.hasOwn(ConfigService.getAllObjectConfig("thirdpartyToken"), authConfigKey);
+      if (!isKnown || !needsKey) return [];
       const stored = await serviceRecords.read(authConfigKey);
       return secretFields.thirdpartyToken.some((field) => stored[field]) ? [] : [mode];
     }),
