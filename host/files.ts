@@ -3,14 +3,28 @@
 
 import { createHash, randomBytes } from "node:crypto";
 import { createReadStream, createWriteStream, mkdirSync, renameSync } from "node:fs";
-import { chmod, copyFile, lstat, mkdir, open, readdir, rename, rm, stat } from "node:fs/promises";
+import {
+  chmod,
+  copyFile,
+  type FileHandle,
+  lstat,
+  mkdir,
+  open,
+  readdir,
+  rename,
+  rm,
+  stat,
+} from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { setTimeout as pause } from "node:timers/promises";
 import type { FileInfo, FolderEntry } from "../src/device/host/hostProtocol";
 import { HostFailure, type Paths } from "./paths";
 
 const TEMPORARY = /^\.[0-9a-f]{24}\.part$/;
+/** Milliseconds. */
+const FLUSH_EVERY = 50;
 /** Begins the names of what this process is writing. */
 const ownMark = `.${randomBytes(6).toString("hex")}`;
 
@@ -127,15 +141,22 @@ export async function writeAside(path: string, fill: (temporary: string) => Prom
   await mkdir(folder, { recursive: true });
   const temporary = join(folder, `${ownMark}${randomBytes(6).toString("hex")}.part`);
   try {
-    await fill(temporary);
-    const file = await open(temporary, "r+");
-    await file.datasync().finally(() => file.close());
+    const filled = fill(temporary).then(() => true);
+    // The disk begins while more comes, so that little is left to wait for at the end. The file may not be there yet, or
+    // be a copy that is still write-protected.
+    while (!(await Promise.race([filled, pause(FLUSH_EVERY, false)]))) {
+      const file = await open(temporary, "r+").catch(() => null);
+      if (file) await flush(file);
+    }
+    await flush(await open(temporary, "r+"));
     await rename(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
   }
 }
+
+const flush = (file: FileHandle): Promise<void> => file.datasync().finally(() => file.close());
 
 /** Removes what a killed host left half written. */
 export async function removeTemporaries(folder: string): Promise<void> {
