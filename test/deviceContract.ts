@@ -53,10 +53,14 @@ export const deviceContract: Record<string, (device: Device) => Promise<void>> =
     );
   },
 
-  "writes a long text whole, wherever it is cut on its way": async ({ files }) => {
+  "writes long texts and many bytes whole, wherever they are cut on their way": async ({ files }) => {
     const text = `${"a".repeat(199_999)}${"😀".repeat(200_000)}é`;
     await files.write(`${folder}/long`, text);
     assert.ok((await files.readText(`${folder}/long`)) === text);
+    const bytes = new Uint8Array(2_500_000).map((_, at) => at % 251);
+    await files.write(`${folder}/long`, bytes);
+    const written = await files.readBytes(`${folder}/long`);
+    assert.ok(written.length === bytes.length && written.every((byte, at) => byte === bytes[at]));
     await files.write(`${folder}/long`, "");
     assert.equal((await files.info(`${folder}/long`)).size, 0);
   },

@@ -21,6 +21,7 @@ export const assetDirectory = "file:///assets/";
 
 /** Much more would hold up the screen. */
 const CHARACTERS_AT_ONCE = 200_000;
+const BYTES_AT_ONCE = 1 << 20;
 /** The host does nothing else meanwhile. */
 const MOVES_AT_ONCE = 500;
 
@@ -61,7 +62,7 @@ export const files = {
   },
 
   async write(path: string, content: string | Uint8Array<ArrayBuffer> | Blob): Promise<void> {
-    const body = typeof content === "string" ? await blobOf(content) : content;
+    const body = content instanceof Blob ? content : await blobOf(content);
     await callHost("files/write", { path }, { body });
   },
 
@@ -103,16 +104,21 @@ export const files = {
   },
 };
 
-/** The browser is slow to turn a long text into a body. The screen is drawn in between. */
-async function blobOf(text: string): Promise<Blob> {
+/** The browser is slow to turn a long text or many bytes into a body. The screen is drawn in between. */
+async function blobOf(content: string | Uint8Array<ArrayBuffer>): Promise<Blob> {
   const pieces: Blob[] = [];
-  for (let at = 0; at < text.length; ) {
+  for (let at = 0; at < content.length; ) {
     if (at > 0) await new Promise((resolve) => setTimeout(resolve, 0));
-    let end = at + CHARACTERS_AT_ONCE;
-    // The two halves of a character stay together.
-    if (/[\ud800-\udbff]/.test(text.charAt(end - 1))) end++;
-    pieces.push(new Blob([text.slice(at, end)]));
-    at = end;
+    const start = at;
+    if (typeof content === "string") {
+      at += CHARACTERS_AT_ONCE;
+      // The two halves of a character stay together.
+      if (/[\ud800-\udbff]/.test(content.charAt(at - 1))) at++;
+      pieces.push(new Blob([content.slice(start, at)]));
+    } else {
+      at += BYTES_AT_ONCE;
+      pieces.push(new Blob([content.subarray(start, at)]));
+    }
   }
   return new Blob(pieces);
 }
