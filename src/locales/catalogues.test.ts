@@ -75,7 +75,7 @@ function faultsOf(key: string, text: string): string[] {
   return rules.filter(([, isBroken]) => isBroken).map(([rule]) => `${key}: ${rule}`);
 }
 
-it.each(languages.map(({ code }) => code))("has a sound catalogue %s", (code) => {
+it.each(languages.map(({ code }) => code))("has a valid catalogue for %s", (code) => {
   const source = textOf(code);
   const catalogue: Catalogue = JSON.parse(source);
   const written = [...source.matchAll(/^\s*("(?:[^"\\]|\\.)*"):/gm)].map(([, key = ""]) => JSON.parse(key));
@@ -88,7 +88,7 @@ it.each(languages.map(({ code }) => code))("has a sound catalogue %s", (code) =>
   expect(Object.entries(catalogue).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
 });
 
-it.each(languages.map(({ code }) => code))("has every other text of the app in %s", (code) => {
+it.each(languages.map(({ code }) => code))("has all texts of `extra/` for %s", (code) => {
   const own: Catalogue = JSON.parse(textOf(`extra/${code}`));
   expect(Object.keys(own).sort()).toEqual([...Object.keys(extra), ...(lacking[code] ?? [])].sort());
   expect(Object.entries(own).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);

@@ -30,7 +30,7 @@ it.each([
   ["pt-BR", "pt"],
   ["es-419", "es"],
   ["uk-UA", "en"],
-])("speaks to a device in %s in %s", async (tag, code) => {
+])("for the device language %s, the interface language is %s", async (tag, code) => {
   setDevice(tag);
   await i18n.changeLanguage();
   expect(i18n.language).toBe(code);

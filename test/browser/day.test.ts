@@ -45,7 +45,7 @@ async function leaveBook(page: Page): Promise<void> {
 }
 
 it.skipIf(!programOf("apache") || !programOf("espeak"))(
-  "imports, reads, marks, looks up and listens, goes on elsewhere, and has all back after a restore",
+  "imports a book, reads, highlights, looks up words and listens, continues on another device, and restores a backup",
   { timeout: 600_000 },
   async () => {
     const [model, apache] = await Promise.all([startLanguageModel(), startApache()]);

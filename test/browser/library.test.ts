@@ -99,16 +99,19 @@ it("imports the files that were passed at startup", async () => {
 it.each([
   { tabs: [], start: "/" },
   { tabs: ["Shelf", "Home", "Note", "Setting"], start: "/shelf" },
-])("goes on with the last book when people wish so, and then to $start", async ({ tabs, start }) => {
-  const folder = await makeBookFolder(novel("A quiet evening"), { isOpenLastBook: "yes" });
-  const store = DataStore.open(folder);
-  store.apply({ kind: "text", name: "sortedTabList", text: JSON.stringify(tabs) });
-  store.close();
-  app = await openApp({}, copyOfData({ dataFolder: folder }));
-  await app.page.waitForURL("**/reader");
-  await app.page.goBack();
-  await app.page.waitForURL(`**${start}`);
-});
+])(
+  "opens the last book at startup if the user has chosen this, and $start after it",
+  async ({ tabs, start }) => {
+    const folder = await makeBookFolder(novel("A quiet evening"), { isOpenLastBook: "yes" });
+    const store = DataStore.open(folder);
+    store.apply({ kind: "text", name: "sortedTabList", text: JSON.stringify(tabs) });
+    store.close();
+    app = await openApp({}, copyOfData({ dataFolder: folder }));
+    await app.page.waitForURL("**/reader");
+    await app.page.goBack();
+    await app.page.waitForURL(`**${start}`);
+  },
+);
 
 it("shows a book in the trash nowhere else, not even at startup", async () => {
   const folder = await makeBookFolder(novel("None"), { isOpenLastBook: "yes" }, 2);

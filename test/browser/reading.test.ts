@@ -126,7 +126,7 @@ it("reads, styles, highlights and searches a book, and keeps everything after be
 });
 
 it.each(["overlay", "mimical"])(
-  "%s: a finger holds a picture of the page, over a chapter's end",
+  "%s: dragging moves a static image of the page, also at the end of a chapter",
   async (animation) => {
     folder = await makeBookFolder(
       makeEpub({

@@ -209,7 +209,7 @@ it("keeps a form's field and buttons visible while the keyboard covers half of t
 it.each([
   [400, 800],
   [1440, 900],
-])("shows a message where nothing is pressed, at %i × %i", async (width, height) => {
+])("shows toasts where they cover no controls, at %i × %i", async (width, height) => {
   app = await openApp({ viewport: { width, height } });
   const { page, host } = app;
   await page.goto(`${host.origin}/custom-touch`);

@@ -137,10 +137,13 @@ it("can be used by keyboard alone, and skips controls of hidden tabs", async () 
   await page.waitForURL("**/setting/general");
 });
 
-it.each(["/reader", "/nothing/there"])("leads home from %s, where there is nothing to show", async (path) => {
-  app = await openApp();
-  await app.page.goto(app.host.origin + path);
-  await app.page.waitForURL(`${app.host.origin}/`);
-  await tab(app.page, "Home").waitFor();
-  expect(await app.page.getByRole("tablist").count()).toBe(1);
-});
+it.each(["/reader", "/nothing/there"])(
+  "redirects from %s to the home tab if there is nothing to show",
+  async (path) => {
+    app = await openApp();
+    await app.page.goto(app.host.origin + path);
+    await app.page.waitForURL(`${app.host.origin}/`);
+    await tab(app.page, "Home").waitFor();
+    expect(await app.page.getByRole("tablist").count()).toBe(1);
+  },
+);

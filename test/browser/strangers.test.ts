@@ -111,7 +111,7 @@ function expectUntouched(): void {
   expect(staged.sort()).toEqual(["book.gif", "book.txt", "page.html"]);
 }
 
-it.each(["localhost", "127.0.0.1"])("a page of another port of %s reaches nothing", async (name) => {
+it.each(["localhost", "127.0.0.1"])("a page on another port of %s cannot access anything", async (name) => {
   const stranger = await app.page.context().newPage();
   await stranger.goto(`http://${name}:${portOf(strangers)}`);
   expect(await stranger.evaluate(reach, targets)).toEqual([]);

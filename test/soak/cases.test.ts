@@ -81,18 +81,24 @@ test.each([
 test.each([
   ["missing", undefined],
   ["cut", '{"database.sqlite.no'],
-])("files beside a journal that is %s are no empty cloud", async (_name, journal) => {
-  const { a, b, make, sync, stored, put } = await setUp();
-  for (const kind of ["note", "position"] as const) await make(a, kind, "1");
-  await sync(a);
-  if (journal) put("config/sync.json", journal);
-  else stored.delete("config/sync.json");
-  await make(b, "note", "2");
+])(
+  "if the journal is %s but there are other files, the cloud does not count as empty",
+  async (_name, journal) => {
+    const { a, b, make, sync, stored, put } = await setUp();
+    for (const kind of ["note", "position"] as const) await make(a, kind, "1");
+    await sync(a);
+    if (journal) put("config/sync.json", journal);
+    else stored.delete("config/sync.json");
+    await make(b, "note", "2");
 
-  await sync(b);
+    await sync(b);
 
-  expect([await all(b, "note"), await all(b, "position")]).toEqual([{ 1: "text", 2: "text" }, { 1: "text" }]);
-});
+    expect([await all(b, "note"), await all(b, "position")]).toEqual([
+      { 1: "text", 2: "text" },
+      { 1: "text" },
+    ]);
+  },
+);
 
 test("the journal is uploaded last, and not after a failure", async () => {
   const { a, make, sync, stored, operations } = await setUp();
@@ -131,7 +137,7 @@ test.each(["shelf", "note"] as const)("a %s that is made anew after its deletion
 });
 
 test.each(["note", "position"] as const)(
-  "a %s follows who changed it last, whatever the clocks say",
+  "the last change of a %s wins, even if the devices' clocks are wrong",
   async (kind) => {
     const { a, b, world, make, sync } = await setUp();
     a.clockError = 3_600_000;
@@ -241,7 +247,7 @@ describe("covers and files", () => {
     ["png", /^$/],
     ["jpg", /./],
     ["jpg", /^$/],
-  ])("a cover changed to a %s while %s fails holds on all devices", async (type, fails) => {
+  ])("a cover that is changed to a %s while %s fails is synced to all devices", async (type, fails) => {
     const { a, b, change, sync, inCloud } = await setUpBooks();
     await change(a, "1", "chosen", type, fails);
     for (const device of [b, a, b, a]) await sync(device);
@@ -249,12 +255,15 @@ describe("covers and files", () => {
     expect([coversOn(a), coversOn(b), inCloud()]).toEqual([wanted, wanted, wanted]);
   });
 
-  test.each([[/./], [/^$/]])("a cover deleted while %s fails stays away everywhere", async (fails) => {
-    const { a, b, remove, sync, inCloud } = await setUpBooks();
-    await remove(a, "1", fails);
-    for (const device of [b, a, b, a]) await sync(device);
-    expect([coversOn(a), coversOn(b), inCloud()]).toEqual(Array(3).fill({ "2.png": original }));
-  });
+  test.each([[/./], [/^$/]])(
+    "a cover that is deleted while %s fails stays deleted on all devices",
+    async (fails) => {
+      const { a, b, remove, sync, inCloud } = await setUpBooks();
+      await remove(a, "1", fails);
+      for (const device of [b, a, b, a]) await sync(device);
+      expect([coversOn(a), coversOn(b), inCloud()]).toEqual(Array(3).fill({ "2.png": original }));
+    },
+  );
 
   test("the newer of two covers wins, whatever its type and size, and whoever syncs first", async () => {
     for (const [older, newer] of [
@@ -539,7 +548,7 @@ describe("lists", () => {
   test.each([
     ["did not arrive", /^upload.*config.json/],
     ["arrived without its journal", /^upload.*sync.json/],
-  ])("an upload that %s is no removal, and hides none", async (_name, fails) => {
+  ])("an upload that %s neither removes list entries nor restores removed ones", async (_name, fails) => {
     const { a, b, sync } = await setUp();
     star(a, "1");
     for (const device of [a, b]) await sync(device);

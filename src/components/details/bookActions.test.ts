@@ -43,7 +43,7 @@ test.each<[string, Record<string, string> | "away" | null, string, number?]>([
   ],
   ["a drive that is away", "away", "error: Cleanup failed: Connection failed"],
   ["a drive with it", { "book/1.epub": "x" }, "success: Cleanup successful"],
-])("clearing a book's file with %s", async (_, content, message, size = 1) => {
+])("cleaning up a book's file with %s", async (_, content, message, size = 1) => {
   await files.write(bookPath(book), "x".repeat(size));
   if (content === "away") vi.spyOn(connectTestDrive(), "listFileInfos").mockRejectedValue(new Error("away"));
   else if (content) connectTestDrive(content);
@@ -93,7 +93,7 @@ test.each([
   ["data:image/png;base64,AAAA", 0, "1.png"],
   ["https://covers.example/cover.png", 404, ""],
   ["data:image/png;base64,", 0, ""],
-])("the looked-up cover %s, answered with %i", async (cover, status, name) => {
+])("saves the cover %s from the metadata search; the server replies %i", async (cover, status, name) => {
   await CoverUtil.deleteCover("1");
   vi.spyOn(files, "download").mockImplementation(async (url, to) => {
     if (status === 200) await files.write(to, "x");

@@ -5,7 +5,7 @@ import { addKindleDevice, saveKindleDevice } from "./addKindleDevice";
 
 beforeEach(addKindleDevice);
 
-it.each(["me@kindle.com", "Me@FREE.Kindle.CN ", " me@kindle.cn"])("takes %j as it was typed", (value) => {
+it.each(["me@kindle.com", "Me@FREE.Kindle.CN ", " me@kindle.cn"])("accepts %j", (value) => {
   saveKindleDevice({ label: "First", value: "old@kindle.com" });
   saveKindleDevice({ label: "Second", value });
   saveKindleDevice({ label: "First", value });
@@ -14,7 +14,7 @@ it.each(["me@kindle.com", "Me@FREE.Kindle.CN ", " me@kindle.cn"])("takes %j as i
   expect(useManagerStore.getState().currentSheet).toBe("");
 });
 
-it.each(["", "me@kindle.com.example", "me@notkindle.com", "kindle.com"])("refuses %j", (value) => {
+it.each(["", "me@kindle.com.example", "me@notkindle.com", "kindle.com"])("rejects %j", (value) => {
   saveKindleDevice({ label: "Wrong", value });
   expect(ConfigService.getAllObjectConfig("kindleDevices").Wrong).toBeUndefined();
   expect(useManagerStore.getState().currentSheet).toBe("generalInputSheet");

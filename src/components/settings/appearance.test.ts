@@ -20,7 +20,7 @@ it.each([
   ["night", ["rgba(44,47,49,1)", "rgba(255,255,255,1)"]],
   ["light", white],
   ["system", ["", ""]],
-])("gives the pages with the skin %j the colours %j", (skin, colors) => {
+])("with appSkin %j, books have the colours %j", (skin, colors) => {
   ConfigService.setReaderConfig("isOSNight", "yes");
   selectAppearance("appSkin", skin);
   expect(pageColors()).toEqual(colors);
@@ -30,12 +30,15 @@ it.each([
   ["stored by the choice to follow the system", "system", 0, ["", ""]],
   ["chosen later", "system", 60_000, white],
   ["of the light skin", "light", 0, white],
-])("lets go of page colours, or not: %s", (_, skin, later, expected) => {
-  const store = (key: SettingKey, value: string) => ConfigService.setReaderConfig(key, value);
-  store("appSkin", skin);
-  vi.advanceTimersByTime(later);
-  store("backgroundColor", white[0]);
-  store("textColor", white[1]);
-  releasePageColors();
-  expect(pageColors()).toEqual(expected);
-});
+])(
+  "removes colours stored by older versions only if the user has not chosen them: %s",
+  (_, skin, later, expected) => {
+    const store = (key: SettingKey, value: string) => ConfigService.setReaderConfig(key, value);
+    store("appSkin", skin);
+    vi.advanceTimersByTime(later);
+    store("backgroundColor", white[0]);
+    store("textColor", white[1]);
+    releasePageColors();
+    expect(pageColors()).toEqual(expected);
+  },
+);

@@ -95,7 +95,7 @@ it.each<[string, () => Promise<unknown>, string]>([
     },
     "dropbox",
   ],
-])("keeps it when %s", async (_way, act, source) => {
+])("keeps the server's copy when %s", async (_way, act, source) => {
   await act();
   const { default_sync_token: token, ...user } = (await known()) ?? {};
   expect(user).toMatchObject({ is_enable_veldo_sync: "yes", default_sync_option: source });

@@ -69,7 +69,7 @@ test.each([
   [["1", "1"], "1", "finished"],
   [["none", "0"], "0", "unread"],
   [[], "", "unread"],
-])("books read to %j are together at %s, %s", (positions, percentage, status) => {
+])("a collection whose books are at %j has the progress %s and is %s", (positions, percentage, status) => {
   for (const [at, position] of positions.entries()) {
     if (position) ConfigService.setObjectConfig(`b${at}`, { percentage: position }, "recordLocation");
   }

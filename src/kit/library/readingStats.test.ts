@@ -22,7 +22,7 @@ test("a streak is at most a year long", () => {
 });
 
 test.each(["America/New_York", "Pacific/Auckland"])(
-  "no day is skipped when the clocks change: %s",
+  "no day is skipped at the change to or from summer time: %s",
   (zone) => {
     vi.stubEnv("TZ", zone);
     const totals = { "2026-03-07": 1, "2026-03-08": 2, "2026-03-09": 3 };

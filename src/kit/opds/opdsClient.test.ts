@@ -59,7 +59,7 @@ it.each([
   ["broken XML", "<feed><entry></feed>"],
   ["entities", '<!DOCTYPE feed [<!ENTITY a "aaaa"><!ENTITY b "&a;&a;">]><feed><title>&b;</title></feed>'],
   ["nothing", ""],
-])("says of %s that it is no feed", async (_, text) => {
+])("rejects %s as an invalid feed", async (_, text) => {
   await expect(parseOPDSFeed(text, "http://books.example/")).rejects.toThrow("Invalid XML response");
 });
 

@@ -31,7 +31,7 @@ test("every interface language can be chosen, and is the default target for its 
 test.each([
   ["ptBR", "Portuguese"],
   ["xx", "German"],
-])("chosen %s in a German interface gives %s", (chosen, name) => {
+])("with a German interface, the setting %s gives %s", (chosen, name) => {
   ConfigService.setReaderConfig("fullTranslationTarget", chosen);
   ConfigService.setReaderConfig("lang", "de");
 

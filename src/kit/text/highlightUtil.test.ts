@@ -61,7 +61,7 @@ test.each([
 });
 
 test.each(["red;} body{display:none", "url(//tracker.example)", "rgb(0,0,0);x:1", "'/><script>", "var(--x)"])(
-  "the colour %j of a foreign note does not get into the style sheet",
+  "the unsafe colour %j of an imported note is not inserted into the CSS",
   (color) => {
     for (const style of ["background", "underline", "strikethrough", "wavy", "other"]) {
       for (const isBoxStyle of [true, false]) {

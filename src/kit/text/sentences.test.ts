@@ -27,7 +27,7 @@ test.each([
   ["Chinese", `${chinese.join("，")}，${"字".repeat(12)}。`, [38, 32]],
   ["Thai, whose sentences end with a blank", `${"ก".repeat(100)} ${"ข".repeat(80)}`, [100, 80]],
   ["a clause that is too long", "x".repeat(200), [200]],
-])("packs the clauses of long sentences up to the cap: %s", (_, text, lengths) => {
+])("joins the clauses of long sentences up to the maximum length: %s", (_, text, lengths) => {
   const chunks = splitSentences(text);
   expect(chunks.map((chunk) => chunk.length)).toEqual(lengths);
   expect(chunks.join(" ").replace(/ /g, "")).toBe(text.replace(/ /g, ""));
@@ -57,7 +57,7 @@ test.each([
   ["several speeches of one sentence", ["Five, “six. Seven.”"], 3],
   ["the middle of a sentence", ["three"], -1],
   ["no text", [], 0],
-])("turns a page with %s behind its last sentence", (_, page, last) => {
+])("recognises a page's last sentence although the page ends with %s", (_, page, last) => {
   const queue = ["One.", "Two,three,four.", "Five,“six.", "Seven.”", "One."].map((text) => ({ text }));
   expect(queue.findIndex((_, index) => checkReachPageEnd(index, queue, page))).toBe(last);
 });

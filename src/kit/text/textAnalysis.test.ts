@@ -11,7 +11,7 @@ test.each([
   ["こん안녕", "ja"],
   ["안녕하세요", "ko"],
   ["", "en"],
-])("%j is taken for %s", (text, language) => {
+])("%j is detected as %s", (text, language) => {
   expect(detectLocalLanguage(text)).toBe(language);
 });
 

@@ -13,7 +13,7 @@ test.each([
   ["a text that holds JSON", { config: JSON.stringify(entries), more: { __proto__x: 1 } }],
   ["a list of objects", [{ long }, { a: 1 }, "b"]],
   ["no object", 7],
-])("a large text gives what it holds: %s", async (_, value) => {
+])("parses a large text correctly: %s", async (_, value) => {
   for (const text of [JSON.stringify(value), JSON.stringify(value, null, 2)]) {
     expect(await parseInSlices(text)).toEqual(value);
   }

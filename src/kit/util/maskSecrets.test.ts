@@ -10,7 +10,7 @@ it.each([
   ['Refused: {"refresh_token":"hid\\"den","code":401}', 'Refused: {"refresh_token":"***","code":401}'],
   ["authorization: Bearer hid.den-1", "authorization: Bearer ***"],
   ["Is it there? See https://site.test/page", "Is it there? See https://site.test/page"],
-])("masks what is secret in %s", (text, expected) => {
+])("masks the secrets in %s", (text, expected) => {
   expect(maskSecrets(text)).toBe(expected);
 });
 

@@ -23,7 +23,7 @@ it.each([
   [{ brightness: "35" }, 0.35],
   [{ systemBrightness: "abc" }, 0.7],
   [{ systemBrightness: "40", isAutoBrightness: "yes" }, 0.7],
-])("shows a book with %o, and the screen is itself again afterwards", async (settings, expected) => {
+])("applies the brightness for %o, and restores the original one afterwards", async (settings, expected) => {
   storeSettings(settings);
   await applyReaderBrightness();
   expect(screen.brightness).toBe(expected);

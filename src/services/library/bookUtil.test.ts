@@ -28,14 +28,17 @@ test.each([
   [100, 111, false],
   // A size of 0 means unknown.
   [0, 50, true],
-])("a record of %i bytes with a file of %i: whole is %s", async (size, fileSize, isWhole) => {
-  const record = book("1", { size });
-  expect(await BookUtil.isBookOffline(record)).toBe(false);
-  await files.write(inFolder("1.epub"), "x".repeat(fileSize));
+])(
+  "with %i bytes in the record and a file of %i bytes, the file is complete: %s",
+  async (size, fileSize, isWhole) => {
+    const record = book("1", { size });
+    expect(await BookUtil.isBookOffline(record)).toBe(false);
+    await files.write(inFolder("1.epub"), "x".repeat(fileSize));
 
-  expect(await BookUtil.isBookOffline(record)).toBe(isWhole);
-  expect((await files.info(inFolder("1.epub"))).exists).toBe(isWhole);
-});
+    expect(await BookUtil.isBookOffline(record)).toBe(isWhole);
+    expect((await files.info(inFolder("1.epub"))).exists).toBe(isWhole);
+  },
+);
 
 test("deleting a book's files keeps the files of other books", async () => {
   const others = ["12.epub", "cache-12.zip", "cache-1.epub"];

@@ -134,7 +134,7 @@ test.each<[string, (sound: Buffer) => Buffer]>([
   ["an image with a page of zeros", (sound) => Buffer.from(sound).fill(0, 8192, 12288)],
   ["another app's database", () => sqliteFile("CREATE TABLE recipes (name text)")],
   ["a table of the same name with other columns", () => sqliteFile("CREATE TABLE notes (body text)")],
-])("%s in an image's place is reported once and left alone", async (_, damage) => {
+])("%s instead of a database file is reported once and not overwritten", async (_, damage) => {
   const note = (key: string) => {
     const fields = new Note("book", "", 0, "words ".repeat(100), "", "", "", "", "", []);
     return { ...fields, key };
