@@ -16,30 +16,30 @@ const recordItems = [
   ["customBackgrounds", "backgroundList"],
 ] as const;
 
-export type Vintage = "saved" | "present";
+export type LibraryVersion = "saved" | "present";
 
-export async function fillLibrary(vintage: Vintage): Promise<void> {
+export async function fillLibrary(version: LibraryVersion): Promise<void> {
   await DatabaseService.saveRecord(
-    new Book(vintage, vintage, "", "", "", "", "TXT", "", 1, 0, "", ""),
+    new Book(version, version, "", "", "", "", "TXT", "", 1, 0, "", ""),
     "books",
   );
-  await DatabaseService.saveRecord(new Note(vintage, "", 1, vintage, "{}", "{}", "", "0", "", []), "notes");
-  ConfigService.setListConfig(vintage, "recentBooks");
-  ConfigService.setListConfig(vintage, vintage === "saved" ? "deletedBooks" : "favoriteBooks");
-  ConfigService.setObjectConfig(vintage, { percentage: "0.5" }, "recordLocation");
+  await DatabaseService.saveRecord(new Note(version, "", 1, version, "{}", "{}", "", "0", "", []), "notes");
+  ConfigService.setListConfig(version, "recentBooks");
+  ConfigService.setListConfig(version, version === "saved" ? "deletedBooks" : "favoriteBooks");
+  ConfigService.setObjectConfig(version, { percentage: "0.5" }, "recordLocation");
   for (const [records, list] of recordItems) {
-    ConfigService.setObjectConfig(vintage, { label: vintage, value: vintage }, records);
-    ConfigService.setListConfig(vintage, list);
+    ConfigService.setObjectConfig(version, { label: version, value: version }, records);
+    ConfigService.setListConfig(version, list);
   }
-  const coverType = vintage === "saved" ? "png" : "jpg";
+  const coverType = version === "saved" ? "png" : "jpg";
   for (const path of [
     "book/shared.txt",
-    `book/${vintage} 書 #1 كتاب%.txt`,
-    `cover/${vintage}.png`,
+    `book/${version} 書 #1 كتاب%.txt`,
+    `cover/${version}.png`,
     `cover/both.${coverType}`,
-    `font/${vintage}.ttf`,
+    `font/${version}.ttf`,
   ])
-    await files.write(files.join(documentDirectory, ...path.split("/")), `${vintage} text`);
+    await files.write(files.join(documentDirectory, ...path.split("/")), `${version} text`);
 }
 
 export async function libraryState() {

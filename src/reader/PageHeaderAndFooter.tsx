@@ -4,7 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
-import { LargestText, Text } from "@/components/base/Text";
+import { MaxFontSize, Text } from "@/components/base/Text";
 import { type Battery, watchBattery } from "@/device/system/battery";
 import { isOn } from "@/kit/settings/setting";
 import { useReaderStore } from "@/stores/readerStore";
@@ -19,10 +19,10 @@ export function PageHeaderAndFooter({ session }: { session: ReadingSession }) {
     <ReaderTheme>
       <View style={[StyleSheet.absoluteFill, { marginHorizontal: sideRoom }]}>
         {/* Larger text would not fit into the page's margins. */}
-        <LargestText value={14}>
+        <MaxFontSize value={14}>
           {!isOn("isHideHeader") && <PageHeader height={headRoom} />}
           {!isOn("isHideFooter") && <PageFooter session={session} height={headRoom} />}
-        </LargestText>
+        </MaxFontSize>
       </View>
     </ReaderTheme>
   );

@@ -5,14 +5,14 @@ import { isPaginatedBook } from "@/kit/library/bookKind";
 import { type Book, Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { currentReader } from "@/services/library/currentReader";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
 
 /** One at a time: a quick second tap must find the bookmark that the first one has added. */
-const inTurn = turns();
+const inTurn = createQueue();
 
 export function toggleBookmark(book: Book): Promise<void> {
   const reader = currentReader();

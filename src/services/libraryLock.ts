@@ -1,6 +1,6 @@
 // The one lock of everything that reads or replaces the library as a whole: sync, backup, restore, clearing.
 
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 
 /** Runs work when all that asked before have ended. Work that holds the lock must not ask for it again. */
-export const withLibraryLock = turns();
+export const withLibraryLock = createQueue();

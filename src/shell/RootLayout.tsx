@@ -21,7 +21,7 @@ import { startCrashReport } from "@/services/app/crashReport";
 import { installErrorLog } from "@/services/app/errorLog";
 import { undoUnfinishedRestore } from "@/services/backup/replaceLibrary";
 import { registerFont } from "@/services/display/customFont";
-import { holdOrientation } from "@/services/display/orientation";
+import { applyOrientation } from "@/services/display/orientation";
 import { PlaybackService } from "@/speech/playbackService";
 import { useManagerStore } from "@/stores/managerStore";
 import { withCrashReport } from "./CrashReportRoot";
@@ -45,7 +45,7 @@ function Root() {
   const language = useLanguage();
   useEffect(() => {
     loadSettings();
-    void holdOrientation(ConfigService.getReaderConfig("lockOrientation"));
+    void applyOrientation(ConfigService.getReaderConfig("lockOrientation"));
     void Promise.all([prepareLooks(), prepareLibrary()]).then(() => setReady(true));
     return followDarkMode();
   }, []);

@@ -75,7 +75,7 @@ export function TabLayout() {
               tabBarLabel: ({ color }) => (
                 <Text
                   numberOfLines={1}
-                  largest={largestLabel}
+                  maxFontSize={largestLabel}
                   style={[{ color, fontSize: labelSize }, isWide && styles.labelBeside]}
                 >
                   {t(tab.title)}

@@ -2,7 +2,7 @@
 
 import { router } from "expo-router";
 import { useEffect } from "react";
-import { releasePageColors } from "@/components/settings/skinColors";
+import { clearLegacyPageColors } from "@/components/settings/skinColors";
 import { onOpenedFiles } from "@/device/exchange/openedFiles";
 import { keyValue } from "@/device/storage/keyValue";
 import { onStorageTrouble } from "@/device/storage/libraryAccess";
@@ -31,7 +31,7 @@ export function useStartTasks(): void {
     // Large settings load after the first books. Code that needs one earlier requests it itself.
     void prepareStorage()
       .then(keyValue.bringAll)
-      .then(releasePageColors)
+      .then(clearLegacyPageColors)
       .catch(() => {});
     prefetchTokenStorage();
     const { fetchIsAuthed, fetchChangeLog } = useManagerStore.getState();

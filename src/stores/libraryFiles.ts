@@ -4,7 +4,7 @@ import { create } from "zustand";
 import { makeThumbnail } from "@/device/pictures/thumbnails";
 import { cacheDirectory, type FolderEntry, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { bookFileName, bookFolder, coverFolder } from "@/services/library/libraryFolders";
 import { useManagerStore } from "./managerStore";
 
@@ -65,7 +65,7 @@ function read<Entry>(from: (folder: string) => Promise<Entry[]>, folder: string)
 }
 
 const asked = new Set<string>();
-const inTurn = turns();
+const inTurn = createQueue();
 
 /** Creates a thumbnail for a cover, if it needs one. It is used after the next call of `fetchLibraryFiles`. */
 export function ensureThumbnail(key: string): void {

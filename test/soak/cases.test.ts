@@ -1,7 +1,7 @@
 // Individual sync scenarios, on the simulated devices of the soak test.
 
 import { describe, expect, onTestFinished, test } from "vitest";
-import { memoryDrive, memoryServer, type Weather } from "./clouds";
+import { type Faults, memoryDrive, memoryServer } from "./clouds";
 import { Device } from "./device";
 import { fileOf, pathsOf, type ThingName, things } from "./things";
 import { World } from "./world";
@@ -11,7 +11,7 @@ async function setUp(hasServer = false) {
   const operations: string[] = [];
   let failing = /^$/;
   const meanwhile = new Map<string, () => unknown>();
-  const weather: Weather = {
+  const faults: Faults = {
     fault(operation) {
       operations.push(operation);
       meanwhile.get(operation)?.();
@@ -19,8 +19,8 @@ async function setUp(hasServer = false) {
       return failing.test(operation) ? "fail" : undefined;
     },
   };
-  const { connect, stored } = memoryDrive(world, weather, "s3compatible", false);
-  const serverOf = hasServer ? memoryServer(world, weather) : undefined;
+  const { connect, stored } = memoryDrive(world, faults, "s3compatible", false);
+  const serverOf = hasServer ? memoryServer(world, faults) : undefined;
   const [a, b] = [new Device("a", world, connect), new Device("b", world, connect)];
   for (const device of [a, b]) {
     await device.boot();

@@ -10,15 +10,15 @@ import type { Fault } from "../servers/frame";
 import type { Device } from "./device";
 import type { World } from "./world";
 
-const faults: readonly Fault[] = ["fail", "refuse", "hang", "lose", "cut"];
+const faultKinds: readonly Fault[] = ["fail", "refuse", "hang", "lose", "cut"];
 
-export interface Weather {
+export interface Faults {
   /** Called for each operation with its name and path; returns the fault to simulate. */
   fault: (operation: string) => Fault | undefined;
 }
 
-export const storm = (world: World, part: number) => () =>
-  world.chance(part) ? world.pick(faults) : undefined;
+export const randomFaults = (world: World, part: number) => () =>
+  world.chance(part) ? world.pick(faultKinds) : undefined;
 
 export interface SimulatedDrive {
   connect(device: Device): { type: string; client: DriveClient };
@@ -38,14 +38,14 @@ function attempt<Result>(fault: Fault | undefined, work: () => Result): Result {
  * An in-memory drive. A careless one keeps the first half of an interrupted upload, and reports an interrupted download
  * as complete.
  */
-export function memoryDrive(world: World, weather: Weather, type: DriveType, isCareless: boolean) {
+export function memoryDrive(world: World, faults: Faults, type: DriveType, isCareless: boolean) {
   const stored = new Map<string, Uint8Array>();
   const damaged = new Set<string>();
   const half = (bytes: Uint8Array) => bytes.subarray(0, bytes.length >> 1);
   const connect = ({ disk, life }: Device) => {
     const ask = <Result>(operation: string, work: () => Result, cut?: () => Result) =>
       world.later(life, () => {
-        const fault = weather.fault(operation);
+        const fault = faults.fault(operation);
         return fault === "cut" && isCareless && cut ? cut() : attempt(fault, work);
       });
     const find = (place: Map<string, Uint8Array>, path: string) => {
@@ -93,7 +93,7 @@ export function memoryDrive(world: World, weather: Weather, type: DriveType, isC
  */
 export async function realDrive(
   world: World,
-  weather: Weather,
+  faults: Faults,
   type: DriveType,
   server: DriveServer,
 ): Promise<SimulatedDrive> {
@@ -111,7 +111,7 @@ export async function realDrive(
     made.push(patient, hasty);
     const ask = <Result>(operation: string, work: (client: DriveClient) => Promise<Result>) =>
       world.later(life, async () => {
-        const fault = weather.fault(operation);
+        const fault = faults.fault(operation);
         let goodOnes = world.pick([0, 0, 1, 2]) ?? 0;
         server.faults.fault = () => (goodOnes-- > 0 ? undefined : fault);
         if (fault === "hang") hasty.startRun?.();
@@ -145,12 +145,12 @@ export async function realDrive(
   return { connect, stop };
 }
 
-export function memoryServer(world: World, weather: Weather): (device: Device) => SyncServer {
+export function memoryServer(world: World, faults: Faults): (device: Device) => SyncServer {
   const stored: Record<string, string> = {};
   return ({ life }) => ({
     getSyncData: (type) =>
-      world.later(life, () => attempt(weather.fault(`get ${type}`), () => stored[type] ?? "")),
+      world.later(life, () => attempt(faults.fault(`get ${type}`), () => stored[type] ?? "")),
     updateSyncData: (texts) =>
-      world.later(life, () => attempt(weather.fault("update"), () => void Object.assign(stored, texts))),
+      world.later(life, () => attempt(faults.fault("update"), () => void Object.assign(stored, texts))),
   });
 }

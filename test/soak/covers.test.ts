@@ -1,7 +1,7 @@
 // Three devices change and delete covers while requests fail: the last choice wins on all devices and on the drive.
 
 import { expect, test } from "vitest";
-import { memoryDrive, storm, type Weather } from "./clouds";
+import { type Faults, memoryDrive, randomFaults } from "./clouds";
 import { Device } from "./device";
 import { fileOf, things } from "./things";
 import { World } from "./world";
@@ -22,8 +22,8 @@ async function until(world: World, work: Promise<unknown>): Promise<void> {
 
 async function runCovers(seed: number) {
   const world = new World(seed);
-  const weather: Weather = { fault: () => undefined };
-  const { connect, stored } = memoryDrive(world, weather, "webdav", world.chance(0.5));
+  const faults: Faults = { fault: () => undefined };
+  const { connect, stored } = memoryDrive(world, faults, "webdav", world.chance(0.5));
   const devices = ["a", "b", "c"].map((name) => new Device(name, world, connect));
   const sync = (device: Device) => device.app.syncLibrary({ drive: device.drive });
   for (const device of devices) {
@@ -36,7 +36,7 @@ async function runCovers(seed: number) {
   for (const device of devices) await world.finish(sync(device));
 
   const last = new Map(BOOKS.map((key) => [key, [`${key}.png`, textOf(fileOf(key))]]));
-  weather.fault = storm(world, world.pick([0.03, 0.1, 0.3]) ?? 0);
+  faults.fault = randomFaults(world, world.pick([0.03, 0.1, 0.3]) ?? 0);
   for (let act = 0; act < 30; act++) {
     const [device, key] = [world.pick(devices), world.pick(BOOKS)];
     if (!device || !key) break;
@@ -62,7 +62,7 @@ async function runCovers(seed: number) {
     for (let steps = world.random() * 20; steps > 0 && (await world.step()); steps--);
   }
   await world.finish(Promise.resolve());
-  weather.fault = () => undefined;
+  faults.fault = () => undefined;
   for (let round = 0; round < 3; round++) for (const device of devices) await world.finish(sync(device));
 
   const coversIn = (files: Map<string, Uint8Array>, folder: string) =>

@@ -3,7 +3,14 @@
 
 import type { DriveType } from "@/kit/drives/driveKinds";
 import { driveServers } from "../servers/driveServers";
-import { memoryDrive, memoryServer, realDrive, type SimulatedDrive, storm, type Weather } from "./clouds";
+import {
+  type Faults,
+  memoryDrive,
+  memoryServer,
+  randomFaults,
+  realDrive,
+  type SimulatedDrive,
+} from "./clouds";
 import { Device } from "./device";
 import { type Backup, type Findings, Histories } from "./histories";
 import { pathsOf, things } from "./things";
@@ -23,15 +30,15 @@ export interface Verdict extends Findings {
 /** Without a type, the drive is in memory, and every third schedule uses Veldo Sync. */
 export async function runSchedule(seed: number, type?: DriveType): Promise<Verdict> {
   const world = new World(seed);
-  const weather: Weather = { fault: storm(world, world.pick([0.03, 0.1, 0.25]) ?? 0) };
+  const faults: Faults = { fault: randomFaults(world, world.pick([0.03, 0.1, 0.25]) ?? 0) };
   const server = type && (await driveServers[type]?.start());
   if (type && !server) throw new Error(`${type} has no server`);
   const isCareless = world.chance(0.5);
   const drive: SimulatedDrive =
     type && server
-      ? await realDrive(world, weather, type, server)
-      : memoryDrive(world, weather, world.chance(0.5) ? "webdav" : "s3compatible", isCareless);
-  const serverOf = !type && seed % 3 === 0 ? memoryServer(world, weather) : undefined;
+      ? await realDrive(world, faults, type, server)
+      : memoryDrive(world, faults, world.chance(0.5) ? "webdav" : "s3compatible", isCareless);
+  const serverOf = !type && seed % 3 === 0 ? memoryServer(world, faults) : undefined;
   const mayOverlap = seed % 2 === 0;
   const devices = ["a", "b", "c"].map((name) => new Device(name, world, drive.connect));
   const histories = new Histories(world);
@@ -132,7 +139,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
       await world.settle();
     }
     await world.finish(Promise.resolve());
-    weather.fault = () => undefined;
+    faults.fault = () => undefined;
     for (let round = 0; round < CLEAN_ROUNDS; round++) {
       for (const device of devices) await world.finish(sync(device));
     }

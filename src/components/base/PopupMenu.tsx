@@ -16,7 +16,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import type { IconName } from "./Button";
 import { ListRow } from "./ListRow";
 
-export interface Place {
+export interface Rect {
   x: number;
   y: number;
   width: number;
@@ -36,7 +36,7 @@ interface PopupMenuProps {
   /** The menu's accessible name, translated. */
   title: string;
   /** The control's position in the window. */
-  anchor: Place;
+  anchor: Rect;
   entries?: readonly PopupEntry[];
   /** Menu content other than a list of entries, such as a slider. */
   children?: ReactNode;
@@ -53,7 +53,7 @@ const rowHeight = 48;
  */
 export function usePopup() {
   const anchor = useRef<View>(null);
-  const [place, setPlace] = useState<Place | null>(null);
+  const [place, setPlace] = useState<Rect | null>(null);
   return {
     anchor,
     place,

@@ -8,7 +8,7 @@ import { listenToBackButton, listenToEscape } from "@/device/screen/backButton";
 import { useT } from "@/locales/i18n";
 import { Button } from "./Button";
 import { Chevron } from "./Chevron";
-import { LargestText, Text } from "./Text";
+import { MaxFontSize, Text } from "./Text";
 
 interface ScreenHeaderProps {
   /** The translated title. */
@@ -43,9 +43,9 @@ export function ScreenHeader({ title, children, onBack }: ScreenHeaderProps) {
       <Text isBold role="heading" numberOfLines={3} style={styles.title}>
         {title}
       </Text>
-      <LargestText value={17}>
+      <MaxFontSize value={17}>
         <View style={styles.end}>{children}</View>
-      </LargestText>
+      </MaxFontSize>
     </View>
   );
 }

@@ -14,21 +14,21 @@ import { textStart } from "@/device/screen/textStart";
 import { useManagerStore } from "@/stores/managerStore";
 
 /** A context with the largest font size, after scaling, for all texts in places with limited room. */
-export const LargestText = createContext(Number.POSITIVE_INFINITY);
+export const MaxFontSize = createContext(Number.POSITIVE_INFINITY);
 
 export interface TextProps extends PlainTextProps {
   isBold?: boolean;
-  /** Like `LargestText`, for this text only. */
-  largest?: number;
+  /** Like `MaxFontSize`, for this text only. */
+  maxFontSize?: number;
 }
 
-export function Text({ style, isBold, largest, ...rest }: TextProps) {
+export function Text({ style, isBold, maxFontSize, ...rest }: TextProps) {
   const { colors } = useTheme();
   const systemFont = useManagerStore((state) => state.systemFont);
   const scale = useManagerStore((state) => state.systemFontSize);
   const own: TextStyle = StyleSheet.flatten(style) ?? {};
-  const bound = useContext(LargestText);
-  const size = Math.min((own.fontSize ?? 14) * scale, largest ?? bound);
+  const bound = useContext(MaxFontSize);
+  const size = Math.min((own.fontSize ?? 14) * scale, maxFontSize ?? bound);
   const base: TextStyle = {
     color: colors.text,
     fontFamily: fontFamily(systemFont),

@@ -6,7 +6,7 @@ import { Picture } from "@/device/pictures/picture";
 import { BookUtil } from "@/services/library/bookUtil";
 import { useCover } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";
 
 interface CollectionCoverProps {
@@ -63,7 +63,7 @@ function useBookInfos(keys: readonly string[]): BookInfos {
   // Re-renders after a sync, which only changes this counter.
   const renderBookKey = useManagerStore((state) => state.renderBookKey);
   const reasons = [keys.join(), renderFlag, renderBookKey];
-  return useAnswer(() => BookUtil.getBookInfosMapByKeys(keys), reasons) ?? {};
+  return useAsyncValue(() => BookUtil.getBookInfosMapByKeys(keys), reasons) ?? {};
 }
 
 const styles = StyleSheet.create({

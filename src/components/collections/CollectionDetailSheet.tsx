@@ -12,7 +12,7 @@ import { refreshLibrary } from "@/stores/refreshLibrary";
 import { Button } from "../base/Button";
 import { EmptyGeneralPage } from "../base/EmptyGeneralPage";
 import { RecordList } from "../base/RecordList";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 import { BookListItem } from "../books/BookListItem";
 import { hydrateBooks } from "../library/hydrateBooks";
 import { AppSheet } from "../sheets/AppSheet";
@@ -28,7 +28,7 @@ function MembersSheet({ entry }: { entry: Book }) {
   const t = useT();
   const window = useWindowDimensions();
   const renderFlag = useManagerStore((state) => state.renderFlag);
-  const members = useAnswer(() => membersOf(entry.key), [entry.key, renderFlag]);
+  const members = useAsyncValue(() => membersOf(entry.key), [entry.key, renderFlag]);
 
   const handleRemoveBook = async ({ key }: Book) => {
     collectionUtil.removeBooksFromCollection(entry.key, [key]);

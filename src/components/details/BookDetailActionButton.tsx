@@ -87,7 +87,7 @@ export function BookDetailActionButton({ book }: { book: Book }) {
               <Feather name={icon} size={22} color={colors.text} />
             </View>
           )}
-          <Text numberOfLines={3} largest={14.5} style={styles.label}>
+          <Text numberOfLines={3} maxFontSize={14.5} style={styles.label}>
             {t(label)}
           </Text>
         </Touchable>

@@ -16,7 +16,7 @@ import { AppSheet } from "../sheets/AppSheet";
 import { closeSheetNamed } from "../sheets/sheetRequests";
 import { BookDecoration } from "./BookDecoration";
 import { BookDetailActionButton } from "./BookDetailActionButton";
-import { BookFacts, BookMetadata, metadataOf } from "./BookFacts";
+import { BookFacts, MetadataRows, metadataOf } from "./BookFacts";
 
 /** Small enough to leave room for all action buttons. */
 const coverSize = { width: 90, height: 135 };
@@ -70,7 +70,7 @@ function DetailSheet({ book }: { book: Book }) {
         )}
         {metadataOf(book).length > 0 && (
           <Section title={t("Metadata")}>
-            <BookMetadata book={book} />
+            <MetadataRows book={book} />
           </Section>
         )}
         {divider}

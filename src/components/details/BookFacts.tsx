@@ -45,7 +45,7 @@ export function metadataOf(book: Book) {
   ].filter(({ value }) => value);
 }
 
-export function BookMetadata({ book }: { book: Book }) {
+export function MetadataRows({ book }: { book: Book }) {
   return metadataOf(book).map((fact) => <FactRow key={fact.title} {...fact} />);
 }
 

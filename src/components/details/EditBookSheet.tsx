@@ -18,13 +18,13 @@ import { useKeptForm } from "../sheets/loginVisit";
 import { SheetButtons } from "../sheets/SheetButtons";
 import { SheetTextField } from "../sheets/SheetTextField";
 import { changeCover, deleteCover, exportCover, saveBookForm } from "./bookEditing";
-import { applyMetadata, bookFields, formOf } from "./bookForm";
+import { applyMetadata, bookFields, bookFormOf } from "./bookForm";
 import { reopenDraft, takeDraft } from "./drafts";
 import { MetadataLookupSheet } from "./MetadataLookupSheet";
 
 export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => void }) {
   const t = useT();
-  const [form, setForm] = useState(() => takeDraft(book.key) ?? formOf(book));
+  const [form, setForm] = useState(() => takeDraft(book.key) ?? bookFormOf(book));
   const [isSaving, setSaving] = useState(false);
   const [isAnalyzing, setAnalyzing] = useState(false);
   const [isLookingUp, setLookingUp] = useState(false);

@@ -11,7 +11,7 @@ import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { AppSheet } from "../sheets/AppSheet";
 import { SheetTextField } from "../sheets/SheetTextField";
-import type { BookMetadata } from "./bookForm";
+import type { FoundMetadata } from "./bookForm";
 import { MetadataResult } from "./MetadataResult";
 import { metadataOfItem } from "./metadataItem";
 
@@ -19,7 +19,7 @@ interface MetadataLookupSheetProps {
   /** The initial search terms. */
   name: string;
   author: string;
-  onApply: (metadata: BookMetadata) => void;
+  onApply: (metadata: FoundMetadata) => void;
   onDismiss: () => void;
 }
 

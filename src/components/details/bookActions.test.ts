@@ -13,7 +13,7 @@ import { deleteBookForGood, removeFromCurrentShelf, toggleFavorite } from "./boo
 import { actionButtons } from "./bookActionTable";
 import { saveBookForm } from "./bookEditing";
 import { clearOfflineFiles } from "./bookFileActions";
-import { applyMetadata, formOf } from "./bookForm";
+import { applyMetadata, bookFormOf } from "./bookForm";
 
 const book = new Book("1", "Tides", "Ann", "", "", "", "EPUB", "", 0, 0, "", "", "2021/3/7 10:00");
 let lastToast = "";
@@ -56,7 +56,7 @@ test.each<[string, Record<string, string> | "away" | null, string, number?]>([
 
 test("a failed change or deletion shows an error, and the sheet stays open", async () => {
   vi.spyOn(DatabaseService, "updateRecord").mockResolvedValue(false);
-  expect(await saveBookForm(book, formOf(book))).toBe(false);
+  expect(await saveBookForm(book, bookFormOf(book))).toBe(false);
   expect(lastToast).toBe("error: Operation failed");
 
   vi.spyOn(DatabaseService, "deleteRecord").mockResolvedValue(false);
@@ -99,7 +99,7 @@ test.each([
     if (status === 200) await files.write(to, "x");
     return { url, status, statusText: "", headers: {} };
   });
-  const form = applyMetadata(formOf(book), { name: " Ebb ", author: "", language: null, cover });
+  const form = applyMetadata(bookFormOf(book), { name: " Ebb ", author: "", language: null, cover });
 
   expect(await saveBookForm(book, form)).toBe(name !== "");
 
@@ -117,9 +117,9 @@ test("a cover that arrives late does not affect a book that was opened meanwhile
     return { url, status: 200, statusText: "", headers: {} };
   });
   useManagerStore.setState({ currentBook: book });
-  expect(await saveBookForm(book, { ...formOf(book), pendingCover: "https://covers.example/1.png" })).toBe(
-    true,
-  );
+  expect(
+    await saveBookForm(book, { ...bookFormOf(book), pendingCover: "https://covers.example/1.png" }),
+  ).toBe(true);
   expect(useManagerStore.getState().currentBook).toBe(other);
 });
 

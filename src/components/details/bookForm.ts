@@ -26,13 +26,13 @@ type BookField = (typeof bookFields)[number][0];
 export type BookForm = Pick<Book, BookField> & { pendingCover: string };
 
 /** Metadata from a search. */
-export type BookMetadata = { [Field in BookField | "publishedDate" | "cover"]?: string | null };
+export type FoundMetadata = { [Field in BookField | "publishedDate" | "cover"]?: string | null };
 
-export const formOf = (book: Book): BookForm =>
+export const bookFormOf = (book: Book): BookForm =>
   applyMetadata({ ...book, pendingCover: "" }, { ...book, cover: "" });
 
 /** Copies the result's fields to the form. A field that is present but empty clears the form's value. */
-export function applyMetadata(form: BookForm, result: BookMetadata): BookForm {
+export function applyMetadata(form: BookForm, result: FoundMetadata): BookForm {
   const found = { ...result, published: result.published || (result.publishedDate ?? result.published) };
   const next = { ...form, pendingCover: result.cover || form.pendingCover };
   for (const [field] of bookFields) {

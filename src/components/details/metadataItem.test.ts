@@ -2,7 +2,7 @@ import * as v from "valibot";
 import { expect, it } from "vitest";
 import { readerReplies } from "@/kit/account/readerReplies";
 import { Book } from "@/kit/records/records";
-import { applyMetadata, formOf } from "./bookForm";
+import { applyMetadata, bookFormOf } from "./bookForm";
 import { metadataOfItem, ratingLine } from "./metadataItem";
 
 it.each([
@@ -16,7 +16,7 @@ it.each([
 
 it("clears the form's main fields if the result lacks them, and keeps the others", () => {
   const book = new Book("1", "Old", "Author", "Words", "", "", "EPUB", "House", 0, 0, "", "");
-  const form = formOf({ ...book, published: "1815", language: "en", isbn: "1" });
+  const form = bookFormOf({ ...book, published: "1815", language: "en", isbn: "1" });
   const found = v.parse(readerReplies.metadata, [
     { name: "New", categories: "Novel", cover: "file:///documents/x" },
   ]);

@@ -1,10 +1,10 @@
 // Converts search results of the account server.
 
 import type { BookMetadataItem } from "@/kit/account/readerReplies";
-import type { BookMetadata } from "./bookForm";
+import type { FoundMetadata } from "./bookForm";
 
 /** Converts a result for the form. The first six fields clear the form's values if they are empty; null keeps them. */
-export function metadataOfItem(item: BookMetadataItem): BookMetadata {
+export function metadataOfItem(item: BookMetadataItem): FoundMetadata {
   const { name, author, publisher, description, pub_date, cover, language, categories, isbn } = item;
   return {
     name,

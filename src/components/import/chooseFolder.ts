@@ -2,7 +2,7 @@
 
 import { pickBySystem } from "@/device/storage/folders";
 import { useManagerStore } from "@/stores/managerStore";
-import { answerOfSheet } from "../sheets/sheetRequests";
+import { waitForSheetResult } from "../sheets/sheetRequests";
 
 export const folderSheetName = "folderSheet";
 
@@ -11,6 +11,6 @@ export async function chooseFolder(): Promise<{ name: string; uri: string } | nu
   if (pickBySystem) return pickBySystem();
   const target = "selectFolder";
   useManagerStore.setState({ sheetValue: null, sheetValueTarget: target, currentSheet: folderSheetName });
-  const answer = await answerOfSheet(target, ({ currentSheet }) => currentSheet === folderSheetName);
+  const answer = await waitForSheetResult(target, ({ currentSheet }) => currentSheet === folderSheetName);
   return answer && { name: answer.label, uri: answer.value };
 }

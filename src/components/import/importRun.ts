@@ -7,7 +7,7 @@ import { createKey } from "@/kit/records/recordKey";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { i18n } from "@/locales/i18n";
 import { analyzeBookTitle } from "@/services/account/readerApi";
 import {
@@ -19,7 +19,7 @@ import {
   saveImportedBook,
   uploadImportedBook,
 } from "@/services/import/bookImport";
-import { removeCopies } from "@/services/import/temporaryCopies";
+import { removeTemporaryCopies } from "@/services/import/temporaryCopies";
 import { BookUtil } from "@/services/library/bookUtil";
 import { hasDataSource } from "@/services/library/libraryFolders";
 import { stageFile } from "@/services/localServer/stageFile";
@@ -63,7 +63,7 @@ export class ImportRun {
     isDone: false,
     isReport: false,
   }));
-  private readonly inTurn = turns();
+  private readonly inTurn = createQueue();
   private waitingLists = 0;
   private isClosed = false;
   private lastRefresh = 0;
@@ -85,7 +85,7 @@ export class ImportRun {
     this.state.setState({ givenCount, isDone: false, isReport: false });
     void this.inTurn(async () => {
       await this.importFiles(await this.newBooksOf(requests));
-      await removeCopies(requests.map(({ path }) => path));
+      await removeTemporaryCopies(requests.map(({ path }) => path));
       this.waitingLists -= 1;
       if (this.waitingLists === 0 && !this.isClosed) this.finish();
     });
@@ -214,7 +214,7 @@ export class ImportRun {
         return staged.url;
       });
     } finally {
-      await removeCopies(copies);
+      await removeTemporaryCopies(copies);
     }
   }
 

@@ -13,7 +13,7 @@ import { type LibraryEntry, useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { EmptyGeneralPage } from "../base/EmptyGeneralPage";
 import { SearchHeader } from "../base/SearchHeader";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 import { View } from "../base/View";
 import { BookList, TotalBooks } from "./BookList";
 
@@ -34,8 +34,8 @@ export function BookListScreen() {
   const library = useBookStore((state) => state.books);
   // Read when the store changes: code that changes these lists also closes a sheet, which updates the store.
   const storedKeys = useManagerStore(() => stored && ConfigService.getAllListConfig(stored.list));
-  const listed = useAnswer(() => loadBooks(mode, storedKeys), [mode, storedKeys, library]);
-  const found = useAnswer(async () => (query ? searchBooks(mode, query) : null), [mode, query, library]);
+  const listed = useAsyncValue(() => loadBooks(mode, storedKeys), [mode, storedKeys, library]);
+  const found = useAsyncValue(async () => (query ? searchBooks(mode, query) : null), [mode, query, library]);
 
   return (
     <View style={styles.screen}>

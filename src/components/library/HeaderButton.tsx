@@ -21,7 +21,7 @@ import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button, type ButtonProps } from "../base/Button";
-import { type Place, PopupMenu } from "../base/PopupMenu";
+import { PopupMenu, type Rect } from "../base/PopupMenu";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import type { Tab } from "../base/tabConfig";
@@ -76,7 +76,7 @@ function MoreButton({ tab }: { tab: Exclude<Tab["name"], "setting"> }) {
   const { colors } = useTheme();
   const hasShelves = useManagerStore((state) => state.sortedShelfList.length > 0);
   const anchor = useRef<View>(null);
-  const [place, setPlace] = useState<Place | null>(null);
+  const [place, setPlace] = useState<Rect | null>(null);
   const menus: Record<typeof tab, readonly MenuEntry[]> = {
     index: bookMenu,
     shelf: hasShelves ? shelfMenu : emptyShelfMenu,

@@ -44,7 +44,7 @@ export function HomeMenu() {
               <Feather name={icon} size={25} color={isDark ? darkText : text} />
             </View>
             {/* With larger text, long words would be broken. */}
-            <Text numberOfLines={2} largest={15.6} style={styles.title}>
+            <Text numberOfLines={2} maxFontSize={15.6} style={styles.title}>
               {t(title)}
             </Text>
           </Touchable>

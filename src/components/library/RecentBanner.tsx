@@ -7,7 +7,7 @@ import { DatabaseService } from "@/services/records/databaseService";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useAccent } from "../base/themes";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 import { BookCoverItem } from "../books/BookCoverItem";
 
 export function RecentBanner() {
@@ -37,7 +37,7 @@ function useRecentBooks(): readonly Book[] {
   const recentBookList = useManagerStore((state) => state.recentBookList);
   const library = useBookStore((state) => state.books);
   return (
-    useAnswer(
+    useAsyncValue(
       () => DatabaseService.getRecordsByKeys(recentBookList.slice(0, 3), "books"),
       [recentBookList, library],
     ) ?? []

@@ -6,7 +6,7 @@ import { useT } from "@/locales/i18n";
 import { ConfigUtil, type NoteType } from "@/services/records/configUtil";
 import { useNoteStore } from "@/stores/noteStore";
 import { SearchHeader } from "../base/SearchHeader";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 import { View } from "../base/View";
 import { openListSheet } from "../sheets/sheetRequests";
 import { chooseBook, useBookNames } from "./bookFilter";
@@ -26,7 +26,7 @@ export function NoteListScreen() {
   const [kind, setKind] = useState<NoteType>("");
   const notes = useNoteStore((state) => state.notes);
   const names = useBookNames(notes);
-  const rows = useAnswer(async () => {
+  const rows = useAsyncValue(async () => {
     if (keyword.trim()) return ConfigUtil.searchNotesByKeyword(keyword, bookKey, kind);
     return bookKey || kind ? ConfigUtil.getNotesByBookKeyAndType(bookKey, kind) : notes;
   }, [keyword, bookKey, kind, notes]);

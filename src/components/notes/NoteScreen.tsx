@@ -10,7 +10,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 import { chooseBook, useBookNames } from "./bookFilter";
 import { FilterButton } from "./FilterButton";
 import { NoteList } from "./NoteList";
@@ -29,7 +29,7 @@ export function NoteScreen() {
   const hasBooks = useBookStore((state) => state.bookCount > 0);
   const direction = useManagerStore((state) => (state.noteSortCode.order === 2 ? "DESC" : "ASC"));
   const names = useBookNames(notes);
-  const rows = useAnswer(async () => {
+  const rows = useAsyncValue(async () => {
     if (!isLoaded) return undefined;
     return hasBooks ? ConfigUtil.getNotesByBookKeyAndType(bookKey, kind, direction) : [];
   }, [isLoaded, notes, hasBooks, bookKey, kind, direction]);

@@ -5,7 +5,7 @@ import { i18n } from "@/locales/i18n";
 import { BookUtil } from "@/services/library/bookUtil";
 import { ConfigUtil, type NoteRow, type NoteType } from "@/services/records/configUtil";
 import { useBookStore } from "@/stores/bookStore";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 import { openListSheet } from "../sheets/sheetRequests";
 
 /** Names by book key. Deleted books are missing. */
@@ -16,7 +16,7 @@ const bookKeysOf = (notes: readonly NoteRow[]) => [...new Set(notes.map(({ bookK
 export function useBookNames(notes: readonly NoteRow[]): BookNames | undefined {
   const library = useBookStore((state) => state.books);
   const keys = useMemo(() => bookKeysOf(notes), [notes]);
-  return useAnswer(() => BookUtil.getBookNamesMapByKeys(keys), [keys, library]);
+  return useAsyncValue(() => BookUtil.getBookNamesMapByKeys(keys), [keys, library]);
 }
 
 /**

@@ -4,7 +4,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { effectOf, readerSettings, type SettingEffect, type SettingKey } from "@/kit/settings/readerSettings";
 import { setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
-import { holdOrientation } from "@/services/display/orientation";
+import { applyOrientation } from "@/services/display/orientation";
 import { applyReaderBrightness } from "@/services/display/readerBrightness";
 import { currentReader } from "@/services/library/currentReader";
 import { navigation } from "@/services/navigation";
@@ -47,7 +47,7 @@ const effects: Record<SettingEffect, () => void> = {
   systemFontSize: () => useManagerStore.getState().fetchSystemFontSize(),
   einkMode: () => useManagerStore.getState().fetchIsEinkMode(),
   shelfBooks: () => useManagerStore.getState().fetchIsHideShelfBook(),
-  orientation: () => void holdOrientation(setting("lockOrientation")),
+  orientation: () => void applyOrientation(setting("lockOrientation")),
 
   brightness: holdBrightness,
   autoBrightness: () => void applyReaderBrightness(),

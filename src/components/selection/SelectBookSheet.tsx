@@ -110,7 +110,7 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
                 style={styles.action}
               >
                 <Feather name={icon} size={22} color={label === "Delete" ? dangerColor : colors.text} />
-                <Text numberOfLines={3} largest={14} style={styles.label}>
+                <Text numberOfLines={3} maxFontSize={14} style={styles.label}>
                   {t(label)}
                 </Text>
               </Touchable>

@@ -9,7 +9,7 @@ import { getDuplicateBooks, getInvalidBooks } from "@/services/library/leftovers
 import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { type SelectBookMode, useManagerStore } from "@/stores/managerStore";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 
 const keysOf = (books: readonly { key: string }[]) => books.map(({ key }) => key);
 
@@ -30,8 +30,8 @@ export function useBookChoice(mode: SelectBookMode) {
   /** In the order in which they were selected. */
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const renderFlag = useManagerStore((state) => state.renderFlag);
-  const offered = useAnswer(() => offeredBooks(mode), [mode, renderFlag]);
-  const found = useAnswer(
+  const offered = useAsyncValue(() => offeredBooks(mode), [mode, renderFlag]);
+  const found = useAsyncValue(
     async () => (query ? outsideTrash(keysOf(await BookUtil.searchBooksByKeyword(query))) : null),
     [query, renderFlag],
   );

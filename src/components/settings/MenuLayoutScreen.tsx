@@ -4,7 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";
 import { sortVisibleButtons } from "@/kit/settings/floatingButtons";
-import { enabledItems, menuItemOf, mostMenuItems, readMenuLayout } from "@/kit/settings/selectedMenu";
+import { enabledItems, maxMenuItems, menuItemOf, readMenuLayout } from "@/kit/settings/selectedMenu";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -31,7 +31,7 @@ export function MenuLayoutScreen() {
   const { order, hidden } = layout;
   const enabled = enabledItems(layout);
   const disabled = order.filter((key) => hidden.includes(key));
-  const isFull = enabled.length >= mostMenuItems;
+  const isFull = enabled.length >= maxMenuItems;
   const labelOf = (key: string) => t(menuItemOf(key)?.name ?? key);
 
   const enable = (key: string) => {
@@ -59,7 +59,7 @@ export function MenuLayoutScreen() {
           onPress={() => setLayout({ order, hidden: [...hidden, key] })}
         />
       )}
-      header={<SectionTitle title="Enabled" addition={`(${enabled.length}/${mostMenuItems})`} />}
+      header={<SectionTitle title="Enabled" addition={`(${enabled.length}/${maxMenuItems})`} />}
       footer={
         <>
           {disabled.length > 0 && <SectionTitle title="Disabled" />}

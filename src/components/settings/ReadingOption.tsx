@@ -34,7 +34,7 @@ export function ReadingOption() {
   ];
   const switchQuick = (_: SwitchKey, value: "yes" | "no") => {
     setQuick(value === "yes");
-    const style = value === "yes" ? readerSettings.quickHighlightStyle.standard : "";
+    const style = value === "yes" ? readerSettings.quickHighlightStyle.defaultValue : "";
     ConfigService.setReaderConfig("quickHighlightStyle", style);
   };
 

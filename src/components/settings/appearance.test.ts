@@ -4,7 +4,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SettingKey } from "@/kit/settings/readerSettings";
 import { selectAppearance } from "./appearance";
-import { releasePageColors } from "./skinColors";
+import { clearLegacyPageColors } from "./skinColors";
 
 const pageColors = () =>
   (["backgroundColor", "textColor"] as const).map((key) => ConfigService.getReaderConfig(key));
@@ -38,7 +38,7 @@ it.each([
     vi.advanceTimersByTime(later);
     store("backgroundColor", white[0]);
     store("textColor", white[1]);
-    releasePageColors();
+    clearLegacyPageColors();
     expect(pageColors()).toEqual(expected);
   },
 );

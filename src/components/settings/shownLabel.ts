@@ -6,7 +6,7 @@ import type { MenuRow } from "./rows";
 /** The label for a setting's current value. If the menu has no such option, the label for the default. */
 export function shownLabel({ mode, valueList }: MenuRow): string {
   const labelOf = (held: unknown) => valueList.find(({ value }) => readSetting(mode, value) === held)?.label;
-  return labelOf(setting(mode)) ?? labelOf(readerSettings[mode].standard) ?? "";
+  return labelOf(setting(mode)) ?? labelOf(readerSettings[mode].defaultValue) ?? "";
 }
 
 /**

@@ -30,7 +30,7 @@ function storePageColors(backgroundColor: string, textColor: string): void {
  * Older versions stored fixed colours for books when "Follow OS" was chosen. This removes them. Colours that the user
  * has chosen are kept: their journal entries have a different time than that of `appSkin`.
  */
-export function releasePageColors(): void {
+export function clearLegacyPageColors(): void {
   const [backgroundColor, textColor] = [setting("backgroundColor"), setting("textColor")];
   const isPreset = PresetThemeList.some(
     (theme) =>

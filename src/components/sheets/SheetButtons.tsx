@@ -2,17 +2,17 @@
 
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
-import { LargestText } from "../base/Text";
+import { MaxFontSize } from "../base/Text";
 
 /** `aside` is placed at the start of the bar, the other buttons at its end. */
 export function SheetButtons({ aside, children }: { aside?: ReactNode; children: ReactNode }) {
   return (
-    <LargestText value={18}>
+    <MaxFontSize value={18}>
       <View style={styles.buttons}>
         {aside && <View style={styles.aside}>{aside}</View>}
         {children}
       </View>
-    </LargestText>
+    </MaxFontSize>
   );
 }
 

@@ -27,7 +27,7 @@ export function openListSheet(
     sheetValueTarget: asked.target,
     currentSheet: listSheetName,
   });
-  return answerOfSheet(
+  return waitForSheetResult(
     asked.target,
     (state) => state.currentSheet === listSheetName && state.sheetListConfig === asked,
   );
@@ -36,7 +36,7 @@ export function openListSheet(
 /**
  * Waits for the result that an open sheet stores in `sheetValue`. Resolves to null if it was closed without a choice.
  */
-export function answerOfSheet(
+export function waitForSheetResult(
   target: string,
   isOpen: (state: ReturnType<typeof useManagerStore.getState>) => boolean,
 ): Promise<SheetEntry | null> {

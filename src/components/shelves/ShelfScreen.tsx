@@ -7,7 +7,7 @@ import { setting } from "@/kit/settings/setting";
 import { getSortedBookKeys, type LibraryEntry, useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { EmptyGeneralPage, type Offer } from "../base/EmptyGeneralPage";
-import { useAnswer } from "../base/useAnswer";
+import { useAsyncValue } from "../base/useAsyncValue";
 import { startImport } from "../import/importSources";
 import { BookList, TotalBooks } from "../library/BookList";
 import { askForNewShelf, openBookSelection } from "../library/headerMenus";
@@ -30,7 +30,7 @@ export function ShelfScreen() {
   const members = useManagerStore((state) => state.shelfList[current]);
   const library = useBookStore((state) => state.books);
   const renderFlag = useManagerStore((state) => state.renderFlag);
-  const entries = useAnswer(() => getSortedBookKeys(members ?? []), [members, library, renderFlag]);
+  const entries = useAsyncValue(() => getSortedBookKeys(members ?? []), [members, library, renderFlag]);
 
   useFocusEffect(
     useCallback(() => {

@@ -15,9 +15,9 @@ import {
   bindWithCode,
   enterToken,
   handleBind,
-  makeDefault,
   offeredSources,
-  signedIn,
+  requireSignIn,
+  setDefaultSource,
 } from "./binding";
 import { DriveLogo } from "./DriveLogo";
 
@@ -35,7 +35,7 @@ export function BindDriveScreen() {
   const host: BindingHost = {
     screen: "bind-drive",
     async onBound(source) {
-      await makeDefault(source);
+      await setDefaultSource(source);
       leave("fetchAll");
     },
   };
@@ -62,12 +62,12 @@ export function BindDriveScreen() {
             detail={hintOf(value)}
             icon={<DriveLogo source={value} />}
             leadsOn
-            onPress={() => signedIn(() => handleBind(host, value))}
+            onPress={() => requireSignIn(() => handleBind(host, value))}
           />
         ))}
       </ScrollView>
       <View style={styles.column}>
-        <Button label={t("Manually enter token")} onPress={() => signedIn(() => enterToken(host))} />
+        <Button label={t("Manually enter token")} onPress={() => requireSignIn(() => enterToken(host))} />
         <Text style={[styles.note, styles.small]}>
           {t(
             "Veldo Reader has no affiliation, association, authorization, or endorsement with the aforementioned services. All product and company names are registered trademarks of their original owners.",

@@ -18,7 +18,7 @@ import { SettingsPage } from "../settings/SettingsPage";
 import { SettingsRows } from "../settings/SettingsRows";
 import { SyncSwitchConfig } from "../settings/settingTables";
 import { ConfirmSheet } from "../sheets/ConfirmSheet";
-import { bindWithCode, enterToken, fetchSources, signedIn } from "./binding";
+import { bindWithCode, enterToken, fetchSources, requireSignIn } from "./binding";
 import { clearInvalidFiles, downloadAllBooks, resetSyncRecords, resyncAllCovers } from "./maintenance";
 import { askToMerge, mergeTexts } from "./mergeQuestion";
 import {
@@ -96,7 +96,7 @@ export function SyncOption() {
       value: (source !== "icloud" && sourceLabel(source)) || pleaseSelect,
       onPress: pickDefault,
     },
-    { title: "Add data source", value: pleaseSelect, onPress: () => signedIn(() => addSource(lackOf)) },
+    { title: "Add data source", value: pleaseSelect, onPress: () => requireSignIn(() => addSource(lackOf)) },
     { title: "Remove data source", value: pleaseSelect, onPress: removeSource },
     ...maintenanceRows,
     schedule,
@@ -106,7 +106,10 @@ export function SyncOption() {
       <SettingsPage title="Sync options">
         <SettingsRows rows={rows} onSelect={selectInterval} />
         <SettingsRows key={answers} rows={SyncSwitchConfig} onSwitch={onSwitch} />
-        <Button label={t("Manually enter token")} onPress={() => signedIn(() => enterToken(settingsHost))} />
+        <Button
+          label={t("Manually enter token")}
+          onPress={() => requireSignIn(() => enterToken(settingsHost))}
+        />
       </SettingsPage>
       {riskySource ? (
         <ConfirmSheet

@@ -2,12 +2,12 @@
 
 import { useEffect } from "react";
 import { useManagerStore } from "@/stores/managerStore";
-import { answerSyncRequest } from "./syncRunner";
+import { runRequestedSync } from "./syncRunner";
 
 export function SyncTask(): null {
   const isWanted = useManagerStore((state) => state.refreshing);
   useEffect(() => {
-    if (isWanted) void answerSyncRequest();
+    if (isWanted) void runRequestedSync();
   }, [isWanted]);
   return null;
 }

@@ -8,7 +8,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { type FormDrive, InputConfig, isFormDrive } from "@/kit/sync/inputConfig";
 import { SyncOptions } from "@/kit/sync/syncOptions";
-import { addressesMeant } from "@/kit/util/serverAddress";
+import { possibleAddresses } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { type DriveScreenName, openDrivePage } from "@/services/account/authorization";
 import { leadToLogin } from "@/services/account/session";
@@ -47,7 +47,7 @@ export function fetchSources(): void {
  * Makes a data source the default. With Veldo Sync, the account server is told, which informs the other devices.
  * Returns false if the server has rejected the change; the user has been told why.
  */
-export async function makeDefault(source: string): Promise<boolean> {
+export async function setDefaultSource(source: string): Promise<boolean> {
   ConfigService.setItem("defaultSyncOption", source);
   forgetMergeAnswer();
   markFilesDue();
@@ -58,7 +58,7 @@ export async function makeDefault(source: string): Promise<boolean> {
 /**
  * Runs `go` if the user is signed in. Binding needs an account, because the account server encrypts the credentials.
  */
-export function signedIn(go: () => unknown): void {
+export function requireSignIn(go: () => unknown): void {
   if (useManagerStore.getState().isAuthed) go();
   else leadToLogin();
 }
@@ -135,7 +135,7 @@ async function connect(source: FormDrive, values: InputValues): Promise<InputVal
   const typed = (field && values[field]) || "";
   const records =
     field && typed && !typed.includes("://")
-      ? addressesMeant(typed).map((address) => ({ ...values, [field]: address }))
+      ? possibleAddresses(typed).map((address) => ({ ...values, [field]: address }))
       : [values];
   let failure: unknown;
   for (const record of records) {

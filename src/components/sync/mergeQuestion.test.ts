@@ -13,8 +13,8 @@ import { useManagerStore } from "@/stores/managerStore";
 import { signIn } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
 import { connectTestDrive } from "../../../test/testDrive";
-import { makeDefault } from "./binding";
-import { answerSyncRequest } from "./syncRunner";
+import { setDefaultSource } from "./binding";
+import { runRequestedSync } from "./syncRunner";
 
 const server = await startTestServer();
 afterAll(server.stop);
@@ -55,12 +55,12 @@ async function there(): Promise<string[]> {
 async function sync(isAutomatic: boolean): Promise<number> {
   const before = questions;
   useManagerStore.setState({ refreshing: true, autoRefreshing: isAutomatic });
-  await answerSyncRequest();
+  await runRequestedSync();
   if (questions === before) return 0;
   await answered;
   if (answer === "yes") {
     await vi.waitUntil(() => useManagerStore.getState().refreshing);
-    await answerSyncRequest();
+    await runRequestedSync();
   } else await vi.waitUntil(isMergeRefused);
   return questions - before;
 }
@@ -108,7 +108,7 @@ it("asks before merging two libraries that have never been synced, but not if th
   await enter("cem");
   expect([await sync(true), await here(), await there()]).toEqual([1, ["other"], ["cem's"]]);
   // For another data source, the user is asked again.
-  await makeDefault("webdav");
+  await setDefaultSource("webdav");
   expect([await sync(true), ConfigService.getItem("mergeAnswer")]).toEqual([1, "no"]);
   answer = "yes";
   expect([await sync(false), (await here()).sort(), (await there()).sort()]).toEqual([

@@ -11,7 +11,7 @@ import { TokenService } from "@/services/tokenService";
 import { useManagerStore } from "@/stores/managerStore";
 import { signIn } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
-import { makeDefault } from "./binding";
+import { setDefaultSource } from "./binding";
 import { handleDefault, removeSource, settingsHost, switchVeldoSync } from "./sourceActions";
 
 const server = await startTestServer();
@@ -91,7 +91,7 @@ it.each<[string, () => Promise<unknown>, string]>([
       await signIn(server, `reader${users}@example.org`);
       await useManagerStore.getState().fetchUserInfo();
       await bind("dropbox", "new");
-      await makeDefault("dropbox");
+      await setDefaultSource("dropbox");
     },
     "dropbox",
   ],
@@ -119,6 +119,6 @@ it("does not turn on Veldo Sync for an account without it", async () => {
   await handleClearToken();
   await signIn(server, `new${users}@example.org`);
   await bind("webdav", "own");
-  await makeDefault("webdav");
+  await setDefaultSource("webdav");
   expect(await known()).toMatchObject({ is_enable_veldo_sync: "no" });
 });

@@ -15,7 +15,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { syncChanges } from "@/stores/requestSync";
 import type { ProviderHint } from "../account/useProviderHint";
 import { openConfirmSheet, openListSheet } from "../sheets/sheetRequests";
-import { type BindingHost, fetchSources, handleBind, makeDefault, offeredSources } from "./binding";
+import { type BindingHost, fetchSources, handleBind, offeredSources, setDefaultSource } from "./binding";
 import { currentSource } from "./syncMessages";
 
 const { t } = i18n;
@@ -26,7 +26,7 @@ export const settingsHost: BindingHost = {
     // A data source that was bound again has new credentials, and possibly another folder, so it is synced again. Other
     // new sources do not replace the default.
     if (currentSource() && currentSource() !== source) return;
-    await makeDefault(source);
+    await setDefaultSource(source);
     syncChanges();
   },
 };
@@ -61,7 +61,7 @@ export async function chooseDefault(): Promise<{ source: string; isRisky: boolea
 
 export async function handleDefault(source: string): Promise<void> {
   SyncService.closeClients();
-  if (!(await makeDefault(source))) return;
+  if (!(await setDefaultSource(source))) return;
   toast.success(t("Setup successful"));
   syncChanges();
   if (!source || !isOn("isEnableVeldoSync") || (await isCloudEmpty().catch(() => true))) return;

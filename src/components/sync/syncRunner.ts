@@ -36,7 +36,7 @@ let isRunning = false;
 const isVisible = () => !isOn("hideSyncProgress") && !currentReader();
 
 /** Runs the requested sync. The store's flags are always reset afterwards. */
-export async function answerSyncRequest(): Promise<void> {
+export async function runRequestedSync(): Promise<void> {
   if (isRunning) return;
   const { autoRefreshing, isAuthed } = useManagerStore.getState();
   const isDropped = !isAuthed || (autoRefreshing && (!currentSource() || isMergeRefused()));

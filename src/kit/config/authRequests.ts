@@ -10,7 +10,7 @@ import {
   type OAuthDrive,
 } from "./oauthConfig";
 
-export interface OwnAuthRequest extends AuthRequest {
+export interface EditableAuthRequest extends AuthRequest {
   scopes: string[];
   extraParams: Record<string, string>;
 }
@@ -33,11 +33,11 @@ export function getDriveCallbackUrl(drive: OAuthDrive, region: ServerRegion): st
   return callbackUrl(region === "china" && drivesWithChinaPage.includes(drive));
 }
 
-export function createLoginAuthRequest(provider: LoginProvider, region: ServerRegion): OwnAuthRequest {
+export function createLoginAuthRequest(provider: LoginProvider, region: ServerRegion): EditableAuthRequest {
   return copyRequest(LoginAuthRequest[provider], getLoginCallbackUrl(provider, region));
 }
 
-export function createDriveAuthRequest(drive: OAuthDrive, region: ServerRegion): OwnAuthRequest {
+export function createDriveAuthRequest(drive: OAuthDrive, region: ServerRegion): EditableAuthRequest {
   return copyRequest(DriveAuthRequest[drive], getDriveCallbackUrl(drive, region));
 }
 
@@ -45,6 +45,6 @@ function callbackUrl(isChinaPage: boolean): string {
   return isChinaPage ? ThirdpartyConfig.cnCallbackUrl : ThirdpartyConfig.callbackUrl;
 }
 
-function copyRequest(request: AuthRequest, redirectUri: string): OwnAuthRequest {
+function copyRequest(request: AuthRequest, redirectUri: string): EditableAuthRequest {
   return { ...request, redirectUri, scopes: [...request.scopes], extraParams: { ...request.extraParams } };
 }

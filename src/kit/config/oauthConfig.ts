@@ -131,17 +131,18 @@ export const DriveAuthRequest: Readonly<Record<OAuthDrive, Readonly<AuthRequest>
  * Parameters that make the provider ask for the account or for consent every time. A provider that skips the question
  * for known users would hand out an authorisation code to anybody who gets the user to follow a link.
  */
-export const accountQuestion: Partial<Record<LoginProvider | OAuthDrive, Readonly<Record<string, string>>>> =
-  {
-    google: { prompt: "select_account consent" },
-    google_exp: { prompt: "select_account consent" },
-    microsoft: { prompt: "select_account" },
-    microsoft_exp: { prompt: "select_account" },
-    github: { prompt: "select_account" },
-    dropbox: { force_reapprove: "true" },
-    pcloud: { force_reapprove: "true" },
-    dubox: { confirm_login: "1" },
-  };
+export const accountPromptParams: Partial<
+  Record<LoginProvider | OAuthDrive, Readonly<Record<string, string>>>
+> = {
+  google: { prompt: "select_account consent" },
+  google_exp: { prompt: "select_account consent" },
+  microsoft: { prompt: "select_account" },
+  microsoft_exp: { prompt: "select_account" },
+  github: { prompt: "select_account" },
+  dropbox: { force_reapprove: "true" },
+  pcloud: { force_reapprove: "true" },
+  dubox: { confirm_login: "1" },
+};
 
 export const DriveDiscovery: Readonly<Record<OAuthDrive, Readonly<Discovery>>> = {
   dropbox: {

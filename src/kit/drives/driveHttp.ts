@@ -10,7 +10,7 @@ import {
   uploadFile,
 } from "@/device/network/http";
 import { files } from "@/device/storage/files";
-import { httpTimeOf } from "../util/httpTime";
+import { parseHttpTime } from "../util/httpTime";
 import { maskSecrets } from "../util/maskSecrets";
 import { type DownloadTarget, DriveError, type DriveTrouble } from "./driveClient";
 
@@ -139,7 +139,7 @@ class BusyError extends DriveError {
 /** A server that is down says 503 too, but not for how long. */
 function refuseBusy({ status, headers }: Pick<HttpReply, "status" | "headers">, isSaid = false): void {
   const after = headers["retry-after"] ?? "";
-  const pause = /^\d+$/.test(after) ? Number(after) * 1_000 : Math.max(httpTimeOf(after) - Date.now(), 0);
+  const pause = /^\d+$/.test(after) ? Number(after) * 1_000 : Math.max(parseHttpTime(after) - Date.now(), 0);
   const isTold = !Number.isNaN(pause);
   if (isSaid || status === 429 || (status === 503 && isTold))
     throw new BusyError(status, isTold ? pause : undefined);

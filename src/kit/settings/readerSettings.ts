@@ -26,42 +26,42 @@ export type SettingEffect =
 
 export interface Setting<Value, Kind extends string = string> {
   kind: Kind;
-  standard: Value;
+  defaultValue: Value;
   read: (stored: string) => Value;
   effect?: SettingEffect;
 }
 
-const toggle = (standard: "yes" | "no"): Setting<"yes" | "no", "switch"> => ({
+const toggle = (defaultValue: "yes" | "no"): Setting<"yes" | "no", "switch"> => ({
   kind: "switch",
-  standard,
-  read: (stored) => (stored === "yes" || stored === "no" ? stored : standard),
+  defaultValue,
+  read: (stored) => (stored === "yes" || stored === "no" ? stored : defaultValue),
 });
 const off = toggle("no");
 const on = toggle("yes");
 
-const text = (standard = ""): Setting<string, "text"> => ({
+const text = (defaultValue = ""): Setting<string, "text"> => ({
   kind: "text",
-  standard,
-  read: (stored) => stored || standard,
+  defaultValue,
+  read: (stored) => stored || defaultValue,
 });
 
 /**
  * A text that refers to something the user has created, or that holds the user's own words. "Clear all data" removes
  * it, too.
  */
-const own = (standard = ""): Setting<string, "own"> => ({ ...text(standard), kind: "own" });
+const own = (defaultValue = ""): Setting<string, "own"> => ({ ...text(defaultValue), kind: "own" });
 
-const number = (standard: number): Setting<number, "number"> => ({
+const number = (defaultValue: number): Setting<number, "number"> => ({
   kind: "number",
-  standard,
-  read: (stored) => (stored.trim() && Number.isFinite(Number(stored)) ? Number(stored) : standard),
+  defaultValue,
+  read: (stored) => (stored.trim() && Number.isFinite(Number(stored)) ? Number(stored) : defaultValue),
 });
 
 /** One of several values; the first one is the default. */
-const choice = <Value extends string>(standard: Value, ...others: Value[]): Setting<Value, "choice"> => ({
+const choice = <Value extends string>(defaultValue: Value, ...others: Value[]): Setting<Value, "choice"> => ({
   kind: "choice",
-  standard,
-  read: (stored) => others.find((value) => value === stored) ?? standard,
+  defaultValue,
+  read: (stored) => others.find((value) => value === stored) ?? defaultValue,
 });
 
 const causes = <Kind extends Setting<unknown>>(effect: SettingEffect, setting: Kind): Kind => ({
@@ -276,7 +276,7 @@ export const readerSettings = {
 
 type Table = typeof readerSettings;
 export type SettingKey = Extract<keyof Table, string>;
-export type SettingValues = { [Key in SettingKey]: Table[Key]["standard"] };
+export type SettingValues = { [Key in SettingKey]: Table[Key]["defaultValue"] };
 
 type KeysOf<Kind> = { [Key in SettingKey]: Table[Key]["kind"] extends Kind ? Key : never }[SettingKey];
 export type SwitchKey = KeysOf<"switch">;

@@ -13,7 +13,7 @@ export const SelectedMenuConfig = [
 
 export type SelectedMenuItem = (typeof SelectedMenuConfig)[number];
 
-export const mostMenuItems = 6;
+export const maxMenuItems = 6;
 
 export interface MenuLayout {
   /** The keys of all items, including hidden ones. */

@@ -6,7 +6,7 @@
 
 import { databaseList, type TableName } from "../records/databaseList";
 import type { StoredRow } from "../records/sqlStatement";
-import { breathe, inSlices } from "../util/inSlices";
+import { inSlices, yieldToScreen } from "../util/inSlices";
 import {
   type CompareResult,
   type ConflictMode,
@@ -139,7 +139,7 @@ class Exchange {
   private async readOwnJournal(): Promise<void> {
     this.seen = await this.storage.readJournal();
     for (const table of databaseList) {
-      await breathe();
+      await yieldToScreen();
       const keys = await this.storage.recordKeys(table);
       if (keys) this.localKeys.set(table, keys);
     }

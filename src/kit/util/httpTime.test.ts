@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { httpTimeOf } from "./httpTime";
+import { parseHttpTime } from "./httpTime";
 
 test.each([
   ["Sun, 06 Nov 1994 08:49:37 GMT", 784_111_777_000],
@@ -8,5 +8,5 @@ test.each([
   ["120", Number.NaN],
   ["", Number.NaN],
 ])("%j is %d", (text, time) => {
-  expect(httpTimeOf(text)).toBe(time);
+  expect(parseHttpTime(text)).toBe(time);
 });

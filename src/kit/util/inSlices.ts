@@ -5,7 +5,7 @@ const AT_ONCE = 500;
 let pieceStart = 0;
 
 /** Yields to the event loop if the current slice has taken too long. */
-export async function breathe(): Promise<void> {
+export async function yieldToScreen(): Promise<void> {
   if (Date.now() - pieceStart < LONGEST_PIECE) return;
   await new Promise((resolve) => setTimeout(resolve, 0));
   pieceStart = Date.now();
@@ -14,7 +14,7 @@ export async function breathe(): Promise<void> {
 export async function inSlices<Item>(items: Iterable<Item>, work: (item: Item) => unknown): Promise<void> {
   let count = 0;
   for (const item of items) {
-    if (count++ % AT_ONCE === 0) await breathe();
+    if (count++ % AT_ONCE === 0) await yieldToScreen();
     work(item);
   }
 }

@@ -1,4 +1,4 @@
-import { breathe } from "./inSlices";
+import { yieldToScreen } from "./inSlices";
 
 const CHARACTERS_AT_ONCE = 200_000;
 const OBJECT_ENDS = '},"';
@@ -26,6 +26,6 @@ export async function parseInSlices(text: string): Promise<unknown> {
     Object.assign(members, piece);
     if (end === 0) return members;
     at = end + 1;
-    await breathe();
+    await yieldToScreen();
   }
 }

@@ -10,14 +10,14 @@ export function isLocalAddress(address = ""): boolean {
   return ownHost.test(/^https?:\/\/(\[[^\]]+\]|[^/:?#]+)/i.exec(address)?.[1] ?? "");
 }
 
-export const withoutEndSlash = (address: string): string => address.trim().replace(/\/+$/, "");
+export const withoutTrailingSlash = (address: string): string => address.trim().replace(/\/+$/, "");
 
 /**
  * Completes an address without a protocol: returns the URLs to try, most likely first. Plain HTTP is tried only for
  * local servers.
  */
-export function addressesMeant(typed: string): string[] {
-  const address = withoutEndSlash(typed);
+export function possibleAddresses(typed: string): string[] {
+  const address = withoutTrailingSlash(typed);
   if (!address || /^\w+:\/\//.test(address)) return [address];
   const secure = `https://${address}`;
   return isLocalAddress(secure) ? [secure, `http://${address}`] : [secure];
@@ -28,7 +28,7 @@ export async function reachServer<Answer>(
   typed: string,
   ask: (address: string) => Promise<Answer>,
 ): Promise<Answer> {
-  const [first = "", ...others] = addressesMeant(typed);
+  const [first = "", ...others] = possibleAddresses(typed);
   let attempt = ask(first);
   for (const address of others) {
     attempt = attempt.catch((error) => {

@@ -1,11 +1,11 @@
-import { useAnswer } from "@/components/base/useAnswer";
+import { useAsyncValue } from "@/components/base/useAsyncValue";
 
 /** The keys of those records whose service asks for a credential that this device does not have. */
 export function useKeyless<Entry extends { key: string }>(
   records: readonly Entry[],
   lacksKey: (record: Entry) => Promise<boolean>,
 ): ReadonlySet<string> {
-  const found = useAnswer(async () => {
+  const found = useAsyncValue(async () => {
     const lacking = await Promise.all(records.map(lacksKey));
     return new Set(records.flatMap(({ key }, place) => (lacking[place] ? [key] : [])));
   }, [records]);

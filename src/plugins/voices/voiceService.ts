@@ -2,7 +2,7 @@
 
 import type { PluginConfig } from "@/kit/records/records";
 import { dig } from "@/kit/util/dig";
-import { addressesMeant } from "@/kit/util/serverAddress";
+import { possibleAddresses } from "@/kit/util/serverAddress";
 import type { HttpClient } from "../serviceHttp";
 
 export interface Line {
@@ -41,7 +41,7 @@ export interface VoiceService {
  */
 export function urlBelow(typed: string, path: string): string {
   // A speech server in the own network hardly ever has a certificate.
-  const address = addressesMeant(typed).at(-1) ?? "";
+  const address = possibleAddresses(typed).at(-1) ?? "";
   const steps = path.split("/");
   const typedSteps = steps.findLastIndex(
     (_, last) => last > 0 && address.endsWith(steps.slice(0, last + 1).join("/")),

@@ -2,7 +2,7 @@
 
 import { isRateLimitedResult } from "@/kit/text/textAnalysis";
 import { dig, textAt } from "@/kit/util/dig";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { getBatchTrans } from "@/services/account/readerApi";
 import { readCache, writeCache } from "./cacheFile";
 
@@ -20,7 +20,7 @@ export class BookTranslation {
   #hasFailed = false;
   #memo: { key: string; cache: Cache } | null = null;
   /** One batch at a time, so that the next one finds these results in the cache. */
-  readonly #inTurn = turns();
+  readonly #inTurn = createQueue();
 
   /**
    * Throttles the requests for the page's texts: returns the delay in milliseconds, or null if a request is planned

@@ -3,7 +3,7 @@
 
 import type { NearbyTexts, WordDefinition } from "@engine/protocol";
 import { dig, listAt, textAt } from "@/kit/util/dig";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { getWordDefinitions } from "@/services/account/readerApi";
 import { readCache, writeCache } from "./cacheFile";
 
@@ -26,7 +26,7 @@ export class WordMeanings {
   isUnsupportedReported = false;
   #hasFailed = false;
   #memo: { key: string; findings: Findings } | null = null;
-  readonly #inTurn = turns();
+  readonly #inTurn = createQueue();
 
   /**
    * Returns all known words of the chapter. Asks the server about all new `texts` as soon as one of those that are read

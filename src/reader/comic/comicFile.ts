@@ -7,7 +7,7 @@ import { archives } from "@/device/storage/archives";
 import { cacheDirectory, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { comicPagesOf } from "@/kit/text/comicPages";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { bookPath } from "@/services/library/libraryFolders";
 import { pageChapter } from "../paged/pagePlace";
 
@@ -24,7 +24,7 @@ export type PageState = { version: number; hasFailed: boolean };
 const RADIUS = 3;
 
 // For all comics: a reader that is left still works in the folder that the next one may be about to fill.
-const inTurn = turns();
+const inTurn = createQueue();
 const open = new Set<ComicFile>();
 
 export class ComicFile {

@@ -11,8 +11,8 @@ import { HighlightPicker } from "@/components/notes/HighlightPicker";
 import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
 import {
   enabledItems,
+  maxMenuItems,
   menuItemOf,
-  mostMenuItems,
   readMenuLayout,
   type SelectedMenuItem,
 } from "@/kit/settings/selectedMenu";
@@ -64,7 +64,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
   const { isPaginated, reading } = session;
   const { left, top, isAbove } = menuPlace(menuPosition, { window, mode: reading.mode, isPaginated, margin });
   const textColor = isEinkMode ? "#000000" : "#ffffff";
-  const keys = enabledItems(readMenuLayout(sorted, hidden)).slice(0, mostMenuItems);
+  const keys = enabledItems(readMenuLayout(sorted, hidden)).slice(0, maxMenuItems);
   return (
     <View
       role="toolbar"
@@ -91,7 +91,7 @@ function Menu({ session, menuPosition }: { session: ReadingSession; menuPosition
               ) : (
                 <Feather name={item.icon} size={23} color={textColor} />
               )}
-              <Text numberOfLines={1} largest={11} style={[styles.label, { color: textColor }]}>
+              <Text numberOfLines={1} maxFontSize={11} style={[styles.label, { color: textColor }]}>
                 {t(item.name)}
               </Text>
             </Touchable>
@@ -109,7 +109,7 @@ const styles = StyleSheet.create({
   eink: { backgroundColor: "#ffffff", borderWidth: 1, borderColor: "#000000" },
   upwards: { flexDirection: "column-reverse" },
   row: { flexDirection: "row", height: 65, paddingHorizontal: 2 },
-  slot: { width: `${100 / mostMenuItems}%`, alignItems: "center", justifyContent: "center", gap: 5 },
+  slot: { width: `${100 / maxMenuItems}%`, alignItems: "center", justifyContent: "center", gap: 5 },
   label: { fontSize: 11, maxWidth: "100%" },
   picker: { height: pickerHeight, paddingHorizontal: 8 },
 });

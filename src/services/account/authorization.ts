@@ -7,16 +7,16 @@ import { authBrowser } from "@/device/network/authBrowser";
 import {
   createDriveAuthRequest,
   createLoginAuthRequest,
-  type OwnAuthRequest,
+  type EditableAuthRequest,
 } from "@/kit/config/authRequests";
 import {
-  accountQuestion,
+  accountPromptParams,
   DriveDiscovery,
   LoginDiscovery,
   type LoginProvider,
   type OAuthDrive,
 } from "@/kit/config/oauthConfig";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { TokenService } from "../tokenService";
 import { getServerRegion } from "./serverRegion";
 import { showFailure } from "./sessionClient";
@@ -41,18 +41,18 @@ type Asked = Omit<v.InferOutput<typeof storedRequest>, "nonce" | "time">;
 
 export function openLoginPage(screen: LoginScreenName, provider: LoginProvider, action?: AccountAction) {
   const request = createLoginAuthRequest(provider, getServerRegion());
-  Object.assign(request.extraParams, accountQuestion[provider]);
+  Object.assign(request.extraParams, accountPromptParams[provider]);
   return open({ screen, service: provider, action }, request, LoginDiscovery[provider].authorizationEndpoint);
 }
 
 export function openDrivePage(screen: DriveScreenName, drive: OAuthDrive) {
   const request = createDriveAuthRequest(drive, getServerRegion());
-  Object.assign(request.extraParams, accountQuestion[drive]);
+  Object.assign(request.extraParams, accountPromptParams[drive]);
   if (screen === "bind-drive" && drive === "dubox") request.extraParams.display = "mobile";
   return open({ screen, service: drive }, request, DriveDiscovery[drive].authorizationEndpoint);
 }
 
-const inTurn = turns();
+const inTurn = createQueue();
 
 /** What was asked for, when `state` answers the stored request of this screen. The request is used up by that. */
 export function takeAuthRequest(screen: string, state: string): Promise<Asked | null> {
@@ -65,7 +65,7 @@ export function takeAuthRequest(screen: string, state: string): Promise<Asked | 
   });
 }
 
-async function open(asked: Asked, request: OwnAuthRequest, usualEndpoint: string): Promise<void> {
+async function open(asked: Asked, request: EditableAuthRequest, usualEndpoint: string): Promise<void> {
   const { screen, service, action } = asked;
   let [clientId, endpoint] = [request.clientId, usualEndpoint];
   if (!clientId) {

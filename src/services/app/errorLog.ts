@@ -2,13 +2,13 @@
 // tokens and keys are masked.
 
 import { documentDirectory, files } from "@/device/storage/files";
-import { turns } from "@/kit/util/inTurn";
 import { maskMember, maskSecrets } from "@/kit/util/maskSecrets";
+import { createQueue } from "@/kit/util/taskQueue";
 
 const logFile = files.join(documentDirectory, "error.txt");
 const LARGEST = 1_048_576;
 
-const inTurn = turns();
+const inTurn = createQueue();
 
 /** Wraps `console.error` so that it also writes to the log file. */
 export function installErrorLog(): void {

@@ -8,7 +8,7 @@ import { databaseList } from "@/kit/records/databaseList";
 import { ConfigService } from "@/kit/settings/configService";
 import { DataStore } from "../../../host/dataStore";
 import { programOf } from "../../../scripts/debianPackages.mjs";
-import { fillLibrary, libraryState, type Vintage } from "../../../test/libraryState";
+import { fillLibrary, type LibraryVersion, libraryState } from "../../../test/libraryState";
 import { copyOfData, endTestHost, enterHost, startTestHost } from "../../../test/testHost";
 import { deviceHost } from "../../../test/withHost";
 import { BookUtil } from "../library/bookUtil";
@@ -38,9 +38,9 @@ function restore(archive: Uint8Array): Promise<boolean> {
   });
 }
 
-async function only(vintage: Vintage) {
+async function only(version: LibraryVersion) {
   await clearAllData();
-  await fillLibrary(vintage);
+  await fillLibrary(version);
   return libraryState();
 }
 
@@ -268,7 +268,7 @@ it("leaves the library before it or after it, wherever a restore is killed", asy
     expect([before, after]).toContainEqual(state);
     outcomes.add(`${isUndone ? "undone" : "untouched"}, ${state.books[0]?.name}`);
     // Their timers would write to the next host.
-    await (await import("../records/databaseService")).whileClosed(databaseList, async () => {});
+    await (await import("../records/databaseService")).withTablesClosed(databaseList, async () => {});
     await endTestHost(next);
   }
   expect([...outcomes]).toEqual(["untouched, present", "undone, present", "untouched, saved"]);

@@ -12,7 +12,7 @@ import { deleteSecrets, isSecretGroup, secretFields } from "@/kit/settings/secre
 import { ensureTTSCacheDir, TTS_CACHE_DIR } from "../app/appSizes";
 import { BookUtil } from "../library/bookUtil";
 import { entriesOf } from "../library/libraryFolders";
-import { afterWrites, DatabaseService, whileClosed } from "../records/databaseService";
+import { afterWrites, DatabaseService, withTablesClosed } from "../records/databaseService";
 import { TokenService } from "../tokenService";
 
 /** On a phone the settings store lies in this folder. */
@@ -39,7 +39,7 @@ const keptItems = [
 export async function clearAllData(): Promise<void> {
   // First: without their records nobody would know of them.
   await afterWrites(forgetSecrets);
-  await whileClosed(databaseList, async () => {
+  await withTablesClosed(databaseList, async () => {
     for (const name of keyValue.names()) if (!keptItems.includes(name)) ConfigService.removeItem(name);
     for (const key of Object.keys(KeyValueStore.textsOf("readerConfig"))) {
       if (!isPreference(key)) KeyValueStore.setEntry("readerConfig", key, undefined);

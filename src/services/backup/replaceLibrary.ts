@@ -7,7 +7,7 @@ import { keyValue } from "@/device/storage/keyValue";
 import { databaseList } from "@/kit/records/databaseList";
 import { ConfigService } from "@/kit/settings/configService";
 import { entriesOf } from "../library/libraryFolders";
-import { afterWrites, DatabaseService, whileClosed } from "../records/databaseService";
+import { afterWrites, DatabaseService, withTablesClosed } from "../records/databaseService";
 
 export interface Replacement {
   /** Where the new files lie. They are moved away from there. */
@@ -43,7 +43,7 @@ export async function replaceLibrary({ folder, paths, items }: Replacement): Pro
     replaced: [...present, ...(await outdatedCovers(paths))],
     added: paths.filter((path) => !present.has(path)),
   };
-  await whileClosed(databaseList, async () => {
+  await withTablesClosed(databaseList, async () => {
     await files.write(notePath, JSON.stringify(note));
     try {
       ConfigService.setItem(UNFINISHED, "yes");
@@ -63,7 +63,7 @@ export async function replaceLibrary({ folder, paths, items }: Replacement): Pro
 export async function undoUnfinishedRestore(): Promise<boolean> {
   if (!ConfigService.getItem(UNFINISHED)) return false;
   const note = v.parse(Note, JSON.parse(await files.readText(notePath)));
-  await whileClosed(databaseList, () => putBack(note));
+  await withTablesClosed(databaseList, () => putBack(note));
   return true;
 }
 

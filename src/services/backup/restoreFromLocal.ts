@@ -7,7 +7,7 @@ import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { bookKeyOf } from "@/kit/sync/fileTasks";
 import { i18n } from "@/locales/i18n";
 import { BookUtil } from "../library/bookUtil";
-import { chooseCoversHere } from "../library/coverChoices";
+import { preferLocalCovers } from "../library/coverChoices";
 import { keepSecrets } from "../sync/configDocument";
 import { oweDrive } from "../sync/driveDebts";
 import { toast } from "../toast";
@@ -55,7 +55,7 @@ async function followRestoredCovers(paths: readonly string[], before: StoredObje
     "cover",
     restored.filter((key) => choices[key]),
   );
-  await chooseCoversHere(
+  await preferLocalCovers(
     restored.filter((key) => before[key] && JSON.stringify(before[key]) !== JSON.stringify(choices[key])),
   );
 }

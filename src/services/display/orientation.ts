@@ -8,7 +8,7 @@ const locks = new Map([
 /**
  * Locks the screen orientation according to the setting `lockOrientation`; any value other than these two unlocks it.
  */
-export async function holdOrientation(setting: string | undefined): Promise<void> {
+export async function applyOrientation(setting: string | undefined): Promise<void> {
   const lock = locks.get(setting ?? "");
   try {
     await (lock === undefined ? unlockAsync() : lockAsync(lock));

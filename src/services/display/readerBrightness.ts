@@ -5,7 +5,7 @@
 import { getScreenBrightness, setScreenBrightness } from "@/device/screen/screenBrightness";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { AppConfig } from "../appConfig";
 
 const ORIGINAL = "originalSystemBrightness";
@@ -18,7 +18,7 @@ const isFixed = () => AppConfig.distributionChannel === "play-store";
  * Queues the changes: one reader may open while another closes, and each step has to see the result of the previous
  * one.
  */
-const inTurn = turns();
+const inTurn = createQueue();
 
 /** @public */
 export const preserveOriginalBrightness = () => inTurn(preserve);

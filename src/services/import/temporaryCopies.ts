@@ -13,7 +13,7 @@ export const temporaryCopy = (extension: string): string =>
  * Deletes those of the files that are temporary copies. If this fails, they are deleted at the next start or when the
  * cache is trimmed.
  */
-export async function removeCopies(paths: readonly string[]): Promise<void> {
+export async function removeTemporaryCopies(paths: readonly string[]): Promise<void> {
   const folders = [temporaryFolder, uploadFolder];
   const copies = paths.filter((path) => folders.some((folder) => path.startsWith(`${folder}/`)));
   if (copies.length > 0) await files.removeAll(copies).catch(() => {});

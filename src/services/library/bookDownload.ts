@@ -3,7 +3,7 @@
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { labelOfSource } from "@/kit/sync/syncOptions";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { i18n } from "@/locales/i18n";
 import { failureText } from "../sync/syncFailure";
 import { SyncService } from "../sync/syncService";
@@ -32,7 +32,7 @@ const underWay = new Map<string, Promise<boolean>>();
  * Checks for local files one at a time. Otherwise the order of the downloads would depend on which check finishes
  * first.
  */
-const inTurn = turns();
+const inTurn = createQueue();
 let isRunning = false;
 
 /** Downloads a book if its file is not on the device. Returns whether the file is there. */

@@ -14,7 +14,7 @@ import { DatabaseService, readColumns, readRows } from "../records/databaseServi
 import { oweDrive } from "../sync/driveDebts";
 import { deleteFromDrive } from "../sync/fileTransfers";
 import { SyncService } from "../sync/syncService";
-import { bookNames } from "./bookNames";
+import { bookFileNames } from "./bookFileNames";
 import { CoverUtil } from "./coverUtil";
 import { bookFileName, bookFolder, bookPath, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
 
@@ -93,9 +93,9 @@ export const BookUtil = {
     return (await BookUtil.getBookNameList()).has(bookFileName(book));
   },
 
-  getBookNameList: bookNames.read,
+  getBookNameList: bookFileNames.read,
   /** Call this after changing the book folder without this module. */
-  clearBookNameList: bookNames.clear,
+  clearBookNameList: bookFileNames.clear,
 
   async getLocalBookList(): Promise<string[]> {
     return (await entriesOf(bookFolder)).filter(({ isFolder }) => !isFolder).map(({ name }) => name);

@@ -32,7 +32,7 @@ export const isCoverChanging = (key: string): boolean => changing.has(key);
  * Whether the user has changed the cover since the given entry in the list of pending uploads (`driveDebts.ts`) was
  * read.
  */
-export const isCoverOvertaken = (key: string, debt: string | undefined): boolean =>
+export const hasCoverChangedSince = (key: string, debt: string | undefined): boolean =>
   isCoverChanging(key) || debtsIn("cover").get(key) !== debt;
 
 /** Whether this device has the chosen cover. Also true if the book should have no cover. */
@@ -44,7 +44,7 @@ export async function hasChosenCover(key: string): Promise<boolean> {
 }
 
 /** Declares this device's covers to be the chosen ones, replacing choices from other devices. */
-export async function chooseCoversHere(keys: readonly string[]): Promise<void> {
+export async function preferLocalCovers(keys: readonly string[]): Promise<void> {
   for (const key of keys) {
     const isChosen = ConfigService.getObjectConfig(key, COVER_CHOICES, null) && (await hasChosenCover(key));
     const [name] = isChosen ? [] : await filesOfBook(coverFolder, key);

@@ -65,7 +65,7 @@ async function trimCache(): Promise<void> {
 /** The largest cache size in gigabytes. */
 function cacheLimit(): number {
   const limit = setting("autoCleanCacheSize");
-  return limit > 0 ? limit : readerSettings.autoCleanCacheSize.standard;
+  return limit > 0 ? limit : readerSettings.autoCleanCacheSize.defaultValue;
 }
 
 export async function emptyFolder(folder: string): Promise<void> {

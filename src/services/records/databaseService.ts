@@ -10,8 +10,8 @@ import { documentDirectory, files } from "@/device/storage/files";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecord, type SyncRecordKey } from "@/kit/settings/configService";
-import { breathe } from "@/kit/util/inSlices";
-import { type InTurn, turns } from "@/kit/util/inTurn";
+import { yieldToScreen } from "@/kit/util/inSlices";
+import { createQueue, type TaskQueue } from "@/kit/util/taskQueue";
 import { i18n } from "@/locales/i18n";
 import { toast } from "../toast";
 
@@ -27,7 +27,7 @@ const dbCache = new Map<TableName, Promise<Database | null>>();
 /** The databases from `dbCache` that have finished opening, for synchronous reads. */
 const openTables = new Map<TableName, Database>();
 const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
-const lines = new Map<TableName, InTurn>();
+const queues = new Map<TableName, TaskQueue>();
 const writesUnderWay = new Set<Promise<boolean>>();
 const reportedTables = new Set<TableName>();
 
@@ -223,11 +223,11 @@ export async function checkImage(table: TableName, image: Uint8Array): Promise<R
 }
 
 /** Closes the tables while `work` replaces their image files. Calls for these tables wait until it is finished. */
-export function whileClosed(tables: readonly TableName[], work: () => Promise<void>): Promise<void> {
+export function withTablesClosed(tables: readonly TableName[], work: () => Promise<void>): Promise<void> {
   const [table, ...others] = tables;
   if (!table) return work();
   void DatabaseService.closeConnection(table);
-  return inTurn(table, () => whileClosed(others, work));
+  return inTurn(table, () => withTablesClosed(others, work));
 }
 
 function migrateDatabase(database: Database, table: TableName): void {
@@ -243,9 +243,9 @@ function migrateDatabase(database: Database, table: TableName): void {
 
 /** A queue for each table, so that opening, saving and closing never overlap. */
 function inTurn<Result>(table: TableName, work: () => Promise<Result>): Promise<Result> {
-  const line = lines.get(table) ?? turns();
-  lines.set(table, line);
-  return line(work);
+  const queue = queues.get(table) ?? createQueue();
+  queues.set(table, queue);
+  return queue(work);
 }
 
 export const recordAddress = (table: TableName, key: string): SyncRecordKey => ({
@@ -267,11 +267,11 @@ function write(
     address,
     entry: ConfigService.nextSyncRecord(address, operation),
   }));
-  return writeWithEntries(table, sql, values, entries);
+  return writeWithJournal(table, sql, values, entries);
 }
 
 /** Runs a statement and saves its journal entries in one transaction. */
-export function writeWithEntries(
+export function writeWithJournal(
   table: TableName,
   sql: string,
   values: Parameters,
@@ -359,7 +359,7 @@ export async function readKeysInSlices(table: TableName): Promise<ReadonlySet<st
       next = keysOf(database, some, next.slice(-1))
     ) {
       for (const key of next) keys.add(key);
-      await breathe();
+      await yieldToScreen();
     }
     return keys;
   } catch (error) {

@@ -9,7 +9,7 @@ import { isSecretGroup, type SecretGroup, splitSecrets, storeSecrets } from "@/k
 import { type ItemName, isObjectItem, isSoundItem, textOfDocument } from "@/kit/sync/configDocument";
 import { isPlainObject } from "@/kit/sync/journal";
 import type { DocumentName } from "@/kit/sync/syncPorts";
-import { breathe, joinInSlices } from "@/kit/util/inSlices";
+import { joinInSlices, yieldToScreen } from "@/kit/util/inSlices";
 import { parseJson } from "@/kit/util/json";
 import { TokenService } from "../tokenService";
 
@@ -21,7 +21,7 @@ export const configPath = (name: string): string => files.join(documentDirectory
 export async function membersOfConfig(): Promise<ReadonlyMap<ItemName, string>> {
   const members = new Map<ItemName, string>();
   for (const name of configList) {
-    await breathe();
+    await yieldToScreen();
     const text = await quotedText(name);
     if (text) members.set(name, text);
   }

@@ -6,8 +6,8 @@ import { createKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES, type CoverChoice, syncCovers } from "@/kit/sync/coverTasks";
 import { bookKeyOf, type FileTask, type Listings, runTasksWithLimit } from "@/kit/sync/fileTasks";
-import { bookNames } from "../library/bookNames";
-import { hasChosenCover, isCoverChanging, isCoverOvertaken } from "../library/coverChoices";
+import { bookFileNames } from "../library/bookFileNames";
+import { hasChosenCover, hasCoverChangedSince, isCoverChanging } from "../library/coverChoices";
 import { bookFolder, coverFolder, entriesOf, hasDataSource } from "../library/libraryFolders";
 import { DatabaseService, readKeys } from "../records/databaseService";
 import { debtsIn, settleDebt } from "./driveDebts";
@@ -56,7 +56,7 @@ export async function runFileTasks(drive: SyncUtil, tasks: readonly FileTask[], 
         : folder === "cover"
           ? fetchCover(drive, task)
           : drive.downloadListed(task, name, folder)));
-    if (folder === "book") bookNames.clear();
+    if (folder === "book") bookFileNames.clear();
     else if (isDone) await finishCover(drive, task);
     if (isDone) onProgress?.(++completed, tasks.length);
     return isDone;
@@ -80,7 +80,7 @@ async function isWanted({ name, folder }: FileTask): Promise<boolean> {
 async function fetchCover(drive: SyncUtil, task: FileTask): Promise<boolean> {
   const aside = files.join(cacheDirectory, "temp", `cover-${createKey()}`);
   if (!(await drive.downloadTo(task, "cover", aside))) return false;
-  if (isCoverOvertaken(keyOfCover(task), task.debt)) await files.remove(aside);
+  if (hasCoverChangedSince(keyOfCover(task), task.debt)) await files.remove(aside);
   else await files.move(aside, files.join(coverFolder, task.name));
   return true;
 }
@@ -89,7 +89,7 @@ async function fetchCover(drive: SyncUtil, task: FileTask): Promise<boolean> {
 async function finishCover(drive: SyncUtil, task: FileTask): Promise<void> {
   const { replaces, debt } = task;
   const key = keyOfCover(task);
-  if (isCoverOvertaken(key, debt)) return;
+  if (hasCoverChangedSince(key, debt)) return;
   for (const old of replaces?.local ?? []) await files.remove(files.join(coverFolder, old));
   let areGone = true;
   for (const old of replaces?.cloud ?? []) areGone = (await drive.deleteListed(old, "cover")) && areGone;

@@ -7,7 +7,7 @@ import { addressOf, ConfigDocument, journalKeyOf } from "@/kit/sync/configDocume
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { isTable, journalOf, kindOf, recordPrefix, textOfJournal } from "@/kit/sync/journal";
 import { journalOfReset, journalOfRestore } from "@/kit/sync/renewedJournal";
-import { chooseCoversHere } from "../library/coverChoices";
+import { preferLocalCovers } from "../library/coverChoices";
 import { readKeys } from "../records/databaseService";
 import { JOURNAL } from "./configDocument";
 import { FILES_DUE } from "./syncLibrary";
@@ -24,7 +24,7 @@ export async function generateSyncRecord(): Promise<void> {
     tables.set(table, keys);
   }
   // Another device's choice may have come without its picture, or the picture without the choice.
-  await chooseCoversHere(Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES)));
+  await preferLocalCovers(Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES)));
   const items = new Map(configList.map((name) => [name, ConfigService.getItem(name) ?? ""]));
   const present = journalKeysOf(tables, items);
   ConfigService.setItem(

@@ -8,7 +8,7 @@ import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type StoredRow } from "@/kit/records/sqlStatement";
 import { isPlainObject } from "@/kit/sync/journal";
 import type { SyncCloud } from "@/kit/sync/syncPorts";
-import { breathe, inSlices } from "@/kit/util/inSlices";
+import { inSlices, yieldToScreen } from "@/kit/util/inSlices";
 import { parseInSlices, parseJson } from "@/kit/util/json";
 import { i18n } from "@/locales/i18n";
 import { DatabaseService, imagePath } from "../records/databaseService";
@@ -121,9 +121,9 @@ export function serverCloud(server: SyncServer): SyncCloud {
 
 /** An upload that was cut must not block every later sync: what does not parse counts as missing. */
 async function documentOf(text: string): Promise<Record<string, unknown> | undefined> {
-  await breathe();
+  await yieldToScreen();
   const document = await parseInSlices(text);
-  await breathe();
+  await yieldToScreen();
   if (isPlainObject(document)) return document;
   console.error("Error parsing JSON:", `a document of ${text.length} characters`);
   toast.error(i18n.t("Failed to parse configuration file"), { id: "sync-damage" });
@@ -147,7 +147,7 @@ async function rowsOfImage(table: TableName, bytes: Uint8Array): Promise<Map<str
 async function rowsOf(table: TableName, database: Database): Promise<Map<string, StoredRow>> {
   const rows = new Map<string, StoredRow>();
   for (let last = ""; ; ) {
-    await breathe();
+    await yieldToScreen();
     const page = database.all(`SELECT * FROM ${table} WHERE key > ? ORDER BY key LIMIT ${ROWS_AT_ONCE}`, [
       last,
     ]);

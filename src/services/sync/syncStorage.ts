@@ -13,8 +13,8 @@ import { fieldsOf, isPlainObject, isSameEntry, type Journal } from "@/kit/sync/j
 import { basesIn, type ListBase, textOfBases } from "@/kit/sync/listBases";
 import type { Side } from "@/kit/sync/mergeLists";
 import type { Change, Incoming, SyncStorage } from "@/kit/sync/syncPorts";
-import { breathe, inSlices } from "@/kit/util/inSlices";
-import { afterWrites, readKeysInSlices, recordAddress, writeWithEntries } from "../records/databaseService";
+import { inSlices, yieldToScreen } from "@/kit/util/inSlices";
+import { afterWrites, readKeysInSlices, recordAddress, writeWithJournal } from "../records/databaseService";
 import { TokenService } from "../tokenService";
 import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./configDocument";
 import { removeFilesOfBooks } from "./syncFiles";
@@ -45,7 +45,7 @@ export async function openSyncStorage(): Promise<SyncStorage> {
 export async function readJournal(): Promise<Journal> {
   const journal: Journal = new Map();
   await keyValue.bringAll();
-  await breathe();
+  await yieldToScreen();
   await inSlices(Object.keys(KeyValueStore.textsOf(JOURNAL)), (key) => {
     const entry = entryOf(key);
     if (entry) journal.set(key, entry);
@@ -91,7 +91,7 @@ async function writeAll(
         address: recordAddress(table, keyOf(change)),
         entry: change.entry,
       }));
-      if (!(await writeWithEntries(table, sql, [list], entries)))
+      if (!(await writeWithJournal(table, sql, [list], entries)))
         throw new Error(`The table ${table} took no records`);
       made.push(...wanted);
     });
@@ -116,7 +116,7 @@ async function pluginRow(row: StoredRow) {
 }
 
 async function takeSetting(address: SettingAddress | undefined, change: Incoming<unknown>): Promise<boolean> {
-  await breathe();
+  await yieldToScreen();
   let { value } = change;
   if (address && isSecretGroup(address.item) && isUntouched(change)) {
     value = await keepSecrets(address.item, address.key, value);

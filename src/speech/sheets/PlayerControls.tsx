@@ -5,7 +5,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import { Button, type ButtonProps } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
-import { useAnswer } from "@/components/base/useAnswer";
+import { useAsyncValue } from "@/components/base/useAsyncValue";
 import { useT } from "@/locales/i18n";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
@@ -70,7 +70,7 @@ function useVoiceLabel(): string | undefined {
   const voice = useReaderStore((state) => state.speechVoice);
   const engine = useReaderStore((state) => state.speechEngine);
   const plugins = usePluginStore((state) => state.ttsPlugins);
-  const voices = useAnswer(() => voicesOfEngine(engine, plugins), [engine, plugins]);
+  const voices = useAsyncValue(() => voicesOfEngine(engine, plugins), [engine, plugins]);
   const chosen = voices?.find(({ identifier }) => identifier === voice);
   return chosen ? shortName(chosen).name : voices && voice;
 }

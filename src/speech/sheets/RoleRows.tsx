@@ -5,7 +5,7 @@ import { useReducer, useState } from "react";
 import { useWindowDimensions } from "react-native";
 import { ListRow } from "@/components/base/ListRow";
 import { SearchField } from "@/components/base/SearchField";
-import { useAnswer } from "@/components/base/useAnswer";
+import { useAsyncValue } from "@/components/base/useAsyncValue";
 import { OptionMenu } from "@/components/options/OptionMenu";
 import type { Choice, LinkRow } from "@/components/settings/rows";
 import { SettingsRows } from "@/components/settings/SettingsRows";
@@ -46,7 +46,7 @@ export function RoleRows() {
   const [question, setQuestion] = useState<Question | null>(null);
   const [chosenLanguage, setChosenLanguage] = useState(setting("multiRoleVoiceLanguage") || null);
   const engine = roleEngine();
-  const voices = useAnswer(() => voicesOfEngine(engine, []), [engine]) ?? [];
+  const voices = useAsyncValue(() => voicesOfEngine(engine, []), [engine]) ?? [];
   const languages = sortLanguageList(voices);
   const language = chosenLanguage ?? languages.find((tag) => tag.startsWith(deviceLanguage())) ?? "";
   const cast = castRoles(voices, (voice) => voice !== "");

@@ -14,7 +14,7 @@ import { ScreenHeader } from "@/components/base/ScreenHeader";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { useAccent } from "@/components/base/themes";
-import { useAnswer } from "@/components/base/useAnswer";
+import { useAsyncValue } from "@/components/base/useAsyncValue";
 import { View as Screen } from "@/components/base/View";
 import { speech } from "@/device/sound/speech";
 import { deviceModel } from "@/device/system/system";
@@ -51,7 +51,7 @@ export function VoiceListScreen() {
   const custom = useMemo(() => customVoices(plugins), [plugins]);
   const [serverFailure, setServerFailure] = useState("");
   // Asks the server only when its tab is open, as not every user has one.
-  const official = useAnswer(
+  const official = useAsyncValue(
     async () => (tab === "Official" ? serverVoices(setServerFailure) : undefined),
     [tab],
   );

@@ -10,7 +10,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { analyzeImageColors } from "@/services/display/imageColors";
 import { getFileExtension } from "@/services/import/importDetection";
-import { removeCopies, temporaryFolder } from "@/services/import/temporaryCopies";
+import { removeTemporaryCopies, temporaryFolder } from "@/services/import/temporaryCopies";
 import { toast } from "@/services/toast";
 import { type CustomBackground, useReaderStore } from "@/stores/readerStore";
 import { BackgroundImageConfig } from "../../options/optionTables";
@@ -57,7 +57,7 @@ export async function importBackgrounds(): Promise<void> {
     console.error("A background could not be imported", error);
     toast.error(i18n.t("Import failed"));
   }
-  await removeCopies(copies);
+  await removeTemporaryCopies(copies);
 }
 
 export async function downloadBackground({ id, picture }: FeaturedBackground): Promise<void> {

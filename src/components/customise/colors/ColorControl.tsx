@@ -11,7 +11,7 @@ import ColorPicker, {
 } from "reanimated-color-picker";
 import { useT } from "@/locales/i18n";
 import { SheetTextField } from "../../sheets/SheetTextField";
-import { flattened } from "./ownColors";
+import { toOpaqueHex } from "./ownColors";
 
 interface ColorControlProps {
   color: string;
@@ -54,7 +54,7 @@ export function ColorControl({ color, font, onChange }: ColorControlProps) {
       <SheetTextField
         aria-label="HEX"
         autoCorrect={false}
-        value={typed ?? flattened(color)}
+        value={typed ?? toOpaqueHex(color)}
         onChangeText={type}
         onBlur={() => setTyped(null)}
         style={[styles.field, font, { borderColor: colors.text }]}

@@ -14,10 +14,10 @@ import { useReaderStore } from "@/stores/readerStore";
 import { Button } from "../../base/Button";
 import { useGoBack } from "../../base/ScreenHeader";
 import { Text } from "../../base/Text";
-import { useAnswer } from "../../base/useAnswer";
+import { useAsyncValue } from "../../base/useAsyncValue";
 import { SettingsPage } from "../../settings/SettingsPage";
 import type { ChooseLook } from "../pageLook";
-import { type ColorTarget, colorRows, fetchOwnColors, flattened, keepColor } from "./ownColors";
+import { addSwatch, type ColorTarget, colorRows, fetchOwnColors, toOpaqueHex } from "./ownColors";
 import { SwatchRow } from "./SwatchRow";
 
 const sample =
@@ -37,15 +37,15 @@ export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
   const [stored] = useState(useReaderStore.getState);
   const [picked, setPicked] = useState<Partial<Record<ColorTarget, string>>>({});
   useEffect(fetchOwnColors, []);
-  const control = useAnswer(loadControl, []);
+  const control = useAsyncValue(loadControl, []);
 
   const chosen = (which: ColorTarget) => picked[which] ?? stored[which];
   // Without a stored colour, the reader uses the colours of the app's light or dark mode.
   const shown = (which: ColorTarget) =>
     chosen(which) || (colorRows[which].builtIn.find(({ key }) => key === skin)?.color ?? "");
   const look = {
-    textColor: flattened(shown("textColor")),
-    backgroundColor: flattened(shown("backgroundColor")),
+    textColor: toOpaqueHex(shown("textColor")),
+    backgroundColor: toOpaqueHex(shown("backgroundColor")),
   };
 
   const pick = (which: ColorTarget, color: string) => {
@@ -57,7 +57,7 @@ export function ColorPickerScreen({ onChoose }: { onChoose: ChooseLook }) {
       toast.error(t("Please select a color"));
       return;
     }
-    for (const which of targets) keepColor(which, look[which]);
+    for (const which of targets) addSwatch(which, look[which]);
     // A background image would cover the new background colour, so it is removed.
     const isNewPaper = target === "backgroundColor" || !!picked.backgroundColor;
     onChoose(isNewPaper ? { ...look, backgroundImage: "" } : look);
@@ -106,7 +106,7 @@ function usePreviewFont(): TextStyle {
   const name = useReaderStore((state) => state.fontFamily);
   const customFonts = useManagerStore((state) => state.customFonts);
   useEffect(() => void useManagerStore.getState().fetchCustomFonts(), []);
-  const loaded = useAnswer(
+  const loaded = useAsyncValue(
     async () => ((await registerFont(name).catch(() => false)) ? name : ""),
     [name, customFonts],
   );

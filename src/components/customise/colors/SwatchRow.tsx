@@ -8,7 +8,7 @@ import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { Touchable } from "../../base/Touchable";
 import { SectionTitle } from "../../settings/SectionTitle";
-import { type ColorTarget, colorRows, flattened, removeColor } from "./ownColors";
+import { type ColorTarget, colorRows, removeColor, toOpaqueHex } from "./ownColors";
 
 interface SwatchRowProps {
   target: ColorTarget;
@@ -30,7 +30,7 @@ export function SwatchRow({ target, current, onChoose }: SwatchRowProps) {
           return (
             <Touchable
               key={color}
-              aria-label={`${t(title)}: ${flattened(color)}`}
+              aria-label={`${t(title)}: ${toOpaqueHex(color)}`}
               aria-current={color === current}
               onPress={() => onChoose(color)}
               onLongPress={remove}

@@ -20,7 +20,7 @@ export const colorRows = {
 export type ColorTarget = keyof typeof colorRows;
 
 /** Converts a colour to the stored form: opaque, "#" and six upper-case hex digits. */
-export const flattened = (color: string): string => blendWithBackground(color, "#ffffff");
+export const toOpaqueHex = (color: string): string => blendWithBackground(color, "#ffffff");
 
 export function fetchOwnColors(): void {
   useReaderStore.getState().fetchBackgroundColorList();
@@ -28,7 +28,7 @@ export function fetchOwnColors(): void {
 }
 
 /** Adds a swatch. An existing one keeps its position. */
-export function keepColor(target: ColorTarget, hex: string): void {
+export function addSwatch(target: ColorTarget, hex: string): void {
   const isBuiltIn = colorRows[target].builtIn.some(({ hexColor }) => hexColor === hex);
   if (isBuiltIn || ConfigService.getAllListConfig(`${target}List`).includes(hex)) return;
   ConfigService.setListConfig(hex, `${target}List`);

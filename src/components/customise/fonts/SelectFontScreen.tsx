@@ -21,7 +21,7 @@ import { useGoBack } from "../../base/ScreenHeader";
 import { SearchField } from "../../base/SearchField";
 import { Text } from "../../base/Text";
 import { useAccent } from "../../base/themes";
-import { useAnswer } from "../../base/useAnswer";
+import { useAsyncValue } from "../../base/useAsyncValue";
 import { PageFrame, pageColumn } from "../../settings/PageFrame";
 import { openListSheet } from "../../sheets/sheetRequests";
 
@@ -47,7 +47,7 @@ export function SelectFontScreen() {
   const goBack = useGoBack();
   const { colors } = useTheme();
   const accent = useAccent();
-  const all = useAnswer(loadFontFamilyCatalogue, []);
+  const all = useAsyncValue(loadFontFamilyCatalogue, []);
   const [filter, setFilter] = useState<FamilyFilter>({ search: "", subset: "", type: "" });
   const [chosen, setChosen] = useState("");
   const [isAsking, setAsking] = useState(false);

@@ -5,7 +5,7 @@ import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { type CustomFont, fontPath } from "@/services/display/customFont";
-import { removeCopies, temporaryFolder } from "@/services/import/temporaryCopies";
+import { removeTemporaryCopies, temporaryFolder } from "@/services/import/temporaryCopies";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -39,7 +39,7 @@ export async function handleAddLocalFont(
     const font = { label: key, value: key, type };
     const before = recordOf(key);
     const copy = await file.copyInto(temporaryFolder);
-    await files.copy(copy, fontPath(font)).finally(() => removeCopies([copy]));
+    await files.copy(copy, fontPath(font)).finally(() => removeTemporaryCopies([copy]));
     storeFont(font);
     // On file systems that ignore case, a name that differs only in case is the new file itself.
     if (before && before.type.toLowerCase() !== type.toLowerCase()) await files.remove(fontPath(before));

@@ -13,7 +13,7 @@ import { SettingsRows } from "../../settings/SettingsRows";
 import { FormEntry, FormSheet } from "../../sheets/FormSheet";
 import { SheetTextField } from "../../sheets/SheetTextField";
 import { openListSheet } from "../../sheets/sheetRequests";
-import { faultOf, matchTypeLabel, type RuleForm, ruleKinds, saveRule } from "./ruleForm";
+import { matchTypeLabel, type RuleForm, ruleKinds, saveRule, validationErrorOf } from "./ruleForm";
 
 interface TextRuleSheetProps {
   start: RuleForm;
@@ -31,7 +31,7 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
   const { id, type, scope, bookKey } = form;
 
   const save = () => {
-    const fault = faultOf(form);
+    const fault = validationErrorOf(form);
     if (fault) {
       toast.error(t(fault));
       return;

@@ -16,7 +16,7 @@ import { EntryCard } from "../../settings/EntryCard";
 import { SectionTitle } from "../../settings/SectionTitle";
 import { SettingsPage } from "../../settings/SettingsPage";
 import { openConfirmSheet } from "../../sheets/sheetRequests";
-import { deleteRule, formOf, matchTypeLabel, type RuleForm, ruleKinds } from "./ruleForm";
+import { deleteRule, matchTypeLabel, type RuleForm, ruleFormOf, ruleKinds } from "./ruleForm";
 import { TextRuleSheet } from "./TextRuleSheet";
 
 const types = ["replace", "delete", "highlight"] as const;
@@ -60,7 +60,7 @@ export function TextRulesPage() {
                       <View style={[styles.dot, { backgroundColor: safeColor(rule.highlightColor) }]} />
                     )
                   }
-                  onEdit={() => setForm(formOf(rule))}
+                  onEdit={() => setForm(ruleFormOf(rule))}
                   onDelete={() => remove(rule)}
                 />
               ))}
@@ -72,7 +72,7 @@ export function TextRulesPage() {
             key={type}
             icon="plus"
             label={t(`Add ${ruleKinds[type].name} rule`)}
-            onPress={() => setForm(formOf({ type }))}
+            onPress={() => setForm(ruleFormOf({ type }))}
           />
         ))}
       </SettingsPage>

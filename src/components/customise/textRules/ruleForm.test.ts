@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { getAllTextRules } from "@/kit/settings/getTextRules";
-import { faultOf, formOf, saveRule } from "./ruleForm";
+import { ruleFormOf, saveRule, validationErrorOf } from "./ruleForm";
 
 it.each([
   [{ type: "delete", pattern: "  " }, "Please enter match pattern"],
@@ -9,15 +9,15 @@ it.each([
   [{ type: "delete", pattern: "(", matchType: "regex" }, "Invalid regex pattern"],
   [{ type: "delete", pattern: "(" }, undefined],
 ] as const)("says of the rule %o: %s", (rule, fault) => {
-  expect(faultOf(formOf(rule))).toBe(fault);
+  expect(validationErrorOf(ruleFormOf(rule))).toBe(fault);
 });
 
 it("keeps the position of a changed rule, and drops fields that its type does not use", () => {
-  saveRule(formOf({ type: "delete", pattern: " old ", scope: "book", bookKey: "7" }), "Whales");
-  saveRule(formOf({ type: "highlight", pattern: "new" }), "");
+  saveRule(ruleFormOf({ type: "delete", pattern: " old ", scope: "book", bookKey: "7" }), "Whales");
+  saveRule(ruleFormOf({ type: "highlight", pattern: "new" }), "");
   const [newer, older] = getAllTextRules();
   expect(older).toMatchObject({ pattern: "old", bookKey: "7", bookName: "Whales" });
-  saveRule(formOf({ type: "delete", ...older, scope: "all" }), "");
+  saveRule(ruleFormOf({ type: "delete", ...older, scope: "all" }), "");
   expect(getAllTextRules()).toEqual([
     newer,
     { id: older?.id, type: "delete", pattern: "old", matchType: "plain", scope: "all" },

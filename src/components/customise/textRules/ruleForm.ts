@@ -23,7 +23,7 @@ export const ruleKinds = {
 export const matchTypeLabel = (type: TextRule["matchType"]) =>
   type === "regex" ? "Regular expression" : "Plain text";
 
-export function formOf(rule: Pick<TextRule, "type"> & Partial<TextRule>): RuleForm {
+export function ruleFormOf(rule: Pick<TextRule, "type"> & Partial<TextRule>): RuleForm {
   const { id, type, pattern = "", replacement = "", matchType = "plain", scope = "all", bookKey = "" } = rule;
   const highlight = {
     styleType: rule.highlightStyle || "background",
@@ -33,7 +33,7 @@ export function formOf(rule: Pick<TextRule, "type"> & Partial<TextRule>): RuleFo
 }
 
 /** The text key of the validation error, if any. */
-export function faultOf(form: RuleForm): string | undefined {
+export function validationErrorOf(form: RuleForm): string | undefined {
   const pattern = form.pattern.trim();
   if (!pattern) return "Please enter match pattern";
   if (form.type === "replace" && !form.replacement.trim()) return "Please enter replacement";

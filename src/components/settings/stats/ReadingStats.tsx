@@ -11,7 +11,7 @@ import { DatabaseService } from "@/services/records/databaseService";
 import type { IconName } from "../../base/Button";
 import { Text } from "../../base/Text";
 import { useAccent } from "../../base/themes";
-import { useAnswer } from "../../base/useAnswer";
+import { useAsyncValue } from "../../base/useAsyncValue";
 import { SettingsPage } from "../SettingsPage";
 import { Heatmap } from "./Heatmap";
 import { StatsSection } from "./StatsSection";
@@ -37,7 +37,7 @@ export function ReadingStats() {
   const t = useT();
   const { colors } = useTheme();
   const accent = useAccent();
-  const stats = useAnswer(loadStats, []);
+  const stats = useAsyncValue(loadStats, []);
   return (
     <SettingsPage title="Reading Stats">
       {stats ? (
@@ -50,7 +50,7 @@ export function ReadingStats() {
                   {text(stats)}
                 </Text>
                 {/* With larger text, long words would be broken. */}
-                <Text largest={15} style={styles.label}>
+                <Text maxFontSize={15} style={styles.label}>
                   {t(label)}
                 </Text>
               </View>

@@ -7,7 +7,7 @@ import { dayLabel, type ReadingDay } from "@/kit/library/readingStats";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../../base/Button";
-import { LargestText, Text } from "../../base/Text";
+import { MaxFontSize, Text } from "../../base/Text";
 import { Touchable } from "../../base/Touchable";
 import { AreaLine } from "./AreaLine";
 
@@ -46,7 +46,7 @@ export function WeekChart({ days }: { days: ReadingDay[] }) {
 
   return (
     <>
-      <LargestText value={15}>
+      <MaxFontSize value={15}>
         <View role="tablist" style={[styles.tabs, { backgroundColor: colors.background }]}>
           {charts.map((name) => (
             <Button
@@ -61,7 +61,7 @@ export function WeekChart({ days }: { days: ReadingDay[] }) {
             />
           ))}
         </View>
-      </LargestText>
+      </MaxFontSize>
       <View style={styles.plot}>
         {levels.map((level) => (
           <View key={level} aria-hidden style={[styles.level, { bottom: level * HEIGHT }]}>
@@ -108,7 +108,7 @@ export function WeekChart({ days }: { days: ReadingDay[] }) {
       </View>
       <View aria-hidden style={styles.days}>
         {columns.map(({ label }) => (
-          <Text key={label} largest={12} style={[styles.small, styles.share]}>
+          <Text key={label} maxFontSize={12} style={[styles.small, styles.share]}>
             {label}
           </Text>
         ))}

@@ -4,7 +4,7 @@ import { useState } from "react";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
-import { useAnswer } from "../../base/useAnswer";
+import { useAsyncValue } from "../../base/useAsyncValue";
 import { SettingsRows } from "../SettingsRows";
 import { askCredentials, servicesWithoutKey } from "./credentials";
 import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
@@ -26,7 +26,7 @@ export function ServiceSwitches() {
     }
     toast.success(i18n.t("Change successful"));
   };
-  const keyless = useAnswer(servicesWithoutKey, [accepted]);
+  const keyless = useAsyncValue(servicesWithoutKey, [accepted]);
   const rows = ThirdpartySyncSwitchConfig.map((row) =>
     keyless?.has(row.mode) ? { ...row, subtitle: isOn(row.mode) ? missing.on : missing.off } : row,
   );

@@ -6,7 +6,7 @@ import { StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
 import { ListRow } from "@/components/base/ListRow";
 import { Tick } from "@/components/base/Tick";
-import { useAnswer } from "@/components/base/useAnswer";
+import { useAsyncValue } from "@/components/base/useAsyncValue";
 import { openConfirmSheet } from "@/components/sheets/sheetRequests";
 import { useT } from "@/locales/i18n";
 import { SourceNotice } from "../SourceNotice";
@@ -26,7 +26,7 @@ export function DriveBrowser({ source, onClose }: { source: string; onClose: () 
   const [folder, setFolder] = useState("");
   const [ticked, setTicked] = useState<ReadonlyMap<string, DriveFile>>(new Map());
   const [isBusy, setBusy] = useState(false);
-  const answer = useAnswer(
+  const answer = useAsyncValue(
     () =>
       listFolder(source, folder).then(
         (entries) => ({ folder, entries, failure: "" }),

@@ -13,7 +13,7 @@ import {
   enterToken,
   fetchSources,
   handleBind,
-  signedIn,
+  requireSignIn,
 } from "@/components/sync/binding";
 import { DriveLogo } from "@/components/sync/DriveLogo";
 import { type SyncOption, SyncOptions } from "@/kit/sync/syncOptions";
@@ -43,7 +43,7 @@ export function ImportCloudScreen() {
   const choose = (drive: SyncOption) => {
     clearTimeout(pickerTimer.current);
     if (!byPicker.includes(drive))
-      return signedIn(() =>
+      return requireSignIn(() =>
         bound.includes(drive.value) ? setOpen(drive.value) : handleBind(host, drive.value),
       );
     toast.plain(t("Please install the app first", { label: drive.label }), { duration: READING_TIME });
@@ -53,7 +53,7 @@ export function ImportCloudScreen() {
   if (open) return <DriveBrowser key={open} source={open} onClose={() => setOpen("")} />;
   const footer = (
     <>
-      <Button label={t("Manually enter token")} onPress={() => signedIn(() => enterToken(host))} />
+      <Button label={t("Manually enter token")} onPress={() => requireSignIn(() => enterToken(host))} />
       <Text style={styles.small}>
         {t(
           "Veldo Reader has no affiliation, association, authorization, or endorsement with the aforementioned services. All product and company names are registered trademarks of their original owners.",

@@ -3,7 +3,7 @@
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { Image, StyleSheet, View } from "react-native";
-import { useAnswer } from "@/components/base/useAnswer";
+import { useAsyncValue } from "@/components/base/useAsyncValue";
 import { type CatalogAuth, hasCredentials } from "@/kit/opds/catalogAuth";
 import { fetchPicture } from "@/kit/opds/opdsClient";
 
@@ -24,7 +24,7 @@ export function AuthenticatedImage({
 }: AuthenticatedImageProps) {
   const { colors } = useTheme();
   const isWeb = /^https?:/i.test(src);
-  const fetched = useAnswer(
+  const fetched = useAsyncValue(
     async () => ({
       src,
       uri: isWeb && hasCredentials(auth) ? await fetchPicture(src, auth).catch(() => "") : "",

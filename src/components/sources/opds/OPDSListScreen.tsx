@@ -2,7 +2,7 @@ import { useState } from "react";
 import { ScrollView, StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
-import { useAnswer } from "@/components/base/useAnswer";
+import { useAsyncValue } from "@/components/base/useAsyncValue";
 import { closeSheet, openInputSheet } from "@/components/sheets/sheetRequests";
 import type { CatalogAuth } from "@/kit/opds/catalogAuth";
 import { fetchOPDSFeed } from "@/kit/opds/opdsClient";
@@ -32,7 +32,7 @@ export function OPDSListScreen() {
   const [passwordQuestion, setPasswordQuestion] = useState<() => void>();
   const reload = () => setCatalogs(loadCatalogs());
   // A visit may have brought the password.
-  const locked = useAnswer(() => catalogsWithoutPassword(catalogs), [catalogs, walk]);
+  const locked = useAsyncValue(() => catalogsWithoutPassword(catalogs), [catalogs, walk]);
   const complain = (error: unknown) => {
     console.error("A catalogue's record could not be read or changed", error);
     toast.error(t("Operation failed"));

@@ -5,7 +5,7 @@ import { ciphers } from "@/device/storage/ciphers";
 import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "../../records/recordKey";
 import { dig, listAt, textAt } from "../../util/dig";
-import { turns } from "../../util/inTurn";
+import { createQueue } from "../../util/taskQueue";
 import {
   asDriveError,
   baseFolderOf,
@@ -29,7 +29,7 @@ const NEW_FOLDER = "xxxxxxxx";
 export class MegaUtil implements DriveClient {
   private readonly channel: MegaChannel;
   private readonly base: string[];
-  private readonly inTurn = turns();
+  private readonly inTurn = createQueue();
   private tree: MegaTree | undefined;
 
   constructor(private readonly setup: DriveSetup) {

@@ -2,7 +2,7 @@
 
 import type { Element } from "@xmldom/xmldom";
 import { files } from "@/device/storage/files";
-import { httpTimeOf } from "../../util/httpTime";
+import { parseHttpTime } from "../../util/httpTime";
 import { getMimeType } from "../../util/mimeTypes";
 import { elementsIn, parseXml, textIn } from "../../util/xml";
 import {
@@ -125,7 +125,7 @@ export class S3CompatibleUtil implements DriveClient {
     const attempt = () => send({ ...sign(), accept: "any", busyWords: TOO_MANY });
     const reply = await attempt();
     const isRefused = reply.status === 400 || reply.status === 403;
-    return isRefused && this.bucket.setClock(httpTimeOf(reply.headers.date ?? "")) ? attempt() : reply;
+    return isRefused && this.bucket.setClock(parseHttpTime(reply.headers.date ?? "")) ? attempt() : reply;
   }
 
   private keyOf(path: string): string {

@@ -3,7 +3,7 @@
 import type { Note } from "@/kit/records/records";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { isOn } from "@/kit/settings/setting";
-import { type InTurn, turns } from "@/kit/util/inTurn";
+import { createQueue, type TaskQueue } from "@/kit/util/taskQueue";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord, ServiceRecords } from "../serviceRecords";
 
@@ -14,7 +14,7 @@ export interface NoteExport {
 }
 
 /** A book has one page at a service, made once and sometimes written back whole: its notes go one after the other. */
-const lines = new Map<string, InTurn>();
+const lines = new Map<string, TaskQueue>();
 
 export abstract class NoteExporter {
   abstract readonly name: string;
@@ -55,7 +55,7 @@ export abstract class NoteExporter {
   /** Whether the note has reached the service. Never rejects. */
   syncNote(note: Note, bookName: string, author = ""): Promise<boolean> {
     const key = `${this.name} ${bookName}`;
-    const inTurn = lines.get(key) ?? turns();
+    const inTurn = lines.get(key) ?? createQueue();
     lines.set(key, inTurn);
     return inTurn(async () => {
       const record = this.isEnabled() && (await this.getConfig());

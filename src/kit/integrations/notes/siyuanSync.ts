@@ -2,7 +2,7 @@
 
 import { dig, listAt, textAt } from "@/kit/util/dig";
 import { Refusal } from "@/kit/util/refusal";
-import { withoutEndSlash } from "@/kit/util/serverAddress";
+import { withoutTrailingSlash } from "@/kit/util/serverAddress";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 import { type NoteExport, NoteExporter, noteMarkdown } from "./noteExporter";
@@ -15,7 +15,7 @@ export class SiyuanSync extends NoteExporter {
   readonly recordKey = "siyuanSyncConfig";
 
   protected link(record: ServiceRecord): ServiceLink {
-    return new ServiceLink(this.name, record, `${withoutEndSlash(record.serverUrl ?? "")}/api`, {
+    return new ServiceLink(this.name, record, `${withoutTrailingSlash(record.serverUrl ?? "")}/api`, {
       Authorization: `Token ${record.token}`,
     });
   }

@@ -1,7 +1,7 @@
 // Sends a word that was looked up to the vocabulary services that are switched on. What fails goes to the log.
 
 import { isOn } from "@/kit/settings/setting";
-import { turns } from "@/kit/util/inTurn";
+import { createQueue } from "@/kit/util/taskQueue";
 import { type OnOutcome, ServiceLink } from "../serviceLink";
 import type { ServiceRecords } from "../serviceRecords";
 import { anki } from "./anki";
@@ -11,7 +11,7 @@ import type { LookedUpWord, Remember, WordService } from "./wordService";
 
 export const wordServices: readonly WordService[] = [eudic, anki, maimemo];
 
-const notepadTurn = turns();
+const notepadTurn = createQueue();
 
 export class WordSyncManager {
   constructor(

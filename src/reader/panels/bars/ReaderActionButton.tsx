@@ -28,7 +28,11 @@ export function ReaderActionButton({ hasEngine }: { hasEngine: boolean }) {
               style={styles.button}
             >
               <Feather name={icon} size={22} color={colors.text} style={{ opacity: isDimmed ? 0.4 : 1 }} />
-              <Text numberOfLines={1} largest={12} style={[styles.title, { opacity: isDimmed ? 0.5 : 1 }]}>
+              <Text
+                numberOfLines={1}
+                maxFontSize={12}
+                style={[styles.title, { opacity: isDimmed ? 0.5 : 1 }]}
+              >
                 {t(title)}
               </Text>
             </Touchable>

@@ -4,7 +4,7 @@ import { bookFolder, entriesOf } from "./libraryFolders";
 
 let names: Promise<ReadonlySet<string>> | null = null;
 
-export const bookNames = {
+export const bookFileNames = {
   read(): Promise<ReadonlySet<string>> {
     const reading =
       names ?? entriesOf(bookFolder).then((entries) => new Set(entries.map(({ name }) => name)));
