@@ -8,6 +8,7 @@ import { i18n } from "@/locales/i18n";
 import { failureText } from "../sync/syncFailure";
 import { SyncService } from "../sync/syncService";
 import { toast } from "../toast";
+import { TokenService } from "../tokenService";
 import { BookUtil } from "./bookUtil";
 import { CoverUtil } from "./coverUtil";
 import { hasDataSource } from "./libraryFolders";
@@ -168,6 +169,8 @@ export async function handleOfflneResult(isDownloaded: boolean): Promise<void> {
     toast.error(i18n.t(text), { id });
     return;
   }
-  const { lastFailure } = await SyncService.getSyncUtil();
+  const { type, lastFailure } = await SyncService.getSyncUtil();
+  // The account server has not decrypted the drive's credential, and that has been shown.
+  if (!type && (await TokenService.getToken("is_authed")) === "yes") return toast.dismiss(id);
   toast.error(lastFailure ? failureText(lastFailure) : i18n.t("Download failed"), { id, duration: 6_000 });
 }
