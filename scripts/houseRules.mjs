@@ -15,7 +15,7 @@ const missingOnPhones =
  * @param {string} source
  * @returns {string[]}
  */
-export function breaches(file, source) {
+export function findViolations(file, source) {
   if (/\.test\.tsx?$|^engine\/(test|bench|soak)\//.test(file)) return [];
   const found = [];
   for (const [, name] of source.matchAll(/(?:\bfrom |\bimport |\b(?:import|require)\()"([^"]+)"/g)) {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { breaches } from "./houseRules.mjs";
+import { findViolations } from "./houseRules.mjs";
 
 it.each([
   ["src/kit/util/a.ts", 'import { s } from "@/stores/managerStore";', 1],
@@ -14,5 +14,5 @@ it.each([
   ["src/device/a.native.ts", "signal?.throwIfAborted();", 1],
   ["src/kit/a.ts", "Object.keys(a).map(f); [...map.keys()].map(f); new Intl.Collator();", 0],
 ])("%s with %s breaks %i rules", (file, source, count) => {
-  expect(breaches(file, source)).toHaveLength(count);
+  expect(findViolations(file, source)).toHaveLength(count);
 });

@@ -1,14 +1,14 @@
 // Checks all source files against the rules in `houseRules.mjs`.
 
 import { readdirSync, readFileSync } from "node:fs";
-import { breaches } from "./houseRules.mjs";
+import { findViolations } from "./houseRules.mjs";
 
 const below = (folder) =>
   readdirSync(folder, { recursive: true }).map((name) => `${folder}/${name.replaceAll("\\", "/")}`);
 const files = ["index.ts", ...below("src"), ...below("engine")].filter((name) => /\.tsx?$/.test(name));
 
 const found = files.flatMap((file) =>
-  breaches(file, readFileSync(file, "utf8")).map((breach) => `${file} ${breach}`),
+  findViolations(file, readFileSync(file, "utf8")).map((violation) => `${file} ${violation}`),
 );
 
 // On macOS and Windows, file names that differ only in case are the same file.

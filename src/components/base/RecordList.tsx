@@ -29,7 +29,7 @@ interface RecordListProps<Item> extends Pick<FlashListProps<Row>, Parts> {
   subject?: string;
 }
 
-const keepsNoPlace = { disabled: true };
+const noScrollAnchor = { disabled: true };
 
 export function RecordList<Item>({
   keys,
@@ -43,7 +43,7 @@ export function RecordList<Item>({
   const hasRoom = (useIsFocused() || coveredScreensHaveSize) && width > 0;
   const columns = columnsIn?.(width) ?? 1;
   const rows = useMemo(() => rowsOf(hasRoom ? keys : [], columns), [hasRoom, keys, columns]);
-  const { frame, scrollToEnd, ...place } = useKeptPlace(`${columns} ${subject}`);
+  const { frame, scrollToEnd, ...place } = useScrollRestoration(`${columns} ${subject}`);
 
   const renderRow = useCallback(
     ({ item: row }: { item: Row }) => {
@@ -79,7 +79,7 @@ export function RecordList<Item>({
             data={rows}
             renderItem={renderRow}
             drawDistance={300}
-            maintainVisibleContentPosition={keepsNoPlace}
+            maintainVisibleContentPosition={noScrollAnchor}
             showsVerticalScrollIndicator={showsScrollBar}
             keyboardShouldPersistTaps="handled"
             bounces={false}
@@ -95,7 +95,7 @@ export function RecordList<Item>({
  * Keeps the first visible row in place when the list is mounted again for the same subject, even if the header's height
  * has changed.
  */
-function useKeptPlace(subject: string) {
+function useScrollRestoration(subject: string) {
   const ref = useRef<FlashListRef<Row>>(null);
   const frame = useRef<ListFrameHandle>(null);
   const place = useRef<{ index: number; viewOffset: number } | null>(null);

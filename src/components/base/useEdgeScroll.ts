@@ -5,7 +5,7 @@ import type { NativeScrollEvent, NativeSyntheticEvent, ScrollView } from "react-
 
 const edge = 60;
 /** The largest scroll step for each frame, reached at the very edge. */
-const fastest = 12;
+const maxStep = 12;
 
 export function useEdgeScroll(onScrolled: () => void) {
   const scrollView = useRef<ScrollView>(null);
@@ -21,7 +21,7 @@ export function useEdgeScroll(onScrolled: () => void) {
     const { offset, height, content, top, pointer } = state.current;
     const above = edge - (pointer - top);
     const below = edge - (top + height - pointer);
-    const speed = (Math.min(Math.max(above, below), edge) / edge) * fastest * (above > below ? -1 : 1);
+    const speed = (Math.min(Math.max(above, below), edge) / edge) * maxStep * (above > below ? -1 : 1);
     if (Math.max(above, below) <= 0) return;
     const next = Math.min(Math.max(offset + speed, 0), Math.max(content - height, 0));
     if (next === offset) return;

@@ -1,8 +1,8 @@
 // Fits a book's title on a generated cover without breaking words.
 
 const LINE_WIDTH = 71;
-const LARGEST = 12;
-const SMALLEST = 8;
+const MAX_FONT_SIZE = 12;
+const MIN_FONT_SIZE = 8;
 
 /** Lines can break at spaces, after hyphens, and between any characters of East Asian scripts and Thai. */
 const breaks = /[\s\u0e00-\u0eff\u2e80-\u9fff\uff00-\uffef]|(?<=-)(?!\d)/;
@@ -24,6 +24,6 @@ export function coverTitle(name: string): { text: string; fontSize: number; line
   const text = name.replaceAll("_", " ");
   // Later words do not fit on the cover anyway.
   const widest = Math.max(...text.split(breaks, 4).map(widthOf));
-  const fitting = Math.min(LARGEST, Math.floor(LINE_WIDTH / widest));
-  return fitting < SMALLEST ? { text, fontSize: 10, lines: 1 } : { text, fontSize: fitting, lines: 2 };
+  const fitting = Math.min(MAX_FONT_SIZE, Math.floor(LINE_WIDTH / widest));
+  return fitting < MIN_FONT_SIZE ? { text, fontSize: 10, lines: 1 } : { text, fontSize: fitting, lines: 2 };
 }

@@ -20,12 +20,12 @@ export function watchForOtherWork(): () => boolean {
   return () => !!currentReader() || !["", before].includes(useManagerStore.getState().currentSheet);
 }
 
-const busyBooks = new Set<string>();
+const openingBooks = new Set<string>();
 
 /** Opens a book in its reader. A book that is only in the cloud is downloaded first. */
 export async function openBook(book: Book): Promise<void> {
-  if (busyBooks.has(book.key)) return;
-  busyBooks.add(book.key);
+  if (openingBooks.has(book.key)) return;
+  openingBooks.add(book.key);
   const { refreshing, defaultSyncOption, setBookDownloadProgress } = useManagerStore.getState();
   const showProgress = (progress: number | null) => setBookDownloadProgress(book.key, progress);
   const isElsewhere = watchForOtherWork();
@@ -43,7 +43,7 @@ export async function openBook(book: Book): Promise<void> {
     if (isReady !== wasLocal) void fetchLibraryFiles();
     if (isReady && !isElsewhere()) showInReader(book);
   } finally {
-    busyBooks.delete(book.key);
+    openingBooks.delete(book.key);
     showProgress(null);
   }
 }

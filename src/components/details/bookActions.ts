@@ -16,8 +16,9 @@ import { putOnShelf, takeFromShelf } from "@/stores/shelves";
 import { closeSheet, openInputSheet } from "../sheets/sheetRequests";
 
 /** The time in milliseconds after which the user is told that the drive has not answered. */
-const DRIVE_TIME = 10_000;
-const GOES_LATER = "Deleted on this device. The data source still has a copy, which goes with the next sync.";
+const DRIVE_TIMEOUT = 10_000;
+const deletedLater =
+  "Deleted on this device. The data source still has a copy, which goes with the next sync.";
 
 function finish(message: string, id?: string): void {
   closeSheet();
@@ -89,9 +90,9 @@ export async function deleteBookForGood(book: Book): Promise<void> {
   await Promise.all([useNoteStore.getState().fetchNotes(), useBookmarkStore.getState().fetchBookmarks()]);
   if (!isDeleted) return;
 
-  const timer = setTimeout(() => onDrive(false), DRIVE_TIME);
+  const timer = setTimeout(() => onDrive(false), DRIVE_TIMEOUT);
   if (await answer) toast.success(i18n.t("Clear successfully"), { id });
-  else toast.plain(i18n.t(GOES_LATER), { id, duration: 6_000 });
+  else toast.plain(i18n.t(deletedLater), { id, duration: 6_000 });
   clearTimeout(timer);
 }
 

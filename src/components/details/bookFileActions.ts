@@ -53,7 +53,7 @@ export async function ensureBookFile(book: Book): Promise<boolean> {
 
 /** Deletes the book's file from the device, unless it is the only copy. */
 export async function clearOfflineFiles(book: Book): Promise<void> {
-  const obstacle = await whyItMustStay(book);
+  const obstacle = await reasonToKeepFile(book);
   if (obstacle || !(await BookUtil.deleteOfflineBook(book.key))) {
     const reason = obstacle && `: ${i18n.t(obstacle)}`;
     toast.error(i18n.t("Cleanup failed") + reason, { id });
@@ -64,7 +64,7 @@ export async function clearOfflineFiles(book: Book): Promise<void> {
 }
 
 /** The text key of the reason why the file cannot be deleted; "" if the drive has a complete copy. */
-async function whyItMustStay(book: Book): Promise<string> {
+async function reasonToKeepFile(book: Book): Promise<string> {
   if (!hasDataSource()) return "Please add data source in the setting";
   try {
     const cloud = await (await SyncService.getSyncUtil()).listFileInfos("book");
@@ -78,7 +78,7 @@ async function whyItMustStay(book: Book): Promise<string> {
 }
 
 /** The longest file name, in characters. File systems limit names to 255 bytes, and a character can take four. */
-const LONGEST_NAME = 60;
+const MAX_NAME_LENGTH = 60;
 
 export async function shareBook(book: Book): Promise<void> {
   try {
@@ -88,7 +88,7 @@ export async function shareBook(book: Book): Promise<void> {
       return;
     }
     const extension = book.format.toLowerCase();
-    const name = [...book.name.replace(/[/\\]/g, "_")].slice(0, LONGEST_NAME).join("") || book.key;
+    const name = [...book.name.replace(/[/\\]/g, "_")].slice(0, MAX_NAME_LENGTH).join("") || book.key;
     const copy = files.join(cacheDirectory, "temp", `${name}.${extension}`);
     await files.copy(bookPath(book), copy);
     const options = { title: i18n.t("Share this book"), mimeType: getMimeType(extension) };

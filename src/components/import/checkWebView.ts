@@ -7,7 +7,7 @@ import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { openListSheet } from "../sheets/sheetRequests";
 
-const OLDEST_WEB_VIEW = 92;
+const MIN_WEB_VIEW_VERSION = 92;
 
 export async function checkWebView(userAgent: string): Promise<void> {
   const version = /Chrome\/(\d+)/.exec(userAgent)?.[1];
@@ -15,7 +15,7 @@ export async function checkWebView(userAgent: string): Promise<void> {
   // Not journaled, because the value concerns only this device and must not be synced.
   ConfigService.setReaderConfig("webViewVersion", version, false);
   const isIgnored = isOn("ignoreWebViewVersion");
-  if (Number(version) >= OLDEST_WEB_VIEW || isIgnored) return;
+  if (Number(version) >= MIN_WEB_VIEW_VERSION || isIgnored) return;
   const { t } = i18n;
   const answer = await openListSheet({
     title: `${t("Your Webivew is too old, please update it from Google Play Store")} (${t("Current WebView")}: ${version})`,

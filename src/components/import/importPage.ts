@@ -12,9 +12,9 @@ export interface ImportPageHost {
 
 export type FoundInfo = Partial<Record<keyof BookInfo | "isIncomplete", unknown>>;
 
-const READY_TIME = 30_000;
+const LOAD_TIMEOUT = 30_000;
 /** Longer than the engine's own timeout, whose error message is more specific. */
-const ANSWER_TIME = 90_000;
+const REPLY_TIMEOUT = 90_000;
 
 const largePageFormats = ["pdf", "cbr", "cb7"];
 export const needsLargePage = ({ extension }: AddBookConfig): boolean =>
@@ -64,7 +64,7 @@ export class ImportPage {
     await this.getReady("script-loaded");
     if (isLarge) await this.getReady("pdf-js-ready");
     this.host.injectJavaScript(importScript(request, await stage()));
-    const answer = await this.wait(["metadata", "error"], ANSWER_TIME);
+    const answer = await this.wait(["metadata", "error"], REPLY_TIMEOUT);
     const { bookInfo, isIncomplete } = answer;
     if (answer.event === "metadata" && bookInfo) return { ...bookInfo, isIncomplete };
     throw new Error(answer.message || engineErrorTexts.damaged);
@@ -73,7 +73,7 @@ export class ImportPage {
   private async getReady(event: string): Promise<void> {
     if (this.arrived.has(event)) return;
     if (this.missed.filter((missed) => missed === event).length > 1) throw timeout();
-    await this.wait([event], READY_TIME).catch((error) => {
+    await this.wait([event], LOAD_TIMEOUT).catch((error) => {
       this.missed.push(event);
       throw error;
     });

@@ -48,8 +48,8 @@ export interface ImportState {
 }
 
 /** The largest number of lines in a toast. */
-const MOST_LINES = 3;
-const REFRESH_TIME = 1_000;
+const MAX_TOAST_LINES = 3;
+const REFRESH_INTERVAL = 1_000;
 
 export class ImportRun {
   readonly state = createStore<ImportState>(() => ({
@@ -124,7 +124,7 @@ export class ImportRun {
   private tellOfUntrashed(books: readonly Book[]): void {
     if (books.length === 0) return;
     for (const { key } of books) this.putOnShelf(key);
-    const names = books.slice(0, MOST_LINES).map(({ name }) => shorten(name));
+    const names = books.slice(0, MAX_TOAST_LINES).map(({ name }) => shorten(name));
     const others = books.length > names.length ? ` (+${books.length - names.length})` : "";
     this.state.setState(({ importedCount }) => ({ importedCount: importedCount + books.length }));
     toast.success(`${i18n.t("Back from the trash")}: ${names.join(", ")}${others}`, { duration: 6_000 });
@@ -150,7 +150,7 @@ export class ImportRun {
         const isReason = error instanceof Error && !(error instanceof DeviceError);
         this.complain(isReason ? error.message : importProblem(error), request.bookName);
       }
-      if (Date.now() - this.lastRefresh > REFRESH_TIME) {
+      if (Date.now() - this.lastRefresh > REFRESH_INTERVAL) {
         await showNewBooks();
         this.lastRefresh = Date.now();
       }
@@ -226,7 +226,7 @@ export class ImportRun {
   /** Shows the result in a toast. Before that, the sheet shows the progress. */
   private tellResult(): void {
     const { givenCount: total, importedCount: count, problems } = this.state.getState();
-    if (problems.length > 0) toast.error(problems.slice(0, MOST_LINES).join("\n"));
+    if (problems.length > 0) toast.error(problems.slice(0, MAX_TOAST_LINES).join("\n"));
     if (this.added.length === 0) return;
     const text =
       count === 1
@@ -238,7 +238,7 @@ export class ImportRun {
   private finish(): void {
     void showNewBooks();
     const { count, givenCount, importedCount, problems } = this.state.getState();
-    const isReport = count > 0 ? problems.length > 0 && givenCount > 1 : problems.length > MOST_LINES;
+    const isReport = count > 0 ? problems.length > 0 && givenCount > 1 : problems.length > MAX_TOAST_LINES;
     if (!isReport) this.tellResult();
     this.state.setState({ isDone: true, isReport });
     if (importedCount > 0) syncChanges();

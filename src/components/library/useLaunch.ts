@@ -39,20 +39,20 @@ export function useLaunch(): void {
   }, [isAtStart, hasImport]);
 
   useEffect(() => {
-    if (launch.isPending && !(syncsByItself() && refreshing)) void importFromWatchedFolders();
+    if (launch.isPending && !(hasAutoSync() && refreshing)) void importFromWatchedFolders();
   }, [refreshing]);
 
   useEffect(() => {
     const hasSyncEnded = wasRefreshing.current && !refreshing;
     wasRefreshing.current = refreshing;
-    if (!launch.isPending || !lastBook || !hasBooks || (syncsByItself() && !hasSyncEnded)) return;
+    if (!launch.isPending || !lastBook || !hasBooks || (hasAutoSync() && !hasSyncEnded)) return;
     launch.isPending = false;
     const mayOpen = () => !launch.isGivenUp && !isImporting();
     setTimeout(() => void openLastReadBook(lastBook, mayOpen), 100);
   }, [lastBook, hasBooks, refreshing]);
 }
 
-function syncsByItself(): boolean {
+function hasAutoSync(): boolean {
   const isBound = !!ConfigService.getItem("defaultSyncOption");
   return isBound && !isOn("disableAutoSync");
 }

@@ -44,7 +44,7 @@ interface AppSheetProps {
   children: ReactNode;
 }
 
-const widest = 640;
+const maxWidth = 640;
 
 const animation = {
   duration: 400,
@@ -144,12 +144,12 @@ export function AppSheet({
         isEinkMode && [styles.eink, { borderColor: colors.text }],
       ]}
       handleComponent={heading}
-      style={{ marginHorizontal: Math.max(0, (window.width - widest) / 2) }}
+      style={{ marginHorizontal: Math.max(0, (window.width - maxWidth) / 2) }}
       accessible={false}
       accessibilityRole="none"
       accessibilityLabel=""
       onAnimate={(_from, to) => {
-        if (closer.current.isOwned && to < 0) {
+        if (closer.current.isMounted && to < 0) {
           handleSheetPositionChange(to);
           Keyboard.dismiss();
           onLeave?.();
@@ -158,12 +158,12 @@ export function AppSheet({
       }}
       onChange={(index) => {
         closer.current.moveTo(index);
-        if (!closer.current.isOwned) return;
+        if (!closer.current.isMounted) return;
         handleSheetPositionChange(index);
         if (index >= 0) onOpen?.(index > 0);
       }}
       onDismiss={() => {
-        if (closer.current.isOwned) onDismiss();
+        if (closer.current.isMounted) onDismiss();
       }}
     >
       <DialogFrame frame={frame} title={title}>
@@ -195,7 +195,7 @@ function useSheetCloser() {
     isMoving: false,
     isUnwanted: false,
     /** Whether the component that opened the sheet is still mounted and expects callbacks. */
-    isOwned: true,
+    isMounted: true,
     dismiss() {
       this.isUnwanted = true;
       if (this.isMoving) this.sheet?.dismiss();
@@ -207,9 +207,9 @@ function useSheetCloser() {
   });
   useLayoutEffect(() => {
     const { current } = closer;
-    current.isOwned = true;
+    current.isMounted = true;
     return () => {
-      current.isOwned = false;
+      current.isMounted = false;
       current.dismiss();
     };
   }, []);

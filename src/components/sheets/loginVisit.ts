@@ -11,13 +11,13 @@ import { closeSheet, openWhenFree } from "./sheetRequests";
 type Reopen = () => void;
 
 /** The login page, and the pages that it can open. */
-const visited = ["/login", "/verify-email", "/browser"];
+const loginPaths = ["/login", "/verify-email", "/browser"];
 export const readerPaths = ["/reader", "/pdf-reader", "/comic-reader"];
 
 const forms = new Set<() => Reopen>();
 let visit: { from: string; reopen?: Reopen } | null = null;
 /** Registered in place of the closed form, so that automatic sheets keep waiting. */
-const aside = { isForm: true, isScreenUsable: true };
+const closedForm = { isForm: true, isScreenUsable: true };
 
 /** For forms: `keep` saves the entered values and returns a function that reopens the form with them. */
 export function useKeptForm(keep: () => Reopen): void {
@@ -37,10 +37,10 @@ export function useLoginVisit(): void {
   useEffect(() => {
     const from = last.current;
     last.current = path;
-    if (visited.includes(path)) {
-      if (visited.includes(from) || from === path) return;
+    if (loginPaths.includes(path)) {
+      if (loginPaths.includes(from) || from === path) return;
       visit = { from, reopen: [...forms].at(-1)?.() };
-      if (visit.reopen) useOpenSheets.setState((open) => [...open, aside], true);
+      if (visit.reopen) useOpenSheets.setState((open) => [...open, closedForm], true);
       closeSheet();
     } else if (visit) {
       const { reopen } = visit;
@@ -48,7 +48,7 @@ export function useLoginVisit(): void {
       visit = null;
       const isFree = useManagerStore.getState().currentSheet === "";
       if (isBack && reopen && isFree) reopen();
-      useOpenSheets.setState((open) => open.filter((sheet) => sheet !== aside), true);
+      useOpenSheets.setState((open) => open.filter((sheet) => sheet !== closedForm), true);
       if (isBack && reopen && !isFree) openWhenFree(reopen);
     }
   }, [path]);

@@ -11,7 +11,7 @@ import { type ToastOptions, toast } from "@/services/toast";
 import { TokenService } from "@/services/tokenService";
 import { askToMerge } from "./mergeQuestion";
 
-const PROGRESS_TIME = 1_000;
+const PROGRESS_INTERVAL = 1_000;
 
 export const currentSource = (): string => ConfigService.getItem("defaultSyncOption") ?? "";
 
@@ -41,7 +41,7 @@ export async function usableDrive(options?: ToastOptions): Promise<SyncUtil | nu
 export function progressToast(id: string, isVisible = () => true): OnProgress {
   let shownAt = 0;
   return (completed, total) => {
-    if (Date.now() - shownAt < PROGRESS_TIME) return;
+    if (Date.now() - shownAt < PROGRESS_INTERVAL) return;
     shownAt = Date.now();
     if (!isVisible()) return toast.dismiss(id);
     toast.loading(`${i18n.t("Start Transfering Data")} (${completed}/${total}) (${sourceLabel()})`, { id });

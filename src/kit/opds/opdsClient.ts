@@ -9,7 +9,7 @@ import { type CatalogAuth, withCatalogAuth } from "./catalogAuth";
 import { type OPDSFeed, parseOPDSFeed, searchTemplateIn } from "./feed";
 
 /** Timeout in milliseconds without receiving any data. */
-const PATIENCE = 45_000;
+const IDLE_TIMEOUT = 45_000;
 
 export async function fetchOPDSFeed(url: string, auth: CatalogAuth): Promise<OPDSFeed> {
   const reply = await fetchWithCatalogAuth(url, auth);
@@ -82,7 +82,7 @@ async function whileAlive<Result>(
   let timer: ReturnType<typeof setTimeout> | undefined;
   const isAlive = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => silent.abort(), PATIENCE);
+    timer = setTimeout(() => silent.abort(), IDLE_TIMEOUT);
   };
   isAlive();
   try {

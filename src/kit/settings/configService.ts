@@ -66,7 +66,7 @@ export const ConfigService = {
       return;
     }
     KeyValueStore.setEntry("readerConfig", key, value);
-    if (journal) record("readerConfig", "mobile", key, "update");
+    if (journal) addToJournal("readerConfig", "mobile", key, "update");
   },
 
   getAllListConfig<T = string>(name: string): readonly T[] {
@@ -84,7 +84,7 @@ export const ConfigService = {
 
   setAllListConfig(list: readonly unknown[], name: string, journal = true): void {
     KeyValueStore.setList(name, list);
-    if (journal) record("listConfig", "general", name, "update");
+    if (journal) addToJournal("listConfig", "general", name, "update");
   },
 
   /** Returns a copy of the entry, or the default if the entry is missing or falsy. */
@@ -98,7 +98,7 @@ export const ConfigService = {
 
   setObjectConfig(key: string, value: unknown, name: string, journal = true): void {
     KeyValueStore.setEntry(name, key, value);
-    if (journal) record("objectConfig", name, key, "update");
+    if (journal) addToJournal("objectConfig", name, key, "update");
   },
 
   setAllObjectConfig(object: object, name: string): void {
@@ -107,7 +107,7 @@ export const ConfigService = {
 
   deleteObjectConfig(key: string, name: string, journal = true): void {
     KeyValueStore.setEntry(name, key, undefined);
-    if (journal) record("objectConfig", name, key, "delete");
+    if (journal) addToJournal("objectConfig", name, key, "delete");
   },
 
   getAllMapConfig(name: string): StoredObject<readonly string[]> {
@@ -133,7 +133,7 @@ export const ConfigService = {
 
   setOneMapConfig(key: string, list: readonly unknown[], name: string, journal = true): void {
     KeyValueStore.setEntry(name, key, list);
-    if (journal) record("mapConfig", name, key, "update");
+    if (journal) addToJournal("mapConfig", name, key, "update");
   },
 
   setAllMapConfig(map: object, name: string): void {
@@ -153,7 +153,7 @@ export const ConfigService = {
 
   deleteMapConfig(key: string, name: string, journal = true): void {
     KeyValueStore.setEntry(name, key, undefined);
-    if (journal) record("mapConfig", name, key, "delete");
+    if (journal) addToJournal("mapConfig", name, key, "delete");
   },
 
   getSyncRecord(key: SyncRecordKey): SyncRecord {
@@ -206,7 +206,7 @@ function hasOwnStyle(key: string): boolean {
   );
 }
 
-function record(catergory: string, name: string, key: string, operation: string): void {
+function addToJournal(catergory: string, name: string, key: string, operation: string): void {
   const address = { type: "config", catergory, name, key };
   ConfigService.setSyncRecord(address, ConfigService.nextSyncRecord(address, operation));
 }

@@ -1,20 +1,20 @@
 // Splits long work on the JavaScript thread into short slices, so that the app can render and react in between.
 
-const LONGEST_PIECE = 12;
-const AT_ONCE = 500;
-let pieceStart = 0;
+const MAX_SLICE_TIME = 12;
+const BATCH_SIZE = 500;
+let sliceStart = 0;
 
 /** Yields to the event loop if the current slice has taken too long. */
 export async function yieldToScreen(): Promise<void> {
-  if (Date.now() - pieceStart < LONGEST_PIECE) return;
+  if (Date.now() - sliceStart < MAX_SLICE_TIME) return;
   await new Promise((resolve) => setTimeout(resolve, 0));
-  pieceStart = Date.now();
+  sliceStart = Date.now();
 }
 
 export async function inSlices<Item>(items: Iterable<Item>, work: (item: Item) => unknown): Promise<void> {
   let count = 0;
   for (const item of items) {
-    if (count++ % AT_ONCE === 0) await yieldToScreen();
+    if (count++ % BATCH_SIZE === 0) await yieldToScreen();
     work(item);
   }
 }
@@ -27,7 +27,7 @@ export async function joinInSlices<Item>(
   const joined: string[] = [];
   let some: string[] = [];
   await inSlices(items, (item) => {
-    if (some.push(textOf(item)) < AT_ONCE) return;
+    if (some.push(textOf(item)) < BATCH_SIZE) return;
     joined.push(some.join(","));
     some = [];
   });

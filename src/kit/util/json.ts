@@ -1,6 +1,6 @@
 import { yieldToScreen } from "./inSlices";
 
-const CHARACTERS_AT_ONCE = 200_000;
+const SLICE_LENGTH = 200_000;
 const OBJECT_ENDS = '},"';
 
 /** Returns undefined for invalid JSON. */
@@ -20,7 +20,7 @@ export function parseJson(text: string): unknown {
 export async function parseInSlices(text: string): Promise<unknown> {
   const members: Record<string, unknown> = Object.create(null);
   for (let [at, start] = [0, ""]; ; start = "{") {
-    const end = text.indexOf(OBJECT_ENDS, at + CHARACTERS_AT_ONCE) + 1;
+    const end = text.indexOf(OBJECT_ENDS, at + SLICE_LENGTH) + 1;
     const piece = parseJson(end > 0 ? `${start}${text.slice(at, end)}}` : start + text.slice(at));
     if (typeof piece !== "object" || piece === null || Array.isArray(piece)) return parseJson(text);
     Object.assign(members, piece);

@@ -8,14 +8,14 @@ const secretName =
   /token|passw|passphrase|secret|credential|authorization|cookie|(api|access|private|veldo)[-_]?key/i;
 const mask = "***";
 /** Shorter secrets are not masked, because they also occur in ordinary words. */
-const SHORTEST = 6;
+const MIN_LENGTH = 6;
 
 const inUse = new Set<string>();
 let pattern: RegExp | undefined;
 
 /** Registers a value that `maskSecrets` removes from now on. */
 export function rememberSecret(value: unknown): void {
-  if (typeof value !== "string" || value.length < SHORTEST || inUse.has(value)) return;
+  if (typeof value !== "string" || value.length < MIN_LENGTH || inUse.has(value)) return;
   inUse.add(value);
   pattern = undefined;
 }

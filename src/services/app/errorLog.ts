@@ -6,7 +6,7 @@ import { maskMember, maskSecrets } from "@/kit/util/maskSecrets";
 import { createQueue } from "@/kit/util/taskQueue";
 
 const logFile = files.join(documentDirectory, "error.txt");
-const LARGEST = 1_048_576;
+const MAX_LOG_SIZE = 1_048_576;
 
 const inTurn = createQueue();
 
@@ -27,7 +27,7 @@ export const errorsWritten = (): Promise<void> => inTurn(() => {});
 
 async function writeEntry(entry: string): Promise<void> {
   const { exists, size } = await files.info(logFile);
-  if (exists && size > LARGEST) await files.write(logFile, entry);
+  if (exists && size > MAX_LOG_SIZE) await files.write(logFile, entry);
   else await files.append(logFile, entry);
 }
 

@@ -38,7 +38,7 @@ type Examined =
   | { kind: "refused"; problem: string; name: string };
 
 /** PDFs larger than this many bytes are not opened in the engine during the import. */
-const LARGEST_PDF = 314_572_800;
+const MAX_ENGINE_PDF = 314_572_800;
 const formats: readonly string[] = supportedFormats;
 const isSupported = (extension: string): boolean => formats.includes(extension.toLowerCase());
 
@@ -57,7 +57,7 @@ export async function examineFile({ bookName, extension, md5, path }: ImportedFi
   if (!isHere) await BookUtil.saveBook(known.key, path, known.format);
   if (isInTrash(known.key)) {
     takeFromTrash(known.key);
-    putFirst(known.key);
+    listAsRecent(known.key);
     return { kind: "untrashed", book: known };
   }
   return isHere
@@ -66,14 +66,14 @@ export async function examineFile({ bookName, extension, md5, path }: ImportedFi
 }
 
 /** Makes the book the first one of the lists "recently added" and "recently read". */
-function putFirst(key: string): void {
+function listAsRecent(key: string): void {
   ConfigService.setListConfig(key, "recentAdd");
   ConfigService.setListConfig(key, "recentBooks");
 }
 
 export function needsEngine({ extension, size }: ImportedFile): boolean {
   const format = extension.toLowerCase();
-  return format !== "cbz" && !(format === "pdf" && size > LARGEST_PDF);
+  return format !== "cbz" && !(format === "pdf" && size > MAX_ENGINE_PDF);
 }
 
 /** Creates the cover of a book that is not opened in the engine: a PDF's first page or a comic's first image. */
@@ -159,7 +159,7 @@ export async function saveImportedBook(
       if (coverName) await CoverUtil.deleteOfflineCover(book.key);
     }
   }
-  putFirst(book.key);
+  listAsRecent(book.key);
   return true;
 }
 

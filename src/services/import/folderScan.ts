@@ -49,7 +49,7 @@ async function booksBelow(
  * Cache with the MD5 of each file from the last scan. The key consists of size, modification time and path, so that
  * only new and changed files are read.
  */
-const memory = files.join(documentDirectory, "scanned-files.json");
+const scanCache = files.join(documentDirectory, "scanned-files.json");
 
 /**
  * Finds books in the auto-import folders that are not in the library. Books are compared by MD5 only, and duplicates
@@ -63,7 +63,7 @@ export async function scanAllAutoImportFolders(
   await BookUtil.completeMd5s();
   const known = new Set((await BookUtil.getBookList()).map(({ md5 }) => md5));
   const before: unknown = await files
-    .readText(memory)
+    .readText(scanCache)
     .then(JSON.parse)
     .catch(() => ({}));
   const now: Record<string, string> = {};
@@ -86,6 +86,6 @@ export async function scanAllAutoImportFolders(
       }
     }
   }
-  await files.write(memory, JSON.stringify(now)).catch(() => {});
+  await files.write(scanCache, JSON.stringify(now)).catch(() => {});
   return found;
 }

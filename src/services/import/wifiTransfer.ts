@@ -13,7 +13,7 @@ import { emptyFolder, uploadFolder, webRoot } from "../localServer/websiteServer
 /** Different from the port of the reader's local server, which keeps running. */
 const PORT = 3457;
 /** Letters and digits for codes, without those that are easily confused. */
-const LETTERS = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
+const CODE_CHARACTERS = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
 
 const pageTexts = [
   "WiFi transfer",
@@ -39,7 +39,7 @@ export async function startTransfer(signal: AbortSignal, onEnd: () => void): Pro
   const root = files.join(webRoot, "upload");
   const texts = Object.fromEntries(pageTexts.map((key) => [key, i18n.t(key)]));
   await files.write(files.join(root, "texts.json"), JSON.stringify({ texts, formats: supportedFormats }));
-  const code = Array.from(randomBytes(8), (byte) => LETTERS[byte % LETTERS.length]).join("");
+  const code = Array.from(randomBytes(8), (byte) => CODE_CHARACTERS[byte % CODE_CHARACTERS.length]).join("");
   const address = await startTransferServer(
     { root, port: PORT, code, extensions: supportedFormats },
     signal,

@@ -28,7 +28,7 @@ interface DownloadRequest {
 const id = "offline-book";
 const queue: DownloadRequest[] = [];
 /** Requests in progress by book key, so that a repeated request shares the first one's result. */
-const underWay = new Map<string, Promise<boolean>>();
+const pendingRequests = new Map<string, Promise<boolean>>();
 /**
  * Checks for local files one at a time. Otherwise the order of the downloads would depend on which check finishes
  * first.
@@ -43,12 +43,12 @@ export function handlePrepareBook(
   fetchCover: () => Promise<unknown>,
   onDownloadProgress: OnDownloadProgress,
 ): Promise<boolean> {
-  const known = underWay.get(book.key);
+  const known = pendingRequests.get(book.key);
   if (known) return known;
   const prepared = inTurn(() => BookUtil.isBookOffline(book))
     .then((isHere) => isHere || enqueue({ book, defaultSyncOption, fetchCover, onDownloadProgress }))
-    .finally(() => underWay.delete(book.key));
-  underWay.set(book.key, prepared);
+    .finally(() => pendingRequests.delete(book.key));
+  pendingRequests.set(book.key, prepared);
   return prepared;
 }
 

@@ -52,7 +52,7 @@ export async function findOrphans(): Promise<Orphans> {
   return { notes: orphansOf(notes), bookmarks: orphansOf(bookmarks) };
 }
 
-const AT_ONCE = 500;
+const BATCH_SIZE = 500;
 
 /** Checks again before deleting, because a sync may have added the missing books since then. */
 export async function deleteOrphans(found: Orphans): Promise<void> {
@@ -60,8 +60,8 @@ export async function deleteOrphans(found: Orphans): Promise<void> {
   for (const table of ["notes", "bookmarks"] as const) {
     const asked = new Set(found[table]);
     const keys = now[table].filter((key) => asked.has(key));
-    for (let at = 0; at < keys.length; at += AT_ONCE) {
-      const isDeleted = await DatabaseService.deleteRecords(keys.slice(at, at + AT_ONCE), table);
+    for (let at = 0; at < keys.length; at += BATCH_SIZE) {
+      const isDeleted = await DatabaseService.deleteRecords(keys.slice(at, at + BATCH_SIZE), table);
       if (!isDeleted) throw new Error(`Some ${table} stay`);
     }
   }

@@ -13,13 +13,13 @@ import { coverFolder } from "./libraryFolders";
 /** Called with the number of books that are done. */
 export type OnProgress = (done: number) => void;
 
-const RECORDS_AT_ONCE = 200;
-const FILES_AT_ONCE = 6;
+const RECORD_BATCH_SIZE = 200;
+const FILE_BATCH_SIZE = 6;
 
-async function inPortions<Item>(
+async function inBatches<Item>(
   items: readonly Item[],
   size: number,
-  work: (portion: Item[], done: number) => Promise<unknown>,
+  work: (batch: Item[], done: number) => Promise<unknown>,
 ) {
   for (let at = 0; at < items.length; at += size) await work(items.slice(at, at + size), at);
 }
@@ -46,13 +46,13 @@ export async function deleteBooks(keys: readonly string[], onProgress: OnProgres
   const covers = await coversByKey();
   const deleted: string[] = [];
   try {
-    await inPortions(keys, RECORDS_AT_ONCE, async (portion, done) => {
+    await inBatches(keys, RECORD_BATCH_SIZE, async (batch, done) => {
       onProgress(done);
-      oweDrive("cover", portion);
-      if (!(await DatabaseService.deleteRecords(portion, "books"))) throw new Error("The records stay");
-      forgetBooks(portion, ["recordLocation", "ttsLocation"]);
-      deleted.push(...portion);
-      await removeCovers(portion.flatMap((key) => covers.get(key) ?? []));
+      oweDrive("cover", batch);
+      if (!(await DatabaseService.deleteRecords(batch, "books"))) throw new Error("The records stay");
+      forgetBooks(batch, ["recordLocation", "ttsLocation"]);
+      deleted.push(...batch);
+      await removeCovers(batch.flatMap((key) => covers.get(key) ?? []));
     });
   } finally {
     // Runs in the background; the caller does not wait for the drive.
@@ -78,9 +78,9 @@ export async function changeCovers(
     changed.push(key);
   };
   try {
-    await inPortions(keys, FILES_AT_ONCE, (portion, done) => {
+    await inBatches(keys, FILE_BATCH_SIZE, (batch, done) => {
       onProgress(done);
-      return Promise.all(portion.map(change));
+      return Promise.all(batch.map(change));
     });
   } finally {
     if (changed.length > 0) void sendCovers(changed);

@@ -4,7 +4,7 @@ import { type Lent, lendFile } from "@/device/network/localServer";
 import { files } from "@/device/storage/files";
 import { servedFolder } from "./websiteServer";
 
-const LARGEST_COPY = 20_000_000;
+const MAX_COPY_SIZE = 20_000_000;
 
 interface BookFile {
   path: string;
@@ -20,7 +20,7 @@ export async function stageFile(file: BookFile, serverUrl: string): Promise<Omit
   const size = file.size || (await files.info(path)).size;
   // Large files are served from where they are. The engine reads only parts of them, so copying would delay the first
   // page.
-  if (size > LARGEST_COPY) return lendFile(path);
+  if (size > MAX_COPY_SIZE) return lendFile(path);
   // The copy is kept until the next start, so that the book opens faster the next time, for example right after its
   // import. `files.copy` is atomic, so an existing copy is always complete.
   const copy = files.join(servedFolder, name);

@@ -20,7 +20,7 @@ type Operation = "save" | "update" | "delete";
 
 const DUMP_DELAY = 1_000;
 const RETRY_DELAY = 30_000;
-const KEYS_AT_ONCE = 5_000;
+const KEY_BATCH_SIZE = 5_000;
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 const dbCache = new Map<TableName, Promise<Database | null>>();
@@ -28,7 +28,7 @@ const dbCache = new Map<TableName, Promise<Database | null>>();
 const openTables = new Map<TableName, Database>();
 const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
 const queues = new Map<TableName, TaskQueue>();
-const writesUnderWay = new Set<Promise<boolean>>();
+const pendingWrites = new Set<Promise<boolean>>();
 const reportedTables = new Set<TableName>();
 
 export const DatabaseService = {
@@ -291,14 +291,14 @@ export function writeWithJournal(
     void DatabaseService.dumpDatabase(table);
     return true;
   };
-  const writing = run().finally(() => writesUnderWay.delete(writing));
-  writesUnderWay.add(writing);
+  const writing = run().finally(() => pendingWrites.delete(writing));
+  pendingWrites.add(writing);
   return writing;
 }
 
 /** Runs `work` when all pending writes are finished and in the journal. */
 export async function afterWrites<Result>(work: () => Promise<Result>): Promise<Result> {
-  while (writesUnderWay.size > 0) await Promise.all(writesUnderWay);
+  while (pendingWrites.size > 0) await Promise.all(pendingWrites);
   return work();
 }
 
@@ -350,7 +350,7 @@ export async function readKeys(table: TableName): Promise<ReadonlySet<string> | 
 export async function readKeysInSlices(table: TableName): Promise<ReadonlySet<string> | null> {
   const database = await DatabaseService.getConnection(table);
   if (!database) return null;
-  const some = `SELECT key FROM ${table} WHERE key > ? ORDER BY key LIMIT ${KEYS_AT_ONCE}`;
+  const some = `SELECT key FROM ${table} WHERE key > ? ORDER BY key LIMIT ${KEY_BATCH_SIZE}`;
   const keys = new Set<string>();
   try {
     for (
