@@ -15,6 +15,7 @@ export const CloudConfig = {
   devUrl: buildSettings.devUrl,
 } as const;
 
+/** Callback URLs and client ids for OAuth. */
 export const ThirdpartyConfig = {
   callbackUrl: buildSettings.callbackUrl,
   cnCallbackUrl: buildSettings.cnCallbackUrl,

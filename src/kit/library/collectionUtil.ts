@@ -89,6 +89,7 @@ export class CollectionUtil {
     return this.bookMap.get(bookKey) ?? null;
   }
 
+  /** Whether a book or collection is in the trash. */
   isDeletedKey(key: string): boolean {
     const list = this.configService.getAllListConfig("deletedBooks");
     if (list !== this.deletedRaw) {
@@ -108,6 +109,7 @@ export class CollectionUtil {
     return collection && !this.isDeletedKey(collection.key) ? collection : null;
   }
 
+  /** The key that lists show for a book: its collection's, or its own. */
   getRecentBookKey(bookKey: string): string {
     return this.getActiveCollectionByBook(bookKey)?.key ?? bookKey;
   }

@@ -7,6 +7,7 @@ import { isMerged, addressOf as settingOf } from "../sync/configDocument";
 import { KeyValueStore } from "./keyValueStore";
 import type { SettingKey } from "./readerSettings";
 
+/** Identifies a journal entry. In stored data, the four parts are joined with dots. */
 export interface SyncRecordKey {
   type: string;
   // Misspelt in stored data, so it has to stay.
@@ -15,6 +16,7 @@ export interface SyncRecordKey {
   key: string;
 }
 
+/** A journal entry: the last change of an item. */
 export interface SyncRecord {
   operation: string;
   time: number;
@@ -30,6 +32,11 @@ export type StoredObject<T = unknown> = Readonly<Record<string, T>>;
 const styleKeys: ReadonlySet<string> = new Set(StyleKeys);
 let currentBookKey = "";
 
+/**
+ * Settings are stored in four forms: the reader settings (`ReaderConfig`, see `readerSettings.ts`), lists
+ * (`ListConfig`), objects with a value for each key (`ObjectConfig`), and objects with a list for each key, such as
+ * shelves (`MapConfig`). With `journal` set to false, a change is not synced.
+ */
 export const ConfigService = {
   getItem: KeyValueStore.getItem,
   setItem: KeyValueStore.setItem,

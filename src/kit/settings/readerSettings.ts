@@ -76,17 +76,21 @@ export const readerSettings = {
   // The app's appearance
   appSkin: causes("appSkin", choice("system", "light", "night")),
   isEnableEinkMode: causes("einkMode", off),
+  /** Whether the device was in dark mode when the app started. */
   isOSNight: off,
   lang: text(),
   lockOrientation: causes("orientation", choice("system", "portrait", "landscape")),
   systemFont: own(),
   systemFontSize: causes("systemFontSize", number(1)),
+  /** The app's accent colour, not the colours of books. */
   theme: causes("theme", text("default")),
 
   // General
   autoCleanCacheSize: number(1),
+  /** The user has already been asked to review the app. */
   hasReviewApp: off,
   ignoreWebViewVersion: off,
+  /** Check for unread messages at the next start. A page of the product's website turns this on. */
   isAllowNotification: off,
   isDisableCrashReport: off,
   latestVersion: text(),
@@ -122,6 +126,7 @@ export const readerSettings = {
   isHyphenation: pageSwitch,
   isIndent: pageSwitch,
   isItalic: pageSwitch,
+  /** Shows top-level headings (h1) at the size of the text. */
   isMergeWord: off,
   isOrphanWidow: pageSwitch,
   isOverwriteBackground: off,
@@ -132,8 +137,10 @@ export const readerSettings = {
   isUnderline: pageSwitch,
   letterSpacing: causes("restyle", number(0)),
   lineHeight: causes("restyle", text()),
+  /** Not used. The page margin is `mobileMargin`. */
   margin: number(0),
   paraSpacing: causes("restyle", number(0)),
+  /** The font for Chinese, Japanese and Korean text. */
   subFontFamily: own(),
   /** The server's last reply about a font family. Stored, but not used. */
   fontInfo: text(),
@@ -146,6 +153,7 @@ export const readerSettings = {
   footerMargin: causes("footerMargin", number(20)),
   isAutoBrightness: causes("autoBrightness", off),
   isCollapseToc: off,
+  /** Keeps the screen on while a book is open. */
   isDisableLock: off,
   isHideFooter: off,
   isHideHeader: off,
@@ -153,22 +161,27 @@ export const readerSettings = {
   isShowFloatingButtonBookmark: on,
   isShowFloatingButtonExit: on,
   isShowFloatingButtonTTS: on,
+  /** Shows Android's navigation bar while a book is open. */
   isShowNavBar: off,
   isShowStatusBar: off,
   isShowTotalPage: pageSwitch,
   mobileMargin: causes("pageMargin", number(0)),
+  /** The screen's brightness before a book was opened; see `readerBrightness.ts`. */
   originalSystemBrightness: text(),
   pageGap: causes("renderAndReopen", number(60)),
+  /** The brightness that the user last chose for reading. */
   systemBrightness: text(),
 
   // Page turning and navigation
   animation: causes("render", choice("sliding", "mimical", "overlay", "none")),
   autoScrollRate: number(0.5),
+  /** The id of the layout of the tap zones, from `TouchControlConfig`. */
   defaultTouch: text("1"),
   isAutoDoublePage: off,
   isParagraphMode: pageSwitch,
   isReadingRuler: pageSwitch,
   isSpeedReading: pageSwitch,
+  /** Turns the page on a tap in scroll mode; the other modes always do. */
   isTapToTurn: off,
   isVolumeKey: causes("volumeKeys", off),
   readerMode: causes("render", choice("single", "double", "scroll")),
@@ -196,16 +209,20 @@ export const readerSettings = {
   enablePDFSelectionOptimization: pageSwitch,
   isKeepPDFBackground: pageSwitch,
   isPDFHorizontal: pageSwitch,
+  /** Opens all PDFs in the reader engine, never in the plain PDF view. */
   isUseDefaultPdfViewer: off,
   paraSpacingValue: causes("reopen", text("1.5")),
   pdfPageSpacing: causes("reopen", number(10)),
   pdfReaderMode: causes("render", choice("scroll", "single", "double")),
+  /** Larger PDFs, in megabytes, open in the plain PDF view. */
   pdfSizeLimit: number(300),
   titleSizeValue: causes("reopen", text("1.2")),
 
   // Read-aloud
+  /** How many chapters are prepared ahead for reading aloud. */
   cacheChapterCount: number(15),
   isMultiRoleSpeech: off,
+  /** The user has already been asked to exempt the app from battery optimisation. */
   isSetBatteryOptimizations: off,
   multiRoleChildEngine: own(),
   multiRoleChildVoice: own(),
@@ -243,9 +260,13 @@ export const readerSettings = {
   isAIAnalyzeTitle: off,
   isAutoPronounce: off,
   isDisableAI: off,
+  /** Uses the user's own service for AI questions instead of the account server. */
   isEnableAIAssistance: off,
+  /** Uses the user's own dictionary service instead of the account server. */
   isEnableDict: off,
+  /** Uses the user's own translation service instead of the account server. */
   isEnableTrans: off,
+  /** Turns off automatic scrolling of AI answers. */
   isManualScroll: off,
   pluginTransSource: text(),
   pluginTransTarget: text(),
@@ -253,12 +274,15 @@ export const readerSettings = {
   transTargetLang: text(),
 
   // Sync
+  /** Downloads all book files during a sync. */
   autoOffline: off,
   disableAutoSync: off,
   hasShowAliyunWarning: off,
   hideSyncProgress: off,
   isEnableVeldoSync: off,
+  /** Veldo Sync has not been offered on this device yet. */
   isFirstSync: on,
+  /** In a conflict between a change on this device and a deletion elsewhere, the change wins. */
   isKeepLocal: off,
   scheduledSyncInterval: number(0),
 

@@ -32,14 +32,18 @@ export const BookUtil = {
   },
 
   uploadBook: (key: string, format: string): Promise<boolean> => upload(bookFileName({ key, format })),
+  /** Uploads the converted copy. */
   uploadCacheBook: (key: string): Promise<boolean> => upload(cacheName(key)),
   downloadBook: (key: string, format: string): Promise<boolean> => download(bookFileName({ key, format })),
+  /** Downloads the converted copy. */
   downloadCacheBook: (key: string): Promise<boolean> => download(cacheName(key)),
 
+  /** Downloads the book's file, or the converted copy if the drive has only that. */
   async offlineBook(key: string, format: string): Promise<boolean> {
     return (await BookUtil.downloadBook(key, format)) || (await BookUtil.downloadCacheBook(key));
   },
 
+  /** Deletes the original file from this device; the record stays. */
   deleteBook(key: string): Promise<boolean> {
     return removeAll(async () => filesOfBook(bookFolder, key));
   },
@@ -93,14 +97,17 @@ export const BookUtil = {
     return (await BookUtil.getBookNameList()).has(bookFileName(book));
   },
 
+  /** The cached names of the book files on this device, not the books' titles. */
   getBookNameList: bookFileNames.read,
   /** Call this after changing the book folder without this module. */
   clearBookNameList: bookFileNames.clear,
 
+  /** The names of the book files on this device, read from the disk. */
   async getLocalBookList(): Promise<string[]> {
     return (await entriesOf(bookFolder)).filter(({ isFolder }) => !isFolder).map(({ name }) => name);
   },
 
+  /** The names of the book files on the drive. */
   async getCloudBookList(): Promise<readonly string[]> {
     return hasDataSource() ? (await SyncService.getSyncUtil()).listFiles("book") : [];
   },

@@ -1,5 +1,4 @@
-// Queries for notes and bookmarks that read only a few columns. Despite its name, this has nothing to do with the
-// configuration. For whole records use `DatabaseService`.
+// Queries for notes and bookmarks that read only a few columns. For whole records use `DatabaseService`.
 
 import { searchPattern } from "@/kit/records/searchPattern";
 import { readColumns } from "./databaseService";
@@ -21,6 +20,7 @@ const typeFilters: Record<NoteType, string> = {
   "": "notes <> 'annotation'",
 };
 
+/** Queries for notes and bookmarks, not for the configuration. */
 export const ConfigUtil = {
   /** An empty book key means all books. */
   async getNotesByBookKeyAndType(bookKey: string, type: NoteType, direction = "DESC"): Promise<NoteRow[]> {
