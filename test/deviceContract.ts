@@ -16,7 +16,7 @@ const same = (found: unknown, wanted: unknown) => assert.equal(JSON.stringify(fo
 const folder = "file:///documents/contract";
 
 export const deviceContract: Record<string, (device: Device) => Promise<void>> = {
-  "keeps every address below its folder": async ({ files }) => {
+  "rejects paths that lead out of the app's folders": async ({ files }) => {
     const refused = [
       "file:///documents/../private",
       "file:///documents/%2e%2e/private",
@@ -32,7 +32,7 @@ export const deviceContract: Record<string, (device: Device) => Promise<void>> =
     assert.throws(() => files.join(folder, ".."), { code: "denied" });
   },
 
-  "tells a missing file from one that it cannot reach, and leaves no half file": async ({ files }) => {
+  "distinguishes a missing file from other errors, and reads what was written": async ({ files }) => {
     const path = files.join(folder, "Ein Buch #1.txt");
     await files.write(path, "Größe");
     assert.equal(await files.readText(path), "Größe");
@@ -53,7 +53,7 @@ export const deviceContract: Record<string, (device: Device) => Promise<void>> =
     );
   },
 
-  "writes long texts and many bytes whole, wherever they are cut on their way": async ({ files }) => {
+  "writes long texts and many bytes correctly, although they are sent in pieces": async ({ files }) => {
     const text = `${"a".repeat(199_999)}${"😀".repeat(200_000)}é`;
     await files.write(`${folder}/long`, text);
     assert.ok((await files.readText(`${folder}/long`)) === text);
@@ -65,7 +65,7 @@ export const deviceContract: Record<string, (device: Device) => Promise<void>> =
     assert.equal((await files.info(`${folder}/long`)).size, 0);
   },
 
-  "puts a file in another one's place, and reads a part of it": async ({ files }) => {
+  "replaces, copies and appends files, and reads a part of one": async ({ files }) => {
     await files.write(`${folder}/a`, "old");
     await files.write(`${folder}/b`, "0123456789");
     await files.move(`${folder}/b`, `${folder}/a`);
@@ -78,7 +78,7 @@ export const deviceContract: Record<string, (device: Device) => Promise<void>> =
     assert.equal((await files.info(folder, { total: true })).size, 11);
   },
 
-  "takes files out of an archive, and packs them": async ({ files, archives }) => {
+  "extracts and creates archives": async ({ files, archives }) => {
     const content = { "a/ü [1].png": new Uint8Array([1, 2, 3]), "b.txt": strToU8("b") };
     await files.write(`${folder}/comic.cbz`, new Uint8Array(zipSync(content)));
     const sizes = (await archives.list(`${folder}/comic.cbz`)).map(({ name, size }) => [name, size]);
@@ -103,7 +103,7 @@ export const deviceContract: Record<string, (device: Device) => Promise<void>> =
     same([...(await files.readBytes(`${folder}/out1`))], [1, 2, 3]);
   },
 
-  "keeps secrets under any name": async ({ secureStore }) => {
+  "stores secrets under any name": async ({ secureStore }) => {
     assert.equal(await secureStore.get("a b/ü"), null);
     await secureStore.set("a b/ü", "secret");
     await secureStore.set("a b_ü", "another");

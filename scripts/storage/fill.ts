@@ -1,3 +1,5 @@
+// Downloads the featured backgrounds and fonts for `npm run storage`; see `fill.mjs`.
+
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { defaultDataFolder } from "../../host/defaultDataFolder";

@@ -21,7 +21,7 @@ export async function expectDownload({ connect }: DriveCase, folder: string, nam
 }
 
 const cases: CloudCases = {
-  "a full drive says so, and keeps the old file": async ({ drive, cloud }) => {
+  "a full drive is reported, and keeps the old file": async ({ drive, cloud }) => {
     const old = bytes();
     await cloud.write("book/full.epub", old);
     cloud.isFull = true;
@@ -30,7 +30,7 @@ const cases: CloudCases = {
     expectSame(await cloud.read("book/full.epub"), old);
   },
 
-  "wherever a replacement breaks off, one whole file is there, and the next leaves one file": async (
+  "an interrupted replacement leaves a complete file, and the next one leaves no duplicates": async (
     setting,
   ) => {
     const { cloud, connect } = setting;
@@ -52,10 +52,7 @@ const cases: CloudCases = {
     }
   },
 
-  "no single failure makes a second file or folder, or a deletion that did not happen": async ({
-    cloud,
-    connect,
-  }) => {
+  "a single failure causes no duplicates and no wrongly reported deletion": async ({ cloud, connect }) => {
     const failOnce = (good: number) => {
       let count = 0;
       cloud.faults.fault = () => (count++ === good ? "fail" : undefined);
@@ -101,7 +98,7 @@ const cases: CloudCases = {
 
 /** For drives from which books can be imported. */
 export const browsing: CloudCases = {
-  "is browsed from its root": async ({ cloud, connect }) => {
+  "can be browsed from its root folder": async ({ cloud, connect }) => {
     const content = bytes();
     cloud.put("My books/Novels #1/a.epub", content);
     const picker = connect({ ...cloud.record, baseFolder: "" });
@@ -115,7 +112,7 @@ export const browsing: CloudCases = {
 
 /** For drives that report errors in a reply with status 200. */
 export const declining: CloudCases = {
-  "a call that is turned down is no success and no empty folder": async ({ drive, cloud }) => {
+  "a rejected call is taken neither for a success nor for an empty folder": async ({ drive, cloud }) => {
     const old = bytes();
     await cloud.write("book/kept.epub", old);
     cloud.declines = () => true;

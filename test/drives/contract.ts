@@ -43,11 +43,11 @@ export async function upload(
 }
 
 const cases = {
-  "a folder that is not there is empty": async ({ drive }) => {
+  "a missing folder is listed as empty": async ({ drive }) => {
     expect(await drive.listFiles("font")).toEqual([]);
   },
 
-  "uploads at once into a folder that is not there make it once": async ({ drive, server, connect }) => {
+  "concurrent uploads create a missing folder only once": async ({ drive, server, connect }) => {
     const covers = ["1.png", "2.png", "3.png", "4.png"].map((name) => ({ name, content: bytes() }));
     const results = await Promise.all(
       covers.map(({ name, content }) => upload(drive, "cover", name, content)),
@@ -67,7 +67,7 @@ const cases = {
     ]);
   },
 
-  "a file goes up and comes down as it was": async ({ drive, server, connect }) => {
+  "a file is uploaded and downloaded unchanged": async ({ drive, server, connect }) => {
     const content = bytes(700_001);
     expect(await upload(drive, "book", "10.epub", content)).toBe(true);
     expectSame(await server.read("book/10.epub"), content);
@@ -76,7 +76,7 @@ const cases = {
     expectSame(await readLocal("book", "copy.epub"), content);
   },
 
-  "an upload takes the place of the file of its name, and the next run of another device sees it": async ({
+  "an upload replaces the file of the same name, and another device's next sync sees it": async ({
     drive,
     connect,
   }) => {
@@ -95,7 +95,7 @@ const cases = {
     expect((await drive.listFiles("book")).filter((name) => name.startsWith("20."))).toEqual(["20.epub.bak"]);
   },
 
-  "odd names": async ({ drive, server }) => {
+  "unusual file names": async ({ drive, server }) => {
     for (const name of ["a b+c&d=e#f%20g.epub", "l'été (1); $x [2], ~!@.epub", "书 📚.epub", "-r.epub"]) {
       const content = bytes();
       expect(await upload(drive, "odd", name, content), name).toBe(true);
@@ -107,7 +107,7 @@ const cases = {
     }
   },
 
-  "a file that is not there does not come, and leaves nothing": async ({ drive }) => {
+  "downloading a missing file fails and leaves no file": async ({ drive }) => {
     expect(await drive.downloadFile("30.epub", "30.epub", "book")).toBe(false);
     expect(await drive.deleteFile("30.epub", "book")).toBe(false);
     // Covers are downloaded without checking first whether they exist.
@@ -118,7 +118,7 @@ const cases = {
     ]);
   },
 
-  "a refused login is no empty drive": async ({ drive, server, connect }) => {
+  "a rejected login is not taken for an empty drive": async ({ drive, server, connect }) => {
     // Cached state of a successful login must not be used for the wrong credentials.
     await drive.listFiles("book");
     const refused = connect(server.refusedRecord);
@@ -128,7 +128,10 @@ const cases = {
     expect(await server.read("book/40.epub")).toBeUndefined();
   },
 
-  "a server that fails is no empty drive, and the next try works": async ({ drive, server }) => {
+  "a failing server is not taken for an empty drive, and the next attempt works": async ({
+    drive,
+    server,
+  }) => {
     await server.write("book/50.epub", bytes());
     server.faults.fault = () => "fail";
     await expect(drive.listFiles("book")).rejects.toThrow();
@@ -136,7 +139,7 @@ const cases = {
     expect(await drive.listFiles("book")).toContain("50.epub");
   },
 
-  "a server that is asked too often is asked again": async ({ server, drive }) => {
+  "a request that the server has rate-limited is repeated": async ({ server, drive }) => {
     await server.write("book/55.epub", bytes());
     let count = 0;
     // Fails in the middle of a listing, if it takes several requests.
@@ -148,12 +151,12 @@ const cases = {
     await expect(listing).rejects.toMatchObject({ trouble: "busy" });
   },
 
-  "a server that says nothing is given up": async ({ server, connect }) => {
+  "a request without a reply times out": async ({ server, connect }) => {
     server.faults.fault = () => "hang";
     await expect(connect(server.record, { patience: 0.002 }).listFiles("book")).rejects.toThrow();
   },
 
-  "a download cut in half leaves the old file": async ({ drive, server }) => {
+  "an interrupted download keeps the old local file": async ({ drive, server }) => {
     const [old, content] = [bytes(), bytes(8 * FILE_SIZE)];
     await server.write("book/60.epub", content);
     await writeLocal("book", "60.epub", old);
@@ -165,7 +168,7 @@ const cases = {
     expectSame(await readLocal("book", "60.epub"), content);
   },
 
-  "an upload cut in half is no success": async ({ drive, server }) => {
+  "an interrupted upload is reported as a failure": async ({ drive, server }) => {
     const content = bytes(8 * FILE_SIZE);
     server.faults.fault = () => "cutFile";
     expect(await upload(drive, "book", "70.epub", content)).toBe(false);
@@ -174,7 +177,7 @@ const cases = {
     expectSame(await server.read("book/70.epub"), content);
   },
 
-  "an upload cut in half leaves the old file": async ({ drive, server }) => {
+  "an interrupted upload keeps the old file on the drive": async ({ drive, server }) => {
     const old = bytes();
     await server.write("config/notes.db", old);
     server.faults.fault = () => "cutFile";
@@ -182,10 +185,7 @@ const cases = {
     expectSame(await server.read("config/notes.db"), old);
   },
 
-  "after a failure the rest of a batch is not attempted, but what comes later is": async ({
-    drive,
-    server,
-  }) => {
+  "after a failure, the rest of the batch is skipped, but not later requests": async ({ drive, server }) => {
     await drive.runBatch(async () => {
       server.faults.fault = () => "fail";
       expect(await upload(drive, "book", "80.epub", bytes())).toBe(false);

@@ -35,10 +35,11 @@ const titles: Record<SelectBookMode, string> = {
 };
 
 /** Longer lists get a search field. */
-const SHORT_LIST = 10;
+const SEARCH_THRESHOLD = 10;
 
 const close = () => closeSheetNamed("selectBookSheet");
 
+/** The sheet for selecting many books, to delete, download or sort them together. */
 export function SelectBookSheet() {
   const isShown = useManagerStore((state) => state.currentSheet === "selectBookSheet");
   const mode = useManagerStore((state) => state.selectBookMode);
@@ -79,7 +80,7 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
             onPress={choice.toggleAll}
           />
         </View>
-        {offered && offered.length > SHORT_LIST && (
+        {offered && offered.length > SEARCH_THRESHOLD && (
           <SearchField
             placeholder={t("Search from options", { count: offered.length })}
             onChangeText={choice.search}

@@ -1,6 +1,7 @@
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 
+/** Changes the interface language and shows the result in a toast. */
 export async function selectLanguage(code: string): Promise<void> {
   try {
     await i18n.changeLanguage(code);

@@ -112,7 +112,7 @@ export interface PluginVoice {
   config: PluginConfig;
 }
 
-/** A translation, dictionary or speech service that the user has added. */
+/** A translation or speech service that the user has added. */
 export interface PluginRecord {
   key: string;
   type: string;

@@ -41,7 +41,9 @@ const more: ContractOptions["more"] = {
   },
 };
 
-const except = { "a server that is asked too often is asked again": "These protocols have no word for it" };
+const except = {
+  "a request that the server has rate-limited is repeated": "These protocols have no word for it",
+};
 
 describeDriveContract("sftp", { except, more });
 describeDriveContract("ftp", { except, more });

@@ -5,12 +5,12 @@ const noLine = "The system makes the transfers";
 
 describeDriveContract("icloud", {
   except: {
-    "a refused login is no empty drive": "The system logs in",
-    "a server that is asked too often is asked again": noLine,
-    "a server that says nothing is given up": noLine,
-    "a download cut in half leaves the old file": noLine,
-    "an upload cut in half is no success": noLine,
-    "an upload cut in half leaves the old file": noLine,
+    "a rejected login is not taken for an empty drive": "The system logs in",
+    "a request that the server has rate-limited is repeated": noLine,
+    "a request without a reply times out": noLine,
+    "an interrupted download keeps the old local file": noLine,
+    "an interrupted upload is reported as a failure": noLine,
+    "an interrupted upload keeps the old file on the drive": noLine,
   },
   more: {
     "without iCloud Drive it says so": async ({ drive, server }) => {
