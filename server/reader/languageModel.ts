@@ -40,7 +40,7 @@ export async function* streamAnswer(
   const parser = createParser({
     onEvent({ data }) {
       const event = jsonOf(data);
-      // After the first word a service has no status left to say it with.
+      // Once the stream has begun, a service can only report an error inside it.
       if (v.is(v.object({ error: v.nonNullish(v.unknown()) }), event)) throw brokeOff();
       const read = v.safeParse(chunk, event);
       const choice = read.success ? read.output.choices[0] : undefined;

@@ -18,7 +18,7 @@ export interface TranslationPlugin {
 }
 
 export interface VoicePlugin {
-  /** Asks the service, also when the clip is there already, and answers the clip's address. */
+  /** Requests the audio even if it is cached, and resolves with the file's address. */
   getAudioPath(text: string, speed: number, config: PluginConfig, signal?: AbortSignal): Promise<string>;
   getTTSVoice(config: PluginConfig): Promise<PluginVoice[]>;
 }
@@ -45,7 +45,7 @@ export function getVoicePlugin(key: string, client = httpClient): VoicePlugin | 
       const send = strictClient((wanted) => client({ ...wanted, signal }), config);
       const bytes = await speak({ text, speed: speed || 1, config, send });
       if (bytes.length === 0) throw new Error(noSound);
-      // Some services refuse with a good status, and no sound begins so.
+      // Some services report errors as JSON with status 200. No audio file begins with "{".
       if (bytes[0] === "{".charCodeAt(0)) throw new ServiceRefusal(new ServiceAnswer(200, "", bytes));
       return saveTTSAudio(`${pluginClipKey(text, speed, key, config)}.${extension}`, bytes);
     },

@@ -39,7 +39,7 @@ export class ServiceAnswer {
   }
 }
 
-/** Answers whatever the status is; rejects when there is no answer. */
+/** Resolves whatever the status is; rejects when there is no reply. */
 export type HttpClient = (wanted: ServiceRequest) => Promise<ServiceAnswer>;
 
 export const httpClient: HttpClient = async (wanted) => {
@@ -82,7 +82,7 @@ export class ServiceRefusal extends Refusal {
   }
 }
 
-/** A client for one service, whose refusals are failures. */
+/** A client that rejects when the service answers with an error status. */
 export function strictClient(client: HttpClient, config: PluginConfig): HttpClient {
   rememberSecretsOf(config);
   return async (wanted) => {
@@ -92,9 +92,9 @@ export function strictClient(client: HttpClient, config: PluginConfig): HttpClie
   };
 }
 
-/** What a service says about its refusal, without the keys that it may quote. */
+/** The service's error message, without any keys that it quotes. */
 export function reasonIn({ status, statusText, data }: ServiceAnswer): string {
-  // A proxy's error page would fill the screen with markup.
+  // An HTML error page would only fill the log with markup.
   if (typeof data === "string" && data.trim() && !/^\s*</.test(data)) return maskSecrets(data).slice(0, 500);
   const first = (...names: string[]) => names.map((name) => dig(data, name)).find(Boolean);
   const told = first("message", "Message", "errorMsg", "error", "detail");

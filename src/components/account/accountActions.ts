@@ -116,7 +116,7 @@ function showDevices(devices: readonly AccountDevice[], onConfirm?: () => void):
   });
 }
 
-/** A server that gives no reason of its own means the code. */
+/** Without a reason from the server, a 400 at an email login means that the address or code is wrong. */
 function withHint<Reply extends ServerReply>(provider: LoginProvider, reply: Reply): Reply {
   const isUnexplained = provider === "email" && reply.code === 400 && !i18n.knows(reply.msg);
   return isUnexplained ? { ...reply, msg: "Please make sure the email and code are correct" } : reply;

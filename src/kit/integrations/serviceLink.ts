@@ -15,10 +15,10 @@ export interface ServiceReply {
   text: string;
 }
 
-/** Hears after each export whether it has reached its service. */
+/** Called after each export, with whether it has reached the service. */
 export type OnOutcome = (service: string, hasArrived: boolean) => void;
 
-/** Nobody waits for an export, but the next one for the same book stands behind it. */
+/** Milliseconds. Exports run in the background, but the next one for the same book waits for this one. */
 const TIMEOUT = 120_000;
 
 export class ServiceLink {

@@ -1,4 +1,4 @@
-// Below an answer: that it is waited for, or why it did not come and a way to ask again.
+// Shown below an answer: a waiting indicator, or the reason for a failure and a button to try again.
 
 import Feather from "@expo/vector-icons/Feather";
 import { StyleSheet, View } from "react-native";
@@ -10,7 +10,7 @@ import { navigation } from "@/services/navigation";
 import type { Answer, Lack } from "./answerCycle";
 import { LoadingDots } from "./LoadingDots";
 
-/** The settings where what is missing can be added, under their titles. */
+/** The settings pages where the missing account or model can be added. */
 const ways: Record<Lack, readonly (readonly [title: string, path: string])[]> = {
   account: [
     ["Member login", "/login"],

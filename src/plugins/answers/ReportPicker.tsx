@@ -1,4 +1,4 @@
-// Tells the makers of a bad answer, with the reason that the user picks.
+// Reports a bad answer to the makers, with a reason that the user picks.
 
 import { PickerSheet } from "@/components/sheets/PickerSheet";
 import { REPORT_REASONS } from "@/kit/config/reportReasons";

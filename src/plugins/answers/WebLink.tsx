@@ -1,4 +1,4 @@
-// A link in a foreign text. Only one to the web is a link, and only a tap opens it.
+// A link in an answer. Only web addresses become links, and only a tap opens them.
 
 import type { ReactNode } from "react";
 import { Linking, type StyleProp, Text, type TextStyle } from "react-native";

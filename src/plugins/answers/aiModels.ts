@@ -33,7 +33,7 @@ export type AiTask = keyof typeof DefaultPrompts;
 
 export const aiTasks = ["aiTranslate", "aiDict", "aiAssistance"] as const;
 
-/** Said to whoever wants a task done that has no model. */
+/** Shown when a task has no model assigned. */
 export const noModelTexts: Record<AiTask, string> = {
   aiTranslate: "Please set up your custom AI translation model",
   aiDict: "Please set up your custom AI dictionary model",
@@ -57,7 +57,7 @@ export function parseConfig({ config }: Pick<AiModelRecord, "config">): object |
   return typeof parsed === "object" ? parsed : null;
 }
 
-/** With its key; null when the record cannot be read. */
+/** Includes the API key. Null when the record cannot be parsed. */
 export async function readModel(record: AiModelRecord): Promise<AiModel | null> {
   const plain = parseConfig(record);
   if (!plain) return null;
@@ -108,7 +108,7 @@ async function store(key: string, displayName: string, config: object): Promise<
   ConfigService.setObjectConfig(key, { key, displayName, config: plain }, GROUP);
 }
 
-/** Who answers for a model, as the user knows them. */
+/** The provider's name, or the server's address for a custom model. */
 export function serverName({ providerId, endpoint }: Pick<AiModel, "providerId" | "endpoint">): string {
   const provider = AiProviderList.find(({ id }) => id === providerId && id !== "custom");
   return provider ? i18n.t(provider.name) : endpoint.replace(/^\w+:\/\//, "").replace(/\/.*/, "");
@@ -116,7 +116,7 @@ export function serverName({ providerId, endpoint }: Pick<AiModel, "providerId" 
 
 export const promptOf = (task: AiTask): string => setting(`${task}Prompt`) || DefaultPrompts[task];
 
-/** Each placeholder is filled once, and what is put in is not looked at again. */
+/** Fills each placeholder once. Placeholders inside the inserted values are left alone. */
 export function fillPrompt(task: AiTask, values: Readonly<Record<string, string>>): string {
   const open = new Map(Object.entries(values));
   return promptOf(task).replace(/\{(\w+)\}/g, (placeholder, name: string) => {

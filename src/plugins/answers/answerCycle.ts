@@ -8,10 +8,10 @@ import { i18n } from "@/locales/i18n";
 
 const REFRESH = 150;
 
-/** What the user can add, so that answers come. */
+/** What the user has to add before there can be an answer. */
 export type Lack = "account" | "model";
 
-/** Brings an answer, and gives the reason when that failed, in the user's language. */
+/** Streams an answer. If that fails, it resolves with the reason in the user's language. */
 export type Source = (
   onPiece: (piece: StreamPiece) => void,
   signal: AbortSignal,
@@ -19,7 +19,7 @@ export type Source = (
 
 export interface Answer {
   text: string;
-  /** With no text yet, the sheet is waiting. */
+  /** True before the first text arrives, too. */
   isRunning: boolean;
   failure: string;
   lack?: Lack;
@@ -31,7 +31,7 @@ export class AnswerCycle {
   readonly shown = createStore<Answer>(() => none);
   #current = new AbortController();
 
-  /** Gives up what is going on and empties the display. The signal tells when that happens next. */
+  /** Aborts the current request and clears the answer. The returned signal aborts at the next reset. */
   reset(): AbortSignal {
     this.#current.abort();
     this.#current = new AbortController();
@@ -39,7 +39,7 @@ export class AnswerCycle {
     return this.#current.signal;
   }
 
-  /** Gives the answer at its end; null when it was given up. */
+  /** Resolves with the complete answer, or with null if it was aborted. */
   async run(source: Source, signal = this.reset()): Promise<Answer | null> {
     if (signal.aborted) return null;
     let buffer = "";
@@ -66,7 +66,7 @@ export class AnswerCycle {
   }
 }
 
-/** Closing the sheet drops the answer. */
+/** Aborts the answer when the sheet closes. */
 export function useAnswerCycle(): AnswerCycle {
   const [cycle] = useState(() => new AnswerCycle());
   useEffect(() => () => void cycle.reset(), [cycle]);

@@ -35,7 +35,7 @@ export async function chatStream(
       if (isFinished) return;
       const event = parseJson(data);
       const error = dig(event, "error");
-      // After the first word a service has no status left to say it with.
+      // Once the stream has begun, a service can only report an error inside it.
       if (error) {
         const status = Number(dig(error, "code")) || 500;
         throw new ServiceRefusal(new ServiceAnswer(status, "", utf8ToBytes(JSON.stringify(error))));
@@ -56,7 +56,7 @@ export async function chatStream(
       parser.feed(text);
       if (isFinished) break;
     }
-    // The last event may lack its empty line.
+    // The last event may lack the empty line that ends it.
     parser.feed("\n\n");
     return { done: true };
   } catch (error) {
@@ -68,10 +68,10 @@ export async function chatStream(
   }
 }
 
-/** Models, by service and name, that do not take the fields which switch thinking off. */
+/** Models (address and name) that reject the fields for turning thinking off. */
 const thinkers = new Set<string>();
 
-/** A provider's models differ: one that refuses the fields by name is asked once more without them. */
+/** Asks again without the fields for turning thinking off when the model rejects them by name. */
 async function* quickestReply(wanted: Exchange, noThinking: object): AsyncGenerator<string> {
   const model = `${wanted.url} ${textAt(wanted.data, "model")}`;
   if (!thinkers.has(model)) {
@@ -91,7 +91,7 @@ const isRefusalOf = (fields: readonly string[], error: unknown): boolean =>
   [400, 422].includes(error.answer.status) &&
   fields.some((field) => error.answer.text.includes(field));
 
-/** The instructions, which hold the chapter, always go along. */
+/** The latest messages, and always the system message, which holds the chapter. */
 function latest(messages: readonly ChatMessage[]): ChatMessage[] {
   const system = messages.filter(({ role }) => role === "system");
   return [...system, ...messages.filter(({ role }) => role !== "system").slice(-REMEMBERED)];

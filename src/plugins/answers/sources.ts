@@ -12,7 +12,7 @@ import { chatStream } from "./chatStream";
 import { ThinkFilter } from "./thinkFilter";
 
 const signedOut = "Please sign in to use this feature";
-/** What the account server says then. Asking again is of no use, a model of the user's own is. */
+/** The account server's message when it has no model. Trying again won't help; a model of the user's own will. */
 const noServerModel = "No language model is set up on this server.";
 const endTexts = new Map([
   [500, "An error occurred while processing your request"],
@@ -41,7 +41,7 @@ export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<Strea
   };
 }
 
-/** Who reads on stays in the book: the sheet of the answer shows the reason and the way. */
+/** The sheet shows the reason with buttons to the right settings, so the user stays in the book until then. */
 const lacking = (lack: Lack, reason: string) => ({ lack, reason: i18n.t(reason) });
 
 function askForLeave(): string {

@@ -1,4 +1,4 @@
-// Takes out of a streamed answer what a model says to itself between <think> and </think>, wherever the pieces are cut.
+// Removes a model's reasoning (<think>...</think>) from a streamed answer, even when a tag is split between two pieces.
 
 export class ThinkFilter {
   #isInside = false;
@@ -7,7 +7,7 @@ export class ThinkFilter {
   /** May be the start of a tag. */
   #held = "";
 
-  /** What can be shown of the answer now. */
+  /** Returns the text that can be shown now. */
   take(piece: string): string {
     let rest = this.#held + piece;
     this.#held = "";
@@ -29,7 +29,7 @@ export class ThinkFilter {
     }
   }
 
-  /** What was held back, now that nothing follows. */
+  /** Returns the rest when the stream has ended. */
   end(): string {
     return this.#isInside ? "" : this.#held;
   }

@@ -77,7 +77,7 @@ export async function saveService(
   return true;
 }
 
-/** At every saving, since each voice carries the service's settings. Null after a failure. */
+/** Runs at every save, since each voice's record contains the service's settings. Null after a failure. */
 async function fetchVoices(key: string, config: PluginConfig): Promise<PluginVoice[] | null> {
   const service = getVoicePlugin(key);
   if (!service) return [];

@@ -25,7 +25,7 @@ export const baiduLlm: Translator = async ({ text, from, to, config, send }) =>
     }),
   );
 
-/** A wrong key comes back inside a good reply. */
+/** Errors such as a wrong key come with status 200. */
 function translationIn({ data }: ServiceAnswer): string {
   const code = textAt(data, "error_code");
   if (code && !textAt(data, "trans_result", 0, "dst")) throwRefusal(code, textAt(data, "error_msg"));

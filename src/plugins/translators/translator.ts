@@ -20,15 +20,15 @@ export interface Translation {
 /** Rejects when there is no translation. */
 export type Translator = (asked: Translation) => Promise<string>;
 
-/** A text key, for settings without which no request can be made. */
+/** A text key, for services whose credentials are incomplete. */
 export const NO_KEY = "{{name}} needs a key on this device. Please enter it in the settings.";
 
-/** Some services refuse inside a good reply, with a code of their own. */
+/** Some services report errors with status 200 and a code of their own. */
 export function throwRefusal(code: string, message: string): never {
   throw new Refusal(maskSecrets(message), code);
 }
 
-/** For services that tell a refusal by `errorCode` and `errorMsg`. */
+/** For services that report errors as `errorCode` and `errorMsg`. */
 export function throwCodedRefusal(data: unknown): void {
   const code = textAt(data, "errorCode");
   if (code && code !== "0") throwRefusal(code, textAt(data, "errorMsg"));

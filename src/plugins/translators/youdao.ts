@@ -52,7 +52,7 @@ export const youdaoLlm: Translator = async (asked) => {
     body,
     headers: { ...headers, Accept: "text/event-stream" },
   }).catch((error) => {
-    // What came before the service gave up is worth showing.
+    // Show what was translated before the error.
     if (error instanceof ServiceRefusal && outcomeOf(error.answer).text) return error.answer;
     throw error;
   });

@@ -84,7 +84,7 @@ async function open(asked: Asked, request: EditableAuthRequest, usualEndpoint: s
     nonce,
     origin: authBrowser.origin(),
   };
-  // These two do not take a bar.
+  // These two providers reject a "|" in the state.
   const prefix = service === "boxnet" || service === "adrive" ? "state$" : "state|";
   const query = new URLSearchParams({
     ...request.extraParams,

@@ -8,10 +8,10 @@ import { AppConfig } from "../appConfig";
 import { TokenService } from "../tokenService";
 import { getPublicUrl } from "./serverRegion";
 
-/** Long enough for a slow line; a feed that never answers is no feed. */
+/** Milliseconds; enough for a slow connection. */
 const WAITING_TIME = 30_000;
 
-/** The server has answered, and it is a refusal. */
+/** The server answered with an error status. */
 export class RequestError extends Error {
   constructor(readonly status: number) {
     super(`Request failed with status code ${status}`);

@@ -65,7 +65,7 @@ export function getDictionaryStream(
   return getReaderRequest().getDictionaryStream(wanted, onPiece, signal);
 }
 
-/** Tells of no failure: the explanation that is asked for next meets the same one. */
+/** Shows no error: the explanation that is requested next would show the same one. */
 export const getDictionary = async (word: string, from: string, to: string) =>
   inSession(await getReaderRequest().getDictionary({ word, from, to }), true);
 
@@ -91,7 +91,7 @@ export const getBookMetadata = async (name: string, author: string) =>
 export const analyzeBookTitle = async (title: string) =>
   inSession(await getReaderRequest().analyzeBookTitle({ title }));
 
-/** Tells of no failure: nobody misses the language's name while the text cannot be translated. */
+/** Shows no error: the translation of the same text shows its own. */
 export const detectLanguage = async (text: string) =>
   inSession(await getReaderRequest().detectLanguage({ text }), true);
 
@@ -99,7 +99,7 @@ export const detectLanguage = async (text: string) =>
 export const getOcrResult = async (image: string) =>
   reported(await getReaderRequest().getOcrResult({ image_base64: image }), FAILURE);
 
-/** Tells the user nothing: whoever shows the voices has a place for that. */
+/** Shows no error: the voice list has a place for it. */
 export const getServerVoices = () => getReaderRequest().getVoices();
 
 /** Gives a reply on success and when the day's quota is used up (20009). Rejects when the server has no sound. */
@@ -143,7 +143,7 @@ export async function sendToKindle(path: string, email: string, fileName: string
   return undefined;
 }
 
-/** What is asked for at every page tells of its failure once: `isFailureKnown` keeps the next ones quiet. */
+/** `isFailureKnown` keeps a request that every page repeats from showing the same error each time. */
 function inSession<Reply extends ServerReply>(reply: Reply, isFailureKnown = false): Reply | undefined {
   if (isFailureKnown && reply.code !== 401) return reply;
   return reported(reply, FAILURE).code === 401 ? undefined : reply;

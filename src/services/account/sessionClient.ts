@@ -29,7 +29,7 @@ export function sessionClient<Client>(
   };
 }
 
-/** The server has answered, and it is a no. */
+/** The account server answered with an error code. */
 export class ServerRefusal extends Error {
   constructor(readonly reply: ServerReply) {
     super(`${reply.code} ${reply.msg}`);
@@ -50,14 +50,14 @@ export function refusalText(
   return `${i18n.t(failure)}: ${code}\n${i18n.t("Please try again later, or ask whoever runs the account server.")}`;
 }
 
-/** A server that is away fails everybody who asks it at that moment, which is told in one toast. */
+/** When the server is unreachable, several requests can fail at once: they share one toast. */
 export function showFailure(failure: string, reply: ServerReply, options?: ToastOptions): void {
   const isAway = reply.msg === networkFailure().msg;
   if (isAway && options?.id) toast.dismiss(options.id);
   toast.error(refusalText(failure, reply), isAway ? { id: "accountServerAway" } : options);
 }
 
-/** Passes a reply on. Before that a 401 starts the end of the session, and any other failure is shown. */
+/** Returns the reply. A 401 also ends the session; any other error is shown. */
 export function reported<Reply extends ServerReply>(
   reply: Reply,
   failure: string,

@@ -28,7 +28,7 @@ export async function loadUserInfo(): Promise<UserInfo | null> {
   return data;
 }
 
-/** Null when the server did not tell, which the user has been told. */
+/** Null when the request failed; the error has been shown. */
 export async function loadLoginOptions(): Promise<readonly AccountLogin[] | null> {
   const { code, data } = reported(await getUserRequest().getLoginsV2(), "Fetch failed, error code");
   return code === 200 ? (data ?? []) : null;

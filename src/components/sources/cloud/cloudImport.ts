@@ -25,7 +25,7 @@ export const reasonOf = (source: string, error: unknown): string =>
 /** Folders first. Rejects when the drive could not be looked at. */
 export async function listFolder(source: string, folder: string): Promise<DriveFile[]> {
   const drive = await SyncService.getPickerUtil(source);
-  // Why the account server does not open the credential has been told.
+  // The account server could not decrypt the credential; the reason has been shown.
   if (!drive.type) throw new Error("Connection failed");
   const list = () => drive.listFileInfos(folder);
   // Some drives remember their whole tree: who begins at the root again looks for what has come since.

@@ -31,7 +31,7 @@ export function OPDSListScreen() {
   /** Of the open catalogue, when it has a login. */
   const [passwordQuestion, setPasswordQuestion] = useState<() => void>();
   const reload = () => setCatalogs(loadCatalogs());
-  // A visit may have brought the password.
+  // The password may have been entered while the catalogue was open.
   const locked = useAsyncValue(() => catalogsWithoutPassword(catalogs), [catalogs, walk]);
   const complain = (error: unknown) => {
     console.error("A catalogue's record could not be read or changed", error);

@@ -19,7 +19,7 @@ interface Walk {
   /** Null while a page is coming, and after a failure. */
   feed: OPDSFeed | null;
   failure: string;
-  /** The failure is that the catalogue does not take the login. */
+  /** The catalogue has rejected the login. */
   isLockedOut: boolean;
   isLoadingMore: boolean;
 }
@@ -32,7 +32,7 @@ export class CatalogWalk {
 
   constructor(readonly auth: CatalogAuth) {}
 
-  /** A level that fails stays on top, with its message: the way back leads to where the reader was. */
+  /** A page that fails to load stays open with its error, so that "back" leads to the previous page. */
   open(title: string, url: string): Promise<void> {
     return this.show([...this.levels, { title, url }], () => fetchOPDSFeed(url, this.auth));
   }
