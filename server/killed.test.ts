@@ -54,7 +54,7 @@ function change(sql: string): void {
   db.close();
 }
 
-/** All that is stored, without what is random. */
+/** Everything that is stored, without random values. */
 function contentOf(folder: string): unknown {
   const db = new Database(folder);
   const counted = ["logins", "closed_logins", "devices", "grants", "email_codes"];

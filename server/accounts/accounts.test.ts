@@ -84,7 +84,7 @@ it("renews a session whose replies were lost, and forgets a refresh token once i
   expect((await phone.post("member/user/get_info")).code).toBe(402);
   for (let lost = 0; lost < 20; lost++) await renewUnheard();
   await phone.renew();
-  // One that was held up on its way.
+  // A renewal that was delayed on its way to the server.
   await renewUnheard();
   expect((await phone.post("member/user/get_info")).code).toBe(200);
   expect((await phone.renew()).code).toBe(200);

@@ -7,7 +7,7 @@ import type { Parts } from "../base/parts";
 
 const MINUTES = 10;
 
-/** Without a mail service the code is shown to whoever runs the server. Tells which way it went. */
+/** Without a mail service the code is printed for the operator. Returns how it was delivered. */
 export async function sendCode(parts: Parts, email: string, peer: string): Promise<"mail" | "terminal"> {
   const { db, key, mailer, now, print } = parts;
   const code = String(randomInt(1_000_000)).padStart(6, "0");
@@ -28,7 +28,7 @@ export async function sendCode(parts: Parts, email: string, peer: string): Promi
   return "mail";
 }
 
-/** Refuses a wrong code. The right one is used up by the function that is returned. */
+/** Throws for a wrong code. The returned function marks the right one as used. */
 export function checkCode(parts: Parts, email: string, code: string): () => void {
   const { db, key, now } = parts;
   const wrong = new Refusal(400, "The code is wrong or has expired.");

@@ -17,7 +17,7 @@ export const LARGEST_BODY = 100 * MB;
 
 type TextValues = Record<string, string | number>;
 
-/** An answer that is no success. The app shows `text` in the user's language, so its catalogues hold each one. */
+/** An error reply. The app translates `text`, so each one is a key in its catalogues. */
 export class Refusal extends Error {
   readonly values?: TextValues;
   readonly data: unknown;
@@ -33,7 +33,7 @@ export class Refusal extends Error {
   }
 }
 
-/** Something that works once whoever runs the server has set it up. */
+/** For features that the operator has to set up first. */
 export const notSetUp = (text: string, values?: TextValues): Refusal => new Refusal(501, text, { values });
 
 /** Routes by their paths below `/api/v1/`. */
@@ -56,7 +56,7 @@ export class Call {
     return isIP(named) && /^(::ffff:)?127\.|^::1$/.test(remoteAddress) ? named : remoteAddress;
   }
 
-  /** Ends when the caller no longer waits. */
+  /** Aborts when the client has disconnected. */
   get gone(): AbortSignal {
     return this.context.req.raw.signal;
   }
@@ -66,7 +66,7 @@ export class Call {
     return Number(this.context.env.incoming.headers["content-length"] ?? Number.POSITIVE_INFINITY);
   }
 
-  /** Runs when the reply has been sent, or the caller has left. */
+  /** Runs when the reply has been sent or the client has disconnected. */
   onEnd(run: () => void): void {
     const { outgoing } = this.context.env;
     if (outgoing.closed) run();
@@ -99,7 +99,7 @@ export class Call {
     const { incoming } = this.context.env;
     const tooLarge = () => new Refusal(413, "This is too large for the server.");
     if (Number(incoming.headers["content-length"]) > limit) throw tooLarge();
-    // Pieces that are put together at the end would lie in memory twice.
+    // Collecting chunks and joining them at the end would take twice the memory.
     let body = Buffer.allocUnsafe(this.size < limit ? this.size : 0);
     let size = 0;
     for await (const chunk of incoming.iterator({ destroyOnReturn: false })) {
@@ -126,7 +126,7 @@ export function answerWith(route: Routes[string], report: Report) {
   };
 }
 
-/** Routes that answer with a text in pieces. */
+/** Routes that stream a text. */
 export type Streams = Record<string, (call: Call) => AsyncIterable<string>>;
 
 export function streamWith(route: Streams[string], report: Report) {
@@ -148,7 +148,7 @@ export function streamWith(route: Streams[string], report: Report) {
     });
 }
 
-/** Reads a body to its end and keeps nothing of it. One that no route would take is left alone. */
+/** Reads the body to its end and discards it, unless it is larger than any route accepts. */
 async function passOver(body: IncomingMessage): Promise<void> {
   if (Number(body.headers["content-length"]) <= LARGEST_BODY) await finished(body.resume()).catch(() => {});
 }

@@ -43,7 +43,7 @@ export class Database {
     }
   }
 
-  /** Tells how many rows it changed. */
+  /** Returns the number of changed rows. */
   run(sql: string, ...values: Value[]): number {
     return this.statement(sql).run(values).changes;
   }
@@ -57,7 +57,7 @@ export class Database {
     return this.statement(sql).get(values) as Row | undefined;
   }
 
-  /** All that `change` writes is stored, or nothing of it. */
+  /** Runs `change` in a transaction. */
   inOne<Result>(change: () => Result): Result {
     this.db.exec("BEGIN IMMEDIATE");
     try {

@@ -14,7 +14,7 @@ const PIECE_SIZE = 1 << 20;
 export class Key {
   constructor(private readonly bytes: Buffer) {}
 
-  /** What is sealed for one `purpose` opens for no other. */
+  /** Data encrypted for one `purpose` cannot be decrypted for another. */
   seal(content: Buffer | string, purpose: string): Buffer {
     const nonce = randomBytes(NONCE_SIZE);
     const cipher = createCipheriv("aes-256-gcm", this.bytes, nonce).setAAD(Buffer.from(purpose));
@@ -29,7 +29,7 @@ export class Key {
     return sealed;
   }
 
-  /** Throws for what this key has not sealed. */
+  /** Throws for data that were not encrypted with this key. */
   open(sealed: Buffer, purpose: string): Buffer {
     const nonce = sealed.subarray(0, NONCE_SIZE);
     const cipher = createDecipheriv("aes-256-gcm", this.bytes, nonce, { authTagLength: TAG_SIZE });

@@ -17,7 +17,7 @@ const limits = {
 
 type Limit = keyof typeof limits;
 
-/** Refuses when `who` has reached the limit. */
+/** Throws a `Refusal` when `who` has reached the limit. */
 export function checkLimit({ db, key, now }: Parts, limit: Limit, who: string): void {
   const sql = "SELECT count, expires FROM counts WHERE name = ? AND expires > ?";
   const found = db.get<{ count: number; expires: number }>(sql, key.digest(limit, who), now());
@@ -26,7 +26,7 @@ export function checkLimit({ db, key, now }: Parts, limit: Limit, who: string): 
   throw new Refusal(429, "Too many tries. Try again in {{minutes}} min.", { values });
 }
 
-/** Counts one more time, or refuses it. */
+/** Counts an attempt, or throws a `Refusal` at the limit. */
 export function countToLimit(parts: Parts, limit: Limit, who: string): void {
   const { db, key, now } = parts;
   checkLimit(parts, limit, who);

@@ -18,6 +18,6 @@ export interface Parts {
   turns: LargeTurns;
   /** Seconds since 1970, as the replies count. */
   now: () => number;
-  /** Says something to whoever runs the server. */
+  /** Prints a line for the operator. */
   print: (line: string) => void;
 }

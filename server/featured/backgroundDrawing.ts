@@ -28,10 +28,10 @@ const ground = (ridge: string, opacity: number) => shape(`${ridge}V${height}H-20
 const leaf = (x: number, y: number, angle: number, size: number) =>
   `<path d="M0 0Q50-32 120 0Q50 32 0 0" opacity=".17" transform="translate(${x} ${y}) rotate(${angle}) scale(${size})"/>`;
 
-/** Gives a number between two bounds. */
+/** Returns a number between two bounds. */
 type Any = (least: number, most: number) => number;
 
-/** Each gives SVG. */
+/** Each returns SVG. */
 const motifs = Object.values<(any: Any) => string>({
   hills: (any) =>
     disc(any(200, 880), any(1330, 1420), 90, 0.12) +

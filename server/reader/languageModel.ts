@@ -109,7 +109,7 @@ export async function askForObject(
   ];
   let text = "";
   for await (const piece of streamAnswer(settings, messages, gone)) text += piece;
-  // Models think aloud, and put fences around code.
+  // Models put their reasoning before the JSON, and code fences around it.
   const answer = text.slice(text.lastIndexOf("</think>") + 1);
   return answer.includes("{") ? answer.slice(answer.indexOf("{")) : "";
 }

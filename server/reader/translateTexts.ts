@@ -7,11 +7,11 @@ import type { Settings } from "../base/settings";
 import { askForObject, unusable } from "./languageModel";
 
 const ROUNDS = 3;
-/** Milliseconds after which the reader gets what is there, rather than wait for another round. */
+/** Milliseconds after which the translations so far are returned instead of asking again for the missing ones. */
 const PATIENCE = 40_000;
 
 export interface Translations {
-  /** In the order of the texts; null where none was to be had. */
+  /** In the order of the texts; null where there is no translation. */
   texts: (string | null)[];
   /** The English name of what they are translated from; empty when the model did not say. */
   language: string;

@@ -17,7 +17,7 @@ export interface ServiceRequest {
   body?: string | object;
   /** Milliseconds for the whole exchange. */
   timeout?: number;
-  /** Gives the request up. */
+  /** Aborts the request. */
   signal?: AbortSignal;
 }
 

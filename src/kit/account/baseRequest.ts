@@ -25,7 +25,7 @@ export interface ServerRequest<Data> {
   form?: FileForm;
   /** Of the reply's data. */
   shape: Shape<Data>;
-  /** Gives the request up. */
+  /** Aborts the request. */
   signal?: AbortSignal;
 }
 
@@ -53,7 +53,7 @@ export class BaseRequest {
     this.baseUrl = serverRegion === "china" ? CloudConfig.cloudCNUrl : CloudConfig.cloudUrl;
   }
 
-  /** Who asks while a renewal is on its way shares it. Rejects when the server does not answer. */
+  /** Concurrent callers share one renewal. Rejects when the server does not answer. */
   refreshUserToken(): Promise<ServerReply> {
     renewal ??= this.renew().finally(() => {
       renewal = null;
@@ -61,21 +61,21 @@ export class BaseRequest {
     return renewal;
   }
 
-  /** Without a stored expiry the server decides. */
+  /** Without a stored expiry time the token counts as valid, and the server decides. */
   async isTokenValid(): Promise<boolean> {
     if (!(await this.TokenService.getToken("access_token"))) return false;
     const expiry = await this.TokenService.getToken("expires_at");
     return !expiry || Number(expiry) > Date.now() + RENEWAL_MARGIN;
   }
 
-  /** Sends a request when all that were queued before it have their replies. */
+  /** Sends a request after all queued ones have been answered. */
   protected requestWithRetry<Data>(wanted: ServerRequest<Data>): Promise<ServerReply<Data>> {
     const reply = lastQueued.then(() => this.executeRequest(wanted));
     lastQueued = reply;
     return reply;
   }
 
-  /** Sends a request at once. */
+  /** Sends a request immediately, past the queue. */
   protected async executeRequest<Data>(wanted: ServerRequest<Data>): Promise<ServerReply<Data>> {
     const { url, data, form, shape, signal } = wanted;
     const reply = await this.inSession(
@@ -92,7 +92,7 @@ export class BaseRequest {
     return withShape(reply, shape);
   }
 
-  /** Asks for an answer that comes piece by piece; `signal` gives it up. */
+  /** Requests a streamed answer; `signal` aborts it. */
   protected requestWithStream(
     { url, data }: Pick<ServerRequest<unknown>, "url" | "data">,
     onPiece: (piece: StreamPiece) => void,
@@ -108,7 +108,7 @@ export class BaseRequest {
     );
   }
 
-  /** Sends with the session's token, and once more with a new one when the server calls it expired. */
+  /** Sends with the session's access token, and again with a renewed one if the server calls it expired. */
   private async inSession<Reply extends StreamEnd>(
     send: (headers: Record<string, string>) => Promise<Reply>,
     signal?: AbortSignal,
@@ -141,10 +141,10 @@ export class BaseRequest {
     const url = `${this.baseUrl}/api/v1/public/user/refresh_token`;
     const answer = await exchange({ url, headers: {}, data: { refresh_token: refreshToken } });
     const reply = withShape(answer, renewedTokens);
-    // After a sign-out or another sign-in these tokens are nobody's.
+    // After a sign-out or another sign-in, these tokens no longer belong to the session.
     const isSameSession = (await this.TokenService.getToken("refresh_token")) === refreshToken;
     if (reply.code === 200 && reply.data && isSameSession) {
-      // The one that brings the others first, should the app be killed in between.
+      // The refresh token first: if the app is killed in between, it still gets new access tokens.
       await this.TokenService.setToken("refresh_token", reply.data.refresh_token);
       await this.TokenService.setToken("access_token", reply.data.access_token);
       await this.TokenService.setToken("expires_at", String(reply.data.expires_at * 1000));
@@ -160,7 +160,7 @@ export class BaseRequest {
   }
 }
 
-/** Never the data: a refusal can carry a token too. */
+/** Does not log the data: an error reply can contain a token, too. */
 function logged<Reply extends StreamEnd>(reply: Reply): Reply {
   if (!reply.done && reply.code !== 200) {
     console.error("Request error:", reply.code, reply.msg || reply.message);

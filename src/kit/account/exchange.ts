@@ -8,7 +8,7 @@ import { type FileForm, type HttpReply, request, uploadForm } from "@/device/net
 import { parseJson } from "../util/json";
 import { envelope, networkFailure, otherFailure, type ServerReply } from "./serverReply";
 
-/** Milliseconds; a language model on a small computer needs a good part of them. */
+/** Milliseconds; a language model on a slow computer can take more than a minute. */
 const SILENCE = 120_000;
 
 export interface Exchange {
@@ -17,7 +17,7 @@ export interface Exchange {
   data?: unknown;
   form?: FileForm;
   signal?: AbortSignal;
-  /** Milliseconds without a word after which the server counts as gone. */
+  /** Milliseconds without data after which the server counts as unreachable. */
   silence?: number;
 }
 
@@ -33,7 +33,7 @@ export interface StreamEnd extends Partial<ServerReply> {
 const piece = v.object({ text: v.string() });
 const streamMessage = v.object({ done: v.optional(v.boolean()), data: v.optional(v.unknown()) });
 
-/** Throws when there is no reply of the server's own. */
+/** Throws when the server does not answer, or something else does, such as a proxy. */
 export async function exchange({ form, ...wanted }: Exchange): Promise<ServerReply> {
   let text = "";
   if (form) {
@@ -78,7 +78,7 @@ export function replyOfFailure(error: unknown): ServerReply<never> {
   return isSilence ? networkFailure() : otherFailure(error instanceof Error ? error.message : "");
 }
 
-/** The reply as it arrives, in whole characters. `check` throws for a refusal. */
+/** Yields the reply's text as it arrives. `check` throws for an error status. */
 export async function* replyTexts(
   { url, headers, data, signal, silence = SILENCE }: Exchange,
   check: (reply: HttpReply) => void | Promise<void> = checkStatus,

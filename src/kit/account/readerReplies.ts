@@ -1,4 +1,4 @@
-// The shapes of what the server's services for the reader answer.
+// The schemas of the replies from the server's services for the reader.
 
 import * as v from "valibot";
 

@@ -26,7 +26,7 @@ export interface SpeechRequest {
   voice: string;
   speed: number;
   pitch: number;
-  /** The listener is waiting for it. */
+  /** True for the sentence that the listener is waiting for. */
   is_first: boolean;
 }
 
@@ -75,7 +75,7 @@ export class ReaderRequest extends BaseRequest {
       form: { file, fields: {} },
     });
 
-  /** `onProgress` hears the share that has been sent, from 0 to 1. */
+  /** `onProgress` gets the share that has been sent, from 0 to 1. */
   sendToKindle(
     { file, email, fileName }: { file: FormFile; email: string; fileName: string },
     onProgress?: (share: number) => void,

@@ -9,13 +9,13 @@ import * as v from "valibot";
  */
 export interface ServerReply<Data = unknown> {
   code: number;
-  /** For the user, in English. */
+  /** A message for the user, in English. */
   msg: string;
-  /** The same as a text of the catalogues, when it has placeholders. */
+  /** For a message with placeholders: its text key and the values. */
   wording?: { text: string; values: Record<string, string | number> };
-  /** Has the operation's shape wherever it is there. */
+  /** Validated against the operation's schema. */
   data?: Data | null;
-  /** Only in replies that were made on this device. */
+  /** Only in replies that this device has created itself, such as after a network error. */
   message?: string;
 }
 
@@ -42,7 +42,7 @@ export function otherFailure(text: string): ServerReply<never> {
   return { code: 500, message: msg, msg, data: null };
 }
 
-/** A success whose data cannot be used is none. */
+/** Turns a success whose data do not match the schema into a failure. */
 export function withShape<Data>(reply: ServerReply, shape: Shape<Data>): ServerReply<Data> {
   const read = v.safeParse(shape, reply.data);
   if (read.success) return { ...reply, data: read.output };

@@ -71,7 +71,7 @@ export class UserRequest extends BaseRequest {
     this.post("public/user/send_email_code", codeSent, data);
   checkEmailRegistration = (data: { email: string }) =>
     this.post("public/user/check_email_registration", anything, data);
-  /** Under which id the server is known to a sign-in provider or a drive. */
+  /** The server's client id at a sign-in provider or drive. */
   getRegistration = (data: { provider: string }) =>
     this.post("public/user/get_registration", registration, data);
   getProviders = () => this.post("public/user/get_providers", v.object({ providers: v.array(v.string()) }));

@@ -8,14 +8,14 @@ import { TokenService } from "../tokenService";
 
 const exitCallbacks = new Set<() => void>();
 
-/** For whoever keeps something that belongs to a session, such as a client of the account server. */
+/** Called when a session ends, for objects that belong to it, such as clients of the account server. */
 export function registerExitAppCallback(callback: () => void): void {
   exitCallbacks.add(callback);
 }
 
 let exit: Promise<void> | null = null;
 
-/** The account server has refused this session. Requests that learn it together end it once. */
+/** Ends a session that the account server no longer accepts. Several requests can report it; it ends only once. */
 export function handleExitApp(): Promise<void> {
   exit ??= leaveSession().finally(() => {
     exit = null;
@@ -29,7 +29,7 @@ async function leaveSession(): Promise<void> {
   navigation.push("/login");
 }
 
-/** For what needs an account. Answers the reason that the user is told. */
+/** Opens the login page for a feature that needs an account. Returns the message that is shown. */
 export function leadToLogin(): string {
   const reason = i18n.t("Please sign in to use this feature");
   toast.plain(reason, { id: "session" });
@@ -37,7 +37,7 @@ export function leadToLogin(): string {
   return reason;
 }
 
-/** Drops all that was built for the session's user and region. */
+/** Drops everything that depends on the session's user or region. */
 export function resetSession(): void {
   for (const callback of exitCallbacks) callback();
 }
