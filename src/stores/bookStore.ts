@@ -56,6 +56,8 @@ interface BookStore {
   books: readonly LibraryEntry[];
   /** Without the collections. */
   bookCount: number;
+  /** Whether the library has been read. */
+  isLoaded: boolean;
   /** Reloads the library. Without `force` the list object is kept if its keys are unchanged. */
   fetchBooks: (force?: boolean) => Promise<readonly LibraryEntry[]>;
 }
@@ -66,16 +68,19 @@ let lastAnswered = 0;
 export const useBookStore = create<BookStore>()((set, get) => ({
   books: [],
   bookCount: 0,
+  isLoaded: false,
   async fetchBooks(force = false) {
     const asked = ++lastAsked;
     const books = await getSortedBookKeys();
     // A later call has already returned.
     if (asked < lastAnswered) return books;
     lastAnswered = asked;
-    const known = get().books;
-    const isSame = books.length === known.length && books.every(({ key }, at) => key === known[at]?.key);
+    const { books: known, isLoaded } = get();
+    const isSame =
+      isLoaded && books.length === known.length && books.every(({ key }, at) => key === known[at]?.key);
     if (force || !isSame) {
-      set({ books, bookCount: books.filter(({ key }) => !collectionUtil.isCollection(key)).length });
+      const bookCount = books.filter(({ key }) => !collectionUtil.isCollection(key)).length;
+      set({ books, bookCount, isLoaded: true });
     }
     return books;
   },

@@ -31,7 +31,8 @@ const header = (
 const goHome = () => currentReader() || navigation.replace("/");
 
 export function HomeScreen() {
-  const isLoaded = useLibrary();
+  const isLoaded = useBookStore((state) => state.isLoaded);
+  useLibrary();
   useLaunch();
   useSharedFiles(importGivenFiles, goHome);
   const entries = useHomeEntries();

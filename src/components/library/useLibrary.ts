@@ -1,15 +1,13 @@
 // Keeps the library's data up to date while the home tab is mounted.
 
 import { useFocusEffect, useLocalSearchParams, useRouter } from "expo-router";
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect } from "react";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { syncChanges } from "@/stores/requestSync";
 
-/** Returns true once the library has been read for the first time. */
-export function useLibrary(): boolean {
-  const [isLoaded, setLoaded] = useState(false);
+export function useLibrary(): void {
   useSyncOnReturn();
 
   // Reads the library again when the sort order changes.
@@ -34,13 +32,9 @@ export function useLibrary(): boolean {
       useReaderStore.getState().fetchDefaultDictionary();
       useReaderStore.getState().fetchDefaultTranslator();
       // The book that was just read now comes first.
-      void useBookStore
-        .getState()
-        .fetchBooks()
-        .finally(() => setLoaded(true));
+      void useBookStore.getState().fetchBooks();
     }, []),
   );
-  return isLoaded;
 }
 
 /**

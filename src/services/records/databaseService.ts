@@ -126,8 +126,7 @@ export const DatabaseService = {
   },
 
   async getAllRecordKeys(table: TableName): Promise<string[]> {
-    const rows = await readColumns(table, ["key"], sqlStatement.getKeysStatement[table]);
-    return rows.map(({ key }) => key);
+    return [...((await readKeys(table)) ?? [])];
   },
 
   async getRecordCount(table: TableName): Promise<number> {
@@ -216,7 +215,7 @@ export async function checkImage(table: TableName, image: Uint8Array): Promise<R
   const database = await Database.open(table, image);
   try {
     prepareTable(database, table);
-    return new Set(keysOf(database, `SELECT key FROM ${table}`));
+    return new Set(keysOf(database, sqlStatement.getKeysStatement[table]));
   } finally {
     database.close();
   }
@@ -339,7 +338,7 @@ export async function readColumns<Column extends string>(
 export async function readKeys(table: TableName): Promise<ReadonlySet<string> | null> {
   const database = await DatabaseService.getConnection(table);
   try {
-    return database && new Set(keysOf(database, `SELECT key FROM ${table}`));
+    return database && new Set(keysOf(database, sqlStatement.getKeysStatement[table]));
   } catch (error) {
     console.error(error, "execute database failed");
     return null;
