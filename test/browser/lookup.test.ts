@@ -196,7 +196,7 @@ it("translates with the user's own model, after it has rejected the first reques
   await turned(page);
   model.respond = (response) => response.writeHead(401).end('{"error":{"message":"Wrong: my own key"}}');
   await choose(page, "счастливые семьи", "Translate");
-  await said(page, "401: Wrong: ***");
+  await said(page, `${new URL(model.settings.url).host} does not accept the login`);
   model.respond = respond;
   await press(page, "Try again");
   await said(page, "happy families");
