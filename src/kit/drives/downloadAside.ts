@@ -1,12 +1,12 @@
-// The one way by which a drive's file gets a name on this device: aside, check, rename.
+// Every download goes to a temporary file first, and gets its name only when it is complete.
 
 import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "../records/recordKey";
 import { DriveError } from "./driveClient";
 
 /**
- * Lets `fetch` fill a temporary file and gives that the address `to` when `isWhole` agrees with its size. After a
- * failure, what stood at `to` is as it was.
+ * `fetch` fills the temporary file, `isWhole` checks its size, and then it is moved to `to`. After a failure, a file
+ * that was at `to` is unchanged.
  */
 export async function downloadAside(
   to: string,

@@ -1,6 +1,6 @@
-// The contract of a drive's client. A client speaks its drive's protocol and nothing else: each operation is one
-// attempt, which rejects when it did not happen. Queue, retries, log, and keeping a half download from its name are the
-// facade's (`syncUtil.ts`), the same for every drive.
+// The interface that each drive's client implements. A client only speaks its drive's protocol: each operation is one
+// attempt, and rejects when it fails. The queue, retries, the log and downloads to temporary files are the same for
+// every drive and belong to the facade (`syncUtil.ts`).
 
 import { DeviceError } from "@/device/deviceError";
 import type { DriveHttp } from "./driveHttp";
@@ -13,30 +13,30 @@ export interface DriveFileInfo {
   /** Bytes; 0 when the drive does not say. */
   size: number;
   type: "file" | "folder";
-  /** As the drive words it; may be empty. */
+  /** In the drive's own format; may be empty. */
   modified: string;
 }
 
-/** Where a download goes: a temporary file, which gets its name when the client has ended without an error. */
+/** The temporary file that a download goes to. The facade renames it when the client has succeeded. */
 export interface DownloadTarget {
   /** Nothing is there at the start of an attempt. */
   path: string;
-  /** Takes the number of bytes that have come so far. */
+  /** Takes the number of bytes received so far. */
   onProgress: (bytes: number) => void;
 }
 
-/** Remote paths lie below the client's base folder and have "/" between their names; the empty one is that folder. */
+/** Remote paths are relative to the client's base folder and separated by "/"; the empty path is that folder. */
 export interface DriveClient {
   /** Empty only when the drive said that the folder is empty or not there. */
   listFileInfos(folder: string): Promise<DriveFileInfo[]>;
-  /** Makes missing folders, and takes the place of a file of that name. `from` is a file's address. */
+  /** Creates missing folders, and replaces a file of that name. `from` is the local file's address. */
   uploadFile(from: string, remotePath: string): Promise<void>;
-  /** A file that is not there is a failure. */
+  /** Rejects when the file does not exist. */
   downloadFile(remotePath: string, target: DownloadTarget): Promise<void>;
   deleteFile(remotePath: string): Promise<void>;
-  /** A sync or another batch begins: what the client remembers of the drive may be out of date. */
+  /** Called when a sync or another batch begins: what the client has cached may be out of date. */
   startRun?(): void;
-  /** Ends open connections; the next operation connects again. */
+  /** Closes open connections; the next operation connects again. */
   closeClients?(): Promise<void>;
   getAuthUrl?(redirectUri: string): string;
 }
@@ -44,22 +44,22 @@ export interface DriveClient {
 /** What a client is built from. */
 export interface DriveSetup {
   record: CloudToken;
-  /** The way to the network for every client that speaks HTTP. */
+  /** For clients that speak HTTP. */
   http: DriveHttp;
-  /** The factor of every time limit; 1 in the app. */
+  /** Multiplies every time limit; 1 in the app. */
   patience: number;
-  /** The factor of a client's own waits between tries; 1 when absent. */
+  /** Multiplies a client's own pauses between attempts; 1 when absent. */
   pace?: number;
 }
 
-/** What the user can do something about. "unavailable": this device cannot speak to such a drive. */
+/** The kinds of failures that the user is advised on. "unavailable": this device cannot use such a drive. */
 export type DriveTrouble = "refused" | "unreachable" | "full" | "busy" | "missing" | "unavailable" | "other";
 
 export class DriveError extends Error {
   constructor(
     readonly trouble: DriveTrouble,
     message: string,
-    /** A text key that tells the user more than the trouble's own text. */
+    /** The key of a text that helps the user more than the general one for this trouble. */
     readonly advice?: string,
   ) {
     super(message);
@@ -81,13 +81,13 @@ export const DEFAULT_BASE_FOLDER = "VeldoReader";
 /** A credential's field as text; empty when it has none. */
 export const fieldOf = (record: CloudToken, name: string): string => String(record[name] ?? "");
 
-/** The folder that the sync keeps its files in. Who browses the whole drive passes an empty `baseFolder`. */
+/** The folder on the drive that holds the sync's files. An empty `baseFolder` browses the whole drive. */
 export function baseFolderOf(record: CloudToken): string {
   const baseFolder = String(record.baseFolder ?? DEFAULT_BASE_FOLDER);
   return baseFolder === DEFAULT_BASE_FOLDER ? fieldOf(record, "dir") || baseFolder : baseFolder;
 }
 
-/** The names along some paths, without the empty ones that doubled and outer slashes make. */
+/** The names in some paths, without the empty ones from doubled or outer slashes. */
 export const segmentsOf = (...paths: string[]): string[] =>
   paths.flatMap((path) => path.split("/")).filter(Boolean);
 

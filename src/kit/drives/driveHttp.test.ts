@@ -3,7 +3,7 @@ import { cacheDirectory, files } from "@/device/storage/files";
 import { formOf, startSmallServer } from "../../../test/servers/frame";
 import { DriveHttp } from "./driveHttp";
 
-test("a stretch of a file goes up as a form that a server can read", async ({ onTestFinished }) => {
+test("a byte range of a file goes up as a form that a server can read", async ({ onTestFinished }) => {
   const server = await startSmallServer(async (request) => {
     const parts = (await formOf(request)).map(({ name, filename, bytes }) => [name, filename, String(bytes)]);
     return { body: parts };

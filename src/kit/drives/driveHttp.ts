@@ -1,6 +1,6 @@
-// HTTP for the drives' clients: a reply outside 200 to 299 is an error that says what went wrong, no request waits for
-// ever, and a server that is asked too often is given a pause. Errors never quote an address or a header, where tokens
-// stand.
+// HTTP for the drives' clients: a status outside 200 to 299 is thrown as an error that says what went wrong, every
+// request has a time limit, and after "too many requests" the request is repeated later. Errors never quote addresses
+// or headers, which hold tokens.
 
 import {
   type HttpReply,
@@ -14,19 +14,19 @@ import { parseHttpTime } from "../util/httpTime";
 import { maskSecrets } from "../util/maskSecrets";
 import { type DownloadTarget, DriveError, type DriveTrouble } from "./driveClient";
 
-/** Milliseconds of silence after which a server counts as gone. */
+/** Milliseconds without any data after which a request is given up. */
 const SILENCE = 60_000;
-/** An upload does not tell how far it is, so it gets the time that this many bytes a millisecond would need. */
+/** Bytes per millisecond. Uploads report no progress, so their time limit follows from their size. */
 const SLOWEST_UPLOAD = 10;
 /** After "too many requests", when the server does not say how long to wait. */
 const PAUSES = [2_000, 4_000, 8_000, 16_000];
-/** Nobody watches a sync that stands still for longer. */
+/** If the server asks for a longer pause, the request fails instead. */
 const LONGEST_PAUSE = 120_000;
 
 interface Expected {
-  /** Statuses outside 200 to 299 that are answers, not errors. */
+  /** Statuses outside 200 to 299 that are not thrown as errors. */
   accept?: readonly number[] | "any";
-  /** How the service's replies say "too many requests" when their status does not. */
+  /** Recognises "too many requests" in the body, for services whose status does not tell it. */
   busyWords?: RegExp;
 }
 
@@ -35,7 +35,7 @@ export interface DriveRequest extends Omit<HttpRequest, "signal">, Expected {}
 export interface DriveReply {
   status: number;
   statusText: string;
-  /** By their names in lower case. */
+  /** By name, in lower case. */
   headers: Record<string, string>;
   bytes: Uint8Array;
   text: () => string;
@@ -46,9 +46,9 @@ export interface DriveReply {
 export class DriveHttp {
   constructor(
     private readonly patience = 1,
-    /** Tests lead a service's address to a server of their own. */
+    /** Tests redirect a service's address to their own server. */
     private readonly reroute = (url: string) => url,
-    /** The factor of the pauses. */
+    /** Multiplies the pauses; tests set it to 0. */
     private readonly pace = 1,
   ) {}
 
@@ -63,7 +63,7 @@ export class DriveHttp {
     });
   }
 
-  /** Sends a file, or a stretch of it, without holding it in memory. PUT unless another method is named. */
+  /** Sends a file or a byte range of it without holding it in memory. PUT unless another method is given. */
   async upload(from: string, wanted: Omit<UploadRequest, "signal"> & Expected): Promise<DriveReply> {
     const { accept, busyWords, url, ...rest } = wanted;
     const size = rest.range?.length ?? (await files.info(from)).size;
@@ -92,7 +92,7 @@ export class DriveHttp {
     });
   }
 
-  /** What was turned down for there being too many requests is asked again after a pause. */
+  /** Repeats a request after "too many requests", with growing pauses. */
   private async within<Result>(time: number, work: Work<Result>): Promise<Result> {
     for (const pause of PAUSES) {
       try {
@@ -136,7 +136,7 @@ class BusyError extends DriveError {
   }
 }
 
-/** A server that is down says 503 too, but not for how long. */
+/** Status 503 means "too many requests" only with a Retry-After header; otherwise the server is down. */
 function refuseBusy({ status, headers }: Pick<HttpReply, "status" | "headers">, isSaid = false): void {
   const after = headers["retry-after"] ?? "";
   const pause = /^\d+$/.test(after) ? Number(after) * 1_000 : Math.max(parseHttpTime(after) - Date.now(), 0);

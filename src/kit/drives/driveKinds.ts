@@ -1,4 +1,5 @@
-// The kinds of drives, with how hard each may be pressed. A client's code is loaded when its drive is first used.
+// The kinds of drives, with the number of transfers and retries that suits each. A client's code is loaded on first
+// use.
 
 import { hasRemoteFiles } from "@/device/network/remoteFiles";
 import type { DriveClient, DriveSetup } from "./driveClient";
@@ -7,9 +8,9 @@ export interface DriveKind {
   /** Transfers at once. */
   size: number;
   retries: number;
-  /** What waits in the queue beside the transfers. */
+  /** Which operations wait in the queue with the transfers. */
   queued: "nothing" | "deletions" | "everything";
-  /** Not there on a device that cannot reach such drives. */
+  /** Undefined on devices that cannot reach such drives. */
   load?: () => Promise<new (setup: DriveSetup) => DriveClient>;
 }
 

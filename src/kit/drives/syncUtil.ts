@@ -1,6 +1,7 @@
-// The one object through which the app reaches a drive, whatever its kind. Files are named by one of the layout's
-// folders and a name, on the drive and on the device alike. Transfers and deletions answer whether they happened; a
-// listing rejects with a `DriveError` when it could not look, so that nobody takes a failure for an empty drive.
+// `SyncUtil` is the facade of one drive: the app uses every kind of drive through it. A file is addressed by its folder
+// ("book", "config", "cover", "font") and its name, which are the same on the drive and on the device. Transfers and
+// deletions answer whether they succeeded. A listing rejects with a `DriveError` when it fails, so that a failure is
+// never taken for an empty drive.
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { driveFolders } from "../sync/driveFolders";
@@ -20,30 +21,31 @@ import { type DriveKind, driveKinds, isDriveType } from "./driveKinds";
 import { type QueueStats, retryOperation, TaskQueue } from "./taskQueue";
 
 export interface DriveOptions extends TestOptions {
-  /** The credential as it is now, for a run that outlasts its first token; null when it cannot be had. */
+  /** Reads the credential again, for runs that last longer than their first token; null when it cannot be read. */
   renewed?: () => Promise<CloudToken | null>;
 }
 
 /** For tests and measurements. */
 interface TestOptions {
-  /** Where the layout's folders lie on the device. */
+  /** The folder on the device that holds "book", "config", "cover" and "font". */
   localFolder?: string;
-  /** The factor of the waits between attempts. */
+  /** Multiplies the pauses between attempts. */
   pace?: number;
-  /** The factor of the time limits. */
+  /** Multiplies the time limits. */
   patience?: number;
   reroute?: (url: string) => string;
-  /** In the place of the kind's own client. */
+  /** Replaces the client that belongs to the kind. */
   client?: DriveClient;
 }
 
-/** Of the empty type, and of every unknown one. */
+/** For the empty type and unknown ones. */
 const noKind: DriveKind = { size: 1, retries: 0, queued: "nothing" };
 
+/** One drive: its client, its queue and its counters. */
 export class SyncUtil {
-  /** Empty when there is no drive: then nothing is transferred and nothing can be listed. */
+  /** Empty when there is no drive: transfers then answer false, and listings reject. */
   readonly type: string;
-  /** Why the last operation that failed did. */
+  /** The error of the last operation that failed. */
   lastFailure: DriveError | null = null;
   private readonly kind: DriveKind;
   private readonly taskQueue: TaskQueue;
@@ -93,7 +95,7 @@ export class SyncUtil {
     });
   }
 
-  /** A file that the device has listed. One that has become unwanted before its turn, or on its way, is no failure. */
+  /** For a file that is known to exist here. If it is no longer wanted when its turn comes, that is no failure. */
   async uploadListed(name: string, folder: string, isWanted: () => Promise<boolean>): Promise<boolean> {
     return this.withRetries("Error uploading file:", async (client) => {
       if (!(await isWanted())) return;
@@ -105,18 +107,18 @@ export class SyncUtil {
     });
   }
 
-  /** Asks the drive only for what it lists; covers' names come from a listing anyway. */
+  /** Downloads only what the drive lists. Covers are not looked up, since their names come from a listing. */
   async downloadFile(remoteName: string, localName: string, folder: string): Promise<boolean> {
     const size = folder === "cover" ? 0 : await this.listedSize(remoteName, folder);
     return size !== undefined && this.downloadListed({ name: remoteName, size }, localName, folder);
   }
 
-  /** For whoever has the folder's listing already. */
+  /** For callers that already have the folder's listing. */
   async downloadListed(file: ListedFile, localName: string, folder: string): Promise<boolean> {
     return isPlainName(localName) && this.downloadTo(file, folder, this.localPath(folder, localName));
   }
 
-  /** From a folder of any depth to any address of the device. */
+  /** From any folder of the drive to any address on the device. */
   downloadTo(file: ListedFile, folder: string, to: string): Promise<boolean> {
     const onProgress = (bytes: number) => {
       this.taskQueue.downloadedSize = bytes;
@@ -142,7 +144,7 @@ export class SyncUtil {
     }
   }
 
-  /** One attempt, after which a batch goes on. A file that has gone meanwhile is no failure. */
+  /** One attempt; a failure does not stop the batch. A file that is already gone is no failure. */
   deleteListed(name: string, folder: string): Promise<boolean> {
     return this.attempt("Error deleting file:", async (client) => {
       await client.deleteFile(remotePath(folder, name)).catch((error) => {
@@ -160,8 +162,8 @@ export class SyncUtil {
   }
 
   /**
-   * A sync or another batch of transfers: the counters start at 0, and after a failure the rest is not attempted. The
-   * latch does not outlast it.
+   * Runs a sync or another batch of transfers: the counters start at 0, and after a transfer has failed for good, the
+   * rest of the batch is skipped.
    */
   async runBatch<Result>(work: () => Promise<Result>): Promise<Result> {
     if (this.batches === 0) this.resetCounters();
@@ -179,7 +181,7 @@ export class SyncUtil {
     await this.remote?.closeClients?.().catch((error) => console.error("Error closing the drive:", error));
   }
 
-  /** For good: the credential must not be used any more, not even by a run that is under way. */
+  /** Permanently: the credential must not be used any more, not even by a sync that is running. */
   async giveUp(): Promise<void> {
     this.isGivenUp = true;
     this.clearQueue();
@@ -224,7 +226,7 @@ export class SyncUtil {
     return this.remote;
   }
 
-  /** Names from a drive become paths here: what is no plain name is left out. */
+  /** The drive's names become paths on this device, so unsafe ones are left out. */
   private async list(folder: string): Promise<DriveFileInfo[]> {
     const entries = await (await this.client()).listFileInfos(remotePath(folder));
     return entries.filter(({ name }) => isPlainName(name));
@@ -259,7 +261,7 @@ export class SyncUtil {
     return this.taskQueue.addTask(task).finally(() => this.openLatch());
   }
 
-  /** Outside a batch a failure holds back only what was waiting behind it. */
+  /** Outside a batch, a failure skips only the transfers that were already waiting. */
   private openLatch(): void {
     if (this.batches === 0 && this.getStats().pending === 0) this.taskQueue.hasFailedTasks = false;
   }
@@ -279,7 +281,7 @@ export type ListedFile = Pick<DriveFileInfo, "name" | "size">;
 
 type Operation = (client: DriveClient) => Promise<void>;
 
-/** No name may lead out of its folder, or add a line to a command. */
+/** Throws for names that would leave the folder or break a protocol's command line. */
 function remotePath(folder: string, ...name: [] | [string]): string {
   const names = [...segmentsOf(folder), ...name];
   if (!names.every(isPlainName)) throw new DriveError("other", `Not a path: ${JSON.stringify(names)}`);

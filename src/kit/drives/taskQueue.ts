@@ -1,5 +1,5 @@
-// Bounds how many transfers run at once against one drive, counts them for the progress display, and gives up the rest
-// of a batch once one of them has failed for good.
+// Limits how many transfers run in parallel on one drive, counts them for the progress display, and skips the rest of a
+// batch once one of them has failed for good.
 
 export interface QueueStats {
   total: number;
@@ -10,7 +10,7 @@ export interface QueueStats {
 }
 
 export class TaskQueue {
-  /** The latch: while it is set, no task starts. */
+  /** While this is set, no task starts. */
   hasFailedTasks = false;
   /** Bytes of the running download, or of the last one. */
   downloadedSize = 0;
@@ -21,7 +21,7 @@ export class TaskQueue {
 
   constructor(private readonly maxConcurrency: number) {}
 
-  /** The task's result; undefined when it was skipped because of the latch, or dropped. */
+  /** The task's result; undefined when it was skipped after a failure, or dropped. */
   addTask<Result>(task: () => Promise<Result>): Promise<Result | undefined> {
     this.totalTasks += 1;
     if (this.hasFailedTasks) return Promise.resolve(undefined);
@@ -71,7 +71,7 @@ export class TaskQueue {
   }
 }
 
-/** Tries again after 2, 4 and 8 seconds (times `pace`), as often as it may; sets the latch when that was not enough. */
+/** Tries again after 2, 4 and 8 seconds (times `pace`). When no retry is left, sets `hasFailedTasks`. */
 export async function retryOperation(
   queue: TaskQueue,
   retries: number,

@@ -1,5 +1,5 @@
-// Aliyun Drive. An upload names the file's digest and proves that it has the file: content that the service knows
-// already does not travel.
+// Aliyun Drive. An upload sends the file's hash and a proof that the device holds the file: content that the
+// service already has is not transferred.
 
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
@@ -17,6 +17,7 @@ import {
   segmentsOf,
 } from "../driveClient";
 import type { DriveHttp } from "../driveHttp";
+import { downloadInRanges } from "../services/byteRanges";
 import { FolderIds } from "../services/folderIds";
 import { replaceNamesakes } from "../services/replaceNamesakes";
 import {
@@ -29,7 +30,6 @@ import {
   ServiceApi,
   unlessMissing,
 } from "../services/serviceApi";
-import { downloadInRanges } from "../services/stretches";
 
 const API = "https://openapi.alipan.com/adrive/v1.0";
 /** The `punish_flag` of a file that the service does not hand out. */
@@ -109,12 +109,12 @@ export class AliyunDriveUtil implements DriveClient {
     });
     if (dig(made, "rapid_upload") === true) return console.info("阿里云盘秒传成功");
     const url = needed(textAt(made, "part_info_list", 0, "upload_url"), "upload address");
-    // The address is signed for a request without a type.
+    // The URL is signed for a request without a Content-Type.
     await this.api.upload(from, { url, headers: { "Content-Type": "" } });
     await this.call("complete", { file_id: textAt(made, "file_id"), upload_id: textAt(made, "upload_id") });
   }
 
-  /** Eight bytes of the file, from a place that the token decides. */
+  /** Eight bytes of the file, at an offset that depends on the token. */
   private async proofOf(path: string, size: number): Promise<string> {
     const number = BigInt(`0x${bytesToHex(md5(utf8ToBytes(this.token))).slice(0, 16)}`);
     const offset = Number(number % BigInt(size || 1));
@@ -125,7 +125,7 @@ export class AliyunDriveUtil implements DriveClient {
     return unlessMissing(this.call("delete", { file_id: id }));
   }
 
-  /** A replacement that broke off leaves two files of a name, and only a listing shows both. */
+  /** An interrupted replacement leaves two files of one name, and only a listing shows both. */
   private async idsAt(remotePath: string): Promise<string[]> {
     if (!(await this.lookUp(this.baseFolder, remotePath))) return [];
     const { folder, name } = placeOf(this.baseFolder, remotePath);

@@ -1,6 +1,6 @@
-// Box, which knows files by ids and refuses a name that a folder has already. So a file that replaces another goes up
-// under a second name, the old one is deleted, and the new one renamed. Where that broke off before the last step, the
-// file under the second name stands for the missing one.
+// Box addresses files by id and refuses a name that the folder already has. So a replacement is uploaded under a
+// temporary name, the old file is deleted, and the new one is renamed. If that was interrupted before the last step,
+// the file under the temporary name counts as the missing one.
 
 import { dig, listAt, textAt } from "../../util/dig";
 import {
@@ -99,7 +99,7 @@ export class BoxUtil implements DriveClient {
     await this.api.send(`${API}/files/${id}`, { method: "PUT", json: { name } });
   }
 
-  /** The ids of a file's folder, and of the files under its two names. */
+  /** The ids of a file's folder, and of the files under its own and its temporary name. */
   private async find(remotePath: string) {
     const { folder, name } = placeOf(this.baseFolder, remotePath);
     const parent = await this.folders.idOf(folder);
@@ -127,7 +127,7 @@ export class BoxUtil implements DriveClient {
     }
     return entries.flatMap((entry) => {
       const type = dig(entry, "type");
-      // Bookmarks lie among the files.
+      // Folders can also hold web links.
       if (type !== "file" && type !== "folder") return [];
       const at = (member: string) => textAt(entry, member);
       return {

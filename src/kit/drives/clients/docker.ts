@@ -42,7 +42,7 @@ export class DockerUtil implements DriveClient {
 
   async uploadFile(from: string, remotePath: string): Promise<void> {
     const { dir, filename } = split(remotePath);
-    // An upload is waited for long, so a server that is silent is found out before.
+    // Uploads have a long timeout, so find out first whether the server answers at all.
     await this.http.send({ ...this.request("list", { dir: "" }), timeout: ANSWER_TIME }).catch((error) => {
       if (dig(error, "code") === "timeout") throw new DriveError("unreachable", "Docker connection timeout");
     });

@@ -10,14 +10,14 @@ import {
   fieldOf,
 } from "../driveClient";
 import type { DriveHttp, DriveReply } from "../driveHttp";
+import { type ByteRange, byteRangesOf } from "../services/byteRanges";
 import { absolutePath, authUrlOf, bearer, needed, ServiceApi, unlessMissing } from "../services/serviceApi";
-import { type Stretch, stretchesOf } from "../services/stretches";
 
 const API = "https://api.dropboxapi.com/2/files";
 const CONTENT = "https://content.dropboxapi.com/2/files";
-/** A request must not carry more. */
+/** The largest file that goes up in one request. */
 const REQUEST_LIMIT = 150 * 2 ** 20;
-/** Of a larger file. Must be a multiple of 4 MiB. */
+/** Larger files go up in parts of this size, which must be a multiple of 4 MiB. */
 const PIECE_SIZE = 72 * 2 ** 20;
 
 export class DropboxUtil implements DriveClient {
@@ -57,7 +57,7 @@ export class DropboxUtil implements DriveClient {
     const first = { offset: 0, length: PIECE_SIZE };
     const reply = await this.send(from, "upload_session/start", {}, first);
     const session_id = needed(textAt(reply.json(), "session_id"), "upload session");
-    for (const range of stretchesOf(size, PIECE_SIZE).slice(1)) {
+    for (const range of byteRangesOf(size, PIECE_SIZE).slice(1)) {
       const cursor = { session_id, offset: range.offset };
       const isLast = range.offset + range.length === size;
       if (isLast) await this.send(from, "upload_session/finish", { cursor, commit }, range);
@@ -78,12 +78,12 @@ export class DropboxUtil implements DriveClient {
     return authUrlOf("dropbox", redirectUri);
   }
 
-  private send(from: string, action: string, argument: object, range?: Stretch): Promise<DriveReply> {
+  private send(from: string, action: string, argument: object, range?: ByteRange): Promise<DriveReply> {
     const headers = { ...this.headersWith(argument), "Content-Type": "application/octet-stream" };
     return this.api.upload(from, { url: `${CONTENT}/${action}`, method: "POST", headers, range });
   }
 
-  /** A header holds ASCII only. */
+  /** Headers may hold ASCII only. */
   private headersWith(argument: object): Record<string, string> {
     const escaped = (unit: string) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`;
     return { ...this.api.headers, "Dropbox-API-Arg": JSON.stringify(argument).replace(/[^ -~]/g, escaped) };

@@ -1,5 +1,5 @@
-// Baidu's netdisk. An upload names the digests of its blocks, and sends those that the service asks for. Failures come
-// with status 200 and an `errno`.
+// Baidu's netdisk. An upload announces the hashes of its blocks, then sends the blocks that the service asks for.
+// Failures arrive as status 200 with an `errno`.
 
 import { files } from "@/device/storage/files";
 import { dig, listAt, textAt } from "../../util/dig";
@@ -14,6 +14,7 @@ import {
   fieldOf,
 } from "../driveClient";
 import type { DriveHttp } from "../driveHttp";
+import { type ByteRange, byteRangesOf, wrongSize } from "../services/byteRanges";
 import {
   absolutePath,
   authUrlOf,
@@ -26,7 +27,6 @@ import {
   unlessMissing,
   withQuery,
 } from "../services/serviceApi";
-import { type Stretch, stretchesOf, wrongSize } from "../services/stretches";
 
 const API = "https://pan.baidu.com/rest/2.0/xpan";
 const LOCATE = "https://d.pcs.baidu.com/rest/2.0/pcs/file";
@@ -34,17 +34,17 @@ const BLOCK_SIZE = 4 * 2 ** 20;
 const SLICE_SIZE = 256 * 2 ** 10;
 const PAGE_SIZE = 1_000;
 
-/** A `return_type`: the service knows this content, and has made the file of it. */
+/** The `return_type` that says: the service already had this content, and has created the file from it. */
 const COMPLETE = "2";
 const troubles: Record<string, DriveTrouble> = {
   "-6": "refused",
   "-9": "missing",
   "-10": "full",
-  // The token has ended. Only "filemanager" means another task by it.
+  // The token has expired. Only "filemanager" uses the number for something else: another task is running.
   111: "refused",
 };
 
-/** For the log: what a call's failure is called, and what its numbers mean. */
+/** For the log: a text for each call that can fail, and what its error numbers mean. */
 const failures = {
   list: { log: "百度网盘API错误:" },
   filemetas: { log: "获取下载链接失败:" },
@@ -94,7 +94,7 @@ export class DuboxUtil implements DriveClient {
   async uploadFile(from: string, remotePath: string): Promise<void> {
     const path = absolutePath(this.baseFolder, remotePath);
     const { size } = await files.info(from);
-    const blocks = stretchesOf(size, BLOCK_SIZE);
+    const blocks = byteRangesOf(size, BLOCK_SIZE);
     const { contentMd5, sliceMd5, blockList } = await calculateFileMd5(from, blocks);
     const block_list = JSON.stringify(blockList);
     const file = { path, size, isdir: 0 };
@@ -107,7 +107,7 @@ export class DuboxUtil implements DriveClient {
     );
     if (textAt(begun, "return_type") === COMPLETE) return;
     const asked = listAt(begun, "block_list").map(Number);
-    // An empty list asks for the first block.
+    // An empty list means: send the first block.
     const wanted = asked.length > 0 ? asked : [0];
     const uploadid = needed(textAt(begun, "uploadid"), "upload id");
     const server = await this.getUploadDomain(path, uploadid);
@@ -209,7 +209,7 @@ export class DuboxUtil implements DriveClient {
   }
 }
 
-async function calculateFileMd5(path: string, blocks: Stretch[]) {
+async function calculateFileMd5(path: string, blocks: ByteRange[]) {
   const blockList: string[] = [];
   for (const { offset, length } of blocks) blockList.push(await files.digest(path, "md5", offset, length));
   const sliceMd5 = await files.digest(path, "md5", 0, SLICE_SIZE);

@@ -1,4 +1,4 @@
-// SFTP, FTP and SMB. The device speaks the protocols; what a drive makes of them is the same for all three.
+// SFTP, FTP and SMB. The device layer speaks the protocols, so one client does for all three.
 
 import {
   type RemoteFiles,
@@ -32,7 +32,7 @@ const has = (error: unknown, ...troubles: DriveTrouble[]) =>
 class FileServerClient implements DriveClient {
   private readonly remote: RemoteFiles;
   private readonly dir: string;
-  /** Halves of uploads that broke off; they go when the server can be reached again. */
+  /** Temporary files of interrupted uploads, to be deleted when the server can be reached again. */
   private readonly leftovers: string[] = [];
 
   constructor({ record, patience }: DriveSetup, protocol: RemoteLogin["protocol"], usualPort: number) {
@@ -58,7 +58,7 @@ class FileServerClient implements DriveClient {
     }
   }
 
-  /** Under another name first: a connection that breaks must not cost the only copy. */
+  /** Under a temporary name first: a lost connection must not destroy the only copy. */
   async uploadFile(file: string, remotePath: string): Promise<void> {
     const names = segmentsOf(this.dir, remotePath);
     const name = names.pop() ?? "";
@@ -91,7 +91,7 @@ class FileServerClient implements DriveClient {
     return this.remote.close();
   }
 
-  /** A level that is there is refused. Whatever else is wrong, the upload tells. */
+  /** Creating a folder that exists fails. If anything else is wrong, the upload fails too. */
   private async makeFolders(names: string[]): Promise<void> {
     for (const at of names.keys()) {
       await this.run({ verb: "makeFolder", path: pathOf(...names.slice(0, at + 1)) }).catch((error) => {
@@ -107,7 +107,7 @@ class FileServerClient implements DriveClient {
       await rename(aside, name);
     } catch (error) {
       if (!has(error, "missing", "other")) throw error;
-      // Some servers rename onto no other file. The old one steps aside, and goes when the new one stands.
+      // Some servers do not rename over an existing file: move the old one aside, and delete it afterwards.
       const there = (await this.run({ verb: "list", path: folder })).filter(({ type }) => type === "file");
       if (![aside, name].every((wanted) => there.some((entry) => entry.name === wanted))) throw error;
       const old = `veldo-replaced-${randomUuid()}`;

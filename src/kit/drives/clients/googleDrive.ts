@@ -1,5 +1,5 @@
-// Google Drive, which knows files by ids and lets a folder hold one name twice, as two devices that begin at once bring
-// about. Folders of one name count as one, whose files go into the oldest; of files the newest counts.
+// Google Drive addresses files by id and allows duplicate names, which appear when two devices start at the same time.
+// Folders of one name are read as one, and new files go into the oldest; of files with one name the newest counts.
 
 import { files } from "@/device/storage/files";
 import { dig, listAt, textAt } from "../../util/dig";
@@ -45,7 +45,7 @@ export class GoogleDriveUtil implements DriveClient {
 
   constructor({ record, http }: DriveSetup) {
     this.http = http;
-    // Both come with the status of a refused login.
+    // Both arrive with the same status as a refused login.
     this.api = new ServiceApi(http, bearer(fieldOf(record, "access_token")), [
       [/storageQuotaExceeded/, "full"],
       [/rateLimitExceeded/i, "busy"],
@@ -91,7 +91,7 @@ export class GoogleDriveUtil implements DriveClient {
           "Content-Range": `bytes 0-${size - 1}/${size}`,
         },
       });
-      // Only those that were there before: another device may be sending the same file.
+      // Delete only the files that were there before: another device may be sending the same one.
       for (const file of there) if (textAt(file, "id") !== id) await this.remove(file);
     });
   }
@@ -106,7 +106,7 @@ export class GoogleDriveUtil implements DriveClient {
     for (const file of await this.filesAt(remotePath)) await this.remove(file);
   }
 
-  /** A folder that was moved to the trash would still take files. */
+  /** A folder in the trash would still accept files. */
   startRun(): void {
     this.folders.forget();
   }

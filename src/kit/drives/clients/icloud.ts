@@ -10,7 +10,7 @@ import {
   segmentsOf,
 } from "../driveClient";
 
-/** What some systems leave in the place of a file that is only in the cloud. That file is there all the same. */
+/** The placeholder that some systems leave for a file that is only in the cloud. The file counts as present. */
 const PLACEHOLDER = /^\.(.+)\.icloud$/;
 
 export class ICloudUtil implements DriveClient {

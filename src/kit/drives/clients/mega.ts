@@ -1,5 +1,5 @@
-// MEGA, which sees neither names nor contents: both are encrypted on the device. It lists no single folder, so the
-// account's whole tree is fetched once a run and kept in step with this client's own changes.
+// MEGA. Names and contents are encrypted on the device. Single folders cannot be listed, so the account's whole tree is
+// fetched once per run and updated with this client's own changes.
 
 import { ciphers } from "@/device/storage/ciphers";
 import { cacheDirectory, files } from "@/device/storage/files";
@@ -21,9 +21,9 @@ import { base64UrlEncode } from "../mega/megaBytes";
 import { hasCode, MegaChannel, NOT_FOUND } from "../mega/megaChannel";
 import { chunksOf, decryptFile, encryptAttributes, encryptFile, encryptKey } from "../mega/megaCrypto";
 import { FILE, FOLDER, type MegaNode, MegaTree } from "../mega/megaTree";
-import type { Stretch } from "../services/stretches";
+import type { ByteRange } from "../services/byteRanges";
 
-/** What stands for the handle of a folder that is yet to be made. */
+/** The temporary handle of a folder that is being created. */
 const NEW_FOLDER = "xxxxxxxx";
 
 export class MegaUtil implements DriveClient {
@@ -56,7 +56,7 @@ export class MegaUtil implements DriveClient {
     });
     const old = await this.withTree(async (tree) => {
       const parent = await this.makeFolders(tree, path.slice(0, -1));
-      // Only these may go: two devices that upload at once must not remove each other's file.
+      // Delete only these: two devices that upload at the same time must not delete each other's file.
       const before = tree.filesAt(path);
       await this.put(tree, token, { ...content, parent, name: path.at(-1) ?? "", directory: false });
       return before;
@@ -98,7 +98,7 @@ export class MegaUtil implements DriveClient {
     });
   }
 
-  /** The session stays. */
+  /** There are no open connections. The session is kept, and the tree is fetched anew. */
   async closeClients(): Promise<void> {
     this.startRun();
   }
@@ -108,8 +108,8 @@ export class MegaUtil implements DriveClient {
   }
 
   /**
-   * One at a time, so that no change passes a tree that is being fetched, and no folder is made twice. Work that meets
-   * a node which another device has removed is done once more, on a new tree.
+   * Operations run one at a time, so that none works on a tree that is being fetched, and no folder is created twice.
+   * One that fails because another device has deleted a node is tried again with a new tree.
    */
   private withTree<Result>(work: (tree: MegaTree) => Result | Promise<Result>): Promise<Result> {
     const attempt = async () => {
@@ -117,13 +117,13 @@ export class MegaUtil implements DriveClient {
         this.tree ??= await this.loadTree();
         return await work(this.tree);
       } catch (error) {
-        // A change may have happened although its answer did not come.
+        // The change may have been made although the reply was lost.
         this.tree = undefined;
         throw error;
       }
     };
     return this.inTurn(async () => {
-      // Before the attempts, since a wrong password is "not found" too.
+      // Sign in first: a wrong password also fails with "not found", and must not be tried again.
       await this.channel.login();
       return attempt().catch((error) => (hasCode(error, NOT_FOUND) ? attempt() : Promise.reject(error)));
     });
@@ -193,8 +193,8 @@ export class MegaUtil implements DriveClient {
     return base64UrlEncode(token);
   }
 
-  /** From memory, though a file could be streamed: a phone's streamed uploads answer texts, and the token is none. */
-  private async postChunk(address: string, from: string, { offset, length }: Stretch) {
+  /** From memory: on phones a streamed upload answers text, and this reply is binary. */
+  private async postChunk(address: string, from: string, { offset, length }: ByteRange) {
     const reply = await this.setup.http.send({
       method: "POST",
       url: `${address}/${offset}`,
@@ -214,7 +214,7 @@ function expectOk(status: number): void {
     throw new DriveError(statusError(status).trouble, `MEGA returned a ${status} status code`);
 }
 
-/** A file for the encrypted form, as long as the work lasts. */
+/** Lends a temporary file for the encrypted form, and deletes it afterwards. */
 async function withTemporary<Result>(work: (path: string) => Promise<Result>): Promise<Result> {
   const path = files.join(cacheDirectory, "temp", `mega_${createKey()}.tmp`);
   try {

@@ -13,13 +13,13 @@ import {
   segmentsOf,
 } from "../driveClient";
 import type { DriveHttp } from "../driveHttp";
+import { byteRangesOf, downloadInRanges, rangeTextOf } from "../services/byteRanges";
 import { authUrlOf, bearer, mimeTypeOf, needed, ServiceApi, unlessMissing } from "../services/serviceApi";
-import { downloadInRanges, spanOf, stretchesOf } from "../services/stretches";
 
 const DRIVE = "https://graph.microsoft.com/v1.0/me/drive";
-/** A request must carry less than this. */
+/** Files from this size on go up in parts. */
 const REQUEST_LIMIT = 60 * 2 ** 20;
-/** Must be a multiple of 320 KiB. */
+/** The size of a part, which must be a multiple of 320 KiB. */
 const FRAGMENT_SIZE = 32 * 320 * 2 ** 10;
 
 export class OneDriveUtil implements DriveClient {
@@ -61,10 +61,10 @@ export class OneDriveUtil implements DriveClient {
     const url = needed(textAt(session, "uploadUrl"), "upload address");
     const { size } = await files.info(from);
     let isAwaitingMore = true;
-    for (const range of stretchesOf(size, size < REQUEST_LIMIT ? size : FRAGMENT_SIZE)) {
+    for (const range of byteRangesOf(size, size < REQUEST_LIMIT ? size : FRAGMENT_SIZE)) {
       const headers = {
         "Content-Type": mimeTypeOf(remotePath),
-        "Content-Range": `bytes ${spanOf(range)}/${size}`,
+        "Content-Range": `bytes ${rangeTextOf(range)}/${size}`,
       };
       isAwaitingMore = (await this.api.upload(from, { url, headers, range })).status === 202;
     }

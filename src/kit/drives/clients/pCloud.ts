@@ -30,7 +30,7 @@ const troubles: Record<string, DriveTrouble> = {
   2000: "refused",
   2094: "refused",
   2095: "refused",
-  // A folder on the way, the folder, the file.
+  // Not found: a parent folder, the folder, the file.
   2002: "missing",
   2005: "missing",
   2009: "missing",
@@ -47,7 +47,7 @@ export class PCloudUtil implements DriveClient {
   constructor({ record, http }: DriveSetup) {
     this.http = http;
     this.baseUrl = fieldOf(record, "region") === "2" ? "https://eapi.pcloud.com" : "https://api.pcloud.com";
-    // The service has one token, which does not expire. Binding keeps it under this name.
+    // The service issues a single token that does not expire. It is stored under this name.
     this.token = fieldOf(record, "refresh_token");
   }
 
@@ -64,7 +64,7 @@ export class PCloudUtil implements DriveClient {
   async uploadFile(from: string, remotePath: string): Promise<void> {
     const { folder, name } = placeOf(remotePath);
     const path = await this.folders.idOf(folder);
-    // Without `nopartial`, what has arrived of a broken upload takes the old file's place.
+    // Without `nopartial`, an interrupted upload replaces the old file with a part of the new one.
     const url = this.address("uploadfile", { path, renew: 1, filename: name, nopartial: 1 });
     checked((await this.http.upload(from, { url, headers: { "Content-Type": mimeTypeOf(name) } })).json());
   }

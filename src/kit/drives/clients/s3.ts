@@ -1,4 +1,4 @@
-// One bucket of a service that speaks S3. Folders are the beginnings of its keys.
+// One bucket of an S3-compatible service. Folders are prefixes of its keys.
 
 import type { Element } from "@xmldom/xmldom";
 import { files } from "@/device/storage/files";
@@ -20,7 +20,7 @@ import { S3Bucket } from "./s3Bucket";
 const LINK_SECONDS = 3_600;
 const RANGE_SIZE = 10 * 1024 * 1024;
 const TOO_MANY = /<Code>(SlowDown|TooManyRequests|RequestLimitExceeded)</;
-/** Services say it with 400 and 403 too. */
+/** "No space left" can arrive with status 400 or 403. */
 const FULL = /<Code>\w*(QuotaExceeded|StorageFull)|cap exceeded/i;
 const WRONG_TIME = /<Code>(RequestTimeTooSkewed|RequestExpired)</;
 
@@ -88,7 +88,7 @@ export class S3CompatibleUtil implements DriveClient {
     await this.send("DELETE", this.keyOf(remotePath));
   }
 
-  /** For services that take no presigned address, and lines that do not last for a whole book. */
+  /** For services that accept no presigned URL, and for connections that do not last for a whole book. */
   private async downloadInRanges(key: string, { path, onProgress }: DownloadTarget): Promise<void> {
     const head = (await this.send("HEAD", key)).headers;
     const length = Number(head["content-length"]);
@@ -117,7 +117,7 @@ export class S3CompatibleUtil implements DriveClient {
     return reply;
   }
 
-  /** A signature holds for some minutes. Where this device's clock is wrong, the server's is taken. */
+  /** Signatures are valid for some minutes. If this device's clock is wrong, the server's time is used. */
   private async signed(
     sign: () => ReturnType<S3Bucket["request"]>,
     send: (request: DriveRequest) => Promise<DriveReply>,
@@ -133,14 +133,14 @@ export class S3CompatibleUtil implements DriveClient {
   }
 }
 
-/** Only the code: the rest of a refusal repeats the key's id and what was signed. */
+/** Only the error code: the rest of the reply repeats the access key's id and the signed text. */
 function refusal({ status, text }: DriveReply): DriveError {
   const error = statusError(status, /<Code>(\w+)</.exec(text())?.[1]);
   if (WRONG_TIME.test(text())) return new DriveError("other", error.message);
   return FULL.test(text()) ? new DriveError("full", error.message) : error;
 }
 
-/** Throws for anything but a whole listing. */
+/** Throws unless the reply is a complete listing. */
 async function listingOf(xml: string): Promise<Element> {
   const root = (await parseXml(xml)).documentElement;
   if (root?.localName !== "ListBucketResult") throw new DriveError("other", "The reply is no S3 listing");

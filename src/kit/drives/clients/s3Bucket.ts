@@ -1,4 +1,4 @@
-// Addresses and signatures of the requests to one bucket of a service that speaks S3.
+// Builds and signs the requests to one bucket of an S3-compatible service.
 
 import {
   authorizationOf,
@@ -11,13 +11,13 @@ import {
 } from "../../util/signing";
 import { type CloudToken, DriveError, fieldOf } from "../driveClient";
 
-/** In the place of a file's digest, for which the file would have to be read twice. */
+/** Sent instead of the file's hash, for which the file would have to be read twice. */
 const UNSIGNED = "UNSIGNED-PAYLOAD";
 const IPV4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 
 type Fields = Record<string, string>;
 
-/** Less is no reason for a refusal. */
+/** Milliseconds. No service refuses a request for a smaller difference. */
 const CLOCK_ERROR = 60_000;
 
 export class S3Bucket {
@@ -26,7 +26,7 @@ export class S3Bucket {
 
   constructor(private readonly record: CloudToken) {}
 
-  /** Answers whether the server's time is another than the one that requests were signed for. */
+  /** Follows the server's clock. False when requests were already signed with its time. */
   setClock(serverTime: number): boolean {
     const ahead = serverTime - Date.now();
     if (!(Math.abs(ahead - this.ahead) > CLOCK_ERROR)) return false;
@@ -52,7 +52,7 @@ export class S3Bucket {
     };
   }
 
-  /** An address from which the object can be fetched without a header. */
+  /** A presigned URL: the object can be fetched from it without headers. */
   presign(key: string, seconds: number): string {
     const { url, host, path } = this.locate(key);
     const signer = this.signer();
@@ -69,7 +69,7 @@ export class S3Bucket {
 
   private shouldUsePathStyle({ hostname, port, protocol }: URL): boolean {
     if (!["", "no"].includes(this.field("forcePathStyle")) || port) return true;
-    // An address has no sub-domains, not every name can be one, and no certificate covers one with dots.
+    // An IP address has no subdomains, not every bucket name can be one, and certificates cover none with dots.
     const fits = protocol === "https:" ? /^[a-z\d-]+$/ : /^[a-z\d.-]+$/;
     return IPV4.test(hostname) || hostname.startsWith("[") || !fits.test(this.field("bucketName"));
   }

@@ -14,7 +14,7 @@ import {
 } from "../driveClient";
 import type { DriveHttp, DriveReply, DriveRequest } from "../driveHttp";
 
-/** For a look at one address. A listing takes as long as the folder is large. */
+/** The time limit for checking a single address. Listing a large folder may take longer. */
 const ANSWER_TIME = 5_000;
 const WANTED =
   '<?xml version="1.0" encoding="utf-8"?><d:propfind xmlns:d="DAV:"><d:prop>' +
@@ -26,7 +26,7 @@ export class WebdavUtil implements DriveClient {
   private readonly dir: string;
   private readonly headers: Record<string, string>;
   private root: Promise<string> | null = null;
-  /** Folders that are there or are being made, so that a thousand covers ask once. */
+  /** Folders that exist or are being created, so that a thousand covers check only once. */
   private readonly folders = new Map<string, Promise<void>>();
 
   constructor({ record, http }: DriveSetup) {
@@ -47,7 +47,7 @@ export class WebdavUtil implements DriveClient {
     return [];
   }
 
-  /** Some servers answer a part of a large folder, and name the address of the next part in a header. */
+  /** Some servers split the listing of a large folder into pages, and give the next page's address in a header. */
   private async readPages(url: string, first: DriveReply): Promise<DriveFileInfo[]> {
     const found = new Map<string, Listed>();
     let address = url;
@@ -57,10 +57,10 @@ export class WebdavUtil implements DriveClient {
       const { size } = found;
       for (const entry of listed) found.set(entry.href, entry);
       const hrefs = listed.map(({ href }) => href).join("\n");
-      // A server that answers another address with the same page does not give the others.
+      // The same page again from another address: the others cannot be had.
       if (hrefs === last) throw brokenOff();
       const next = nextPage(page, url);
-      // Where the pages go round, all were read. An empty one still lists the folder itself.
+      // If the pages start over, all were read. Even an empty page lists the folder itself.
       const isRound = next === address || (found.size === size && listed.length > 1);
       if (!next || isRound) return entriesOf([...found.values()], url);
       address = next;
@@ -77,7 +77,7 @@ export class WebdavUtil implements DriveClient {
       const url = await this.address(names);
       await this.http.upload(from, { url, headers: this.headers });
     } catch (error) {
-      // Somebody may have removed the folder.
+      // The folder may have been deleted meanwhile.
       this.folders.clear();
       throw error;
     }
@@ -97,7 +97,7 @@ export class WebdavUtil implements DriveClient {
       const url = await this.folderAddress(names);
       if (names.length === 0 || (await this.find(url, 0)).status !== 404) return;
       await this.ensureDirectoryExists(names.slice(0, -1));
-      // 405: another device was quicker. Whatever else is wrong, the upload tells.
+      // 405: another device has just created it. If anything else is wrong, the upload fails too.
       await this.send({ method: "MKCOL", url, accept: "any" });
     };
     const made = this.folders.get(names.join("/")) ?? make();
@@ -140,7 +140,7 @@ export class WebdavUtil implements DriveClient {
       const isSafe = to.hostname === from.hostname && [from.protocol, "https:"].includes(to.protocol);
       return isSafe ? to.href : url;
     } catch {
-      // Without a network nothing was learned: the next operation asks again.
+      // Without a network this tells nothing: the next operation tries again.
       this.root = null;
       return url;
     }
@@ -170,14 +170,14 @@ interface Listed {
   depth: number;
 }
 
-/** Throws for anything but a whole listing: a hotel's sign-in page is no empty folder. */
+/** Throws unless the reply is a complete listing: a hotel's sign-in page is no empty folder. */
 async function listedIn(xml: string): Promise<Listed[]> {
   const root = (await parseXml(xml)).documentElement;
   if (root?.localName !== "multistatus") throw new DriveError("other", "The reply is no WebDAV listing");
   return elementsIn(root, "response").map((response) => {
     const text = (name: string) => textIn(response, name).trim();
     const href = text("href");
-    // A server's word for having listed as much as it will.
+    // The server has cut the listing short.
     if (/ 507\b/.test(text("status"))) throw brokenOff();
     const path = segmentsOf(href.replace(/^https?:\/\/[^/]*/, "")).map(decoded);
     const info: DriveFileInfo = {
@@ -191,7 +191,7 @@ async function listedIn(xml: string): Promise<Listed[]> {
 }
 
 function entriesOf(found: Listed[], folderUrl: string): DriveFileInfo[] {
-  // The folder lists itself too. Behind a proxy its path may be another than the one that was asked for.
+  // The listing contains the folder itself, behind a proxy sometimes under another path than the requested one.
   const ownName = decoded(segmentsOf(new URL(folderUrl).pathname).at(-1) ?? "");
   const top = found.reduce((least, { depth }) => Math.min(least, depth), Number.POSITIVE_INFINITY);
   const hasLevels = found.some(({ depth }) => depth > top);
@@ -202,7 +202,7 @@ function entriesOf(found: Listed[], folderUrl: string): DriveFileInfo[] {
     .map(({ info }) => info);
 }
 
-/** Some servers leave a percent sign as it is. */
+/** Some servers do not escape percent signs. */
 function decoded(name: string): string {
   try {
     return decodeURIComponent(name);

@@ -1,4 +1,4 @@
-// Yandex Disk, which knows files by their paths and hands out an address for each transfer.
+// Yandex Disk addresses files by path, and issues a URL for each transfer.
 
 import { dig, listAt, textAt } from "../../util/dig";
 import {
@@ -97,7 +97,7 @@ export class YandexDiskUtil implements DriveClient {
     const path = absolutePath(...parent, name);
     const url = withQuery(RESOURCES, { path });
     if (await unlessMissing(this.api.send(url))) return path;
-    // Another device may have been quicker.
+    // Another device may have created it meanwhile.
     await this.http.send({ url, method: "PUT", headers: this.api.headers, accept: [409] });
     return path;
   }

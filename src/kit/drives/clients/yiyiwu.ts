@@ -1,5 +1,5 @@
-// The 115 drive. An upload names the file's digest, may have to prove that it has the file, and posts content that the
-// service does not know to its object storage. Failures come with status 200 and a false `state`.
+// The 115 drive. An upload sends the file's hash, may have to prove that the device holds the file, and posts content
+// that the service does not have to its object storage. Failures arrive as status 200 with a false `state`.
 
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha1 } from "@noble/hashes/legacy.js";
@@ -19,6 +19,7 @@ import {
   segmentsOf,
 } from "../driveClient";
 import { type DriveHttp, statusError } from "../driveHttp";
+import { wrongSize } from "../services/byteRanges";
 import { FolderIds } from "../services/folderIds";
 import { replaceNamesakes } from "../services/replaceNamesakes";
 import {
@@ -33,7 +34,6 @@ import {
   placeOf,
   ServiceApi,
 } from "../services/serviceApi";
-import { wrongSize } from "../services/stretches";
 
 const API = "https://proapi.115.com/open";
 const PAGE_SIZE = 1_150;
@@ -120,12 +120,12 @@ export class YiyiwuUtil implements DriveClient {
     const { url, fields } = signedPost(state, credentials);
     const form = { field: "file", filename: name, type: mimeTypeOf(name), fields };
     const reply = await this.api.upload(from, { url, method: "POST", form });
-    // The storage passes on what the drive said when it was told of the file.
+    // The object storage reports the new file to the drive, and passes on the drive's reply.
     const isDeclined = /"state"\s*:\s*false/.test(reply.text());
     if (isDeclined || ![200, 204].includes(reply.status)) throw statusError(reply.status, reply.text());
   }
 
-  /** A replacement that broke off leaves two files of a name, and only a listing shows both. */
+  /** An interrupted replacement leaves two files of one name, and only a listing shows both. */
   private async idsAt(folder: string[], name: string, folderId?: string): Promise<string[]> {
     if (!(await this.getFolderInfo(folder, name))) return [];
     return (await this.entriesOf(folderId ?? (await this.folders.idOf(folder))))
@@ -140,7 +140,7 @@ export class YiyiwuUtil implements DriveClient {
       const page = await this.api.json(`${API}/ufile/files`, { query });
       const more = listAt(dataOf(page));
       entries.push(...more);
-      // A page may be shorter than was asked for.
+      // A page may be shorter than requested.
       isWhole = more.length === 0 || entries.length >= Number(textAt(page, "count") || Number.NaN);
     }
     return entries;
@@ -153,14 +153,14 @@ export class YiyiwuUtil implements DriveClient {
     return needed(textAt(folder, "file_id"), "folder id");
   }
 
-  /** Of a file as well as of a folder; nothing when it is not there. */
+  /** Of a file or a folder; undefined when it does not exist. */
   private async getFolderInfo(parent: string[], name: string): Promise<unknown> {
     try {
       const info = await this.post("folder/get_info", { path: absolutePath(...parent, name) });
       return Array.isArray(info) ? info[0] : info;
     } catch (error) {
       if (!(error instanceof Declined) || error.trouble === "refused") throw error;
-      // The service says "not there" and "not now" in the same way. The folder above tells which it meant.
+      // The service reports a missing file like a temporary failure. Listing the parent folder tells which it is.
       const last = parent.at(-1);
       const above =
         last === undefined ? { file_id: "0" } : await this.getFolderInfo(parent.slice(0, -1), last);
@@ -191,7 +191,7 @@ function dataOf(reply: unknown): unknown {
   throw new Declined(trouble, `code ${code} ${message}`);
 }
 
-/** The digest of the stretch that the service asks about. */
+/** The hash of the byte range that the service asks about. */
 async function handleSecondAuth(path: string, state: unknown): Promise<Fields> {
   const [, first, last] = /^(\d+)-(\d+)$/.exec(textAt(state, "sign_check")) ?? [];
   if (!last) throw new DriveError("other", "No sign_check provided for second authentication");
@@ -203,7 +203,7 @@ async function handleSecondAuth(path: string, state: unknown): Promise<Fields> {
   };
 }
 
-/** Where the object storage takes the file, and the form's fields that allow it. */
+/** The object storage's upload address, and the form fields that authorise the upload. */
 function signedPost(state: unknown, credentials: unknown): { url: string; fields: Record<string, string> } {
   const [bucket, key] = [needed(textAt(state, "bucket"), "bucket"), textAt(state, "object")];
   const endpoint = needed(textAt(credentials, "endpoint"), "storage address");
@@ -228,7 +228,7 @@ function signedPost(state: unknown, credentials: unknown): { url: string; fields
   };
 }
 
-/** `expiration` is the service's own, whose clock may show another time than this device's. */
+/** `expiration` follows the service's clock, which may differ from this device's. */
 function generateOSSPolicy(bucket: string, key: string, expiration: string): string {
   return JSON.stringify({
     expiration: expiration || new Date(Date.now() + 3_600_000).toISOString(),

@@ -1,4 +1,4 @@
-// Bytes, words and large numbers as MEGA writes them: words and numbers with the highest byte first.
+// Bytes, 32-bit words and large integers in MEGA's encoding, which is big-endian.
 
 import { equalBytes } from "@noble/ciphers/utils.js";
 import { arrayBufferToBase64, base64ToArrayBuffer } from "../../util/base64";
@@ -51,7 +51,7 @@ export function modPow(base: bigint, exponent: bigint, modulus: bigint): bigint 
   return result;
 }
 
-/** A node's attributes, marked and padded to whole blocks, ready to be encrypted. */
+/** A node's attributes with their prefix, padded to whole blocks, ready to be encrypted. */
 export function packMegaAttributes(attributes: object): Uint8Array {
   const text = utf8Bytes(`MEGA${JSON.stringify(attributes)}`);
   const block = new Uint8Array(Math.ceil(text.length / 16) * 16);
@@ -59,7 +59,7 @@ export function packMegaAttributes(attributes: object): Uint8Array {
   return block;
 }
 
-/** Undefined for what is no such block, as after a wrong key. Some writers' names are Latin-1. */
+/** Undefined when these are no attributes, as after decryption with a wrong key. Some clients write Latin-1. */
 export function parseMegaAttributes(block: Uint8Array): unknown {
   const end = block.indexOf(0);
   const bytes = end < 0 ? block : block.subarray(0, end);
@@ -73,7 +73,7 @@ export function parseMegaAttributes(block: Uint8Array): unknown {
   }
 }
 
-/** The 16 bytes that encrypt a node: a file's key holds them mixed with the rest of it. */
+/** The 16 bytes that encrypt a node. A file's key has its two halves combined by XOR. */
 export function foldMegaKey(key: Uint8Array): Uint8Array {
   const folded = key.slice(0, 16);
   return key.length < 32 ? folded : folded.map((byte, index) => byte ^ (key[16 + index] ?? 0));

@@ -30,7 +30,7 @@ export const hasCode = (error: unknown, code: number) => error instanceof MegaEr
 
 function troubleOf(code: number, command: string): DriveTrouble {
   if (code === NOT_FOUND) return command.startsWith("us") ? "refused" : "missing";
-  // For a download the quota is that of the traffic.
+  // For downloads this is the transfer quota.
   if (code === -17) return command === "g" ? "other" : "full";
   if (code === TOO_MANY) return "busy";
   return [SESSION_ENDED, -16, -26].includes(code) ? "refused" : "other";
@@ -46,7 +46,7 @@ export class MegaChannel {
     this.sessionKey = `${this.user}\n${fieldOf(setup.record, "password")}`;
   }
 
-  /** Sends a command as the user. A session that has ended is replaced once. */
+  /** Sends a command in the user's session. If that has expired, signs in again once. */
   async api(command: Command, mayRenew = true): Promise<unknown> {
     const session = await this.login();
     try {
@@ -131,7 +131,7 @@ interface Secrets {
   salt: string;
 }
 
-/** The key that opens the master key, and the hash that proves it to the service. */
+/** The key that decrypts the master key, and the hash that proves the password to the service. */
 interface Derived {
   key: Uint8Array;
   hash: Uint8Array;

@@ -1,4 +1,4 @@
-// What the MEGA client has to know about the service.
+// Constants of MEGA's API.
 
 /** For accounts of version 2, whose keys come from PBKDF2 with HMAC-SHA-512. */
 export const megaIterations = 100_000;

@@ -33,7 +33,7 @@ export function decryptKey(stored: string, withKey: Uint8Array): Uint8Array {
 export const encryptAttributes = (attributes: object, nodeKey: Uint8Array): string =>
   base64UrlEncode(zeroVectorCbc(foldMegaKey(nodeKey)).encrypt(packMegaAttributes(attributes)));
 
-/** Undefined when the key is not the node's. */
+/** Undefined when the key does not fit. */
 export const decryptAttributes = (stored: string, nodeKey: Uint8Array): unknown =>
   parseMegaAttributes(zeroVectorCbc(foldMegaKey(nodeKey)).decrypt(base64UrlDecode(stored)));
 
@@ -56,7 +56,7 @@ export function rsaCrtDecrypt(message: Uint8Array, privateKey: Uint8Array): Uint
   return hexToBytes(digits.length % 2 ? `0${digits}` : digits);
 }
 
-/** A file is sent, and its MAC is taken, in chunks that grow by 128 KiB until they have 1 MiB. */
+/** Files are sent, and their MAC is computed, in chunks that grow by 128 KiB up to 1 MiB. */
 const chunkSize = (index: number) => Math.min(index + 1, 8) * 131_072;
 
 /** Where a file ends with a whole chunk, or is empty, the last one has no bytes. */
@@ -70,7 +70,7 @@ export function chunksOf(size: number): { offset: number; length: number }[] {
 
 type Way = Pick<FileCipher, "from" | "to">;
 
-/** With a fresh key. Answers the node's key: that key mixed with the rest, the nonce, and the MAC. */
+/** With a new key. Answers the node's key, which combines that key with the nonce and the MAC. */
 export async function encryptFile(way: Way): Promise<{ nodeKey: Uint8Array; size: number }> {
   const [key, nonce] = [ciphers.randomBytes(16), ciphers.randomBytes(8)];
   const { chunks, size } = await runCipher({ ...way, direction: "encrypt", key }, nonce);
@@ -78,7 +78,7 @@ export async function encryptFile(way: Way): Promise<{ nodeKey: Uint8Array; size
   return { nodeKey: concatBytes(foldMegaKey(concatBytes(key, nonce, mac)), nonce, mac), size };
 }
 
-/** When it fails, what it wrote is not to be used. */
+/** If it fails, the file that it wrote must not be used. */
 export async function decryptFile(way: Way, nodeKey: Uint8Array): Promise<void> {
   const key = foldMegaKey(nodeKey);
   const { chunks, filled } = await runCipher({ ...way, direction: "decrypt", key }, nodeKey.subarray(16, 24));

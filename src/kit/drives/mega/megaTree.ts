@@ -1,5 +1,5 @@
-// An account's nodes with their names and keys decrypted. MEGA lets a folder hold several nodes of one name, which two
-// devices that work at once bring about: folders of one name count as one here, and of files the newest counts.
+// An account's nodes with their names and keys decrypted. MEGA allows duplicate names, which appear when two devices
+// work at the same time: folders of one name are read as one, and of files with one name the newest counts.
 
 import { dig, listAt, textAt } from "../../util/dig";
 import { inSlices } from "../../util/inSlices";
@@ -26,7 +26,7 @@ export class MegaTree {
 
   private constructor(readonly root: string) {}
 
-  /** From the reply to "f". A node that the master key does not open stays out, with all below it. */
+  /** From the reply to "f". A node that the master key cannot decrypt is left out, with all below it. */
   static async read(reply: unknown, masterKey: Uint8Array): Promise<MegaTree> {
     const listed = listAt(reply, "f");
     const root = listed.findLast((raw) => dig(raw, "t") === ROOT);
@@ -85,7 +85,7 @@ export class MegaTree {
   }
 }
 
-/** A node that is shared has a key for each of its readers. */
+/** A shared node has a key for each user. */
 function importNode(raw: unknown, masterKey: Uint8Array): MegaNode | undefined {
   for (const entry of textAt(raw, "k").split("/")) {
     try {
@@ -103,7 +103,7 @@ function importNode(raw: unknown, masterKey: Uint8Array): MegaNode | undefined {
         key,
       };
     } catch {
-      // No Base64, or no whole blocks: the next entry may fit.
+      // Invalid Base64, or incomplete blocks: try the next key.
     }
   }
   return undefined;

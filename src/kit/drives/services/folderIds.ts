@@ -1,6 +1,6 @@
-// Finds or makes folders by their paths, so that transfers that run side by side do not make one twice.
+// Finds or creates folders by path. Transfers that run in parallel never create one twice.
 
-/** An id is whatever the drive needs to find the folder. */
+/** `Id` is whatever the drive addresses a folder by. */
 export class FolderIds<Id = string> {
   private readonly known = new Map<string, Id>();
   private readonly underWay = new Map<string, Promise<Id>>();
@@ -8,7 +8,7 @@ export class FolderIds<Id = string> {
   constructor(
     private readonly rootId: Id,
     private readonly findOrMake: (parent: string[], name: string) => Promise<Id>,
-    /** Whether an id is kept after those who waited for it have it. */
+    /** Whether ids are cached. Otherwise only requests that run at the same time share one. */
     private readonly remembers = false,
   ) {}
 
@@ -28,7 +28,7 @@ export class FolderIds<Id = string> {
     }
   }
 
-  /** Work in a folder. When it fails, the folder may be gone: the next attempt looks again. */
+  /** Runs an operation in a folder. If it fails, the folder may be gone, so the cached ids are dropped. */
   async within<Result>(names: readonly string[], work: (id: Id) => Promise<Result>): Promise<Result> {
     try {
       return await work(await this.idOf(names));

@@ -1,4 +1,4 @@
-// An upload to a drive where a folder can hold several files of one name: the new file first, then the old ones go.
+// For drives that allow duplicate names: uploads the new file first, then deletes the old ones.
 
 export interface Namesakes {
   /** The ids of the files that have the name now. */
@@ -8,12 +8,12 @@ export interface Namesakes {
 }
 
 export async function replaceNamesakes({ find, upload, remove }: Namesakes): Promise<void> {
-  // Only these may go: two devices that upload at once must not remove each other's file.
+  // Delete only these: two devices that upload at the same time must not delete each other's file.
   const old = await find();
   await upload();
   if (old.length === 0) return;
   const now = await find();
-  // The service has kept the old entry for the new content.
+  // The service has put the new content into the old entry.
   if (now.every((id) => old.includes(id))) return;
   for (const id of now.filter((id) => old.includes(id))) await remove(id);
 }

@@ -1,4 +1,4 @@
-// Calls to a service that the user has signed in to: its token with each, and its own words for what went wrong.
+// Calls to a service that the user has signed in to. Adds the token, and recognises the service's own error texts.
 
 import { DriveAuthRequest, DriveDiscovery, type OAuthDrive } from "../../config/oauthConfig";
 import { getMimeType } from "../../util/mimeTypes";
@@ -7,7 +7,7 @@ import { type DriveHttp, type DriveReply, statusError } from "../driveHttp";
 
 export type Fields = Readonly<Record<string, string | number | boolean>>;
 
-/** What a refusal's body says when its status does not, or says something else. */
+/** Errors that only the reply's body tells, or tells better than its status. */
 export type Wordings = readonly (readonly [RegExp, DriveTrouble])[];
 
 export interface ServiceCall {
@@ -42,7 +42,7 @@ export class ServiceApi {
     return (await this.send(url, call)).json();
   }
 
-  /** With the given headers alone: an address that the service hands out often must not get the token. */
+  /** Sends only the given headers: the upload addresses that services issue often must not get the token. */
   async upload(from: string, wanted: Parameters<DriveHttp["upload"]>[1]): Promise<DriveReply> {
     const { busyWords } = this;
     return this.checked(await this.http.upload(from, { ...wanted, accept: "any", busyWords }));
@@ -69,7 +69,7 @@ export const encodeFields = (fields: Fields): string =>
 
 export const withQuery = (url: string, query: Fields): string => `${url}?${encodeFields(query)}`;
 
-/** Nothing when the service said that the thing is not there. Any other failure stays one. */
+/** Undefined when the service answers "not found". Any other failure is thrown on. */
 export function unlessMissing<Result>(call: Promise<Result>): Promise<Result | undefined> {
   return call.catch((error) => {
     if (error instanceof DriveError && error.trouble === "missing") return undefined;
@@ -77,7 +77,7 @@ export function unlessMissing<Result>(call: Promise<Result>): Promise<Result | u
   });
 }
 
-/** A part of a reply without which the work cannot go on. */
+/** For a field that every valid reply has. */
 export function needed(value: string, what: string): string {
   if (!value) throw new DriveError("other", `The reply has no ${what}`);
   return value;
@@ -85,10 +85,10 @@ export function needed(value: string, what: string): string {
 
 export const notFound = (remotePath: string) => new DriveError("missing", `File not found: ${remotePath}`);
 
-/** With a slash in front; the root is a slash alone. */
+/** Begins with a slash; the root is "/". */
 export const absolutePath = (...paths: string[]): string => `/${segmentsOf(...paths).join("/")}`;
 
-/** The names that lead to a file's folder, and its own. */
+/** The names of the folders that lead to a file, and its own. */
 export function placeOf(...paths: string[]): { folder: string[]; name: string } {
   const folder = segmentsOf(...paths);
   return { name: folder.pop() ?? "", folder };
@@ -97,7 +97,7 @@ export function placeOf(...paths: string[]): { folder: string[]; name: string } 
 export const mimeTypeOf = (name: string): string =>
   getMimeType(name.slice(name.lastIndexOf(".") + 1)) ?? "application/octet-stream";
 
-/** Empty for what is no time. */
+/** Empty when the text is no time. */
 export const isoTimeOf = (seconds: string): string => new Date(Number(seconds || NaN) * 1_000).toJSON() ?? "";
 
 export function authUrlOf(drive: OAuthDrive, redirectUri: string, more: Fields = {}): string {

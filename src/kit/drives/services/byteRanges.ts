@@ -1,4 +1,4 @@
-// Files that travel in stretches.
+// Transfers of files in byte ranges.
 
 import { files } from "@/device/storage/files";
 import { type DownloadTarget, DriveError } from "../driveClient";
@@ -6,19 +6,19 @@ import type { DriveHttp } from "../driveHttp";
 
 const RANGE_SIZE = 5 * 2 ** 20;
 
-export interface Stretch {
+export interface ByteRange {
   offset: number;
   length: number;
 }
 
-export const stretchesOf = (size: number, most: number): Stretch[] =>
+export const byteRangesOf = (size: number, most: number): ByteRange[] =>
   Array.from({ length: Math.ceil(size / most) }, (_, at) => ({
     offset: at * most,
     length: Math.min(most, size - at * most),
   }));
 
-/** Both ends belong to it, as HTTP's headers have it. */
-export const spanOf = ({ offset, length }: Stretch): string => `${offset}-${offset + length - 1}`;
+/** As HTTP writes it in headers: from the first byte to the last, inclusive. */
+export const rangeTextOf = ({ offset, length }: ByteRange): string => `${offset}-${offset + length - 1}`;
 
 export const wrongSize = () => new DriveError("other", "Downloaded file size does not match expected size.");
 
@@ -26,18 +26,18 @@ export interface RangedFile {
   url: string;
   size: number;
   headers?: Record<string, string>;
-  /** Ranges that are asked for at once. */
+  /** How many ranges are requested in parallel. */
   workers?: number;
 }
 
-/** Each range goes to a file of its own, and joins the target in its turn. One at most is in memory. */
+/** Each range is downloaded to a file of its own, then appended to the target. At most one is in memory. */
 export async function downloadInRanges(
   http: DriveHttp,
   { url, size, headers, workers = 1 }: RangedFile,
   target: DownloadTarget,
 ): Promise<void> {
-  const parts = stretchesOf(size, RANGE_SIZE).map((stretch, at) => ({
-    ...stretch,
+  const parts = byteRangesOf(size, RANGE_SIZE).map((range, at) => ({
+    ...range,
     path: `${target.path}.part${at}`,
     done: 0,
   }));
@@ -46,9 +46,9 @@ export async function downloadInRanges(
       part.done = Math.min(bytes, part.length);
       target.onProgress(parts.reduce((sum, { done }) => sum + done, 0));
     };
-    const wanted = { url, headers: { ...headers, Range: `bytes=${spanOf(part)}` } };
+    const wanted = { url, headers: { ...headers, Range: `bytes=${rangeTextOf(part)}` } };
     const reply = await http.download(wanted, { path: part.path, onProgress });
-    // The beginning of a longer file that has taken this one's place would pass for the whole.
+    // If a longer file has replaced this one, its beginning must not pass for the whole.
     const total = Number(/\/(\d+)$/.exec(reply.headers["content-range"] ?? "")?.[1] ?? size);
     if (total !== size) throw wrongSize();
   }
@@ -58,7 +58,7 @@ export async function downloadInRanges(
   try {
     for (const [at, part] of parts.entries()) {
       fetches.push(...parts.slice(fetches.length, at + workers).map(fetchPart));
-      // A later one may fail while this one is awaited.
+      // Another fetch may fail while this one is awaited.
       void Promise.allSettled(fetches.slice(at));
       await fetches[at];
       if ((await files.info(part.path)).size !== part.length) throw wrongSize();
