@@ -1,4 +1,4 @@
-// The app's modules that run on a simulated device: settings, databases and sync.
+// The parts of the app that a simulated device runs: its settings store, databases, backups and sync.
 
 export { SyncUtil } from "@/kit/drives/syncUtil";
 export { Book, Bookmark, Note } from "@/kit/records/records";

@@ -3,7 +3,7 @@
 import { describe, expect, onTestFinished, test } from "vitest";
 import { type Faults, memoryDrive, memoryServer } from "./clouds";
 import { Device } from "./device";
-import { fileOf, pathsOf, type ThingName, things } from "./things";
+import { coverOf, fileOf, pathsOf, type ThingName, things } from "./things";
 import { World } from "./world";
 
 async function setUp(hasServer = false) {
@@ -154,20 +154,27 @@ test.each(["note", "position"] as const)(
   },
 );
 
-test("if two concurrent syncs have mixed their files, no device takes the older state for the newer one", async () => {
-  const { a, b, make, sync, stored } = await setUp();
-  await make(a, "position", "1", "old");
-  for (const device of [a, b]) await sync(device);
-  const before = new Map(stored);
-  await sync(b);
-  const settingsOfB = stored.get("config/config.json") ?? new Uint8Array();
-  for (const [path, bytes] of before) stored.set(path, bytes);
-  await make(a, "position", "1", "new");
-  await sync(a);
-  stored.set("config/config.json", settingsOfB);
-  for (const device of [b, a, b]) await sync(device);
-  for (const device of [a, b]) expect(await all(device, "position")).toEqual({ 1: "new" });
-});
+test.each([
+  ["position", "config/config.json"],
+  ["note", "config/notes.db"],
+] as const)(
+  "a %s that is older in the cloud than its journal says, after two runs at once, is not taken for the newer one",
+  async (kind, path) => {
+    const { a, b, world, make, sync, stored } = await setUp();
+    await make(a, kind, "1", "old");
+    for (const device of [a, b]) await sync(device);
+    const before = new Map(stored);
+    await make(b, kind, "2");
+    await sync(b);
+    const fileOfB = stored.get(path) ?? new Uint8Array();
+    for (const [path, bytes] of before) stored.set(path, bytes);
+    await world.finish(Promise.resolve(things[kind].write(a, "1", "new", false)));
+    await sync(a);
+    stored.set(path, fileOfB);
+    for (const device of [b, a, b]) await sync(device);
+    for (const device of [a, b]) expect(await all(device, kind)).toEqual({ 1: "new", 2: "text" });
+  },
+);
 
 test("a cover that was replaced by one of another file type does not return from another device", async () => {
   const { a, b, make, sync, stored } = await setUp();
@@ -378,7 +385,26 @@ describe("covers and files", () => {
     for (const covers of [coversOn(a), coversOn(b), inCloud()]) expect(covers["1.png"]).toBe("first");
   });
 
-  test("a file that is missing on the drive is uploaded again by a device that has it", async () => {
+  test("a cover that comes late does not replace one that was chosen and sent meanwhile", async () => {
+    const { a, b, world, make, sync } = await setUpBooks();
+    await make(a, "book", "3");
+    await sync(a);
+    // Nothing in a listing tells it from the other one.
+    const chosen = "x".repeat(fileOf("3").length);
+    const download = b.drive.downloadTo.bind(b.drive);
+    b.drive.downloadTo = async (...wanted) => {
+      const isDone = await download(...wanted);
+      if (wanted[1] !== "cover") return isDone;
+      await things.cover.write(b, "3", chosen);
+      const owed = () => Object.keys(b.app.ConfigService.getAllObjectConfig("driveDebts"));
+      while (owed().length > 0) await world.turn(b.life);
+      return isDone;
+    };
+    for (const device of [b, b, a]) await sync(device);
+    expect([a, b].map((device) => coverOf(device, "3"))).toEqual([chosen, chosen]);
+  });
+
+  test("a file that has vanished from the drive is sent again by a device that has it", async () => {
     const { a, sync, stored } = await setUpBooks();
     a.app.ConfigService.setReaderConfig("autoOffline", "yes");
     await sync(a);
@@ -573,7 +599,21 @@ describe("lists", () => {
     expect([a, b, c].map(stars)).toEqual([["2"], ["2"], ["2"]]);
   });
 
-  test("a removal after a reset is kept even if it was uploaded without its journal", async () => {
+  test("a removal holds also for a device that knows the list only from a document that was damaged since", async () => {
+    const { a, b, join, sync, put } = await setUp();
+    const c = await join();
+    star(b, "1");
+    await sync(b);
+    star(c, "2");
+    for (const device of [c, b]) await sync(device);
+    await expect(sync(a, /^upload.*config.json/)).rejects.toThrow();
+    unstar(c, "2");
+    put("config/config.json", "{");
+    for (const device of [c, a, b, c]) await sync(device);
+    expect([a, b, c].map(stars)).toEqual([["1"], ["1"], ["1"]]);
+  });
+
+  test("a removal after a reset holds also when it was sent without its journal", async () => {
     const { a, b, world, sync } = await setUp();
     for (const key of ["1", "2"]) star(a, key);
     for (const device of [a, b]) await sync(device);

@@ -1,4 +1,4 @@
-// Simulates the drive and the account server, with faults at a given rate.
+// The simulated drives and account server, which fail as often as the schedule wants.
 
 import { cacheDirectory, files } from "@/device/storage/files";
 import { type DriveClient, DriveError } from "@/kit/drives/driveClient";
@@ -13,7 +13,7 @@ import type { World } from "./world";
 const faultKinds: readonly Fault[] = ["fail", "refuse", "hang", "lose", "cut"];
 
 export interface Faults {
-  /** Called for each operation with its name and path; returns the fault to simulate. */
+  /** Called for each operation, with its name and path. Answers how it fails, if it does. */
   fault: (operation: string) => Fault | undefined;
 }
 
@@ -22,25 +22,19 @@ export const randomFaults = (world: World, part: number) => () =>
 
 export interface SimulatedDrive {
   connect(device: Device): { type: string; client: DriveClient };
-  /** Paths of all files that were ever stored incompletely. */
-  damaged?: ReadonlySet<string>;
   stop?(): Promise<void>;
 }
 
-/** "hang" ends in a timeout without effect; with "lose" the operation takes effect, but its reply is lost. */
+/** "hang" ends in a timeout; with "lose" the operation is done, but the reply is lost. */
 function attempt<Result>(fault: Fault | undefined, work: () => Result): Result {
   if (fault === "lose") work();
   if (fault) throw new DriveError(fault === "refuse" ? "refused" : "unreachable", fault);
   return work();
 }
 
-/**
- * An in-memory drive. A careless one keeps the first half of an interrupted upload, and reports an interrupted download
- * as complete.
- */
+/** A careless drive keeps half of an interrupted upload, and reports an interrupted download as complete. */
 export function memoryDrive(world: World, faults: Faults, type: DriveType, isCareless: boolean) {
   const stored = new Map<string, Uint8Array>();
-  const damaged = new Set<string>();
   const half = (bytes: Uint8Array) => bytes.subarray(0, bytes.length >> 1);
   const connect = ({ disk, life }: Device) => {
     const ask = <Result>(operation: string, work: () => Result, cut?: () => Result) =>
@@ -69,10 +63,7 @@ export function memoryDrive(world: World, faults: Faults, type: DriveType, isCar
         ask(
           `upload ${path}`,
           () => void stored.set(path, find(disk, from)),
-          () => {
-            damaged.add(path);
-            attempt("lose", () => void stored.set(path, half(find(disk, from))));
-          },
+          () => attempt("lose", () => void stored.set(path, half(find(disk, from)))),
         ),
       downloadFile: (path, target) =>
         ask(
@@ -84,12 +75,11 @@ export function memoryDrive(world: World, faults: Faults, type: DriveType, isCar
     };
     return { type, client };
   };
-  return { connect, stored, damaged };
+  return { connect, stored };
 }
 
 /**
- * Uses the real client of a drive with its test server. Files are copied between the simulated disks and the test's
- * device host.
+ * The real client of a kind of drive, with its test server. Files are copied between the simulated disk and the host.
  */
 export async function realDrive(
   world: World,
@@ -106,7 +96,7 @@ export async function realDrive(
   const passage = files.join(cacheDirectory, "passage");
 
   const connect = ({ disk, life }: Device) => {
-    // A client with a short timeout, for requests that hang.
+    // A request that hangs uses a client with short time limits, to save time.
     const [patient, hasty] = [make(10), make(0.005)] as const;
     made.push(patient, hasty);
     const ask = <Result>(operation: string, work: (client: DriveClient) => Promise<Result>) =>

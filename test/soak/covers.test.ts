@@ -1,4 +1,4 @@
-// Three devices change and delete covers while requests fail: the last choice wins on all devices and on the drive.
+// Three devices change and delete covers while the drive fails: the last choice wins, on all devices and on the drive.
 
 import { expect, test } from "vitest";
 import { type Faults, memoryDrive, randomFaults } from "./clouds";
@@ -11,7 +11,7 @@ const { first = 1, count = 15 }: { first?: number; count?: number } = JSON.parse
 
 const textOf = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
 
-/** Runs the simulation until the work has ended; background tasks continue. */
+/** Waits for the work only, not for what it has started in the background. */
 async function until(world: World, work: Promise<unknown>): Promise<void> {
   const ending = { hasEnded: false };
   const end = () => Object.assign(ending, { hasEnded: true });

@@ -1,5 +1,5 @@
-// A simulated device: the app's own modules on an in-memory device layer, loaded anew at each start. Only data that the
-// real host would have on its disk survives a kill.
+// A simulated device: runs the app's own modules on a device layer in memory, and loads them again at each boot. Only
+// what the real host would have on its disk survives a kill.
 
 import { createHash } from "node:crypto";
 import { join } from "node:path";
@@ -25,7 +25,7 @@ const bundled = await build({
   bundle: true,
   write: false,
   format: "cjs",
-  // Turns dynamic imports into `require` calls, so that these modules can be replaced as well.
+  // Bundles dynamic imports too, so that their modules are replaced as well.
   supported: { "dynamic-import": false },
   plugins: [
     {
@@ -55,7 +55,7 @@ export class Device {
   readonly disk = new Map<string, Uint8Array>();
   app!: App;
   drive!: SyncUtil;
-  /** Identifies the current run of the app, between start and kill. */
+  /** Identifies the time from one boot to the next. */
   life = {};
   /** How far the device's clock is ahead, in milliseconds. Applies from the next start. */
   clockError = 0;
@@ -74,7 +74,7 @@ export class Device {
     this.secrets.set("device_uuid", name);
   }
 
-  /** Kills the app at any point. */
+  /** Ends the app at once, whatever it is doing. */
   kill(): void {
     this.world.forget(this.life);
     for (const database of this.databases) database.close();
@@ -124,7 +124,7 @@ export class Device {
     class Clock extends Date {
       static now = () => world.now() + clockError;
     }
-    // Yielding to the screen takes no time, and timers for writing table images fire only sometimes.
+    // Pauses for drawing end at once. The delayed write of a database file happens only sometimes before a kill.
     const setTimeout = (run: () => void, delay: number) => {
       if (delay === 0) queueMicrotask(run);
       else if (world.chance(0.1)) void world.turn(life).then(run);
@@ -138,7 +138,7 @@ export class Device {
       await this.app.DatabaseService.getConnection(table);
   }
 
-  /** Simulates that the drive has rejected the credentials, and the user has entered new ones. */
+  /** As when the drive has refused the credential and the user enters a new one. */
   bindAnew(): void {
     const { type, client } = this.connect(this);
     this.drive = new this.app.SyncUtil(type, {}, { client, pace: 0 });
@@ -229,7 +229,7 @@ export class Device {
     };
   }
 
-  /** The archive's bytes are only an id of its content, so that archives can be passed between devices. */
+  /** An archive's bytes only hold its number, so devices can exchange archives. */
   private archives(): Partial<typeof realArchives> {
     const { disk } = this;
     const contentOf = (path: string) => packed.get(new TextDecoder().decode(disk.get(path))) ?? new Map();
@@ -247,7 +247,7 @@ export class Device {
   }
 }
 
-/** An object that was stored as one text is split into entries when a single entry changes. */
+/** Splits an item that was stored as one text into its entries. */
 function entriesIn(text: string | undefined): Record<string, string> {
   const entries = Object.entries(JSON.parse(text || "{}"));
   return Object.fromEntries(entries.map(([key, value]) => [key, JSON.stringify(value)]));

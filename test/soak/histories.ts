@@ -1,4 +1,4 @@
-// Records what the simulated users have done to each item, and checks the final state against it.
+// Records what the simulated users did to each thing, and judges what is left of it at the end.
 
 import { type Device, md5Of } from "./device";
 import { coverOf, fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
@@ -8,33 +8,23 @@ interface History {
   kind: ThingName;
   key: string;
   texts: string[];
-  /**
-   * The item was deleted. A device that did not know this may have edited it; then it depends on the user's settings
-   * whether the item stays.
-   */
+  /** It may be gone or not: a setting decides whether an edit wins over a deletion that it did not know of. */
   wasDeleted: boolean;
   /** Like `wasDeleted`, but also true if a restore has brought the item back. */
   wasEverDeleted: boolean;
   endsDeleted: boolean;
   /**
-   * A backup has restored an older text, or a list entry that another device may have moved. The final state then only
-   * has to be the same on all devices.
+   * A backup has brought an older text, or a place in a list that another device may have filled, too: what is left
+   * only has to be the same on all devices.
    */
   isLoose: boolean;
-  /** The book was restored on a device without its file, after the deletion may have removed all copies of the file. */
+  /** The book was restored without its file, after a deletion that may have deleted every copy. */
   mayLackFile: boolean;
 }
 
 export interface Findings {
   /** Errors: data was lost, or the devices differ. */
   losses: string[];
-  /** The number of items whose older edit has won. This is accepted in schedules with concurrent syncs. */
-  olderWins: number;
-  /**
-   * The number of list entries that returned after their removal. This is accepted in schedules with concurrent syncs
-   * or damaged lists.
-   */
-  undoneRemovals: number;
   things: number;
 }
 
@@ -46,7 +36,7 @@ export interface Backup {
   state: State;
 }
 
-/** Kinds that are listed twice are edited more often. */
+/** Things that are listed twice are edited more often. */
 const edited: readonly ThingName[] = [
   ...(["book", "note", "note", "bookmark", "position", "position"] as const),
   ...(["star", "star", "shelved", "collected", "cover"] as const),
@@ -54,7 +44,7 @@ const edited: readonly ThingName[] = [
 
 export class Histories {
   private readonly all = new Map<string, History>();
-  /** The time of the last restore or reset, for each kind of list. */
+  /** The time of the last restore or reset, for each list. */
   private readonly revivals = new Map<ThingName, number>();
 
   constructor(private readonly world: World) {}
@@ -74,7 +64,7 @@ export class Histories {
     const text = thing.text ?? `${device.name} ${world.now()}`;
     this.write(kind, key, text);
     const written = thing.write(device, key, text, known === undefined);
-    // A cover counts as chosen when its file is complete. Another device may choose one before that.
+    // A cover counts from when its file is written. Another device's change may come before that.
     if (kind === "cover") void Promise.resolve(written).then(() => this.write(kind, key, text));
   }
 
@@ -88,7 +78,7 @@ export class Histories {
   }
 
   async restore(device: Device, { archive, state }: Backup): Promise<void> {
-    // Waits for pending writes, because the restore replaces these as well.
+    // Wait for what was written a moment ago, so that the restore replaces it too.
     await this.world.until(device.app.afterWrites(async () => {}));
     const before = await stateOf(device);
     const journal = device.app.ConfigService.getAllSyncRecord();
@@ -98,8 +88,7 @@ export class Histories {
       const thing: ThingKind = things[kind];
       if (kind === "book" && !state.has(`cover ${key}`)) this.leaveCoverToBook(key);
       const known = before.get(id)?.entry ?? entryOf(journal[`${thing.journal}.${key}`]);
-      // An item that the restore has not changed does not count as edited. One that this device did not know may have a
-      // newer text elsewhere.
+      // Only what the restore has changed here counts as an edit. What this device did not know may have a newer text.
       if (isMember(kind)) this.bringBack(device, kind, key).isLoose ||= !before.has(id);
       else if (known === entry) this.bringBack(device, kind, key);
       else if (known) this.renew(device, kind, key, text);
@@ -108,7 +97,7 @@ export class Histories {
     for (const [id, { kind, key }] of before) {
       if (state.has(id)) continue;
       if (isMember(kind)) this.remove(device, kind, key);
-      // The item is deleted, unless another device still has it.
+      // It is gone, unless another device still has it.
       else Object.assign(this.of(kind, key), { wasDeleted: true, endsDeleted: false, isLoose: true });
     }
   }
@@ -120,11 +109,9 @@ export class Histories {
     for (const { kind, key, text } of (await stateOf(device)).values()) this.renew(device, kind, key, text);
   }
 
-  /** Compares the devices. `hadDamage` means that the document with the lists was stored incompletely in the cloud. */
-  async judge(devices: readonly Device[], hadOverlap: boolean, hadDamage: boolean): Promise<Findings> {
-    const findings: Findings = { losses: [], olderWins: 0, undoneRemovals: 0, things: this.all.size };
-    const conditions = { hadOverlap, mayUndoRemovals: hadOverlap || hadDamage };
-    for (const history of this.all.values()) await judge(history, devices, conditions, findings);
+  async judge(devices: readonly Device[]): Promise<Findings> {
+    const findings: Findings = { losses: [], things: this.all.size };
+    for (const history of this.all.values()) await judge(history, devices, findings);
     for (const kind of ["star", "shelved", "collected"] as const) {
       const lists = await Promise.all(
         devices.map(async (device) => [...(await things[kind].read(device)).keys()].join()),
@@ -145,16 +132,16 @@ export class Histories {
     const isAware = !history.isLoose && revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0);
     const endsDeleted = isAware || !isMember(kind);
     Object.assign(history, { wasDeleted: true, wasEverDeleted: true, endsDeleted });
-    // The book's own history decides whether the book still exists.
+    // The cover's fate depends on the book, which has its own history.
     if (kind === "book") this.leaveCoverToBook(key);
   }
 
-  /** A book's original cover is added and deleted with the book. */
+  /** The cover that came with a book is deleted and restored together with it. */
   private leaveCoverToBook(key: string): void {
     Object.assign(this.of("cover", key), { wasDeleted: true, endsDeleted: false });
   }
 
-  /** After a restore or reset, a device that does not know of it yet may bring back removed list entries. */
+  /** Devices that have not heard of a restore or reset cannot remove what it has put into a list. */
   private noteRevival(device: Device): void {
     for (const kind of edited) {
       this.revivals.set(kind, Math.max(revivalOn(device, kind), this.revivals.get(kind) ?? 0));
@@ -165,7 +152,7 @@ export class Histories {
     }
   }
 
-  /** The item exists again, whatever was deleted before. */
+  /** After a restore or reset it must exist, whatever was deleted before. */
   private bringBack(device: Device, kind: ThingName, key: string): History {
     const history = this.of(kind, key);
     const mayLackFile = history.wasEverDeleted && !hasFile(device, key);
@@ -195,10 +182,7 @@ function isMember(kind: ThingName): boolean {
   return thing.text !== undefined;
 }
 
-/**
- * Whether a cover is the user's choice. Covers that were added with their books are checked with these, and one that is
- * about to be replaced by the chosen one does not count.
- */
+/** Covers that came with a book are judged with the book, and covers that the next sync will replace not at all. */
 function isChosenCover({ app }: Device, key: string, text: string): boolean {
   const choice = app.ConfigService.getObjectConfig(key, "bookCovers", { md5: "" });
   return choice.md5 === md5Of(new TextEncoder().encode(text));
@@ -224,38 +208,22 @@ async function stateOf(device: Device): Promise<State> {
 const entryOf = (entry: { operation: string; time: number } | undefined) =>
   entry ? `${entry.operation} ${entry.time}` : "";
 
-interface Conditions {
-  hadOverlap: boolean;
-  /**
-   * Lists are synced without a record of removals. If a document with lists was overwritten or damaged, a device cannot
-   * tell whether an entry was added or its removal was lost, so the entry stays.
-   */
-  mayUndoRemovals: boolean;
-}
-
-async function judge(
-  history: History,
-  devices: readonly Device[],
-  { hadOverlap, mayUndoRemovals }: Conditions,
-  findings: Findings,
-) {
+async function judge(history: History, devices: readonly Device[], findings: Findings): Promise<void> {
   const { kind, key, texts, wasDeleted, endsDeleted } = history;
-  // The text may have been lost with a deletion, before a restore brought back an older one.
+  // A deletion may have deleted the last text, before a restore brought back an older one.
   const isLoose = history.isLoose || history.wasEverDeleted;
   const found = await Promise.all(devices.map(async (device) => (await things[kind].read(device)).get(key)));
   const lose = (what: string) =>
     findings.losses.push(`${kind} ${key} ${what}: ${JSON.stringify({ found, texts })}`);
   const absent = found.filter((text) => text === undefined).length;
-  if (endsDeleted && absent === 0 && isMember(kind) && mayUndoRemovals) findings.undoneRemovals += 1;
-  else if (endsDeleted && absent < devices.length) lose("was deleted and is there");
-  // All devices must agree.
+  if (endsDeleted && absent < devices.length) lose("was deleted and is there");
+  // It is either on all devices or on none.
   if (absent > 0 && !(wasDeleted && absent === devices.length)) lose("is missing");
   if (wasDeleted || absent > 0) return;
 
   if (found.some((text) => text !== texts.at(-1))) {
     const isOld = found.every((text) => texts.includes(text ?? ""));
-    if (isOld && hadOverlap) findings.olderWins += 1;
-    else if (!isOld || !isLoose || new Set(found).size > 1) lose("lacks its last edit");
+    if (!isOld || !isLoose || new Set(found).size > 1) lose("lacks its last edit");
   }
   if (kind !== "book") return;
   const owners = devices.filter((device) => hasFile(device, key));

@@ -1,5 +1,5 @@
-// Runs one random schedule: three devices edit, sync, fail and are killed, as determined by the seed. Then they sync
-// without faults, and the result is compared with what their users did.
+// One schedule of the soak test: three devices edit, sync, fail and are killed at random, as the seed decides. Then all
+// sync without failures, and must have what their users did.
 
 import type { DriveType } from "@/kit/drives/driveKinds";
 import { driveServers } from "../servers/driveServers";
@@ -27,7 +27,7 @@ export interface Verdict extends Findings {
   kills: number;
 }
 
-/** Without a type, the drive is in memory, and every third schedule uses Veldo Sync. */
+/** Without a type the drive is simulated in memory, and every third schedule uses the account server for records. */
 export async function runSchedule(seed: number, type?: DriveType): Promise<Verdict> {
   const world = new World(seed);
   const faults: Faults = { fault: randomFaults(world, world.pick([0.03, 0.1, 0.25]) ?? 0) };
@@ -44,15 +44,13 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   const histories = new Histories(world);
   const backups: Backup[] = [];
   const running = new Set<Device>();
-  /** Devices whose last sync was successful and that were not edited since it began. */
+  /** Devices whose last sync succeeded, and that were not edited since it began. */
   const synced = new Set<Device>();
   const edited = new Set<Device>();
-  // If no upload can be damaged or overwritten, the data in the cloud must be sufficient to set up a new device.
+  // If nothing can damage or overwrite what a sync has uploaded, the cloud alone must be enough.
   const mayReplace = !mayOverlap && !isCareless && !type;
   const verdict: Verdict = {
     losses: [],
-    olderWins: 0,
-    undoneRemovals: 0,
     hadOverlap: false,
     things: 0,
     runs: 0,
@@ -81,7 +79,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     if (world.chance(0.15)) device.app.ConfigService.setReaderConfig("isKeepLocal", "yes");
   }
 
-  /** Replaces a device by a new one without any local data. */
+  /** The device is lost with all its data, and a new one takes its place. */
   async function replace(old: Device): Promise<void> {
     old.kill();
     running.delete(old);
@@ -104,7 +102,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     for (let edits = world.random() * 4; edits > 1; edits--) await edit(device);
   }
 
-  /** Rare actions that affect the whole library, such as backup, restore and reset. */
+  /** Things that people do rarely, and that concern the whole library. */
   async function putInOrder(device: Device): Promise<void> {
     if (running.has(device)) return;
     const backup = world.pick(backups);
@@ -143,12 +141,11 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     for (let round = 0; round < CLEAN_ROUNDS; round++) {
       for (const device of devices) await world.finish(sync(device));
     }
-    // This drive syncs no books and covers; they are downloaded when a book is opened.
+    // With this drive, books and covers are downloaded only when a book is opened.
     if (type === "adrive") for (const device of devices) await world.finish(fetchLacking(device));
-    // Restarts the devices, because only stored data counts.
+    // Restart, so that only stored data counts.
     for (const device of devices) await device.boot();
-    const hadDamage = !!drive.damaged?.has("config/config.json");
-    return { ...verdict, ...(await histories.judge(devices, verdict.hadOverlap, hadDamage)) };
+    return { ...verdict, ...(await histories.judge(devices)) };
   } finally {
     for (const device of devices) device.kill();
     await drive.stop?.();

@@ -43,7 +43,6 @@ const losses = verdicts.flatMap((verdict) => verdict.losses);
 for (const loss of losses.slice(0, 20)) console.log(loss);
 console.log(`${verdicts.length} schedules over ${values.drive ?? "a drive in memory, a third with server sync"}
 ${sum((v) => v.runs)} runs with random faults, ${sum((v) => v.failedRuns)} of them failed; ${sum((v) => v.kills)} kills
-${sum((v) => v.hadOverlap)} schedules had overlapping runs; there an older edit won for ${sum((v) => v.olderWins)} of ${sum((v) => v.hadOverlap && v.things)} things
-${sum((v) => v.undoneRemovals)} removals from lists were undone after overlapping or damaged uploads
+${sum((v) => v.hadOverlap)} schedules had overlapping runs
 ${losses.length} of ${sum((v) => v.things)} things lost, in ${sum((v) => v.losses.length > 0)} schedules`);
 process.exit(losses.length > 0 ? 1 : 0);

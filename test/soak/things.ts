@@ -1,17 +1,14 @@
-// The kinds of items that simulated users create, edit and delete, through the same functions as the app's screens.
-// Each item holds one text, which identifies its last edit.
+// The things that a simulated user creates, changes and deletes, with the calls that the app's screens use. Each holds
+// a text that identifies its last edit.
 
 import type { Device } from "./device";
 
 export interface ThingKind {
-  /**
-   * The keys that any device can write. An empty list means that only existing items can be edited; null, that new
-   * items get new keys.
-   */
+  /** The keys that any device may write; null when each new thing gets a new key. */
   keys: readonly string[] | null;
-  /** The prefix of the items' journal entries; for lists with a single entry, its whole name. */
+  /** The journal key without the thing's own key; for lists the whole journal key. */
   journal: string;
-  /** Set if all items of this kind hold the same text. */
+  /** Set when its text never changes. */
   text?: string;
   read(device: Device): Promise<Map<string, string>>;
   write(device: Device, key: string, text: string, isNew: boolean): unknown;
@@ -38,7 +35,7 @@ const collectionIn = ({ app }: Device) =>
 const setCollection = ({ app }: Device, books: string[]) =>
   app.ConfigService.setObjectConfig("constructor", { key: "constructor", name: "", books }, "bookCollection");
 
-/** List entries: each item is a book's position in a list. Adding a book again moves it. */
+/** Each thing is a book's entry in a list. Adding it again moves it to the front. */
 function members(
   journal: string,
   list: (device: Device) => readonly string[],
@@ -80,7 +77,7 @@ export const things = {
       return covers;
     },
     write(device, key, text) {
-      // Some covers differ in their file type, others only in their content.
+      // Some pictures differ in their type, others only in their bytes.
       const picture = `file:///cache/picked.${text.length % 2 ? "png" : "webp"}`;
       device.disk.set(picture, new TextEncoder().encode(text));
       return device.app.CoverUtil.saveCoverUri(key, picture);

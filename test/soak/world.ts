@@ -1,11 +1,11 @@
-// Simulated time and randomness. Each asynchronous operation waits here as a step, and the seed determines the order of
-// the steps.
+// The simulation's clock and random numbers. Everything that takes time waits here as a step, and the seed decides
+// which step runs next.
 
 import { setImmediate } from "node:timers/promises";
 
 interface Step {
   owner: object;
-  /** Steps with the same owner and line run in order. */
+  /** Steps with the same line run in order. */
   line?: string;
   run: () => unknown;
 }
@@ -28,10 +28,10 @@ export class World {
 
   chance = (part: number): boolean => this.random() < part;
   pick = <Item>(items: readonly Item[]): Item | undefined => items[Math.floor(this.random() * items.length)];
-  /** Returns a new millisecond with each call, so that no two events have the same time. */
+  /** Each call answers a later millisecond. */
   now = (): number => ++this.time;
 
-  /** Runs `work` in one step and reports its result in a later one, so that the owner can be killed in between. */
+  /** Runs the work in one step and answers its result in a later one, so that its owner can be killed in between. */
   later<Result>(owner: object, work: () => Result | Promise<Result>): Promise<Result> {
     return new Promise((resolve) => {
       const run = async () => {
@@ -52,10 +52,10 @@ export class World {
     this.steps = this.steps.filter((step) => step.owner !== owner);
   }
 
-  /** Runs everything that does not wait for a step. */
+  /** Waits until nothing runs any more without a new step. */
   settle = (): Promise<void> => setImmediate();
 
-  /** Runs a random step. Returns false if none is waiting. */
+  /** Runs one step; false when none waits. */
   async step(): Promise<boolean> {
     await this.settle();
     const picked = this.pick(this.steps);
@@ -68,7 +68,7 @@ export class World {
     return true;
   }
 
-  /** Runs steps until the work has ended, and returns its result. */
+  /** Runs steps until the work has ended, and answers its result. */
   async until<Result>(work: Promise<Result>): Promise<Result> {
     const ending = { hasEnded: false };
     const end = () => Object.assign(ending, { hasEnded: true });
@@ -78,7 +78,7 @@ export class World {
     return work;
   }
 
-  /** Like `until`, but runs all remaining steps as well. */
+  /** Like `until`, but also runs all other steps to the end. */
   async finish<Result>(work: Promise<Result>): Promise<Result> {
     await this.until(work).catch(() => {});
     while (await this.step());

@@ -1,11 +1,11 @@
-// Which side's word holds for each key of two journals. Every app that shares a drive must decide alike.
+// Compares two journals and decides for each key which side wins. All apps that share a drive must decide alike.
 
 import type { SyncRecord } from "../settings/configService";
 import { inSlices } from "../util/inSlices";
 import { addressOf, isMerged } from "./configDocument";
 import { isPlainObject, isTable, type Journal, type JournalKind, journalKinds, kindOf } from "./journal";
 
-/** Who wins when one side has changed what the other had deleted before. */
+/** The side that wins when one has changed what the other had deleted before. */
 export type ConflictMode = "cloud" | "local";
 
 /** "save", "update" and "delete" take the cloud's change. */
@@ -51,7 +51,7 @@ export function decide(
     case "update delete":
       return revives(local, cloud) ? upload : byTime({ outcome: "delete" }, conflict("delete"));
     case "delete delete":
-      // The later time must travel on, or a device with an edit between the two never hears of it.
+      // Pass the later time on: another device may have an edit from between the two deletions.
       return byTime({ outcome: "delete" }, {});
     case "update save":
     case "delete save":
@@ -65,11 +65,11 @@ export function decide(
   }
 }
 
-/** What was made anew after a deletion, or in its knowledge, is no conflict with it, and may be an older text. */
+/** Whether an entry was created again after this deletion. Then it wins, even if its text is older. */
 export const revives = (entry: SyncRecord, deletion: SyncRecord): boolean =>
   (entry.revives ?? -1) >= deletion.time;
 
-/** Lists of books and the like are merged instead. */
+/** Leaves out lists, shelves and collections, which are merged instead (`syncLists.ts`). */
 export async function compareAll(local: Journal, cloud: Journal, mode: ConflictMode): Promise<CompareResult> {
   const none = () => ({ save: [], update: [], delete: [], upload: [], conflict: [] });
   const result: CompareResult = {
@@ -97,7 +97,7 @@ export async function compareAll(local: Journal, cloud: Journal, mode: ConflictM
 
 export const timeOfStamp = (stamp: unknown): number => (isPlainObject(stamp) && Number(stamp.time)) || 0;
 
-/** A device that keeps its data gives way once, after another one has won conflicts with its own. */
+/** With "Keep local data", a device lets the cloud win once after another device has won conflicts. */
 export function modeOfKeeper(ownStamp: unknown, otherStamps: readonly unknown[]): ConflictMode {
   const hasWon = (stamp: unknown) =>
     isPlainObject(stamp) && stamp.conflictMode === "local" && timeOfStamp(stamp) > timeOfStamp(ownStamp);

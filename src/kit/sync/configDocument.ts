@@ -1,17 +1,9 @@
-// The config document, in which settings travel: each item of `configList` under its name, as the text that the
-// settings store keeps. What comes in is used only under a known name and with the right kind of value.
+// The settings document, `config.json`: each item of `configList` by name, as the text that the settings store keeps.
+// Values from the cloud are used only if their name is known and their type is right.
 
 import { configList } from "../settings/configList";
 import { parseJson } from "../util/json";
-import {
-  fieldsOf,
-  isPlainObject,
-  type Journal,
-  journalOf,
-  kindOf,
-  settingKey,
-  textOfJournal,
-} from "./journal";
+import { fieldsOf, isPlainObject, type Journal, journalOf, kindOf, settingKey } from "./journal";
 
 export type ItemName = (typeof configList)[number];
 export type ItemKind = "listConfig" | "objectConfig" | "mapConfig";
@@ -29,7 +21,7 @@ const texts = { kind: "listConfig", isSound: isTexts } as const;
 const anyList = { kind: "listConfig", isSound: Array.isArray } as const;
 const records = { kind: "objectConfig", isSound: isPlainObject } as const;
 
-/** Null: a plain text, which no journal names. */
+/** Null for plain texts, which have no journal entries. */
 const items: Record<ItemName, { kind: ItemKind; isSound: (value: unknown) => boolean } | null> = {
   themeColors: anyList,
   readingTime: { kind: "objectConfig", isSound: isNumber },
@@ -75,7 +67,7 @@ export function addressOf(journalKey: string): SettingAddress | undefined {
   return known && known.kind === kind ? { kind: known.kind, item, key } : undefined;
 }
 
-/** What holds a list, of which two devices may both have changed something. */
+/** Whether a setting holds a list that is merged when two devices have changed it. */
 export const isMerged = (address: SettingAddress | undefined): address is SettingAddress =>
   !!address && (address.kind !== "objectConfig" || address.item === "bookCollection");
 
@@ -91,7 +83,7 @@ export function journalKeyOf({ kind, item, key }: SettingAddress): string {
 export const isObjectItem = (name: ItemName): boolean =>
   ["objectConfig", "mapConfig"].includes(items[name]?.kind ?? "");
 
-/** Whether an item's whole text is of its kind. */
+/** Whether an item's text holds a list or an object, as the item requires. */
 export function isSoundItem(name: ItemName, text: string): boolean {
   const kind = items[name]?.kind;
   return !kind || (kind === "listConfig" ? Array.isArray : isPlainObject)(parseJson(text));
@@ -102,25 +94,25 @@ export const textOfDocument = (members: ReadonlyMap<string, string>): string =>
   `{${[...members].map(([name, text]) => `"${name}":${text}`).join(",")}}`;
 
 /**
- * The lists' journal entries, in the document itself: another device may find it beside an older or a newer journal.
- * Older versions of the app neither read nor write this member.
+ * Members that describe the document itself and the tables uploaded with it, since another device may read it together
+ * with the journal of another run. Older versions of the app neither read nor write them.
  */
-const LIST_JOURNAL = "listJournal";
+const companions = ["listJournal", "listOrigins", "tableSums", "run"] as const;
 
-export async function withListJournal(
+type Companion = (typeof companions)[number];
+
+export const withCompanions = (
   members: ReadonlyMap<string, string>,
-  journal: Journal,
-): Promise<ReadonlyMap<string, string>> {
-  const lists = new Map([...journal].filter(([key]) => isMerged(addressOf(key))));
-  return new Map([...members, [LIST_JOURNAL, JSON.stringify(await textOfJournal(lists))]]);
-}
+  texts: Readonly<Record<Companion, string>>,
+): ReadonlyMap<string, string> =>
+  new Map([...members, ...companions.map((name) => [name, JSON.stringify(texts[name])] as const)]);
 
 export class ConfigDocument {
   private readonly parsed = new Map<ItemName, unknown>();
 
   constructor(private readonly members: Readonly<Record<string, unknown>>) {}
 
-  /** Undefined when the document lacks it, or holds something of another kind there. */
+  /** Undefined when it is missing or of the wrong type. */
   valueAt({ kind, item, key }: SettingAddress): unknown {
     const whole = this.item(item);
     const entry = isPlainObject(whole) && Object.hasOwn(whole, key) ? whole[key] : undefined;
@@ -128,7 +120,7 @@ export class ConfigDocument {
     return items[item]?.isSound(value) ? value : undefined;
   }
 
-  /** Of everything that it holds, or that one item does. */
+  /** The addresses of all settings in the document, or in the given items. */
   addresses(names: readonly ItemName[] = configList): SettingAddress[] {
     return names.flatMap((item) => {
       const kind = items[item]?.kind;
@@ -141,15 +133,21 @@ export class ConfigDocument {
     });
   }
 
-  textOf(name: ItemName | typeof LIST_JOURNAL): string | undefined {
+  textOf(name: ItemName | Companion): string | undefined {
     const text = this.members[name];
     return typeof text === "string" ? text : undefined;
   }
 
-  /** Undefined in a document of an older version. */
+  /** The lists' journal entries; undefined in a document of an older version. */
   async listJournal(): Promise<Journal | undefined> {
-    const entries = parseJson(this.textOf(LIST_JOURNAL) ?? "");
+    const entries = parseJson(this.textOf("listJournal") ?? "");
     return isPlainObject(entries) ? journalOf(entries) : undefined;
+  }
+
+  /** The checksums of the tables' files at the time of the document's upload. */
+  tableSums(): Readonly<Record<string, unknown>> {
+    const sums = parseJson(this.textOf("tableSums") ?? "");
+    return isPlainObject(sums) ? sums : {};
   }
 
   private item(name: ItemName): unknown {

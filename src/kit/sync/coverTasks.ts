@@ -1,6 +1,6 @@
-// Which covers go where. A cover has no journal of its own. Once the user has picked or deleted one, the settings item
-// "bookCovers" says which file the book has, and the newest choice of any device holds. The covers that books came with
-// are the same everywhere: where two differ, the smaller one was cut on its way.
+// Plans which covers are uploaded, downloaded and deleted. Covers have no journal entries. Once the user has picked or
+// deleted one, the settings item "bookCovers" names the book's file, and the newest choice of all devices wins. Covers
+// that came with the book are the same on all devices: if two differ, the smaller one is an incomplete transfer.
 
 import type { ListedFile } from "../drives/syncUtil";
 import { revives } from "./compareJournals";
@@ -11,7 +11,7 @@ import { isLiving, isPlainObject, type Journal } from "./journal";
 export const COVER_CHOICES = "bookCovers";
 
 export interface CoverChoice {
-  /** Empty: the user wants no cover. */
+  /** Empty when the user has deleted the cover. */
   name: string;
   size: number;
   md5: string;
@@ -21,9 +21,12 @@ export interface CoverState {
   /** The keys of all books. Covers of others are left alone. */
   books: ReadonlySet<string>;
   choices: Readonly<Record<string, CoverChoice>>;
-  /** The books whose choice is so new that a size proves nothing, and whether this device has the chosen file. */
+  /**
+   * Books whose choice is so new that sizes prove nothing, with whether this device has the chosen file, judged by its
+   * checksum.
+   */
   fresh: ReadonlyMap<string, boolean>;
-  /** A drive that bears few requests gives only the covers that take the place of others. */
+  /** False for drives that allow few requests: then only covers that replace others are downloaded. */
   mayDownload: boolean;
 }
 
@@ -105,7 +108,8 @@ function taskOfChoice(
   const isThere = cloud.some((file) => isChosen(tellsNoSizes ? { ...file, size: choice.size } : file));
   if (isHere && (!isThere || fresh.has(key))) return task("up", choice, sides);
   if (isThere && !isHere) return mayDownload || local.length > 0 ? task("down", choice, sides) : undefined;
-  // On neither side: until the device that has it sends it, the one before will do, but is not sent.
+  // Neither side has the chosen file yet. Until another device uploads it, show the previous cover, but do not upload
+  // it.
   if (!isHere) return local.length === 0 ? taskOfOriginal(sides, state, tellsNoSizes) : undefined;
   return local.length + cloud.length > 2 ? task("none", choice, sides) : undefined;
 }
@@ -117,7 +121,7 @@ function taskOfOriginal({ local, cloud }: Sides, { mayDownload }: CoverState, te
   const none: Sides = { local: [], cloud: [] };
   if (!ours) return isWhole && mayDownload ? task("down", theirs, none) : undefined;
   if (!isWhole) return task("up", ours, none);
-  // Another app has put a picture of another type in its place.
+  // Another app has replaced it with a picture of another type.
   if (theirs.name !== ours.name) return task("down", theirs, { local, cloud: [] });
   if (tellsNoSizes || theirs.size === ours.size) return undefined;
   return task(ours.size > theirs.size ? "up" : "down", ours.size > theirs.size ? ours : theirs, none);

@@ -1,3 +1,3 @@
-// The folders that the app keeps on a drive, in the order in which everything is downloaded.
+// The app's folders on a drive, in the order in which `downloadAllFiles` downloads them.
 
 export const driveFolders = ["book", "config", "cover", "font"] as const;

@@ -1,4 +1,5 @@
-// Book files have no journal: the listings of both sides tell what has to go where.
+// Plans which book files are uploaded and downloaded. They have no journal entries, so the listings of both sides
+// decide.
 
 import type { ListedFile } from "../drives/syncUtil";
 import type { Book } from "../records/records";
@@ -6,10 +7,12 @@ import type { Book } from "../records/records";
 export interface FileTask extends ListedFile {
   folder: "book" | "cover";
   direction: "up" | "down" | "none";
-  /** The names of the book's other files on either side, which go when this one has arrived. */
+  /** The book's other covers on either side, to be deleted after the transfer. */
   replaces?: { local: string[]; cloud: string[] };
-  /** What the drive was owed for this cover when the task was planned. */
-  debt?: string;
+  /** The MD5 of the cover that was chosen for the book when the task was planned. */
+  chosen?: string;
+  /** The note in `pendingOnDrive.ts` that this task settles. */
+  pending?: string;
 }
 
 export interface Listings {
@@ -20,8 +23,8 @@ export interface Listings {
 export type BookFile = Pick<Book, "key" | "format" | "size">;
 
 /**
- * The key of the book that a file belongs to, "KEY.type" or "cache-KEY.zip". Keys are numbers: any other name is the
- * user's own, and gives nothing.
+ * The key of the book that a file belongs to, from the names "KEY.type" and "cache-KEY.zip". Undefined for other names:
+ * those are the user's own files.
  */
 export function bookKeyOf(name: string): string | undefined {
   return /^cache-(\d+)\.zip$/.exec(name)?.[1] ?? /^(\d+)\.\w+$/.exec(name)?.[1];
@@ -33,14 +36,14 @@ export function syncBook(listings: Listings, books: readonly BookFile[], mayDown
   return plan(wholeFiles(listings, books), mayDownload).filter(({ name }) => keys.has(bookKeyOf(name) ?? ""));
 }
 
-/** Whether a book's file is on neither side: the device that has it is then still sending its files. */
+/** Whether some book's file is on neither side. Then another device still has to upload it. */
 export function isAnyBookAwaited(listings: Listings, books: readonly BookFile[]): boolean {
   const { local, cloud } = wholeFiles(listings, books);
   const present = new Set([...local, ...cloud].map(({ name }) => bookKeyOf(name)));
   return books.some(({ key }) => !present.has(key));
 }
 
-/** A file that is empty, or smaller than its record says, was cut on its way: it is sent again, and not fetched. */
+/** Leaves out files that are empty or smaller than their book's record says: these are incomplete transfers. */
 function wholeFiles({ local, cloud }: Listings, books: readonly BookFile[]): Listings {
   const sizes = new Map(books.map(({ key, format, size }) => [`${key}.${format.toLowerCase()}`, size]));
   const isOurs = ({ name }: ListedFile) => bookKeyOf(name) !== undefined;
@@ -61,7 +64,7 @@ function plan({ local, cloud }: Listings, mayDownload: boolean): FileTask[] {
   return [...onlyIn(local, cloud, "up"), ...(mayDownload ? onlyIn(cloud, local, "down") : [])];
 }
 
-/** Starts the tasks in order, so many at a time; one at a time for drives that bear no more. Answers their results. */
+/** Runs at most `limit` tasks in parallel, and one at a time for "ftp" and "adrive". Answers the results in order. */
 export async function runTasksWithLimit<Result>(
   tasks: readonly (() => Promise<Result>)[],
   limit: number,

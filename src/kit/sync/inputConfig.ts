@@ -1,4 +1,4 @@
-// The forms of the drives that are bound by typing their details. A form's values are the drive's credential.
+// The forms for drives that are added by entering their address and login. The entered values are the credential.
 // Labels, placeholders and notes are text keys.
 
 export interface FormInput {

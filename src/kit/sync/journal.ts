@@ -1,10 +1,10 @@
-// The sync journal: for each record and setting that ever changed, the last operation and its time.
+// The sync journal holds the last operation and its time for each record and setting that was ever changed.
 
 import { databaseList, type TableName } from "../records/databaseList";
 import type { SyncRecord } from "../settings/configService";
 import { inSlices, joinInSlices } from "../util/inSlices";
 
-/** By dotted keys: "database.sqlite.TABLE.KEY" and "config.KIND.NAME.KEY". */
+/** Entries by journal key: "database.sqlite.TABLE.KEY" or "config.KIND.NAME.KEY". */
 export type Journal = Map<string, SyncRecord>;
 
 export const settingKinds = ["readerConfig", "listConfig", "objectConfig", "mapConfig"] as const;
@@ -16,7 +16,7 @@ export const journalKinds: readonly JournalKind[] = [...databaseList, ...setting
 
 export const recordPrefix = (table: TableName): string => `database.sqlite.${table}.`;
 
-/** A list's key has "general" for a name, and the list's name for a key. */
+/** For a list, `name` is "general" and `key` is the list's name. */
 export const settingKey = (kind: SettingKind, name: string, key: string): string =>
   `config.${kind}.${name}.${key}`;
 
@@ -25,14 +25,14 @@ const prefixes = [
   ...settingKinds.map((kind) => ({ kind, prefix: `config.${kind}.` })),
 ];
 
-/** Undefined for a key of an app that knows more than this one. */
+/** Undefined for keys of newer versions of the app. */
 export function kindOf(journalKey: string): JournalKind | undefined {
   return prefixes.find(({ prefix }) => journalKey.startsWith(prefix))?.kind;
 }
 
 export const isTable = (kind: JournalKind): kind is TableName => !kind.endsWith("Config");
 
-/** The key is all that follows the third dot: a shelf may be called "Vol. 1". */
+/** The key is everything after the third dot, since it may contain dots: a shelf may be called "Vol. 1". */
 export function fieldsOf(journalKey: string): { name: string; key: string } {
   const [, , name = "", ...rest] = journalKey.split(".");
   return { name, key: rest.join(".") };
@@ -44,7 +44,7 @@ export function isSameEntry(one: SyncRecord | undefined, other: SyncRecord | und
   return one?.operation === other?.operation && Object.is(one?.time, other?.time);
 }
 
-/** An edit that overtakes one which has made the thing anew says so in its turn, or the old deletion would return. */
+/** Keeps `revives` when an edit replaces an entry that has it. Otherwise the old deletion would win again. */
 export function withRevival(entry: SyncRecord, other: SyncRecord | undefined): SyncRecord {
   const revives = other?.revives ?? -1;
   const isNews = isLiving(entry) && revives > (entry.revives ?? -1);
@@ -55,7 +55,7 @@ export function isPlainObject(value: unknown): value is Record<string, unknown> 
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
-/** Leaves out what is no entry. One without a time is neither older nor newer than any other. */
+/** Leaves out invalid entries. One without a time is neither older nor newer than any other. */
 export async function journalOf(document: Readonly<Record<string, unknown>>): Promise<Journal> {
   const journal: Journal = new Map();
   await inSlices(Object.keys(document), (key) => {
@@ -68,6 +68,11 @@ export async function journalOf(document: Readonly<Record<string, unknown>>): Pr
   return journal;
 }
 
-export async function textOfJournal(journal: Journal): Promise<string> {
-  return `{${await joinInSlices(journal, ([key, entry]) => `${JSON.stringify(key)}:${JSON.stringify(entry)}`)}}`;
+/** `run` is the name of the sync run that writes the journal. */
+export async function textOfJournal(journal: Journal, run?: string): Promise<string> {
+  const entries = await joinInSlices(
+    journal,
+    ([key, entry]) => `${JSON.stringify(key)}:${JSON.stringify(entry)}`,
+  );
+  return `{${[run && `"run":${JSON.stringify(run)}`, entries].filter(Boolean).join()}}`;
 }

@@ -1,22 +1,23 @@
-// The lists of the last config documents that this device has read or sent. They stay on the device: a sync tells by
-// them what was added here and what was removed elsewhere.
+// The lists from the last settings documents that this device has read or uploaded. They are stored on the device only.
+// A sync merges lists against the latest state that both sides have in common (a three-way merge).
 
 import * as v from "valibot";
 import { parseJson } from "../util/json";
 import { timeOfStamp } from "./compareJournals";
 import { ConfigDocument, mergedItems } from "./configDocument";
+import { isWithin, type Stamps } from "./listOrigins";
 
 export interface ListBase {
-  /** The last sync of each device, by its id, that went into the document. */
-  stamps: Record<string, number>;
+  /** The syncs whose changes the document contains. */
+  stamps: Stamps;
   /** Texts of settings items, by name. */
   lists: Record<string, string>;
 }
 
-/** Uploads can fail, get lost or be overwritten for a while before one is known to have arrived. */
+/** Several, since uploads can fail or be overwritten: the common state may be some syncs old. */
 const MOST = 12;
 
-/** Most documents have most lists in common. Each text is stored once, and named by its place among all. */
+/** The documents share most of their lists, so each text is stored once and referred to by its index. */
 const Stored = v.object({
   texts: v.array(v.string()),
   bases: v.array(
@@ -35,7 +36,7 @@ export function textOfBases(bases: readonly ListBase[]): string {
   return JSON.stringify({ texts: [...places.keys()], bases: stored });
 }
 
-/** The latest first. None when they cannot be read: a sync then takes nothing away from any list. */
+/** The latest first; empty when the text cannot be read. Then a merge removes nothing. */
 export function basesIn(text: string): ListBase[] {
   const { success, output } = v.safeParse(Stored, parseJson(text));
   if (!success) return [];
@@ -49,8 +50,8 @@ export function basesIn(text: string): ListBase[] {
 const mapValues = <From, To>(record: Record<string, From>, map: (value: From) => To): Record<string, To> =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, map(value)]));
 
-/** The latest state that went into a document with these stamps, whatever has overtaken or overwritten others. */
-export function originOf(bases: readonly ListBase[], stamps: ListBase["stamps"]): ListBase | undefined {
+/** The latest known state whose changes a document with these stamps contains. */
+export function originOf(bases: readonly ListBase[], stamps: Stamps): ListBase | undefined {
   const sum = (base: ListBase) => Object.values(base.stamps).reduce((all, time) => all + time, 0);
   const [latest] = bases
     .filter((base) => isWithin(base.stamps, stamps))
@@ -58,7 +59,7 @@ export function originOf(bases: readonly ListBase[], stamps: ListBase["stamps"])
   return latest;
 }
 
-/** `origin` is that of the cloud's document, which stays until the cloud goes back to a later one. */
+/** Adds a state and drops the oldest, but keeps `origin`, the one that the cloud's document is based on. */
 export function withBase(bases: readonly ListBase[], base: ListBase, origin?: ListBase): readonly ListBase[] {
   const isKnown = bases.some((known) => isSame(known, base));
   if (isKnown || Object.keys(base.stamps).length === 0) return bases;
@@ -76,12 +77,9 @@ export function baseFrom(document: ConfigDocument): ListBase {
   };
 }
 
-export function stampsOf(document: ConfigDocument): ListBase["stamps"] {
+export function stampsOf(document: ConfigDocument): Stamps {
   const stamps = document.addresses(["cloudSyncTime"]);
   return Object.fromEntries(stamps.map((address) => [address.key, timeOfStamp(document.valueAt(address))]));
 }
-
-export const isWithin = (stamps: ListBase["stamps"], others: ListBase["stamps"]) =>
-  Object.entries(stamps).every(([device, time]) => time <= (others[device] ?? -1));
 
 const isSame = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other);

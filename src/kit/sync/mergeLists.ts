@@ -1,51 +1,57 @@
-// What two devices have made of one list, shelf or collection, in one: the additions and removals of both hold, judged
-// against the state from which both set out. Without such a state nothing is taken away.
+// Merges two versions of a list, shelf or collection, keeping the additions and removals of both. `base` is the latest
+// state that both have in common. Without it, and without the entries' origins, nothing is removed.
 
 import type { SyncRecord } from "../settings/configService";
 import type { ItemName } from "./configDocument";
 import { isPlainObject } from "./journal";
+import { knows, type Origin, type Stamps } from "./listOrigins";
 
 export interface Side {
-  /** Undefined: it was deleted. */
+  /** Undefined when it was deleted. */
   value: unknown;
   entry: SyncRecord | undefined;
+  /** The origins of the list's entries, by id, as far as they are known. */
+  origins?: ReadonlyMap<string, Origin>;
+  /** The syncs whose changes this side contains. */
+  stamps?: Stamps;
 }
 
-/** Answers undefined when it is deleted. A shelf that was deleted here and got a book there stays, with that book. */
+/** Undefined when it is deleted. If one device deletes a shelf and another adds a book, the shelf keeps that book. */
 export function mergeSetting(item: ItemName, base: unknown, ours: Side, theirs: Side): unknown {
   const [newer, older] = timeOf(ours) > timeOf(theirs) ? [ours, theirs] : [theirs, ours];
-  const list = mergeLists(listIn(base), listIn(newer.value), listIn(older.value), {
-    keepsNewer: isAnew(newer, older),
-    keepsOlder: isAnew(older, newer),
-    idOf: item === "readingStats" ? bookOfStat : JSON.stringify,
-  });
+  const list = mergeLists(listIn(base), newer, older, idOfItem(item));
   if (newer.value !== undefined && older.value !== undefined) {
     const isRenamed = frameOf(newer.value) !== frameOf(base);
     return withList(isRenamed ? newer.value : older.value, list);
   }
   const [living, deleted] = newer.value === undefined ? [older, newer] : [newer, older];
-  const stays = base === undefined || list.length > 0 || isAnew(living, deleted);
+  const isNew = base === undefined && listIn(living.value).length === 0;
+  const stays = isNew || list.length > 0 || isAnew(living, deleted);
   return living.value !== undefined && stays ? withList(living.value, list) : undefined;
 }
 
-/** Where a restore has put a list in place, only somebody who knew of that can take anything away. */
+/** Whether this side was restored and the other did not know. Then the other's removals do not count. */
 const isAnew = ({ entry }: Side, other: Side): boolean =>
   (entry?.revives ?? -1) > (other.entry?.revives ?? -1);
 
-interface ListRules {
-  keepsNewer: boolean;
-  keepsOlder: boolean;
-  /** Items with the same one are versions of each other. */
-  idOf: (item: unknown) => string;
-}
+/** Entries with the same id are versions of each other. */
+const idOfItem = (item: ItemName): ((entry: unknown) => string) =>
+  item === "readingStats" ? bookOfStat : JSON.stringify;
 
-function mergeLists(base: unknown[], newer: unknown[], older: unknown[], rules: ListRules): unknown[] {
-  const { keepsNewer, keepsOlder, idOf } = rules;
+export const idsIn = (item: ItemName, value: unknown): string[] => [
+  ...new Set(listIn(value).map(idOfItem(item))),
+];
+
+function mergeLists(base: unknown[], newer: Side, older: Side, idOf: (entry: unknown) => string): unknown[] {
   const byId = (list: unknown[]) => new Map(list.map((item) => [idOf(item), item]));
-  const [inBase, inNewer, inOlder] = [byId(base), byId(newer), byId(older)];
+  const [inBase, inNewer, inOlder] = [byId(base), byId(listIn(newer.value)), byId(listIn(older.value))];
   const isKept = (id: string) => {
     if (inNewer.has(id) && inOlder.has(id)) return true;
-    return !inBase.has(id) || (inNewer.has(id) ? keepsNewer : inOlder.has(id) && keepsOlder);
+    if (!inNewer.has(id) && !inOlder.has(id)) return false;
+    const [holder, other] = inNewer.has(id) ? [newer, older] : [older, newer];
+    const origin = holder.origins?.get(id);
+    const isRemoved = origin && other.stamps ? knows(other.stamps, origin) : inBase.has(id);
+    return !isRemoved || isAnew(holder, other);
   };
   const latest = (id: string) => {
     const isChanged = JSON.stringify(inNewer.get(id)) !== JSON.stringify(inBase.get(id));
@@ -56,7 +62,7 @@ function mergeLists(base: unknown[], newer: unknown[], older: unknown[], rules: 
   return [...new Set([...moved, ...inBase.keys()])].filter(isKept).map(latest);
 }
 
-/** Lists begin with what was touched last: all before the longest end that still has the old order. */
+/** The ids that were moved or added to the front: all before the longest tail that still has the old order. */
 function movedToFront(ids: string[], places: ReadonlyMap<string, number>): string[] {
   let end = ids.length;
   let next = Number.POSITIVE_INFINITY;
@@ -71,10 +77,10 @@ function movedToFront(ids: string[], places: ReadonlyMap<string, number>): strin
 
 const timeOf = ({ entry }: Side) => entry?.time || 0;
 
-/** A day's reading is "BOOK-SECONDS" for each book. */
+/** An entry of "readingStats" is "BOOK-SECONDS"; the book identifies it. */
 const bookOfStat = (entry: unknown) => String(entry).replace(/-[^-]*$/, "");
 
-/** A collection has its list in "books". */
+/** A collection holds its list in the field "books". */
 function listIn(value: unknown): unknown[] {
   const list = isPlainObject(value) ? value.books : value;
   return Array.isArray(list) ? list : [];

@@ -1,22 +1,19 @@
-// The journal after a restore or a reset. What such a step puts in place counts as made anew at that moment: it wins
-// over every older deletion, in whatever order the devices sync.
+// Builds the journal after a restore or after "Reset sync records". Everything that these put in place counts as
+// created again at that moment, so it wins over all older deletions, in whatever order the devices sync.
 
 import type { SyncRecord } from "../settings/configService";
 import { addressOf } from "./configDocument";
 import { isLiving, isSameEntry, isTable, type Journal, kindOf } from "./journal";
 
-/** A renewed entry revives all that was deleted until now, also by a device whose clock was fast. */
+/** Wins over all deletions until now, also over a known one by a device whose clock is fast. */
 function madeAnew(time: number, before: SyncRecord | undefined, now: number): SyncRecord {
   return { operation: "update", time, revives: Math.max(now, before?.time || 0) };
 }
 
-/** Newer than any change that this device knows of. */
+/** Now, or later if the entry before comes from a device whose clock is fast. */
 const timeAfter = (before: SyncRecord | undefined, now: number) => Math.max(now, (before?.time || 0) + 1);
 
-/**
- * For a device whose data is right, whatever the others hold: all that is here becomes the newest there is. What was
- * deleted here stays deleted.
- */
+/** Makes everything on this device the newest version. What was deleted here stays deleted. */
 export function journalOfReset(before: Journal, present: ReadonlySet<string>, now: number): Journal {
   const journal: Journal = new Map();
   for (const key of present) {
@@ -30,17 +27,18 @@ export function journalOfReset(before: Journal, present: ReadonlySet<string>, no
 }
 
 export interface Restored {
-  /** The journal that came with the backup, if any. */
+  /** The backup's own journal; empty when it has none. */
   archived: Journal;
-  /** Journal keys of all that the backup has put in place. */
+  /** The journal keys of all that the backup contains. */
   present: ReadonlySet<string>;
   /** Whether the backup has replaced the table or the settings item that a journal key belongs to. */
   isReplaced: (journalKey: string) => boolean;
 }
 
 /**
- * What the restore has changed on this device is an edit of now. What it has left as it was, and what this device never
- * knew, keeps the time of its last edit: a new phone with an old backup must not undo what was written since.
+ * What the restore has changed on this device counts as edited now. What it has not changed, and what this device did
+ * not have before, keeps the time of its last edit, so that an old backup on a new phone does not overwrite newer
+ * edits.
  */
 export function journalOfRestore(before: Journal, restored: Restored, now: number): Journal {
   const { archived, present, isReplaced } = restored;
@@ -55,14 +53,14 @@ export function journalOfRestore(before: Journal, restored: Restored, now: numbe
     if (!isReplaced(key) || !isLiving(entry)) journal.set(key, entry);
     else if (isGroup(key))
       journal.set(key, { ...madeAnew(timeAfter(entry, now), entry, now), operation: "delete" });
-    // Anything else that was made since the backup comes back from the cloud.
+    // Other things that were created after the backup come back from the cloud.
   }
   return journal;
 }
 
 const isStamp = (journalKey: string) => addressOf(journalKey)?.item === "cloudSyncTime";
 
-/** A shelf or a collection: one that the backup lacks is gone after the restore, and its books are not. */
+/** Shelves and collections that are missing in the backup are deleted by a restore; their books are not. */
 function isGroup(journalKey: string): boolean {
   const kind = kindOf(journalKey);
   if (!kind || isTable(kind)) return false;

@@ -1,8 +1,13 @@
-// One exchange of records and settings: read everything, then apply, then send, the journal last.
+// Syncs records and settings in one run: reads everything, then applies it, then uploads the tables, the settings
+// document and the journal, in this order.
 //
-// The cloud is a handful of files that any device overwrites, and any step may be the last. Two rules keep that from
-// losing anything. A journal never names a newer state than the files beside it hold. And what it names but they lack
-// is left out of the next journal, so that the device which has it sends it again.
+// The cloud has no locks: any device may overwrite its files at any time, and any run may end after any step. Four
+// rules keep that from losing anything.
+// - The journal goes up last, so it never names a newer state than the files that went up with it.
+// - Every run reads the settings document before it writes one: another run may have ended before its journal.
+// - What the journal names but the files lack is left out of the next journal. The device that has it sends it again.
+// - Files that were written by another run than the journal may hold an older state than it names. What comes from
+//   them is stored as a little older than the journal says. Again, the device that has the newer state sends it.
 
 import { databaseList, type TableName } from "../records/databaseList";
 import type { StoredRow } from "../records/sqlStatement";
@@ -18,10 +23,11 @@ import {
 import {
   addressOf,
   ConfigDocument,
+  isMerged,
   journalKeyOf,
   type SettingAddress,
   textOfDocument,
-  withListJournal,
+  withCompanions,
 } from "./configDocument";
 import { reviveCovers } from "./coverTasks";
 import {
@@ -29,6 +35,7 @@ import {
   isTable,
   type Journal,
   type JournalKind,
+  journalKinds,
   journalOf,
   kindOf,
   recordPrefix,
@@ -36,19 +43,18 @@ import {
   textOfJournal,
   withRevival,
 } from "./journal";
-import { isWithin, type ListBase, stampsOf } from "./listBases";
-import { isStamp, ListExchange, stampsIn } from "./syncLists";
-import type { Incoming, SyncCloud, SyncStorage } from "./syncPorts";
+import { isStamp, ListExchange } from "./syncLists";
+import type { CloudTable, Incoming, SyncCloud, SyncStorage } from "./syncPorts";
 
 export interface SyncSetting {
   storage: SyncStorage;
   cloud: SyncCloud;
   now: () => number;
-  /** The journals are read, and nothing else is. Rejecting ends the run. */
+  /** Called when only the journals were read. Rejecting ends the run. */
   onRead?: (own: Journal, theirs: Journal) => Promise<void>;
-  /** Everything is read, and nothing is stored yet. */
+  /** Called when everything was read and nothing is stored yet. */
   onCompared?: (result: CompareResult) => void;
-  /** Changes that the user can see were made here, and nothing is sent yet. */
+  /** Called when changes that the user can see were stored, before anything is uploaded. */
   onApplied?: () => Promise<void>;
 }
 
@@ -60,19 +66,24 @@ export function syncConfig(setting: SyncSetting): Promise<TableName[]> {
 class Exchange {
   private readonly storage: SyncStorage;
   private readonly cloud: SyncCloud;
-  /** This device's journal when the run began. */
-  seen: Journal = new Map();
-  /** What this device can vouch for. It goes up; what the user does meanwhile waits for the next run. */
-  readonly own: Journal = new Map();
-  theirs: Journal = new Map();
+  /** This device's journal as it was stored when the run began. */
+  private seen: Journal = new Map();
+  /** The journal that this run uploads. What the user changes during the run waits for the next one. */
+  private readonly own: Journal = new Map();
+  /** The cloud's journal. */
+  private theirs: Journal = new Map();
+  /** The run that wrote the cloud's journal; undefined when an older version of the app did. */
+  private lastRun: string | undefined;
+  /** The keys of this device's records. Unreadable tables are missing. */
   private readonly localKeys = new Map<TableName, ReadonlySet<string>>();
-  private readonly images = new Map<TableName, ReadonlyMap<string, StoredRow>>();
+  /** The cloud's tables, as far as they were read. */
+  private readonly tables = new Map<TableName, CloudTable>();
   private document: ConfigDocument | undefined;
-  /** Named by the cloud's journal, but not in its files. */
+  /** Journal keys that the cloud's journal names, but its files lack. */
   private readonly lacking: string[] = [];
   private hasNews = false;
-  /** Two runs at once have left the journal of the one beside files of the other. */
-  private isMixed = false;
+  /** Kinds whose files may hold an older state than the cloud's journal names. */
+  private mixed: ReadonlySet<JournalKind> = new Set();
 
   constructor(private readonly setting: SyncSetting) {
     this.storage = setting.storage;
@@ -82,17 +93,19 @@ class Exchange {
   async run(): Promise<TableName[]> {
     const journal = await this.cloud.getCloudConfig("sync");
     this.theirs = journal ? await journalOf(journal) : await this.journalOfFiles();
+    this.lastRun = typeof journal?.run === "string" ? journal.run : undefined;
     await this.readOwnJournal();
     await this.setting.onRead?.(this.own, this.theirs);
     const document = await this.readDocument();
-    this.isMixed = areMixed(stampsIn(this.theirs), stampsOf(document));
-    reviveCovers(document, this.storage.readSetting, this);
+    const { seen, own, theirs } = this;
+    reviveCovers(document, this.storage.readSetting, { seen, own, theirs });
     const mode = this.conflictMode(document);
     const result = await compareAll(this.own, this.theirs, mode);
     const tables = databaseList.filter((table) => this.localKeys.has(table));
     const wanted = (kind: JournalKind) =>
       [...result[kind].save, ...result[kind].update].filter((key) => isLiving(this.theirs.get(key)));
-    for (const table of tables) if (wanted(table).length > 0) await this.readImage(table);
+    for (const table of tables) if (wanted(table).length > 0) await this.readTable(table);
+    this.mixed = this.mixedKinds(document);
     this.setting.onCompared?.(result);
 
     const taken = (kind: JournalKind) => [
@@ -102,31 +115,39 @@ class Exchange {
     ];
     for (const table of tables) await this.takeRecords(table, taken(table));
     for (const key of settingKinds.flatMap(taken)) if (!isStamp(key)) await this.takeSetting(key);
-    const lists = new ListExchange(this.storage, this.theirs);
+    const lists = new ListExchange(this.storage, this.own, this.theirs);
     await lists.take(document);
     for (const [key, entry] of lists.entries) this.own.set(key, entry);
     this.hasNews ||= lists.hasNews;
-    await this.stamp(result, mode);
+    const run = await this.stamp(result, mode);
     if (this.hasNews) await this.setting.onApplied?.();
 
     await this.retract();
-    const sent = tables.filter((table) => result[table].upload.length > 0 || this.isImageShort(table));
+    const isDue = (table: TableName) =>
+      result[table].upload.length > 0 || this.isImageShort(table) || this.mixed.has(table);
+    const sums = { ...document.tableSums() };
+    await allDone(
+      tables.filter(isDue).map(async (table) => {
+        sums[table] = await this.cloud.uploadDatabase(table);
+      }),
+    );
     const members = await this.storage.dumpConfig();
-    await lists.willSend(members);
-    const text = textOfDocument(await withListJournal(members, this.own));
-    await allDone([
-      ...sent.map((table) => this.cloud.uploadDatabase(table)),
-      this.cloud.uploadConfig("config", text),
-    ]);
-    await this.cloud.uploadConfig("sync", await textOfJournal(this.own));
+    const companions = {
+      listOrigins: await lists.willSend(members),
+      listJournal: await textOfJournal(mergedIn(this.own)),
+      tableSums: JSON.stringify(sums),
+      run,
+    };
+    await this.cloud.uploadConfig("config", textOfDocument(withCompanions(members, companions)));
+    await this.cloud.uploadConfig("sync", await textOfJournal(this.own, run));
     return databaseList.filter((table) => !tables.includes(table));
   }
 
-  /** Files without a journal are no empty cloud. What they hold counts as older than any change of it. */
+  /** For a cloud that has files but no journal: everything in them counts as older than any change. */
   private async journalOfFiles(): Promise<Journal> {
     const journal: Journal = new Map();
     for (const table of databaseList) {
-      const keys = (await this.readImage(table)).keys();
+      const keys = (await this.readTable(table)).rows.keys();
       await inSlices(keys, (key) => journal.set(recordPrefix(table) + key, { operation: "save", time: 0 }));
     }
     for (const address of (await this.readDocument()).addresses()) {
@@ -135,7 +156,7 @@ class Exchange {
     return journal;
   }
 
-  /** An entry whose record or setting is gone from this device is left out: the cloud's is then taken again. */
+  /** Leaves out entries whose record or setting is missing on this device, so that the cloud's is taken again. */
   private async readOwnJournal(): Promise<void> {
     this.seen = await this.storage.readJournal();
     for (const table of databaseList) {
@@ -147,17 +168,18 @@ class Exchange {
       kind && isTable(kind) && !this.localKeys.has(kind);
     await inSlices(this.seen, ([key, entry]) => {
       const kind = kindOf(key);
-      if (!isUnreadable(kind) && (!kind || !isLiving(entry) || this.isHere(kind, key)))
-        this.own.set(key, withRevival(entry, this.theirs.get(key)));
+      if (isUnreadable(kind) || (kind && isLiving(entry) && !this.isHere(kind, key))) return;
+      // Lists take over the time of the last restore when they are merged.
+      this.own.set(key, isMerged(addressOf(key)) ? entry : withRevival(entry, this.theirs.get(key)));
     });
-    // A record that no entry names would never leave this device.
+    // A record without a journal entry would never be uploaded.
     for (const [table, keys] of this.localKeys) {
       await inSlices(keys, (key) => {
         const journalKey = recordPrefix(table) + key;
         if (!this.seen.has(journalKey)) this.own.set(journalKey, { operation: "save", time: 0 });
       });
     }
-    // The image of an unreadable table stays as it is in the cloud, and so do its entries.
+    // A table that is unreadable here stays as it is in the cloud, and so do its journal entries.
     if (this.localKeys.size === databaseList.length) return;
     await inSlices(this.theirs, ([key, entry]) => isUnreadable(kindOf(key)) && this.own.set(key, entry));
   }
@@ -175,10 +197,11 @@ class Exchange {
     return modeOfKeeper(this.storage.readSetting(stampAddress(this.storage.deviceId)), stamps);
   }
 
-  private async readImage(table: TableName): Promise<ReadonlyMap<string, StoredRow>> {
-    const image = this.images.get(table) ?? (await this.cloud.getCloudDatabase(table)) ?? new Map();
-    this.images.set(table, image);
-    return image;
+  private async readTable(name: TableName): Promise<CloudTable> {
+    const known = this.tables.get(name) ?? (await this.cloud.getCloudDatabase(name));
+    const table = known ?? { rows: new Map(), sum: "" };
+    this.tables.set(name, table);
+    return table;
   }
 
   private async readDocument(): Promise<ConfigDocument> {
@@ -186,13 +209,22 @@ class Exchange {
     return this.document;
   }
 
-  /** The cloud's change of a key, unless its files lack what its journal names. */
+  /** Finds files from another run than the journal's: that run was interrupted, or is still going on. */
+  private mixedKinds(document: ConfigDocument): ReadonlySet<JournalKind> {
+    if (this.lastRun !== document.textOf("run")) return new Set(journalKinds);
+    const sums = document.tableSums();
+    const isOther = ([name, { sum }]: [TableName, CloudTable]) => (sums[name] ?? sum) !== sum;
+    return new Set([...this.tables].filter(isOther).map(([name]) => name));
+  }
+
+  /** The cloud's change of a key; undefined when its files lack what its journal names. */
   private incoming<Value>(journalKey: string, find: () => Value | undefined): Incoming<Value> | undefined {
     const entry = this.theirs.get(journalKey);
     const value = isLiving(entry) ? find() : undefined;
     if (entry && (value !== undefined || !isLiving(entry))) {
-      // Who has the state that the journal names then sends it again.
-      const time = this.isMixed && isLiving(entry) ? entry.time - 1 : entry.time;
+      // A device that has the state that the journal names will find its own newer, and send it again.
+      const kind = kindOf(journalKey);
+      const time = kind && this.mixed.has(kind) && isLiving(entry) ? Math.max(entry.time - 1, 0) : entry.time;
       const adopted = withRevival({ ...entry, time }, this.own.get(journalKey));
       return { journalKey, value, entry: adopted, seen: this.seen.get(journalKey) };
     }
@@ -204,7 +236,7 @@ class Exchange {
     const changes: Incoming<StoredRow>[] = [];
     await inSlices(journalKeys, (key) => {
       const change = this.incoming(key, () =>
-        this.images.get(table)?.get(key.slice(recordPrefix(table).length)),
+        this.tables.get(table)?.rows.get(key.slice(recordPrefix(table).length)),
       );
       if (change) changes.push(change);
     });
@@ -221,45 +253,47 @@ class Exchange {
     if (change && (await this.storage.takeSetting(address, change))) this.own.set(journalKey, change.entry);
   }
 
-  private async stamp(result: CompareResult, mode: ConflictMode): Promise<void> {
+  /** Stores the time of this sync. Answers a name for the run, which goes into its journal and settings document. */
+  private async stamp(result: CompareResult, mode: ConflictMode): Promise<string> {
     const { deviceId } = this.storage;
     const address = stampAddress(deviceId);
     const journalKey = journalKeyOf(address);
-    // No two syncs of a device have the same one, whatever its clock does.
+    // Unique and growing, even if the device's clock is set back.
     const time = Math.max(this.setting.now(), timeOfStamp(this.storage.readSetting(address)) + 1);
     const value = stampOf(result, mode, time);
     const entry = { operation: "update", time };
     const seen = this.own.get(journalKey) ?? this.seen.get(journalKey);
     if (await this.storage.takeSetting(address, { journalKey, value, entry, seen }))
       this.own.set(journalKey, entry);
+    return `${deviceId} ${time}`;
   }
 
   /**
-   * This device is about to send an older state of something than the cloud's journal names. Were the run to end
-   * before its own journal follows, others would take that state for the newer one; so the claim goes first.
+   * Removes from the cloud's journal what its files lack and this device has in an older state. Otherwise, if the run
+   * ended before its own journal is uploaded, other devices would take the older state for the newer one.
    */
   private async retract(): Promise<void> {
     if (!this.lacking.some((key) => isLiving(this.own.get(key)))) return;
     const rest = new Map(this.theirs);
     for (const key of this.lacking) rest.delete(key);
-    await this.cloud.uploadConfig("sync", await textOfJournal(rest));
+    await this.cloud.uploadConfig("sync", await textOfJournal(rest, this.lastRun));
   }
 
-  /** Whether an image that was read lacks a record that this device has, and still has after the run. */
+  /** Whether the cloud's table was read and lacks a record that this device has. */
   private isImageShort(table: TableName): boolean {
-    const image = this.images.get(table);
+    const image = this.tables.get(table)?.rows;
     const isShort = (key: string) => !image?.has(key) && isLiving(this.own.get(recordPrefix(table) + key));
     return !!image && [...(this.localKeys.get(table) ?? [])].some(isShort);
   }
 }
 
-/** Rejects only when all have ended, so that nothing of this run is still on its way during the next. */
+/** Waits for all before it rejects, so that no upload of this run is still going on during the next. */
 async function allDone(works: Promise<void>[]): Promise<void> {
   for (const end of await Promise.allSettled(works)) if (end.status === "rejected") throw end.reason;
 }
 
-const areMixed = (inJournal: ListBase["stamps"], inDocument: ListBase["stamps"]) =>
-  !isWithin(inJournal, inDocument) && !isWithin(inDocument, inJournal);
+const mergedIn = (journal: Journal): Journal =>
+  new Map([...journal].filter(([key]) => isMerged(addressOf(key))));
 
 const stampAddress = (deviceId: string): SettingAddress => ({
   kind: "objectConfig",

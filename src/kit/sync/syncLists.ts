@@ -1,5 +1,5 @@
-// The part of a sync that merges lists, shelves and collections. It goes by what they hold: the journal says only what
-// was deleted, and which side is newer. Apps that take the newer list whole find it there, too.
+// The part of a sync that merges lists, shelves and collections by their contents. The journal only tells which side is
+// newer and what was deleted. Other apps, which take the newer list as a whole, can read the result too.
 
 import type { SyncRecord } from "../settings/configService";
 import { inSlices } from "../util/inSlices";
@@ -15,31 +15,47 @@ import {
   type SettingAddress,
 } from "./configDocument";
 import { fieldsOf, isLiving, type Journal } from "./journal";
-import { baseFrom, documentOf, type ListBase, originOf, stampsOf, withBase } from "./listBases";
-import { mergeSetting, type Side } from "./mergeLists";
+import {
+  baseFrom,
+  basesIn,
+  documentOf,
+  type ListBase,
+  originOf,
+  stampsOf,
+  textOfBases,
+  withBase,
+} from "./listBases";
+import { type ListOrigins, type Origin, originsIn, type Stamps, textOfOrigins } from "./listOrigins";
+import { idsIn, mergeSetting, type Side } from "./mergeLists";
 import type { SyncStorage } from "./syncPorts";
 
 export class ListExchange {
-  /** The new journal entries of all that was looked at. */
+  /** The journal entries of all merged lists. */
   readonly entries: Journal = new Map();
   /** Whether a list has changed here. */
   hasNews = false;
-  private bases: readonly ListBase[] | undefined;
-  /** Of the cloud's document: the last sync of each device that went into it. */
-  private stamps: ListBase["stamps"];
+  private bases: readonly ListBase[] = [];
+  private origins: ListOrigins = new Map();
+  /** The syncs whose changes the cloud's document contains. */
+  private stamps: Stamps;
 
   constructor(
     private readonly storage: SyncStorage,
+    private readonly own: Journal,
     private readonly theirs: Journal,
   ) {
     this.stamps = stampsIn(theirs);
   }
 
   async take(document: ConfigDocument): Promise<void> {
-    const bases = await this.storage.readBases();
+    const bases = basesIn(await this.storage.readMemory("syncedLists"));
     this.bases = bases;
+    const known = originsIn(await this.storage.readMemory("listOrigins"), () => []);
+    this.origins = new Map(known);
+    const come = originsIn(document.textOf("listOrigins"), (key) => idsAt(document, key));
+    const ownStamps = stampsIn(this.own);
     const stamps = stampsOf(document);
-    // A damaged document has none. The journal tells then what went into it, and what was deleted.
+    // A damaged document has none. Then the journal's are used, and its deletions.
     const isWhole = Object.keys(stamps).length > 0;
     if (isWhole) this.stamps = stamps;
     const found = originOf(bases, this.stamps);
@@ -52,33 +68,63 @@ export class ListExchange {
     await inSlices(keys, (journalKey) => {
       const address = addressOf(journalKey);
       if (!address) return;
-      const cloud = { value: document.valueAt(address), entry: journal.get(journalKey) };
+      const cloud = {
+        value: document.valueAt(address),
+        entry: journal.get(journalKey),
+        // An update of the app has no origins yet: until the first upload, only the common older state counts.
+        origins: known.size > 0 ? come.get(journalKey) : undefined,
+        stamps: this.stamps,
+      };
       const isDeletion = !!cloud.entry && !isLiving(cloud.entry);
-      // A list can be empty, but not deleted.
+      // Shelves and collections can be deleted; other lists can only be empty.
       const base = origin?.valueAt(address);
       const wasThere = isWhole && address.kind !== "listConfig" && base !== undefined;
       if (cloud.value === undefined && !isDeletion && !wasThere) return;
-      this.change(address, (ours) => {
+      this.change(address, (now) => {
+        const ours = { ...now, origins: known.get(journalKey), stamps: ownStamps };
         const isLost = ours.value === undefined && (!ours.entry || isLiving(ours.entry));
         const value = isLost ? cloud.value : mergeSetting(address.item, base, ours, cloud);
         this.hasNews ||= !isSame(value, ours.value);
+        const ids = idsIn(address.item, value);
+        this.origins.set(journalKey, laterOrigins(ids, known.get(journalKey), come.get(journalKey)));
         return { value, entry: entryOf(value, ours, cloud) };
       });
     });
     this.takeStamps(document);
-    // Not sooner: what is in a base and not here counts as removed here.
+    // Only after the merge: what is in a stored state and not on this device counts as removed here.
     await this.keep(document);
+    // Store this even if the run fails later: an entry that was removed now is new if the user adds it again.
+    if (this.hasNews) await this.keepOrigins();
   }
 
-  /** To be called before the document goes up: once that has arrived, this device must know what it held. */
-  async willSend(members: ReadonlyMap<ItemName, string>): Promise<void> {
-    // Not all of it: the positions in thousands of books are a long text.
+  /**
+   * To be called before the settings document is uploaded. Stores its lists, since the upload may arrive even if it
+   * seems to fail. Answers the text of the entries' origins for the document.
+   */
+  async willSend(members: ReadonlyMap<ItemName, string>): Promise<string> {
+    // Parse only what is needed: the reading positions of thousands of books are a long text.
     const kept = [...mergedItems, "cloudSyncTime"] as const;
     const texts = kept.map((name) => [name, parseJson(members.get(name) ?? "")]);
-    await this.keep(new ConfigDocument(Object.fromEntries(texts)));
+    const document = new ConfigDocument(Object.fromEntries(texts));
+    await this.keep(document);
+
+    const { deviceId } = this.storage;
+    const thisSync: Origin = [deviceId, stampsOf(document)[deviceId] ?? 0];
+    const known = this.origins;
+    this.origins = new Map();
+    await inSlices(document.addresses(mergedItems).map(journalKeyOf), (key) => {
+      const ids = idsAt(document, key);
+      this.origins.set(key, new Map(ids.map((id) => [id, known.get(key)?.get(id) ?? thisSync])));
+    });
+    await this.keepOrigins();
+    return textOfOrigins(this.origins, false);
   }
 
-  /** With its lists, this device takes over what the document says of the syncs that went into them. */
+  private keepOrigins(): Promise<void> {
+    return this.storage.keepMemory("listOrigins", textOfOrigins(this.origins, true));
+  }
+
+  /** After merging the document's lists, this device knows the syncs that they contain. */
   private takeStamps(document: ConfigDocument): void {
     for (const address of document.addresses(["cloudSyncTime"])) {
       if (address.key === this.storage.deviceId) continue;
@@ -96,13 +142,30 @@ export class ListExchange {
   }
 
   private async keep(document: ConfigDocument): Promise<void> {
-    const known = this.bases ?? (await this.storage.readBases());
+    const known = this.bases;
     this.bases = withBase(known, baseFrom(document), originOf(known, this.stamps));
-    if (this.bases !== known) await this.storage.keepBases(this.bases);
+    if (this.bases !== known) await this.storage.keepMemory("syncedLists", textOfBases(this.bases));
   }
 }
 
-export const stampsIn = (journal: Journal): ListBase["stamps"] =>
+function idsAt(document: ConfigDocument, journalKey: string): string[] {
+  const address = addressOf(journalKey);
+  return address ? idsIn(address.item, document.valueAt(address)) : [];
+}
+
+/** If two devices have added the same entry, the later origin counts: a removal may only have known the earlier one. */
+function laterOrigins(ids: string[], ...sides: (ReadonlyMap<string, Origin> | undefined)[]) {
+  const origins = new Map<string, Origin>();
+  for (const id of ids) {
+    for (const side of sides) {
+      const origin = side?.get(id);
+      if (origin && origin[1] > (origins.get(id)?.[1] ?? -1)) origins.set(id, origin);
+    }
+  }
+  return origins;
+}
+
+export const stampsIn = (journal: Journal): Stamps =>
   Object.fromEntries(
     [...journal].flatMap(([key, { time }]) => (isStamp(key) ? [[fieldsOf(key).key, time]] : [])),
   );
@@ -111,7 +174,7 @@ export const isStamp = (journalKey: string): boolean => addressOf(journalKey)?.i
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
-/** That of the side which has this state already, if it is the newer one; else a still newer one. */
+/** The newer side's entry if the merge has not changed that side, else a newer one. */
 function entryOf(value: unknown, ours: Side, cloud: Side): SyncRecord {
   const operation = value === undefined ? "delete" : "update";
   const [mine, theirs] = [ours.entry?.time || 0, cloud.entry?.time || 0];

@@ -5,7 +5,7 @@ import { isReachable } from "../drives/driveKinds";
 export interface SyncOption {
   label: string;
   value: string;
-  /** The app sees only a folder of its own there, where no books can be looked for. */
+  /** The app can access only its own folder there, so books cannot be imported from the drive. */
   scoped: boolean;
 }
 
@@ -32,14 +32,14 @@ const options: readonly SyncOption[] = [
   option("OneDrive (full access)", "microsoft_exp"),
 ];
 
-/** Without those that this device cannot reach. */
+/** The kinds of drives that this device can reach. */
 export const SyncOptions = options.filter(({ value }) => isReachable(value));
 
 /** Empty for an unknown kind. */
 export const labelOfSource = (type: string): string =>
   options.find(({ value }) => value === type)?.label ?? "";
 
-/** The automatic sync's intervals in minutes. `tts` fills the label's gap. */
+/** The intervals of the automatic sync in minutes. `tts` is the number that the label's text inserts. */
 export const ScheduledSyncOptions: readonly { label: string; value: string; tts?: number }[] = [
   { label: "Disabled", value: "" },
   ...[1, 5, 10, 15, 30].map((tts) => ({ label: "Minute duration", value: String(tts), tts })),

@@ -1,20 +1,19 @@
-// What a sync is given: this device's data, and the place where all devices meet.
+// The interfaces through which a sync reaches this device's data and the cloud.
 
 import type { TableName } from "../records/databaseList";
 import type { StoredRow } from "../records/sqlStatement";
 import type { SyncRecord } from "../settings/configService";
 import type { ItemName, SettingAddress } from "./configDocument";
 import type { Journal } from "./journal";
-import type { ListBase } from "./listBases";
 import type { Side } from "./mergeLists";
 
-/** A change from the cloud, with the journal entry that is adopted together with it. */
+/** A change from the cloud, with the journal entry that is stored together with it. */
 export interface Incoming<Value> {
   journalKey: string;
   /** Undefined deletes. */
   value: Value | undefined;
   entry: SyncRecord;
-  /** This device's entry when the run began. If it has changed since, the user was at work, and the change is left. */
+  /** This device's entry when the run began. If the user has changed it since, the cloud's change is not applied. */
   seen: SyncRecord | undefined;
 }
 
@@ -32,24 +31,33 @@ export interface SyncStorage {
   takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Promise<Incoming<StoredRow>[]>;
   hasSetting(address: SettingAddress): boolean;
   readSetting(address: SettingAddress): unknown;
-  /** In one step, between which and the next the user may change something. Answers the entry that it stands with. */
+  /** Reads, changes and stores a setting in one synchronous step. Answers its journal entry. */
   changeSetting(address: SettingAddress, journalKey: string, change: (now: Side) => Change): SyncRecord;
-  readBases(): Promise<ListBase[]>;
-  keepBases(bases: readonly ListBase[]): Promise<void>;
-  /** Without an address only the entry is adopted. Answers whether the change was made. */
+  /** A text that a sync has stored on this device for the next one; empty when there is none. */
+  readMemory(name: MemoryName): Promise<string>;
+  keepMemory(name: MemoryName, text: string): Promise<void>;
+  /** Without an address only the journal entry is stored. Answers whether the change was made. */
   takeSetting(address: SettingAddress | undefined, change: Incoming<unknown>): Promise<boolean>;
   /** The members of the config document, by name. */
   dumpConfig(): Promise<ReadonlyMap<ItemName, string>>;
 }
 
+export type MemoryName = "syncedLists" | "listOrigins";
+
 export type DocumentName = "sync" | "config";
+
+export interface CloudTable {
+  rows: ReadonlyMap<string, StoredRow>;
+  /** The checksum of its file; empty on the account server, which stores each run's uploads together. */
+  sum: string;
+}
 
 /** A read answers undefined for what is not there or is damaged, and rejects when it failed. A write rejects too. */
 export interface SyncCloud {
   getCloudConfig(name: DocumentName): Promise<Record<string, unknown> | undefined>;
-  getCloudDatabase(table: TableName): Promise<ReadonlyMap<string, StoredRow> | undefined>;
-  /** As the table is now. */
-  uploadDatabase(table: TableName): Promise<void>;
-  /** What went up before is safe once the journal, "sync", has followed it. */
+  getCloudDatabase(table: TableName): Promise<CloudTable | undefined>;
+  /** Uploads the table as it is now. Answers the checksum of the uploaded file. */
+  uploadDatabase(table: TableName): Promise<string>;
+  /** The journal, "sync", is uploaded last. Only then do earlier uploads of the run count. */
   uploadConfig(name: DocumentName, text: string): Promise<void>;
 }

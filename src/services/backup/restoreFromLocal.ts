@@ -9,7 +9,7 @@ import { i18n } from "@/locales/i18n";
 import { BookUtil } from "../library/bookUtil";
 import { preferLocalCovers } from "../library/coverChoices";
 import { keepSecrets } from "../sync/configDocument";
-import { oweDrive } from "../sync/driveDebts";
+import { markPending } from "../sync/pendingOnDrive";
 import { toast } from "../toast";
 import { runTask, withPercent } from "./backupTask";
 import { readBackup } from "./readBackup";
@@ -51,7 +51,7 @@ async function followRestoredCovers(paths: readonly string[], before: StoredObje
   );
   const choices = ConfigService.getAllObjectConfig(COVER_CHOICES);
   // The backup may have a choice whose picture had not arrived yet when it was made.
-  oweDrive(
+  markPending(
     "cover",
     restored.filter((key) => choices[key]),
   );

@@ -11,8 +11,8 @@ import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { DatabaseService, readColumns, readRows } from "../records/databaseService";
-import { oweDrive } from "../sync/driveDebts";
 import { deleteFromDrive } from "../sync/fileTransfers";
+import { markPending } from "../sync/pendingOnDrive";
 import { SyncService } from "../sync/syncService";
 import { bookFileNames } from "./bookFileNames";
 import { CoverUtil } from "./coverUtil";
@@ -67,9 +67,8 @@ export const BookUtil = {
     { key }: Pick<Book, "key">,
     onDrive?: (areGone: boolean) => void,
   ): Promise<boolean> {
-    // Noted first, so that the next sync deletes the files even if the app is killed now. If the book's record still
-    // exists by then, the sync keeps them.
-    for (const folder of ["book", "cover"] as const) oweDrive(folder, [key]);
+    // First, so that it is known whenever the app ends. Of a book that is still there nothing is deleted.
+    for (const folder of ["book", "cover"] as const) markPending(folder, [key]);
     if (!(await DatabaseService.deleteRecord(key, "books"))) return false;
     // Runs in the background: the caller does not wait for files to be deleted, especially not on the drive.
     void BookUtil.deleteOfflineBook(key);

@@ -1,20 +1,20 @@
-// Records which cover the user has chosen for a book. The choice is synced with the settings, so that other devices can
-// tell the current cover from older ones.
+// The cover that the user has chosen for a book. The choice is synced with the settings, so that all devices can tell
+// the chosen picture from older ones.
 
 import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
-import { debtsIn, oweDrive } from "../sync/driveDebts";
+import { markPending } from "../sync/pendingOnDrive";
 import { coverFolder, filesOfBook } from "./libraryFolders";
 
-/** Books whose cover is just being changed by the user. */
+/** The keys of the books whose cover is being changed right now. */
 const changing = new Set<string>();
 
-/** Changes a book's cover. `change` writes the new file and returns its name, or "" to remove the cover. */
+/** `change` stores the new file and answers its name, or an empty one to delete the cover. */
 export async function chooseCover(key: string, change: () => Promise<string>): Promise<void> {
-  // Marked first, so that a running sync does not touch this cover.
+  // Note this first, so that a running sync leaves the cover alone.
   changing.add(key);
-  oweDrive("cover", [key]);
+  markPending("cover", [key]);
   try {
     const name = await change();
     const { size, md5 = "" } = name
@@ -28,25 +28,27 @@ export async function chooseCover(key: string, change: () => Promise<string>): P
 
 export const isCoverChanging = (key: string): boolean => changing.has(key);
 
-/**
- * Whether the user has changed the cover since the given entry in the list of pending uploads (`driveDebts.ts`) was
- * read.
- */
-export const hasCoverChangedSince = (key: string, debt: string | undefined): boolean =>
-  isCoverChanging(key) || debtsIn("cover").get(key) !== debt;
+export const choiceOf = (key: string): CoverChoice | null =>
+  ConfigService.getObjectConfig<CoverChoice | null>(key, COVER_CHOICES, null);
 
-/** Whether this device has the chosen cover. Also true if the book should have no cover. */
+/**
+ * Whether a book has another cover than the one that was chosen when a transfer was planned, or is about to get one.
+ */
+export const hasCoverChangedSince = (key: string, chosen: string | undefined): boolean =>
+  isCoverChanging(key) || choiceOf(key)?.md5 !== chosen;
+
+/** Whether this device has the chosen cover. True also when none was chosen. */
 export async function hasChosenCover(key: string): Promise<boolean> {
-  const choice = ConfigService.getObjectConfig<CoverChoice | null>(key, COVER_CHOICES, null);
+  const choice = choiceOf(key);
   if (!choice?.name) return true;
   const { exists, md5 } = await files.info(files.join(coverFolder, choice.name), { md5: true });
   return exists && md5 === choice.md5;
 }
 
-/** Declares this device's covers to be the chosen ones, replacing choices from other devices. */
+/** Chooses the covers that this device has, wherever they differ from the present choice. */
 export async function preferLocalCovers(keys: readonly string[]): Promise<void> {
   for (const key of keys) {
-    const isChosen = ConfigService.getObjectConfig(key, COVER_CHOICES, null) && (await hasChosenCover(key));
+    const isChosen = choiceOf(key) && (await hasChosenCover(key));
     const [name] = isChosen ? [] : await filesOfBook(coverFolder, key);
     if (name) await chooseCover(key, async () => name);
   }

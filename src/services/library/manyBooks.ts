@@ -3,8 +3,8 @@
 
 import { files } from "@/device/storage/files";
 import { DatabaseService } from "../records/databaseService";
-import { oweDrive } from "../sync/driveDebts";
 import { deleteFromDrive, sendCovers } from "../sync/fileTransfers";
+import { markPending } from "../sync/pendingOnDrive";
 import { forgetBooks } from "./bookUtil";
 import { chooseCover } from "./coverChoices";
 import { CoverUtil, coverName } from "./coverUtil";
@@ -48,7 +48,7 @@ export async function deleteBooks(keys: readonly string[], onProgress: OnProgres
   try {
     await inBatches(keys, RECORD_BATCH_SIZE, async (batch, done) => {
       onProgress(done);
-      oweDrive("cover", batch);
+      markPending("cover", batch);
       if (!(await DatabaseService.deleteRecords(batch, "books"))) throw new Error("The records stay");
       forgetBooks(batch, ["recordLocation", "ttsLocation"]);
       deleted.push(...batch);

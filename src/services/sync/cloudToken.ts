@@ -1,4 +1,4 @@
-// The data sources' credentials: decrypted once, kept in memory only, and renewed shortly before they expire.
+// The credentials of the data sources. They are decrypted once, kept in memory only, and renewed before they expire.
 
 import * as v from "valibot";
 import { type CloudToken, fieldOf } from "@/kit/drives/driveClient";
@@ -13,7 +13,7 @@ import { TokenService } from "../tokenService";
 import { tellServer } from "./veldoSync";
 
 const RENEWAL_MARGIN = 900_000;
-/** These get a new refresh token with every renewal. The old one is spent, or ends after some months. */
+/** These issue a new refresh token with every renewal. The old one becomes invalid, at once or after some months. */
 const rotating = ["adrive", "boxnet", "dubox", "microsoft", "microsoft_exp", "yandex", "yiyiwu"];
 const renewed = [...rotating, "dropbox", "google", "google_exp"];
 const credential = v.record(
@@ -21,16 +21,20 @@ const credential = v.record(
   v.fallback(v.optional(v.union([v.string(), v.number(), v.boolean()])), undefined),
 );
 
-/** With the stored text that each came from: binding anew, or another device's renewal, replaces that text. */
+/** Each credential with the stored text that it came from. If that text has changed, the credential is out of date. */
 const memo = new Map<string, { stored: string; record: CloudToken; isUnsaved?: boolean }>();
 
 const storedOf = (type: string) => TokenService.getToken(`${type}_token`);
 
-/** Null when there is none, or it cannot be had now. Callers take turns, or a token would be renewed twice. */
+/**
+ * Reads a data source's credential, with a valid access token; it has nothing to do with the settings document. Null
+ * when there is none, or it cannot be decrypted or renewed now. Call it through `SyncService`, which lets only one call
+ * run at a time: two renewals at once would make each other's tokens invalid.
+ */
 export async function getCloudConfig(type: string): Promise<CloudToken | null> {
   let record = await getCloudToken(type);
   if (record && isTokenExpired(type, record) && isShared(type)) {
-    // Another device may have renewed it, and spent the refresh token that is known here.
+    // Another device may have renewed it. Then the refresh token that is stored here is no longer valid.
     await loadUserInfo();
     record = await getCloudToken(type);
   }
@@ -39,6 +43,7 @@ export async function getCloudConfig(type: string): Promise<CloudToken | null> {
   return record;
 }
 
+/** Forgets a credential that is kept in memory. */
 export function removeCloudConfig(type: string): void {
   memo.delete(type);
 }
@@ -47,7 +52,7 @@ export function removeAllCloudConfig(): void {
   memo.clear();
 }
 
-/** Forgets a data source on this device. The account goes on knowing it, for its other devices. */
+/** Removes a data source from this device only. The account's other devices keep it. */
 export async function unbindSource(type: string): Promise<void> {
   await TokenService.setToken(`${type}_token`, "");
   removeCloudConfig(type);
@@ -55,6 +60,7 @@ export async function unbindSource(type: string): Promise<void> {
   if (ConfigService.getItem("defaultSyncOption") === type) ConfigService.removeItem("defaultSyncOption");
 }
 
+/** The decrypted credential as it is stored, even if its token has expired. */
 async function getCloudToken(type: string): Promise<CloudToken | null> {
   const stored = await storedOf(type);
   const known = memo.get(type);
@@ -91,7 +97,7 @@ async function renew(type: string, old: CloudToken): Promise<CloudToken | null> 
     access_token: data.access_token,
     expires_at: Date.now() + data.expires_in * 1_000,
   };
-  // The old refresh token may be spent: until the new one is stored, it is kept here and offered again.
+  // The old refresh token may be invalid now. Until the new one is stored, keep it in memory and try to store it again.
   memo.set(type, { stored, record, isUnsaved: true });
   await store(type, record);
   return record;
@@ -103,6 +109,6 @@ async function store(type: string, record: CloudToken): Promise<void> {
   if (isShared(type)) await tellServer("yes");
 }
 
-/** With all devices of the account. */
+/** Whether the account's other devices use this credential too. */
 const isShared = (type: string): boolean =>
   isOn("isEnableVeldoSync") && ConfigService.getItem("defaultSyncOption") === type;

@@ -1,5 +1,5 @@
-// This device's settings and journal as the two documents that travel, to the cloud and into backups. No secret
-// stands in them.
+// Converts this device's settings and journal to and from `config.json` and `sync.json`, the two documents in the cloud
+// and in backups. They contain no secrets.
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { configList } from "@/kit/settings/configList";
@@ -17,7 +17,7 @@ export const JOURNAL = "syncRecord";
 
 export const configPath = (name: string): string => files.join(documentDirectory, "config", name);
 
-/** The members of the config document as it is now, each as a JSON text. */
+/** The present settings as members of the settings document, each as a JSON text. */
 export async function membersOfConfig(): Promise<ReadonlyMap<ItemName, string>> {
   const members = new Map<ItemName, string>();
   for (const name of configList) {
@@ -30,7 +30,7 @@ export async function membersOfConfig(): Promise<ReadonlyMap<ItemName, string>> 
 
 const quote = (text: string | undefined) => text && JSON.stringify(text);
 
-/** An item's text as a JSON text. That of thousands of places is put together in pieces. */
+/** An item's text, quoted as JSON. The reading positions of thousands of books are quoted in slices. */
 async function quotedText(name: ItemName): Promise<string | undefined> {
   if (isSecretGroup(name)) return quote(ConfigService.getItem(name) && JSON.stringify(plainHalves(name)));
   const entries = isObjectItem(name) ? Object.entries(KeyValueStore.textsOf(name)) : [];
@@ -41,14 +41,16 @@ async function quotedText(name: ItemName): Promise<string | undefined> {
   return `"{${members}}"`;
 }
 
-/** Writes the document into the folder "config". */
+/** Writes a document to the local folder "config". */
 export async function dumpConfig(name: DocumentName): Promise<void> {
   const text =
     name === "sync" ? ConfigService.getItem(JOURNAL) || "{}" : textOfDocument(await membersOfConfig());
   await files.write(configPath(`${name}.json`), text);
 }
 
-/** Puts what the document in the folder "config" holds in the place of this device's own. Rejects when it is none. */
+/**
+ * Replaces this device's settings or journal with the document in the local folder "config". Rejects if it is invalid.
+ */
 export async function loadConfig(name: DocumentName): Promise<void> {
   const document = parseJson(await files.readText(configPath(`${name}.json`)));
   if (!isPlainObject(document)) throw new SyntaxError(`${name}.json holds no JSON object`);
@@ -67,7 +69,7 @@ export async function loadConfig(name: DocumentName): Promise<void> {
   }
 }
 
-/** An AI model has its fields one level down, in "config": an object, or its JSON text. */
+/** The nested object "config" of an AI model's record, which may be stored as JSON text. */
 function configIn(record: Record<string, unknown>) {
   const config = typeof record.config === "string" ? parseJson(record.config) : record.config;
   return isPlainObject(config) ? config : null;
@@ -84,11 +86,11 @@ export function splitRecord(group: SecretGroup, record: Record<string, unknown>)
   };
 }
 
-/** Other apps send their secrets along. They go to the secure store; the rest of the record is answered. */
+/** Moves the secrets that other apps sync in a record to the secure store. Answers the record without them. */
 export async function keepSecrets(group: SecretGroup, key: string, record: unknown): Promise<unknown> {
   if (!isPlainObject(record)) return record;
   const { plain, secrets } = splitRecord(group, record);
-  // An empty field is no order to forget this device's own.
+  // An empty field does not delete this device's secret.
   const given = new Map([...secrets].filter(([, value]) => value));
   await storeSecrets(TokenService, group, key, configIn(record) ?? record, given);
   return plain;

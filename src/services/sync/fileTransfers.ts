@@ -1,4 +1,5 @@
-// Covers on their way, and the files that have to go from the drive. Also for single books, as soon as they change.
+// Transfers covers, and deletes the files of deleted books from the drive: during a sync, and for single books as soon
+// as they change.
 
 import { cacheDirectory, files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
@@ -10,7 +11,7 @@ import { bookFileNames } from "../library/bookFileNames";
 import { hasChosenCover, hasCoverChangedSince, isCoverChanging } from "../library/coverChoices";
 import { bookFolder, coverFolder, entriesOf, hasDataSource } from "../library/libraryFolders";
 import { DatabaseService, readKeys } from "../records/databaseService";
-import { debtsIn, settleDebt } from "./driveDebts";
+import { clearPending, pendingIn } from "./pendingOnDrive";
 import { failureOf } from "./syncClouds";
 import { SyncService } from "./syncService";
 
@@ -19,25 +20,28 @@ export const localFolders = { book: bookFolder, cover: coverFolder };
 
 export type OnProgress = (completed: number, total: number) => void;
 
-/** Aliyun Drive bears so few requests that its files come only when a book is opened. */
+/** Aliyun Drive allows so few requests that files are downloaded only when a book is opened. */
 export const mayDownload = (drive: SyncUtil) => drive.type !== "adrive";
 
-/** Of all books, or of some. */
+/** Plans the transfers for the covers of all books, or of some. */
 export async function planCovers(drive: SyncUtil, only?: ReadonlySet<string>): Promise<FileTask[]> {
-  // First: what the user changes from here on is newer than this plan.
-  const debts = debtsIn("cover");
+  // Read these first: what the user changes from here on is newer than the plan.
+  const pending = pendingIn("cover");
+  const choices = ConfigService.getAllObjectConfig<CoverChoice>(COVER_CHOICES);
   const listings = await listingsOf(drive, "cover");
   const all = await keysOfBooks();
   const books = new Set([...(only ?? all)].filter((key) => all.has(key) && !isCoverChanging(key)));
   const fresh = new Map<string, boolean>();
-  for (const key of debts.keys()) if (books.has(key)) fresh.set(key, await hasChosenCover(key));
-  const choices = ConfigService.getAllObjectConfig<CoverChoice>(COVER_CHOICES);
+  for (const key of pending.keys()) if (books.has(key)) fresh.set(key, await hasChosenCover(key));
   const tasks = syncCovers(listings, { books, choices, fresh, mayDownload: mayDownload(drive) });
   const busy = new Set(tasks.map(keyOfCover));
-  // Where nothing is left to do and no other device is waited for.
+  // Nothing is left to do for these covers.
   for (const [key, hasChosen] of fresh)
-    if (hasChosen && !busy.has(key)) settleDebt("cover", key, debts.get(key));
-  return tasks.map((task) => ({ ...task, debt: debts.get(keyOfCover(task)) }));
+    if (hasChosen && !busy.has(key)) clearPending("cover", key, pending.get(key));
+  return tasks.map((task) => {
+    const key = keyOfCover(task);
+    return { ...task, chosen: choices[key]?.md5, pending: pending.get(key) };
+  });
 }
 
 /** A task that only removes covers has the book's key for a name. */
@@ -69,7 +73,7 @@ export async function runFileTasks(drive: SyncUtil, tasks: readonly FileTask[], 
   if (results.includes(false)) throw failureOf(drive);
 }
 
-/** Books can be deleted while their files wait. "Delete" among many books leaves the file where it is. */
+/** Whether the file and its book still exist: both can be deleted while the upload waits. */
 async function isWanted({ name, folder }: FileTask): Promise<boolean> {
   const { exists } = await files.info(files.join(localFolders[folder], name));
   const books = await DatabaseService.getConnection("books");
@@ -80,49 +84,49 @@ async function isWanted({ name, folder }: FileTask): Promise<boolean> {
 async function fetchCover(drive: SyncUtil, task: FileTask): Promise<boolean> {
   const aside = files.join(cacheDirectory, "temp", `cover-${createKey()}`);
   if (!(await drive.downloadTo(task, "cover", aside))) return false;
-  if (hasCoverChangedSince(keyOfCover(task), task.debt)) await files.remove(aside);
+  if (hasCoverChangedSince(keyOfCover(task), task.chosen)) await files.remove(aside);
   else await files.move(aside, files.join(coverFolder, task.name));
   return true;
 }
 
-/** The covers that it replaces go. One that the drive keeps is tried again with the next sync. */
+/** Deletes the covers that the transferred one replaces. If the drive fails to, the next sync tries again. */
 async function finishCover(drive: SyncUtil, task: FileTask): Promise<void> {
-  const { replaces, debt } = task;
+  const { replaces, chosen, pending } = task;
   const key = keyOfCover(task);
-  if (hasCoverChangedSince(key, debt)) return;
+  if (hasCoverChangedSince(key, chosen)) return;
   for (const old of replaces?.local ?? []) await files.remove(files.join(coverFolder, old));
   let areGone = true;
   for (const old of replaces?.cloud ?? []) areGone = (await drive.deleteListed(old, "cover")) && areGone;
-  // What came may be newer than the choice that is known here: the next sync looks again.
-  if (debt && areGone && (await hasChosenCover(key))) settleDebt("cover", key, debt);
+  // The downloaded cover may belong to a newer choice that is not known here yet. Then the next sync checks it again.
+  if (pending && areGone && (await hasChosenCover(key))) clearPending("cover", key, pending);
 }
 
 /**
- * Deletes on the drive what it still has of books that were deleted here. Answers whether it is all gone; what is left
- * stays noted. A book that another device has brought back keeps its files.
+ * Deletes the drive's files of books that were deleted here. Answers whether all are gone; the others stay noted for
+ * the next sync. If another device has restored a book, its files are kept.
  */
 export async function clearDeletedBooks(drive: SyncUtil, only?: ReadonlySet<string>): Promise<boolean> {
   const books = await keysOfBooks();
   let areGone = true;
   for (const folder of ["book", "cover"] as const) {
-    const debts = [...debtsIn(folder)].filter(([key]) => !only || only.has(key));
-    const deleted = new Map(debts.filter(([key]) => !books.has(key)));
+    const pending = [...pendingIn(folder)].filter(([key]) => !only || only.has(key));
+    const deleted = new Map(pending.filter(([key]) => !books.has(key)));
     const left = new Set<string>();
     const listed = deleted.size > 0 ? await drive.listFileInfos(folder) : [];
     for (const { name, type } of listed) {
       const key = bookKeyOf(name) ?? "";
       if (type === "file" && deleted.has(key) && !(await drive.deleteListed(name, folder))) left.add(key);
     }
-    // A living book's cover is still to be compared.
-    for (const [key, value] of debts) {
-      if (deleted.has(key) ? !left.has(key) : folder === "book") settleDebt(folder, key, value);
+    // The cover of a book that exists is handled by `planCovers`.
+    for (const [key, value] of pending) {
+      if (deleted.has(key) ? !left.has(key) : folder === "book") clearPending(folder, key, value);
     }
     areGone &&= left.size === 0;
   }
   return areGone;
 }
 
-/** Brings covers that were just changed to the drive. What it does not take now goes with the next sync. */
+/** Uploads covers that were just changed. If that fails, the next sync does it. */
 export async function sendCovers(keys: readonly string[]): Promise<void> {
   if (!hasDataSource()) return;
   try {
@@ -133,7 +137,7 @@ export async function sendCovers(keys: readonly string[]): Promise<void> {
   }
 }
 
-/** Deletes the files of books that were just deleted. Answers whether the drive has nothing more of them. */
+/** Deletes the drive's files of books that were just deleted. Answers whether all are gone. */
 export async function deleteFromDrive(keys: readonly string[]): Promise<boolean> {
   if (!hasDataSource()) return true;
   try {

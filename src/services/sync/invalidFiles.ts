@@ -1,4 +1,4 @@
-// Books and covers on the drive that belong to no book of any device.
+// Finds and deletes files on the drive that belong to no book of any device ("Clear invalid books").
 
 import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
@@ -17,12 +17,14 @@ export interface InvalidFiles {
   cover: string[];
 }
 
-/** Rejects when anything that could speak for a file cannot be read. */
+/** Rejects when anything cannot be read that might show that a file is still needed. */
 export function findInvalidFiles(drive: SyncUtil, server?: SyncServer): Promise<InvalidFiles> {
   return withLibraryLock(() => drive.runBatch(() => find(drive, server)));
 }
 
-/** Of these names, what is still invalid goes from the drive and the device. Rejects when one of them stays. */
+/**
+ * Deletes those of the confirmed files that are still invalid, also on this device. Rejects when one cannot be deleted.
+ */
 export function deleteInvalidBooksAndCovers(confirmed: InvalidFiles, drive: SyncUtil, server?: SyncServer) {
   return withLibraryLock(async () => {
     const invalid = await find(drive, server);
@@ -42,13 +44,13 @@ export function deleteInvalidBooksAndCovers(confirmed: InvalidFiles, drive: Sync
 }
 
 async function find(drive: SyncUtil, server?: SyncServer): Promise<InvalidFiles> {
-  // The listings first: a book that comes later than they do is not among them.
+  // Read the listings first, so that they cannot contain a book that is added after the journals were read.
   const [books, covers] = [await drive.listFileInfos("book"), await drive.listFileInfos("cover")];
   const keys = await readKeys("books");
   if (!keys) throw new Error("The table books cannot be read");
   const present = [await readJournal(), await journalIn(server ? serverCloud(server) : driveCloud(drive))];
-  // With Veldo Sync, the drive may still hold a library from before, or that of other devices. The present one decides
-  // where it knows the book.
+  // With Veldo Sync, the drive's own journal may be from before, or from devices without Veldo Sync. It is used only
+  // for books that the account server's journal does not know.
   const former: Journal = server ? await journalIn(driveCloud(drive)) : new Map();
   const isValid = (key: string) => {
     const address = recordPrefix("books") + key;
@@ -63,12 +65,15 @@ async function find(drive: SyncUtil, server?: SyncServer): Promise<InvalidFiles>
   return { book: invalidOf(books), cover: invalidOf(covers) };
 }
 
-/** Of files without a journal, only the books. */
+/** If the cloud has no journal, one that names the books in its table. */
 async function journalIn(cloud: SyncCloud): Promise<Journal> {
   const document = await cloud.getCloudConfig("sync");
   if (document) return journalOf(document);
   const books = await cloud.getCloudDatabase("books");
   return new Map(
-    [...(books?.keys() ?? [])].map((key) => [recordPrefix("books") + key, { operation: "save", time: 0 }]),
+    [...(books?.rows.keys() ?? [])].map((key) => [
+      recordPrefix("books") + key,
+      { operation: "save", time: 0 },
+    ]),
   );
 }

@@ -1,5 +1,5 @@
-// Two libraries become one only when the user has said so: this device's and that of another account, or one in the
-// cloud that this device has never met. Until then nothing here reaches the drive or the account server.
+// Asks before two libraries are merged: when this device's library belongs to another account, or has nothing in common
+// with the one in the cloud. Until the user agrees, nothing is uploaded from this device.
 
 import { databaseList } from "@/kit/records/databaseList";
 import { ConfigService } from "@/kit/settings/configService";
@@ -8,9 +8,9 @@ import { registerExitAppCallback } from "../account/session";
 import { currentAccount } from "../account/userInfo";
 import { readKeys } from "../records/databaseService";
 
-/** The account that this device's library was last synced with, also when nobody is signed in. */
+/** The account that this device's library was last synced with. It is kept after signing out. */
 const ACCOUNT = "libraryAccount";
-/** For the present account and data source; absent until the user was asked. */
+/** The user's answer for the present account and data source; absent until they were asked. */
 const ANSWER = "mergeAnswer";
 
 export class UnmetLibrary extends Error {}
@@ -19,7 +19,7 @@ export const isMergeRefused = (): boolean => ConfigService.getItem(ANSWER) === "
 
 export const setMergeAnswer = (answer: "yes" | "no"): void => ConfigService.setItem(ANSWER, answer);
 
-/** The question is open again, and is asked only where there is need. */
+/** The user is asked again if it is needed. */
 export const forgetMergeAnswer = (): void => ConfigService.removeItem(ANSWER);
 
 registerExitAppCallback(forgetMergeAnswer);
@@ -32,14 +32,16 @@ export async function mayLibrarySync(): Promise<boolean> {
   return !account || account === (await currentAccount()) || isLibraryEmpty();
 }
 
-/** Rejects when a sync would merge this device's library with an unmet one. Otherwise it is the account's from now on. */
+/**
+ * Rejects when a sync would merge this device's library with an unmet one. Otherwise it is the account's from now on.
+ */
 export async function claimLibrary(own: Journal, theirs: Journal): Promise<void> {
   if (ConfigService.getItem(ANSWER) !== "yes" && areStrangers(own, theirs)) throw new UnmetLibrary();
   const account = await currentAccount();
   if (account) ConfigService.setItem(ACCOUNT, account);
 }
 
-/** Both have books, and not one that the other has ever known. */
+/** Whether both have books, but none in common, not even deleted ones. */
 function areStrangers(own: Journal, theirs: Journal): boolean {
   const isBook = (key: string) => key.startsWith(recordPrefix("books"));
   for (const key of own.keys()) if (isBook(key) && theirs.has(key)) return false;
@@ -47,7 +49,7 @@ function areStrangers(own: Journal, theirs: Journal): boolean {
   return hasBooks(own) && hasBooks(theirs);
 }
 
-/** Services that were set up are nobody's library. */
+/** Ignores plugins: services that were set up are no library. */
 async function isLibraryEmpty(): Promise<boolean> {
   for (const table of databaseList) {
     if (table !== "plugins" && (await readKeys(table))?.size !== 0) return false;

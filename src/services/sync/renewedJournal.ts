@@ -1,4 +1,4 @@
-// Writes the journal anew where a restore or "Reset sync records" says that what this device holds is right.
+// Writes a new journal after a restore or "Reset sync records", both of which declare this device's data to be right.
 
 import { databaseList, type TableName } from "@/kit/records/databaseList";
 import { configList } from "@/kit/settings/configList";
@@ -23,7 +23,7 @@ export async function generateSyncRecord(): Promise<void> {
     if (!keys) throw new Error(`The table ${table} cannot be read`);
     tables.set(table, keys);
   }
-  // Another device's choice may have come without its picture, or the picture without the choice.
+  // If this device has another cover than the chosen one, as after an interrupted sync, its own counts.
   await preferLocalCovers(Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES)));
   const items = new Map(configList.map((name) => [name, ConfigService.getItem(name) ?? ""]));
   const present = journalKeysOf(tables, items);
@@ -33,7 +33,7 @@ export async function generateSyncRecord(): Promise<void> {
   );
 }
 
-/** What a restore puts in the place of the library's own. All else stays as it is, and so do its journal entries. */
+/** The data that a restore replaces. Everything else stays as it is, and so do its journal entries. */
 export interface RestoredData {
   /** The keys of each table whose image is replaced. */
   tables: KeysOfTables;
@@ -44,9 +44,9 @@ export interface RestoredData {
 }
 
 /**
- * The settings items that tell the next sync of a restore: the journal, and that files have to be compared. Ask for them
- * last, when all that is to be replaced is known, and set them together with the other items, so that they are undone
- * with them. The backup's own journal must not be set, nor its "cloudSyncTime": both tell of syncs long ago.
+ * The settings items that tell the next sync of a restore: the journal, and that files have to be compared. Ask for
+ * them last, when all that is to be replaced is known, and set them together with the other items, so that they are
+ * undone with them. The backup's own journal must not be set, nor its "cloudSyncTime": both tell of syncs long ago.
  */
 export async function syncItemsOfRestore(restored: RestoredData): Promise<Map<string, string>> {
   const { tables, items, journal } = restored;
@@ -67,7 +67,7 @@ function journalKeysOf(tables: KeysOfTables, items: ReadonlyMap<string, string>)
   const present = new Set<string>();
   for (const [table, keys] of tables) for (const key of keys) present.add(recordPrefix(table) + key);
   for (const address of new ConfigDocument(Object.fromEntries(items)).addresses()) {
-    // Each device writes its own stamp at every sync.
+    // Each device sets its own time at every sync.
     if (address.item !== "cloudSyncTime") present.add(journalKeyOf(address));
   }
   return present;

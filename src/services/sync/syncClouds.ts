@@ -1,4 +1,4 @@
-// The two places where devices meet: the folder "config" of the user's drive, or the account server.
+// The two places where records and settings are synced: the folder "config" on the user's drive, or the account server.
 
 import { Database } from "@/device/storage/database";
 import { files } from "@/device/storage/files";
@@ -18,7 +18,7 @@ import { configPath } from "./configDocument";
 
 const ROWS_AT_ONCE = 250;
 
-/** The account server's store of texts. Both reject at any reply but success. */
+/** The account server's storage for sync data. Both calls reject unless they succeed. */
 export interface SyncServer {
   /** Empty when there is none. */
   getSyncData(type: string): Promise<string>;
@@ -29,11 +29,11 @@ export interface SyncServer {
 export const failureOf = (drive: SyncUtil): DriveError =>
   drive.lastFailure ?? new DriveError("other", "The transfer was given up");
 
-/** For one run: the folder is listed once. */
+/** For one run: the folder is listed only once. */
 export function driveCloud(drive: SyncUtil): SyncCloud {
   let listing: Promise<DriveFileInfo[]> | undefined;
 
-  /** Transfers go through a copy of their own, which nobody else writes meanwhile. */
+  /** Each transfer uses a copy of its own, so that nothing writes the file meanwhile. */
   async function withCopy<Result>(name: string, use: (copy: string) => Promise<Result>): Promise<Result> {
     const copy = `temp_${name}`;
     try {
@@ -43,43 +43,49 @@ export function driveCloud(drive: SyncUtil): SyncCloud {
     }
   }
 
-  async function download(name: string): Promise<Uint8Array | undefined> {
+  async function download(name: string): Promise<{ bytes: Uint8Array; sum: string } | undefined> {
     listing ??= drive.listFileInfos("config");
     const file = (await listing).find((listed) => listed.name === name);
     if (!file) return undefined;
     return withCopy(name, async (copy) => {
       if (!(await drive.downloadListed(file, copy, "config"))) throw failureOf(drive);
-      return files.readBytes(configPath(copy));
+      return { bytes: await files.readBytes(configPath(copy)), sum: await sumOf(copy) };
     });
   }
 
-  const upload = (name: string, fill: (path: string) => Promise<void>) =>
+  const upload = (name: string, fill: (path: string) => Promise<void>): Promise<string> =>
     withCopy(name, async (copy) => {
       await fill(configPath(copy));
       if (!(await drive.uploadFile(copy, name, "config"))) throw failureOf(drive);
+      return sumOf(copy);
     });
 
   return {
     async getCloudConfig(name) {
-      const bytes = await download(`${name}.json`);
-      return bytes && documentOf(new TextDecoder().decode(bytes));
+      const file = await download(`${name}.json`);
+      return file && documentOf(new TextDecoder().decode(file.bytes));
     },
     async getCloudDatabase(table) {
-      const bytes = await download(`${table}.db`);
-      return bytes && rowsOfImage(table, bytes);
+      const file = await download(`${table}.db`);
+      const rows = file && (await rowsOfImage(table, file.bytes));
+      return rows && { rows, sum: file.sum };
     },
     async uploadDatabase(table) {
       await DatabaseService.dumpDatabase(table, true);
-      await upload(`${table}.db`, async (path) => {
+      return upload(`${table}.db`, async (path) => {
         if (table === "plugins") await files.write(path, await imageWithoutSecrets());
         else await files.copy(imagePath(table), path);
       });
     },
-    uploadConfig: (name, text) => upload(`${name}.json`, (path) => files.write(path, text)),
+    async uploadConfig(name, text) {
+      await upload(`${name}.json`, (path) => files.write(path, text));
+    },
   };
 }
 
-/** For one run. What goes up is gathered, and sent in one piece with the journal. */
+const sumOf = async (name: string) => (await files.info(configPath(name), { md5: true })).md5 ?? "";
+
+/** For one run. Uploads are collected, and sent in a single request together with the journal. */
 export function serverCloud(server: SyncServer): SyncCloud {
   let updateData: Record<string, string> = {};
   return {
@@ -94,7 +100,7 @@ export function serverCloud(server: SyncServer): SyncCloud {
       await inSlices(records.filter(isPlainObject), (record) =>
         rows.set(String(record.key), rowOfRecord(record)),
       );
-      return rows;
+      return { rows, sum: "" };
     },
     async uploadDatabase(table) {
       const database = await DatabaseService.getConnection(table);
@@ -109,6 +115,7 @@ export function serverCloud(server: SyncServer): SyncCloud {
         texts.push(JSON.stringify(SqlStatement.sqliteToJson[table](row))),
       );
       updateData[table] = `[${texts.join(",")}]`;
+      return "";
     },
     async uploadConfig(name, text) {
       updateData[name] = text;
@@ -119,7 +126,7 @@ export function serverCloud(server: SyncServer): SyncCloud {
   };
 }
 
-/** An upload that was cut must not block every later sync: what does not parse counts as missing. */
+/** Undefined for invalid JSON: an incomplete upload must not block all later syncs. */
 async function documentOf(text: string): Promise<Record<string, unknown> | undefined> {
   await yieldToScreen();
   const document = await parseInSlices(text);
@@ -143,7 +150,7 @@ async function rowsOfImage(table: TableName, bytes: Uint8Array): Promise<Map<str
   }
 }
 
-/** In the order of the keys, so that a change between two pages neither hides nor repeats another row. */
+/** Reads pages in the order of the keys, so that changes between two pages neither skip nor repeat a row. */
 async function rowsOf(table: TableName, database: Database): Promise<Map<string, StoredRow>> {
   const rows = new Map<string, StoredRow>();
   for (let last = ""; ; ) {

@@ -1,4 +1,4 @@
-// Which book files a sync moves, and which go from this device.
+// Plans the transfers of book files, and deletes the local files of deleted books.
 
 import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
@@ -17,7 +17,7 @@ export async function planBooks(drive: SyncUtil): Promise<{ tasks: FileTask[]; i
   };
 }
 
-/** From this device only. A file that stays behind is no reason to stop. */
+/** Deletes them from this device only. Failures are logged and do not stop the sync. */
 export async function removeFilesOfBooks(keys: ReadonlySet<string>): Promise<void> {
   try {
     for (const folder of Object.values(localFolders)) {

@@ -1,4 +1,4 @@
-// One whole sync: records and settings first, so that the library shows at once, then covers, then book files.
+// Runs a whole sync: records and settings first, so that the library appears quickly, then covers, then book files.
 
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
@@ -7,33 +7,33 @@ import { fieldsOf } from "@/kit/sync/journal";
 import { type SyncSetting, syncConfig } from "@/kit/sync/syncConfig";
 import { withLibraryLock } from "../libraryLock";
 import { readKeys } from "../records/databaseService";
-import { debtsIn, oweDrive } from "./driveDebts";
 import { clearDeletedBooks, type OnProgress, planCovers, runFileTasks } from "./fileTransfers";
+import { markPending, pendingIn } from "./pendingOnDrive";
 import { driveCloud, type SyncServer, serverCloud } from "./syncClouds";
 import { planBooks } from "./syncFiles";
 import { openSyncStorage } from "./syncStorage";
 
-/** Set from the moment books come or go up until a run has moved all their files, across restarts. */
+/** Set when books were added here or elsewhere, until a run has transferred all their files. It survives restarts. */
 export const FILES_DUE = "syncFilesDue";
 
-/** When that was last done to the end. */
+/** The time when all files were last compared and transferred. */
 const FILES_COMPARED = "syncFilesCompared";
 const DAY = 86_400_000;
 const FEW_BOOKS = 500;
 
 export interface SyncRequest {
-  /** The one client of this run, whatever happens to the credential meanwhile. */
+  /** Used for the whole run, even if the credential changes meanwhile. */
   drive: SyncUtil;
-  /** Takes the records and settings in the place of the drive. */
+  /** With Veldo Sync: records and settings go to the account server instead of the drive. */
   server?: SyncServer;
-  /** May end the run before anything is taken or sent. */
+  /** Rejecting ends the run before anything is applied or uploaded. */
   onRead?: SyncSetting["onRead"];
-  /** Records, settings or covers have come. */
+  /** Called when records, settings or covers have arrived. */
   onArrived?: () => Promise<void>;
   onProgress?: OnProgress;
 }
 
-/** Rejects unless everything was done. What was done stays, and the next run goes on from there. */
+/** Rejects unless everything succeeded. What was done is kept, and the next run continues from there. */
 export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: SyncRequest): Promise<void> {
   const run = async () => {
     const unreadable = await syncConfig({
@@ -43,10 +43,10 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
       onRead,
       onCompared: ({ books, objectConfig }) => {
         if (books.save.length > 0 || books.upload.length > 0) markFilesDue();
-        // The covers that two devices have chosen may differ in nothing that a listing tells.
+        // Two different covers can have the same name and size, so these are compared by their checksums.
         const { save, update, upload } = objectConfig;
         const covers = [...save, ...update, ...upload].map(fieldsOf);
-        oweDrive(
+        markPending(
           "cover",
           covers.flatMap(({ name, key }) => (name === COVER_CHOICES ? key : [])),
         );
@@ -57,9 +57,10 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
     await clearDeletedBooks(drive);
     if (!(await areFilesDue(drive))) return;
 
-    // Looked at in this order: where another device's book has come up, its cover is there already.
+    // Books before covers: another device uploads the cover first, so a book that is listed has its cover there
+    // already.
     const { tasks, isAnyAwaited } = await planBooks(drive);
-    // A look for what the drive has lost brings back no file that the user has cleared from this device.
+    // A routine check only uploads what the drive has lost. It must not download books that the user has removed here.
     const books = ConfigService.getItem(FILES_DUE)
       ? tasks
       : tasks.filter(({ direction }) => direction === "up");
@@ -75,15 +76,15 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
 }
 
 /**
- * Files can vanish from a drive without a word in any journal. A listing of few costs little; one of many, or where
- * requests are scarce, is made once a day.
+ * Files can vanish from a drive without any journal entry, so they are compared regularly: at each sync for small
+ * libraries, and once a day for large ones and for drives that allow few requests.
  */
 async function areFilesDue({ type }: SyncUtil): Promise<boolean> {
-  if (ConfigService.getItem(FILES_DUE) || debtsIn("cover").size > 0) return true;
+  if (ConfigService.getItem(FILES_DUE) || pendingIn("cover").size > 0) return true;
   const age = Date.now() - Number(ConfigService.getItem(FILES_COMPARED) ?? 0);
   if (type === "adrive" || ((await readKeys("books"))?.size ?? 0) > FEW_BOOKS) return Math.abs(age) > DAY;
   return true;
 }
 
-/** The next sync compares the files, whether or not books have changed. */
+/** Makes the next sync compare the files even if no books have changed. */
 export const markFilesDue = (): void => ConfigService.setItem(FILES_DUE, "yes");

@@ -1,4 +1,4 @@
-// This device's records and settings, as a sync reads and changes them.
+// Gives a sync access to this device's records, settings and journal.
 
 import { files } from "@/device/storage/files";
 import { keyValue } from "@/device/storage/keyValue";
@@ -10,9 +10,8 @@ import { isSecretGroup, splitSecrets } from "@/kit/settings/secretFields";
 import { isOn } from "@/kit/settings/setting";
 import type { SettingAddress } from "@/kit/sync/configDocument";
 import { fieldsOf, isPlainObject, isSameEntry, type Journal } from "@/kit/sync/journal";
-import { basesIn, type ListBase, textOfBases } from "@/kit/sync/listBases";
 import type { Side } from "@/kit/sync/mergeLists";
-import type { Change, Incoming, SyncStorage } from "@/kit/sync/syncPorts";
+import type { Change, Incoming, MemoryName, SyncStorage } from "@/kit/sync/syncPorts";
 import { inSlices, yieldToScreen } from "@/kit/util/inSlices";
 import { afterWrites, readKeysInSlices, recordAddress, writeWithJournal } from "../records/databaseService";
 import { TokenService } from "../tokenService";
@@ -20,7 +19,6 @@ import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./configDocum
 import { removeFilesOfBooks } from "./syncFiles";
 
 const RECORDS_AT_ONCE = 100;
-const BASES = configPath("syncedLists.json");
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 
@@ -36,8 +34,8 @@ export async function openSyncStorage(): Promise<SyncStorage> {
     readSetting: settingAt,
     takeSetting,
     changeSetting,
-    readBases,
-    keepBases: (bases) => files.write(BASES, textOfBases(bases)),
+    readMemory,
+    keepMemory: (name, text) => files.write(configPath(`${name}.json`), text),
     dumpConfig: membersOfConfig,
   };
 }
@@ -99,7 +97,7 @@ async function writeAll(
   return made;
 }
 
-/** Through the record and back: rows of other apps may lack columns. */
+/** Converts a row to a record and back, which adds the columns that other apps' rows may lack. */
 function soundRow<Name extends TableName>(table: Name, row: StoredRow) {
   return jsonToSqlite[table](sqliteToJson[table](row));
 }
@@ -122,7 +120,7 @@ async function takeSetting(address: SettingAddress | undefined, change: Incoming
     value = await keepSecrets(address.item, address.key, value);
   }
   if (!isUntouched(change)) return false;
-  // The value first: were the app to end between the two, the next run would take it once more.
+  // Store the value before its journal entry: if the app ends between the two, the next sync stores it again.
   if (address) setSetting(address, value);
   if (address?.item === "txtParsers") listParser(address.key, value !== undefined);
   KeyValueStore.setEntry(JOURNAL, change.journalKey, change.entry);
@@ -151,12 +149,13 @@ function setSetting({ kind, item, key }: SettingAddress, value: unknown): void {
   else KeyValueStore.setEntry(item, key, value);
 }
 
-async function readBases(): Promise<ListBase[]> {
-  const { exists } = await files.info(BASES);
-  return exists ? basesIn(await files.readText(BASES)) : [];
+async function readMemory(name: MemoryName): Promise<string> {
+  const path = configPath(`${name}.json`);
+  const { exists } = await files.info(path);
+  return exists ? files.readText(path) : "";
 }
 
-/** The list that shows the parsers does not travel with them. */
+/** The list of parsers that the app shows is not synced, so it has to follow the synced parsers. */
 function listParser(name: string, isThere: boolean): void {
   const listed = ConfigService.getAllListConfig("txtParserList");
   if (listed.includes(name) === isThere) return;

@@ -1,4 +1,4 @@
-// Proves a credential by writing a small file to its drive and deleting it again.
+// Tests a credential by uploading a small file to its drive and deleting it again.
 
 import { files } from "@/device/storage/files";
 import { type CloudToken, DriveError, fieldOf } from "@/kit/drives/driveClient";
