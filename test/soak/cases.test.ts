@@ -613,6 +613,24 @@ describe("lists", () => {
     expect([a, b, c].map(stars)).toEqual([["1"], ["1"], ["1"]]);
   });
 
+  test("a removal holds also if an older version of the app has added the entry", async () => {
+    const { a, b, join, sync, put, text } = await setUp();
+    const c = await join();
+    star(b, "1");
+    for (const device of [b, a, c]) await sync(device);
+    star(b, "2");
+    await sync(b);
+    for (const path of ["config/config.json", "config/sync.json"]) {
+      const { listOrigins, listJournal, tableSums, run, ...known } = JSON.parse(text(path));
+      put(path, JSON.stringify(known));
+    }
+    await expect(sync(c, /^upload.*config.json/)).rejects.toThrow();
+    await sync(a);
+    unstar(c, "2");
+    for (const device of [c, a, b]) await sync(device);
+    expect([a, b, c].map(stars)).toEqual([["1"], ["1"], ["1"]]);
+  });
+
   test("a removal after a reset holds also when it was sent without its journal", async () => {
     const { a, b, world, sync } = await setUp();
     for (const key of ["1", "2"]) star(a, key);

@@ -10,6 +10,12 @@ export type Stamps = Readonly<Record<string, number>>;
 
 export type Origin = readonly [device: string, time: number];
 
+/**
+ * For entries from a document of an older version of the app, which does not tell origins. They are judged by the last
+ * common state, as by that version.
+ */
+export const UNKNOWN: Origin = ["", 0];
+
 /** By journal key, and by the ids of the list's entries. */
 export type ListOrigins = Map<string, ReadonlyMap<string, Origin>>;
 

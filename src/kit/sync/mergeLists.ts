@@ -50,7 +50,7 @@ function mergeLists(base: unknown[], newer: Side, older: Side, idOf: (entry: unk
     if (!inNewer.has(id) && !inOlder.has(id)) return false;
     const [holder, other] = inNewer.has(id) ? [newer, older] : [older, newer];
     const origin = holder.origins?.get(id);
-    const isRemoved = origin && other.stamps ? knows(other.stamps, origin) : inBase.has(id);
+    const isRemoved = origin?.[0] && other.stamps ? knows(other.stamps, origin) : inBase.has(id);
     return !isRemoved || isAnew(holder, other);
   };
   const latest = (id: string) => {

@@ -25,7 +25,7 @@ import {
   textOfBases,
   withBase,
 } from "./listBases";
-import { type ListOrigins, type Origin, originsIn, type Stamps, textOfOrigins } from "./listOrigins";
+import { type ListOrigins, type Origin, originsIn, type Stamps, textOfOrigins, UNKNOWN } from "./listOrigins";
 import { idsIn, mergeSetting, type Side } from "./mergeLists";
 import type { SyncStorage } from "./syncPorts";
 
@@ -86,7 +86,9 @@ export class ListExchange {
         const value = isLost ? cloud.value : mergeSetting(address.item, base, ours, cloud);
         this.hasNews ||= !isSame(value, ours.value);
         const ids = idsIn(address.item, value);
-        this.origins.set(journalKey, laterOrigins(ids, known.get(journalKey), come.get(journalKey)));
+        // What is new on this device has no origin yet. It gets one with the upload.
+        const unknown = new Map(idsIn(address.item, cloud.value).map((id) => [id, UNKNOWN]));
+        this.origins.set(journalKey, laterOrigins(ids, unknown, known.get(journalKey), come.get(journalKey)));
         return { value, entry: entryOf(value, ours, cloud) };
       });
     });
