@@ -87,7 +87,7 @@ async function underLoad(program, prepareDevice) {
   }
 }
 
-/** It keeps its connection, which is made before the clock starts. */
+/** Keeps its connection alive. The login opens it, before the measurement starts. */
 function deviceAt(url) {
   const agent = new Agent({ keepAlive: true });
   const tokens = { access_token: "", refresh_token: "" };

@@ -2,7 +2,7 @@
 
 import { SyncUtil } from "@/kit/drives/syncUtil";
 
-/** Milliseconds, with the login. */
+/** Returns the time in milliseconds, including the login. */
 export async function move(type: string, record: Record<string, string>, way: "up" | "down", name: string) {
   const drive = new SyncUtil(type, record, { patience: 10 });
   const start = performance.now();

@@ -31,7 +31,7 @@ export async function fill(): Promise<void> {
   ConfigService.setAllSyncRecord(journal);
   const locations = bookKeys.map((key) => [key, location(key)]);
   ConfigService.setAllObjectConfig(Object.fromEntries(locations), "recordLocation");
-  // From its first change on, an item is kept entry by entry.
+  // The first change of an entry converts the stored item to separate entries.
   turnPage(0);
   ConfigService.setAllListConfig(bookKeys.toReversed().slice(0, 5_000), "recentBooks");
 

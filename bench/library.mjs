@@ -42,7 +42,7 @@ async function measure(page, address) {
   return [...start, frames, ...(await sortAndSearch(page)), await deleteAll(page)];
 }
 
-/** In turns, and each in a browser that has seen its page before. */
+/** Alternates between both, each in a browser that has cached the page. */
 async function compareStarts(large, empty) {
   const [first, bare] = [[], []];
   for (let round = 0; round <= ROUNDS; round++) {
@@ -60,7 +60,7 @@ async function timeOfStart(page, address, text) {
   const isThere = (wanted) =>
     document.getElementById("root")?.textContent.includes(wanted) && performance.now();
   const time = await (await page.waitForFunction(isThere, text)).jsonValue();
-  // What it still does must not slow the other one down.
+  // Waits until it is idle, so that it does not slow down the other page.
   await page.waitForLoadState("networkidle");
   return time;
 }
@@ -179,7 +179,7 @@ async function deleteAll(page) {
   };
 }
 
-/** On and on, at a speed at which titles can just be read. */
+/** Scrolls at a speed at which titles can just be read, and counts the frames. */
 async function scroll(page) {
   await page.evaluate(() => {
     window.frameTimes = [];
@@ -200,7 +200,7 @@ async function scroll(page) {
     const [start, end] = [window.scrollTimes[0], window.scrollTimes.at(-1)];
     const times = window.frameTimes.filter((time) => time >= start && time <= end);
     const gaps = times.slice(1).map((time, at) => time - times[at]);
-    // A browser without a screen has a rate of its own.
+    // The frame rate of a headless browser is not always 60.
     const usual = gaps.toSorted((a, b) => a - b)[gaps.length >> 1];
     const dropped = gaps.reduce((sum, gap) => sum + Math.round(gap / usual) - 1, 0);
     return { dropped, all: gaps.length + dropped };

@@ -55,7 +55,7 @@ async function syncOnce(): Promise<void> {
 }
 
 async function measure(name: string) {
-  // The library's screens have opened these long before.
+  // In the app, the library's screens have opened these tables before.
   for (const table of ["books", "notes"] as const) await DatabaseService.getConnection(table);
   const requests: string[] = [];
   const { fetch } = window;

@@ -1,4 +1,4 @@
-// Opens a built page on a device host, and takes everything away afterwards.
+// Opens a built page on a device host, and cleans up afterwards.
 
 import { spawn } from "node:child_process";
 import { once } from "node:events";

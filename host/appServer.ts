@@ -14,7 +14,7 @@ import type { PageChannel } from "./pageChannel";
 import type { Paths } from "./paths";
 import { answer, serveFile } from "./serveFile";
 
-/** One thing that the page can ask for. It gets the call's JSON and answers with JSON, or writes the reply itself. */
+/** Handles one kind of call: gets its JSON and returns JSON, or writes the response itself. */
 export type Service = (input: ServiceInput) => unknown;
 
 export interface ServiceInput {
@@ -22,7 +22,7 @@ export interface ServiceInput {
   data: Record<string, unknown>;
   request: IncomingMessage;
   response: ServerResponse;
-  /** Ends when the page no longer waits for the reply. */
+  /** Aborted when the page has closed the connection. */
   gone: AbortSignal;
 }
 
@@ -33,7 +33,7 @@ export interface AppServerParts {
   channel: PageChannel;
   services: Record<string, Service>;
   boot: (isTakingOver: boolean, unsaved: readonly StoreChange[]) => Promise<Boot>;
-  /** Files that a second start on the same data folder was given. */
+  /** Called with the files that were passed to a second start on the same data folder. */
   open: (paths: string[]) => void;
 }
 
@@ -47,7 +47,7 @@ export class AppServer {
       this.handle(request, response).catch((error) => this.fail(response, error));
     });
     this.server.on("upgrade", (request, socket, head) => {
-      // Any page may ask here, with any address: nothing that it sends may end this process.
+      // Any web page can send requests here: invalid ones must not crash the host.
       const [path, query] = (request.url ?? "").split("?");
       const parameters = new URLSearchParams(query);
       const isAllowed = this.isFromApp(request) && isSecret(parameters.get("key"), this.secret);
@@ -63,7 +63,7 @@ export class AppServer {
   }
 
   get origin(): string {
-    // As browsers write it: without a port that is the usual one.
+    // Normalised as browsers do it, which leave out the default port.
     return new URL(`http://localhost:${portOf(this.server)}`).origin;
   }
 
@@ -80,7 +80,7 @@ export class AppServer {
   private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = new URL(`http://host${request.url}`);
     if (request.headers.host !== new URL(this.origin).host) {
-      // Somebody typed the number instead of the name.
+      // The user has typed 127.0.0.1 instead of localhost.
       if (request.method === "GET" && request.headers.host === `127.0.0.1:${portOf(this.server)}`) {
         response.writeHead(302, { Location: this.origin + url.pathname }).end();
         return;
@@ -93,9 +93,9 @@ export class AppServer {
         return answer(response, 403, "Not for you");
       if (url.pathname.startsWith("/files/")) {
         response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
-        // Opened as a page, a picture or a book has no scripts and not the app's origin.
+        // A book or picture opened as a page gets no scripts and not the app's origin.
         response.setHeader("Content-Security-Policy", "sandbox");
-        // An address that names the file's version is never used for another one.
+        // URLs with a version always refer to the same content.
         if (url.searchParams.has("v"))
           response.setHeader("Cache-Control", "private, max-age=86400, immutable");
         const address = `file:///${url.pathname.slice("/files/".length)}`;
@@ -131,7 +131,7 @@ export class AppServer {
     }
     const service = Object.hasOwn(this.parts.services, name) ? this.parts.services[name] : undefined;
     if (!service) return answer(response, 404, "No such service");
-    // A window that has to wait shows itself by the user's settings.
+    // A window without the library may read settings, to show its message in the user's language and colours.
     const isSetting = ["store/item", "store/entries", "store/entry"].includes(name);
     if (!isSetting && !this.parts.channel.owns(String(request.headers["x-veldo-page"]))) {
       return answer(response, 409, "The library is open in another window");
@@ -154,7 +154,7 @@ export class AppServer {
     if (/^\/(_expo\/|assets\/|favicon\.ico$)/.test(url.pathname)) {
       const path = resolve(join(root, decodeURIComponent(url.pathname)));
       if (!path.startsWith(root + sep)) return answer(response, 404, "Not found");
-      // These names change with their content.
+      // These file names contain a hash of the content.
       response.setHeader("Cache-Control", "public, max-age=31536000, immutable");
       response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
       return serveFile(request, response, path);
@@ -165,7 +165,7 @@ export class AppServer {
     response.end(page.replace("<head>", () => `<head>${startScript}`));
   }
 
-  /** Browsers say where a request comes from; a page of another site or port has another origin. */
+  /** Browsers send the origin of the page that makes a request. */
   private isFromApp(request: IncomingMessage): boolean {
     const { host, origin } = request.headers;
     const site = request.headers["sec-fetch-site"];
@@ -180,7 +180,7 @@ export class AppServer {
       response.destroy();
       return;
     }
-    // Browsers write refused requests into their console; a missing file or a silent server is nothing unusual.
+    // Sent with status 200, because browsers log error statuses to the console, and a missing file is nothing unusual.
     response.setHeader("x-veldo-failure", "yes");
     response.setHeader("Content-Type", "application/json; charset=utf-8");
     response.end(JSON.stringify({ code, message }));
@@ -199,7 +199,7 @@ async function readText(request: IncomingMessage): Promise<string> {
   return Buffer.concat(chunks).toString("utf8");
 }
 
-/** Sends progress lines while a long service runs, and its result as the last line. */
+/** Streams the progress of a long operation as lines of JSON, and its result as the last line. */
 export async function withProgress<T>(
   response: ServerResponse,
   run: (report: (progress: unknown) => void) => Promise<T>,

@@ -11,7 +11,7 @@ import { writeAside } from "./files";
 import { HostFailure, type Paths } from "./paths";
 import { zipped } from "./zipped";
 
-/** Of long work: it tells how many bytes are done, and ends when nobody waits for it any more. */
+/** For long operations: reports progress, and aborts when the page has cancelled the request. */
 interface Watch {
   report: (progress: TransferProgress) => void;
   signal: AbortSignal;
@@ -57,7 +57,7 @@ export class Archives {
         );
         written.push(name);
       } catch {
-        // Its name is missing in the answer.
+        // Reported by leaving its name out of the result.
       }
       targets.delete(name);
       if (targets.size === 0) break;
@@ -106,7 +106,7 @@ export class Archives {
   /** Like `extractAll`, but a file that is damaged, missing or a link fails the whole. Answers the bytes written. */
   async unpack(address: string, wanted: Map<string, string>, watch: Watch): Promise<{ size: number }> {
     const sizes = (await this.list(address)).map(({ name, size }) => (wanted.has(name) ? size : 0));
-    // An entry that is larger than it says is cut off by the reader.
+    // yauzl rejects an entry that is larger than its header says.
     const progress = { done: 0, total: sizes.reduce((sum, size) => sum + size, 0) };
     await this.needRoom(progress.total);
     const missing = new Set(wanted.keys());
@@ -141,7 +141,7 @@ export class Archives {
   }
 
   private open(address: string): Promise<ZipFile> {
-    // As bytes: with texts, one odd name would make the whole archive unreadable.
+    // Names as bytes: if yauzl decoded them, a single invalid name would make the whole archive unreadable.
     return openPromise(this.paths.forRead(address), { decodeStrings: false });
   }
 }
@@ -149,7 +149,7 @@ export class Archives {
 async function* entriesOf(archive: ZipFile): AsyncGenerator<{ name: string; entry: Entry }> {
   for await (const entry of archive.eachEntry()) {
     const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
-    // Many packers write UTF-8 without saying so.
+    // Many programs write UTF-8 names without setting the flag.
     const flags = generalPurposeBitFlag | (isUtf8(fileNameRaw) ? UTF8_NAME : 0);
     yield { name: getFileNameLowLevel(flags, fileNameRaw, extraFields, false), entry };
   }

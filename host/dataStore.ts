@@ -1,4 +1,4 @@
-// What the host keeps for the app, in `app.db`. A write is on the disk when the call returns, so a host that is killed
+// The app's settings and pending changes, in `app.db`. Writes are on the disk when the call returns, so a killed host
 // loses nothing that it has confirmed.
 
 import { chmodSync, existsSync, writeFileSync } from "node:fs";

@@ -1,5 +1,5 @@
-// File operations behind the app's file layer. Whatever is written goes to a temporary name beside its place and is
-// renamed at the end, so that no half file ever stands under a real name.
+// File operations for the app's file layer. Files are written under a temporary name in the same folder and renamed at
+// the end, so a file is never visible half written.
 
 import { createHash, randomBytes } from "node:crypto";
 import { createReadStream, createWriteStream, mkdirSync, renameSync } from "node:fs";
@@ -23,9 +23,9 @@ import type { FileInfo, FolderEntry } from "../src/device/host/hostProtocol";
 import { HostFailure, type Paths } from "./paths";
 
 const TEMPORARY = /^\.[0-9a-f]{24}\.part$/;
-/** Milliseconds. */
+/** Milliseconds between flushes while a file is being written. */
 const FLUSH_EVERY = 50;
-/** Begins the names of what this process is writing. */
+/** Prefix of this process's temporary files. */
 const ownMark = `.${randomBytes(6).toString("hex")}`;
 
 export interface InfoOptions {
@@ -59,11 +59,11 @@ export class HostFiles {
       entries
         .filter((entry) => !TEMPORARY.test(entry.name))
         .map(async (entry) => {
-          // A file that goes away between the two calls is simply no longer listed.
+          // Files deleted between the two calls are left out.
           const found = await stat(join(path, entry.name)).catch(nullIfMissing);
           if (!found) return null;
           const isFolder = found.isDirectory();
-          // Whoever walks through all folders would never come to an end where a link leads back.
+          // A link to a parent folder would make recursive listings endless.
           if (isFolder && entry.isSymbolicLink()) return null;
           return {
             name: entry.name,
@@ -105,7 +105,7 @@ export class HostFiles {
     await mkdir(this.paths.forWrite(address), { recursive: true });
   }
 
-  /** Removes a file, or a folder with all that it holds. What is not there is no failure. */
+  /** Removes a file, or a folder with its contents. Does nothing if it does not exist. */
   async remove(address: string): Promise<void> {
     await rm(this.paths.forChange(address), { recursive: true, force: true });
   }
@@ -114,7 +114,7 @@ export class HostFiles {
     const source = this.paths.forRead(from);
     await writeAside(this.paths.forChange(to), async (path) => {
       await copyFile(source, path);
-      // The copy is the app's own, also when its source is write-protected.
+      // The app must be able to change the copy even if the source is write-protected.
       await chmod(path, 0o600);
     });
   }
@@ -125,7 +125,7 @@ export class HostFiles {
     await rename(this.paths.forChange(from), target);
   }
 
-  /** Without a pause: the next page must not find moves of a page that has gone still under way. */
+  /** Synchronous, so that a page that is reloaded never sees moves of its predecessor still in progress. */
   moveAll(moves: readonly { from: string; to: string }[]): void {
     for (const { from, to } of moves) {
       const target = this.paths.forChange(to);
@@ -135,15 +135,15 @@ export class HostFiles {
   }
 }
 
-/** Lets `fill` write a temporary file and gives it its name when it is complete. */
+/** Has `fill` write a temporary file, flushes it to the disk and then renames it to `path`. */
 export async function writeAside(path: string, fill: (temporary: string) => Promise<void>): Promise<void> {
   const folder = dirname(path);
   await mkdir(folder, { recursive: true });
   const temporary = join(folder, `${ownMark}${randomBytes(6).toString("hex")}.part`);
   try {
     const filled = fill(temporary).then(() => true);
-    // The disk begins while more comes, so that little is left to wait for at the end. The file may not be there yet, or
-    // be a copy that is still write-protected.
+    // Flushed while it is being written, so that the last flush is short. The file may not exist yet, or still be
+    // write-protected.
     while (!(await Promise.race([filled, pause(FLUSH_EVERY, false)]))) {
       const file = await open(temporary, "r+").catch(() => null);
       if (file) await flush(file);
@@ -158,7 +158,7 @@ export async function writeAside(path: string, fill: (temporary: string) => Prom
 
 const flush = (file: FileHandle): Promise<void> => file.datasync().finally(() => file.close());
 
-/** Removes what a killed host left half written. */
+/** Removes temporary files that a killed host has left behind. */
 export async function removeTemporaries(folder: string): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   for (const entry of entries) {

@@ -21,7 +21,7 @@ export interface HostOptions {
   /** The files that the app ships with. */
   assetFolder: string;
   port: number;
-  /** When that one is taken, any free port will do. */
+  /** Whether to use any free port if that one is taken. */
   orAnotherPort?: boolean;
   /** Gives the address of the account server. Called once the data folder is this host's. */
   accountServer?: () => Promise<string | undefined>;

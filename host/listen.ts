@@ -38,7 +38,7 @@ export async function listen(
   server.once("close", () => {
     for (const opened of beside) opened.close();
   });
-  // Such as too many open files: the next request may go well again.
+  // For example too many open files, which may be over at the next request.
   for (const open of [server, ...beside])
     open.on("error", (error) => console.error("Server error:", error.message));
 }

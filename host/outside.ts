@@ -1,4 +1,4 @@
-// Requests to servers outside, without the limits of a browser page: any method, any header, any host.
+// HTTP requests to other servers, without a browser's restrictions on methods, headers and origins.
 
 import { lookup } from "node:dns/promises";
 import { createWriteStream } from "node:fs";
@@ -15,7 +15,7 @@ export interface OutsideReply {
 }
 
 export class Outside {
-  /** `isOwn` says whether an address would be one of the host's own if it named this computer. Those are never a target. */
+  /** `isOwn` tells whether a URL would be the host's own if it led to this computer. Such URLs are refused. */
   constructor(private readonly isOwn: (url: URL) => boolean) {}
 
   async request(head: HttpRequestHead, body: BodyInit | null, gone?: AbortSignal): Promise<OutsideReply> {
@@ -25,7 +25,7 @@ export class Outside {
       const reply = await this.follow(head, body, gone ? AbortSignal.any([gone, late.signal]) : late.signal);
       const headers = Object.fromEntries(reply.headers);
       const stream = reply.body && Readable.fromWeb(reply.body as import("node:stream/web").ReadableStream);
-      // A connection may break before anybody reads it. The reader is told then; unheard, it would end the host.
+      // The connection may break before the body is read. Without a listener, the error event would crash the host.
       stream?.on("error", () => {});
       return {
         head: { status: reply.status, statusText: reply.statusText, headers, url: reply.url || head.url },
@@ -42,7 +42,7 @@ export class Outside {
     }
   }
 
-  /** Fetches an address into a file; the file gets its name when it is complete. A refusal leaves no file. */
+  /** Downloads a URL to a file, which appears only when it is complete. An error status leaves no file. */
   async download(
     head: HttpRequestHead,
     path: string,
@@ -65,7 +65,7 @@ export class Outside {
           done += size;
           report({ done, total });
         }),
-        // With little room, the network would wait for the disk after every piece.
+        // With a small buffer, the download would pause for the disk after every chunk.
         createWriteStream(temporary, { highWaterMark: 4 << 20 }),
       );
       if (total > 0 && done !== total) throw new HostFailure("unreachable", "The connection ended early");
@@ -73,7 +73,7 @@ export class Outside {
     return reply.head;
   }
 
-  /** Looks at every address on the way. */
+  /** Follows redirects, and checks every URL on the way. */
   private async follow(
     first: HttpRequestHead,
     firstBody: BodyInit | null,
@@ -93,7 +93,7 @@ export class Outside {
     throw new HostFailure("unreachable", "Too many redirects");
   }
 
-  /** Refuses what is no target. */
+  /** Rejects URLs that the app must not request. */
   async check(url: URL): Promise<void> {
     if (!/^https?:$/.test(url.protocol)) throw new HostFailure("denied", "Only http and https");
     if (!this.isOwn(url)) return;

@@ -7,7 +7,7 @@ import type { HostMessage, PageMessage, StoreChange } from "../src/device/host/h
 import type { DataStore } from "./dataStore";
 import { failureOf } from "./files";
 
-/** A window that closes is gone by then; one that says nothing is busy, and keeps the library. */
+/** Milliseconds in which a closing window disconnects. One that stays connected is only busy, and keeps the library. */
 const ANSWER_TIME = 2_000;
 
 export class PageChannel {

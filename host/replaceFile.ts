@@ -1,6 +1,6 @@
 import { chmodSync, renameSync, rmSync, writeFileSync } from "node:fs";
 
-/** Writes a small file of the host's own, whole or not at all; only this user may read it. */
+/** Replaces one of the host's own small files atomically. Only this user may read it. */
 export function replaceFile(path: string, content: string | Uint8Array): void {
   const temporary = `${path}.new`;
   try {

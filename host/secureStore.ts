@@ -22,7 +22,7 @@ export class SecureStore {
     try {
       Object.assign(this.values, JSON.parse(this.decrypt(readFileSync(this.path))));
     } catch {
-      // Unreadable is not lost: it stays beside the new file, and its owner signs in again.
+      // The unreadable file is kept beside the new one. The user has to sign in again.
       renameSync(this.path, `${this.path}.damaged-${Date.now()}`);
     }
   }

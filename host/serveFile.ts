@@ -54,7 +54,7 @@ export async function serveFile(
     response.end();
     return;
   }
-  // A reader that goes away in the middle is no failure.
+  // The client may close the connection at any time.
   await pipeline(createReadStream(path, { start, end }), response).catch(() => response.destroy());
 }
 

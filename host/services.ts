@@ -1,4 +1,4 @@
-// The services that the app's page can ask the host for, by name.
+// The services that the app can call, by name.
 
 import { once } from "node:events";
 import { readdir } from "node:fs/promises";
@@ -36,7 +36,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
   const { files, paths, store, secure, localServer } = parts;
   const archives = new Archives(paths);
   const speech = new Speech();
-  // The app asks whether a page of the local server is there, and names its secret then.
+  // The app may request pages of the local server: those URLs contain its secret.
   const outside = new Outside(
     (url) => url.port === new URL(parts.appOrigin()).port || localServer.refuses(url),
   );
@@ -152,7 +152,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
         appOrigin: parts.appOrigin(),
       }),
     "server/lend": ({ data }) => localServer.lend(paths.forRead(text(data.path))),
-    // The reply stays open, and the server with it: a window that goes away leaves no port behind.
+    // The response stays open as long as the server runs, so that closing the window also closes the port.
     "server/transfers": async ({ data, response, gone }) => {
       const options = {
         root: paths.forWrite(text(data.root)),
@@ -177,7 +177,7 @@ export function systemFacts(): SystemFacts {
   return { os: names[platform()] ?? platform(), osVersion: release(), deviceName: hostname() };
 }
 
-/** The folders of this computer, for the app's folder picker. */
+/** Lists subfolders for the app's folder picker. */
 async function browse(path: string): Promise<{ path: string; parent: string; folders: string[] }> {
   const entries = await readdir(path, { withFileTypes: true });
   const folders = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith("."));

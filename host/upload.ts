@@ -1,5 +1,5 @@
-// A file as the body of a request. Not through `fetch`, which keeps all that it has sent in memory for a redirect that
-// might come; this follows none.
+// Sends a file as the body of a request. `fetch` would keep the whole body in memory in case of a redirect; this does
+// not follow redirects.
 
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
@@ -39,7 +39,7 @@ export async function upload(
   const reply = await new Promise<IncomingMessage>((resolve, reject) => {
     const request = send(head.url, { method: head.method, headers, signal: gone, agent: false }, resolve);
     const fail = (error: Error) => reject(new HostFailure("unreachable", error.message));
-    // A server that refuses may answer before it has taken all of the file.
+    // A server that rejects the upload may respond before it has read the whole file.
     request.on("error", fail);
     pipeline(body, request).catch(fail);
   });

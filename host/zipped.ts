@@ -1,4 +1,4 @@
-// The bytes of a zip archive, in their order, without a limit for the files' sizes and number.
+// Produces a zip archive as a stream. Uses the zip64 fields where sizes, offsets or the number of files need them.
 
 import { createReadStream } from "node:fs";
 import { pipeline } from "node:stream";
@@ -13,7 +13,7 @@ export interface ZipSource {
   compress: boolean;
 }
 
-/** What is known of an entry when its content has been written. */
+/** What the directory at the archive's end needs to know of an entry. */
 interface Written {
   checksum: number;
   size: number;
@@ -22,15 +22,15 @@ interface Written {
 }
 
 const CHUNK = 1 << 20;
-/** In a field of four bytes this means: the real value stands in the zip64 field. */
+/** As the value of a 4-byte field: see the zip64 extra field. Also the limit from which that field is needed. */
 const IN_ZIP64 = 0xffffffff;
 const VERSION = 45;
 const MADE_ON_UNIX = 3 << 8;
-/** Checksum and sizes follow the content, and the name is UTF-8. */
+/** Flags: a data descriptor follows the content, and the name is UTF-8. */
 const FLAGS = 0x808;
 const PLAIN_FILE = 0o100644 * 0x10000;
 
-/** `onRead` gets the length of each piece that was read. */
+/** `onRead` is called with the length of each chunk read from the files. */
 export async function* zipped(
   sources: readonly ZipSource[],
   onRead: (length: number) => void,
@@ -53,7 +53,7 @@ export async function* zipped(
       }
     }
     yield next(localHeader(source));
-    // Whoever reads the last stream learns of a failure there.
+    // The callback can ignore errors: reading from the last stream throws them, too.
     for await (const chunk of source.compress ? pipeline(content, createDeflateRaw(), () => {}) : content()) {
       written.packedSize += chunk.length;
       yield next(chunk);
@@ -68,7 +68,7 @@ export async function* zipped(
   yield endOfArchive(directory.length, start, position);
 }
 
-/** Deflated data can be a little longer than the content. */
+/** Leaves a margin, because deflate can make incompressible data slightly larger. */
 const isLarge = ({ size }: ZipSource): boolean => size > IN_ZIP64 - CHUNK;
 
 function localHeader(source: ZipSource): Buffer {
@@ -89,7 +89,7 @@ function directoryEntry(source: ZipSource, written: Written): Buffer {
     [2, MADE_ON_UNIX + VERSION],
   ];
   const end: Field[] = [
-    // No comment, the first disk, no internal attributes.
+    // Length of the comment, disk number and internal attributes.
     [6, 0],
     [4, PLAIN_FILE],
     [4, isFar ? IN_ZIP64 : offset],
@@ -103,7 +103,7 @@ function directoryEntry(source: ZipSource, written: Written): Buffer {
   );
 }
 
-/** What both headers of an entry have in common. `zip64` holds the values that do not fit into their fields. */
+/** A local header or a directory entry. `zip64` are the values of the zip64 extra field, if it is needed. */
 function header(
   start: Field[],
   source: ZipSource,
@@ -152,21 +152,21 @@ function endOfArchive(count: number, start: number, end: number): Buffer {
   return Buffer.concat(isWide ? [zip64, locator, usual] : [usual]);
 }
 
-/** Two seconds are its smallest step, and it begins in 1980. */
+/** MS-DOS date and time: starts in 1980 and has a resolution of two seconds. */
 function dosTime(time: Date): number {
   const days =
     ((Math.max(time.getFullYear(), 1980) - 1980) << 9) | ((time.getMonth() + 1) << 5) | time.getDate();
   return days * 0x10000 + ((time.getHours() << 11) | (time.getMinutes() << 5) | (time.getSeconds() >> 1));
 }
 
-/** A number and the bytes that it takes. */
+/** A little-endian number and its width in bytes. */
 type Field = readonly [bytes: number, value: number];
 
 function numbers(...fields: Field[]): Buffer {
   const buffer = Buffer.alloc(fields.reduce((sum, [bytes]) => sum + bytes, 0));
   let at = 0;
   for (const [bytes, value] of fields) {
-    // Six bytes hold every size that there is.
+    // Buffer writes at most 6 bytes, which is enough for any file size.
     buffer.writeUIntLE(value, at, Math.min(bytes, 6));
     at += bytes;
   }

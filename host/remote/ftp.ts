@@ -87,7 +87,7 @@ export class FtpConnection implements Connection {
 
   private async transfer(progress: Progress, start: () => Promise<unknown>): Promise<void> {
     let done = 0;
-    // It reports by the clock, also when nothing moves.
+    // The library reports at fixed intervals, even without progress.
     this.client.trackProgress(({ bytes }) => {
       if (bytes > done) progress(bytes);
       done = bytes;

@@ -102,7 +102,7 @@ export class RemoteServers {
       if (line.connection && trouble === "missing") throw error;
       connection.close();
       line.connection = undefined;
-      // Servers drop connections that have been quiet.
+      // Servers close idle connections.
       if (kept && trouble === "unreachable") return this.attempt(line, call);
       throw error;
     }

@@ -8,7 +8,7 @@ import { type Connection, isLocalError, type KeyCheck, type Progress, RemoteFail
 
 const NO_SUCH_FILE = 2;
 const FAILURE = 4;
-/** Many requests are under way at once, or each would wait for a round trip. */
+/** Concurrent requests, so that a transfer does not wait for one round trip per chunk. */
 const pace = { concurrency: 32, chunkSize: 128 * 1024 };
 
 type Done<Result> = (error?: Error | null, result?: Result) => void;
@@ -89,7 +89,7 @@ export class SftpConnection implements Connection {
     try {
       await this.ask((sftp, done) => sftp.fastPut(file, path, { ...pace, step }, done));
     } catch (error) {
-      // The protocol has no word for a full disk.
+      // SFTP has no status code for a full disk.
       const isVague = error instanceof RemoteFailure && error.cause === FAILURE;
       if (isVague && (await this.room(posix.dirname(path))) < (await stat(file)).size) {
         throw new RemoteFailure("full", "The server's disk is full");
@@ -106,7 +106,7 @@ export class SftpConnection implements Connection {
     this.client.end().destroy();
   }
 
-  /** Free bytes; endless when the server does not tell. */
+  /** Free space in bytes; infinite if the server does not report it. */
   private async room(path: string): Promise<number> {
     type Disk = { f_bavail: number; f_frsize: number };
     const disk = await this.ask<Disk>((sftp, done) => sftp.ext_openssh_statvfs(path, done)).catch(() => {});

@@ -68,7 +68,7 @@ export class SmbConnection implements Connection {
 
   private async transfer(path: string, command: string, file: string, mode: "r" | "w", progress: Progress) {
     const handle = await open(file, mode);
-    // The program tells no progress, and gives a silent server up by itself.
+    // smbclient reports no progress, and has its own timeout.
     const watch = setInterval(async () => progress((await handle.stat().catch(() => {}))?.size ?? 0), 250);
     try {
       await this.command(path, command, handle.fd);

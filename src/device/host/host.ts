@@ -23,11 +23,11 @@ export function host(): HostAccess {
 export interface CallOptions {
   body?: BodyInit;
   signal?: AbortSignal;
-  /** Done twice it would not be the same as done once. */
+  /** Not idempotent: the request is not repeated after a connection error. */
   isOnce?: boolean;
 }
 
-/** Asks for a service and gives its reply as it comes. With a body, the data travel in the head. */
+/** Calls a service and returns the raw response. If there is a body, the data are sent in a header. */
 export async function callHostRaw(name: string, data: object, options: CallOptions = {}): Promise<Response> {
   const { address, key, boot } = host();
   const headers: Record<string, string> = { "x-veldo-key": key, "x-veldo-page": boot.pageId };
@@ -40,10 +40,10 @@ export async function callHostRaw(name: string, data: object, options: CallOptio
   return reply;
 }
 
-/** Milliseconds before each further try. */
+/** Milliseconds before each retry. */
 const pauses = [0, 100, 500, 1_500];
 
-/** When a network interface comes or goes, the browser fails all requests that wait, also those to this computer. */
+/** When the network changes, browsers abort all pending requests, even those to localhost. They are repeated. */
 async function send(
   url: string,
   request: RequestInit,
@@ -72,7 +72,7 @@ async function expectHost({ signal }: RequestInit): Promise<void> {
 const noAnswer = (cause?: unknown) =>
   new DeviceError({ code: "unreachable", message: "The device host does not answer" }, cause);
 
-/** The same while everything waits, for what is read synchronously. */
+/** Calls a service synchronously, which blocks the page. */
 export function callHostNow<T>(name: string, data: object): T {
   const { address, key, boot } = host();
   if (libraryAccess() === "lost") throw noAnswer();

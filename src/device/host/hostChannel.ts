@@ -33,7 +33,7 @@ export function startHostChannel(): void {
   connect(host());
   globalThis.addEventListener?.("pagehide", () => {
     tellClosing();
-    // A closing page may not get its last messages through the socket.
+    // The socket may not deliver the last messages of a closing page.
     socket?.close();
   });
 }

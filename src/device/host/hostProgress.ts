@@ -1,4 +1,4 @@
-// A long service of the host tells its progress line by line, and its result last.
+// Reads the response of a long operation of the host: lines of JSON with its progress, and the result as the last one.
 
 import { DeviceError } from "../deviceError";
 import type { Failure, TransferProgress } from "./hostProtocol";

@@ -42,7 +42,7 @@ export function showPage(uri: string, box: HTMLElement, onLoadEnd: () => void): 
 function createFrame(uri: string, onLoadEnd: () => void): PageFrame {
   const { origin } = new URL(uri);
   const element = Object.assign(document.createElement("iframe"), { src: uri, onload: onLoadEnd });
-  // Everything but leading the app's own window elsewhere.
+  // Everything except navigating the app's own window.
   element.setAttribute(
     "sandbox",
     "allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox",

@@ -23,7 +23,7 @@ export interface PdfViewProps {
   ref?: Ref<PdfViewHandle>;
   path: string;
   password: string;
-  /** Names the view for people who cannot see it. */
+  /** The view's accessible name. */
   title: string;
   /** They hold from when the file is opened. */
   settings: PdfViewSettings;

@@ -20,9 +20,9 @@ export interface WebViewKey {
 
 export interface WebViewProps {
   ref?: Ref<WebViewHandle>;
-  /** Another address gets a fresh frame, so that Back does not lead through old pages. */
+  /** Each URL gets a new frame, so that Back does not go through its earlier pages. */
   uri: string;
-  /** Names the frame for people who cannot see it. */
+  /** The frame's accessible name. */
   title: string;
   onMessage: (text: string) => void;
   onLoadStart?: () => void;

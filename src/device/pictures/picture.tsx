@@ -42,7 +42,7 @@ export function Picture({ source, width, height, radius = 0, border }: PicturePr
 
 export interface WholePictureProps {
   source: string;
-  /** Its name for people who cannot see it. */
+  /** The accessible name. */
   label: string;
   onLoad: (size: { width: number; height: number }) => void;
   onError: () => void;

@@ -12,7 +12,7 @@ export async function makeThumbnail(address: string, to: string, height: number)
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   const context = canvas.getContext("2d");
   if (!context) throw new Error("No canvas");
-  // What is see-through would turn black.
+  // JPEG has no transparency: transparent areas would turn black.
   context.fillStyle = "white";
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(picture, 0, 0);

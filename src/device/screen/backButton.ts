@@ -69,7 +69,7 @@ function start(): void {
       move();
     };
   };
-  // On the way down: text fields keep their keys to themselves.
+  // In the capture phase, because text fields stop the propagation of their keys.
   const hearKey = (event: KeyboardEvent) => {
     const press = listeners.at(-1) ?? escapes.at(-1);
     if (!press || event.key !== "Escape" || event.isComposing) return;

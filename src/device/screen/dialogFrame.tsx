@@ -1,5 +1,5 @@
-// Keeps the keyboard inside a sheet or dialog while it is open: Tab goes round in it, the arrow keys go from row to row,
-// and the focus returns to where it was.
+// Traps the keyboard focus in an open sheet or dialog: Tab cycles through it, the arrow keys move between rows, and the
+// focus returns to its previous element at the end.
 
 import {
   type KeyboardEvent,
@@ -68,7 +68,7 @@ export function DialogFrame({
       aria-modal
       aria-label={title}
       tabIndex={-1}
-      // On the way down: text fields keep their keys to themselves.
+      // In the capture phase, because text fields stop the propagation of their keys.
       onKeyDownCapture={moveFocus}
       onBlur={() => setTimeout(keepFocus)}
       style={{ display: "flex", flexDirection: "column", flex: 1, minHeight: 0, outline: "none" }}

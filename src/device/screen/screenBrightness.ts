@@ -1,5 +1,5 @@
-// The screen's brightness, from 0 to 1. A page cannot turn the display down, so it darkens itself: a sheet of black
-// that lets everything through lies over the window. The darkest setting still shows where things are.
+// The screen's brightness, from 0 to 1. A web page cannot dim the display, so a translucent black layer, which ignores
+// the pointer, covers the window. The darkest setting is still readable.
 
 const darkest = 0.85;
 let brightness = 1;

@@ -13,7 +13,7 @@ export function createClipPlayer(url: string): ClipPlayer {
   sound.load(url);
   return {
     async play() {
-      // Or a phone that is switched to silent would stay so.
+      // Without this, a muted phone plays nothing.
       await prepareOutput();
       sound.rewind();
       return sound.play();

@@ -26,7 +26,7 @@ export function createSound(events: SoundEvents): Sound {
 
   const open = (): AudioPlayer => {
     if (player) return player;
-    // The session stays open between two sounds, or the system would take the app for silent.
+    // Keeps the audio session active between two sounds, so that the system does not suspend the app.
     const made = createAudioPlayer(null, { keepAudioSessionActive: true });
     player = made;
     made.addListener("playbackStatusUpdate", (status) => {
@@ -82,7 +82,7 @@ export function createSound(events: SoundEvents): Sound {
         player.clearLockScreenControls();
       }
       player.remove();
-      // Or it would hold the phone's decoder until the script engine cleans up.
+      // Releases the decoder now instead of at the next garbage collection.
       player.release();
       player = null;
     },

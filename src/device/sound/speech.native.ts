@@ -41,7 +41,7 @@ export const speech = {
     };
     const begin = async () => {
       const known = Platform.OS === "ios" ? await identifiers() : undefined;
-      // Or iOS would silence the voice with the screen off, or by the switch for ringing.
+      // Without this, iOS mutes speech when the screen is off or the phone is muted.
       if (known) await prepareOutput();
       if (own !== current) return;
       // The system lines them up, and says them also while the app sleeps.

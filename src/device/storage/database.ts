@@ -19,7 +19,7 @@ export class Database {
   static async open(name: string, image?: Uint8Array): Promise<Database> {
     const database = new Database(name, await openInMemory(image && withoutWal(image)));
     try {
-      // Reads every page: a damaged one must not be found when a later image has replaced the file.
+      // Checks every page now: damage that is found later may already have been written over the good file.
       const [found] = database.all("PRAGMA quick_check(1)");
       if (found?.quick_check !== "ok") throw new Error(`The database is damaged: ${found?.quick_check}`);
       return database;
@@ -29,12 +29,12 @@ export class Database {
     }
   }
 
-  /** Drops the changes of this name that no image holds. */
+  /** Discards this table's stored statements that are not in its image. */
   static async forgetChanges(name: string): Promise<void> {
     await saveChange({ kind: "imaged", table: name, upTo: null });
   }
 
-  /** Repeats what was confirmed after the image was written. False when the image lacked nothing. */
+  /** Replays the statements stored since the image was written. Returns false if there were none. */
   async catchUp(): Promise<boolean> {
     const missing = await storedStatements(this.name);
     for (const { number, sql, values } of missing) {
@@ -48,7 +48,7 @@ export class Database {
     return missing.length > 0;
   }
 
-  /** Runs a statement that is not kept: schema changes and the like. */
+  /** Runs a statement without storing it, such as a schema change. */
   run(sql: string, values?: Parameters): void {
     this.db.run(sql, values);
   }
@@ -80,7 +80,7 @@ export class Database {
     return { bytes: this.db.toImage(), upTo: this.lastStatement };
   }
 
-  /** The image with this mark stands under its name: the device need not keep its statements any more. */
+  /** Call this when the image with this mark is saved: its stored statements are not needed any more. */
   async imageWritten(upTo: number): Promise<void> {
     await saveChange({ kind: "imaged", table: this.name, upTo });
   }
@@ -89,7 +89,7 @@ export class Database {
     this.db.close();
   }
 
-  /** What SQLite refuses must not be kept: it would be refused again at each start. */
+  /** Runs the statement and rolls it back, because a stored statement that fails would fail again at each start. */
   private tryOut(sql: string, values: SqlValue[]): void {
     this.db.run("SAVEPOINT trial");
     try {
@@ -101,7 +101,7 @@ export class Database {
   }
 }
 
-/** Named parameters become positional ones, so that a kept statement is a text and a list. */
+/** Replaces named parameters by positional ones, so that a statement can be stored as a text and a list. */
 function inOrder(sql: string, values: Parameters): [string, SqlValue[]] {
   if (Array.isArray(values)) return [sql, values];
   const list: SqlValue[] = [];
@@ -113,7 +113,7 @@ function inOrder(sql: string, values: Parameters): [string, SqlValue[]] {
   return [plain, list];
 }
 
-/** An image of a database in WAL mode names a mode that a database in memory cannot have. */
+/** Clears the WAL mode in the file header, which an in-memory database does not support. */
 function withoutWal(image: Uint8Array): Uint8Array {
   if (image.length < 20 || (image[18] !== 2 && image[19] !== 2)) return image;
   const changed = image.slice();

@@ -19,10 +19,10 @@ export const cacheDirectory = "file:///cache/";
 /** Read-only: what the app was shipped with. */
 export const assetDirectory = "file:///assets/";
 
-/** Much more would hold up the screen. */
+/** Piece sizes for request bodies. Larger pieces would block the screen. */
 const CHARACTERS_AT_ONCE = 200_000;
 const BYTES_AT_ONCE = 1 << 20;
-/** The host does nothing else meanwhile. */
+/** Limited, because the host is blocked while it moves files. */
 const MOVES_AT_ONCE = 500;
 
 export interface DownloadOptions {
@@ -49,7 +49,7 @@ export const files = {
     callHost("files/digest", { path, algorithm, offset, length }),
 
   list: (path: string): Promise<FolderEntry[]> => callHost("files/list", { path }),
-  /** Of all that a folder holds, in no order. Much sooner there than a list. */
+  /** The names in a folder, unsorted. Much faster than `list`. */
   names: (path: string): Promise<string[]> => callHost("files/names", { path }),
 
   async readBytes(path: string, offset = 0, length?: number): Promise<Uint8Array> {
@@ -70,9 +70,9 @@ export const files = {
     callHost("files/append", { path }, { body: content, isOnce: true }),
 
   makeFolder: (path: string): Promise<void> => callHost("files/makeFolder", { path }),
-  /** Removes a file or a whole folder; what is not there is no failure. */
+  /** Removes a file, or a folder with its contents. Does nothing if it does not exist. */
   remove: (path: string): Promise<void> => callHost("files/remove", { path }),
-  /** The same for many, in one call. */
+  /** Removes many files or folders in one call. */
   removeAll: (paths: readonly string[]): Promise<void> => callHost("files/removeAll", { paths }),
   copy: (from: string, to: string): Promise<void> => callHost("files/copy", { from, to }),
   /** Copies a file that another app hands over into a new folder, under the name that it has there. Answers that name. */
@@ -82,14 +82,14 @@ export const files = {
     return name;
   },
   move: (from: string, to: string): Promise<void> => callHost("files/move", { from, to }, { isOnce: true }),
-  /** The same for many, in their order, up to the first that fails. */
+  /** Moves many files, in order, and stops at the first failure. */
   async moveAll(moves: readonly { from: string; to: string }[]): Promise<void> {
     for (let at = 0; at < moves.length; at += MOVES_AT_ONCE)
       await callHost("files/moveAll", { moves: moves.slice(at, at + MOVES_AT_ONCE) }, { isOnce: true });
   },
   unzip: (from: string, to: string): Promise<void> => callHost("files/unzip", { from, to }),
 
-  /** Fetches an address into a file. A status outside 200 to 299 leaves no file. */
+  /** Downloads a URL to a file. A status outside 200 to 299 leaves no file. */
   async download(url: string, to: string, options: DownloadOptions = {}): Promise<HttpReplyHead> {
     const { headers = {}, method = "GET", onProgress, signal } = options;
     const head: HttpRequestHead = { url, method, headers, timeout: 0, followRedirects: true };
@@ -97,14 +97,14 @@ export const files = {
     return followProgress(reply, onProgress);
   },
 
-  /** An address that an image, a sound or a font of the app's own page can load. */
+  /** The URL under which the app's page can load the file as an image, sound or font. */
   pageAddress(path: string): string {
     const { address, key } = host();
     return `${address}/files/${path.replace(/^file:\/\/\//, "")}?key=${key}`;
   },
 };
 
-/** The browser is slow to turn a long text or many bytes into a body. The screen is drawn in between. */
+/** Copies the content into a blob in pieces: a large body in one piece would block the page. */
 async function blobOf(content: string | Uint8Array<ArrayBuffer>): Promise<Blob> {
   const pieces: Blob[] = [];
   for (let at = 0; at < content.length; ) {
@@ -112,7 +112,7 @@ async function blobOf(content: string | Uint8Array<ArrayBuffer>): Promise<Blob> 
     const start = at;
     if (typeof content === "string") {
       at += CHARACTERS_AT_ONCE;
-      // The two halves of a character stay together.
+      // Does not split a surrogate pair.
       if (/[\ud800-\udbff]/.test(content.charAt(at - 1))) at++;
       pieces.push(new Blob([content.slice(start, at)]));
     } else {

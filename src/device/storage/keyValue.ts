@@ -116,7 +116,7 @@ function entriesOf(name: string): Entries | undefined {
   return entries;
 }
 
-/** The screen is drawn in between. */
+/** Fetches the entries in portions, so that the app stays responsive. */
 async function fetchEntries(name: string): Promise<Entries> {
   const entries = withoutPrototype({});
   for (let last = 0; late.has(name); ) {

@@ -4,7 +4,7 @@ import type { SqlJsStatic } from "sql.js";
 import type { SqlValue } from "../host/hostProtocol";
 
 export type Row = Record<string, SqlValue | Uint8Array>;
-/** Values by parameter name, with the sign that the statement writes before it, or in order. */
+/** Values by parameter name, including its prefix such as "@", or a list for positional parameters. */
 export type Parameters = Record<string, SqlValue> | SqlValue[];
 
 export interface MemoryDatabase {
@@ -17,7 +17,7 @@ export interface MemoryDatabase {
 
 let library: Promise<SqlJsStatic> | null = null;
 
-/** It is as large as a fifth of the app, which shows its first screen meanwhile. */
+/** Loaded separately, because it is a fifth of the app's size and the first screen does not need it. */
 async function load(): Promise<SqlJsStatic> {
   try {
     const { default: initSqlJs } = await import("sql.js/dist/sql-wasm-inline.js");

@@ -1,16 +1,15 @@
-// What backup, restore and clearing have in common: one runs at a time, never beside a sync, and tells how it goes in
-// one toast.
+// Runs a backup, a restore or the clearing of data: one at a time, never during a sync, with its progress in one toast.
 
 import { i18n } from "@/locales/i18n";
 import { ownReason } from "../explainFailure";
 import { withLibraryLock } from "../libraryLock";
 import { toast } from "../toast";
 
-/** The folders that a backup holds beside "config". */
+/** The folders in a backup, besides "config". */
 export const backedUpFolders = ["book", "cover", "background", "font"] as const;
 
 interface Task {
-  /** Of its toast. */
+  /** The toast's id. */
   id: string;
   /** For the log. */
   name: string;
@@ -20,7 +19,7 @@ interface Task {
 
 let isRunning = false;
 
-/** False when it has failed, or another one is running; the user has been told then. */
+/** Returns false if it has failed or another task is running; the user has been told. */
 export async function runTask({ id, name, text }: Task, work: () => Promise<void>): Promise<boolean> {
   if (isRunning) {
     toast.plain(i18n.t("Please wait..."), { id: "busy" });

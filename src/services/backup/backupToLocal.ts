@@ -18,13 +18,13 @@ const stagingFolder = files.join(cacheDirectory, "backup");
 const staged = (name: string) => files.join(stagingFolder, name);
 
 const now = new Date();
-/** One for all backups of a run, so that each takes the place of the one before in the cache. */
+/** The same for all backups until the app restarts, so that each one replaces the previous one in the cache. */
 const archivePath = files.join(
   cacheDirectory,
   `VeldoReader-Backup-${now.getFullYear()}-${now.getMonth() + 1}-${now.getDate()}-${now.getTime()}.zip`,
 );
 
-/** A larger archive is handed to the share sheet at once, which needs no second copy of it. */
+/** Larger archives go directly to the share sheet, which does not need a second copy. */
 const mostInFolder = 70 * 1024 * 1024;
 
 export function backupToLocal(): Promise<boolean> {
@@ -69,7 +69,7 @@ export async function writeBackup(to: string, report: (percent: number) => void)
     try {
       await archives.pack(packed, to, ({ done, total }) => report(10 + (89 * done) / total));
     } catch (error) {
-      // Books can be deleted and covers changed meanwhile. The records have to fit the files, so all begins anew.
+      // Books or covers may have changed meanwhile. The records must match the files, so the backup starts over.
       if (JSON.stringify(listed) === JSON.stringify(await libraryFiles())) throw error;
       return await writeBackup(to, report);
     }
@@ -79,11 +79,11 @@ export async function writeBackup(to: string, report: (percent: number) => void)
   }
 }
 
-/** Copies, since the app goes on writing the images while the archive is packed. */
+/** Copies the database files, because the app may write them while the archive is packed. */
 async function stageConfig(): Promise<PackedFile[]> {
   const listed = await files.list(files.join(documentDirectory, "config"));
   const images = listed.filter(({ name, isFolder }) => !isFolder && name.endsWith(".db"));
-  // Any image of the plugins may hold keys.
+  // The plugins' database files may contain API keys.
   const harmless = images.map(({ name }) => name).filter((name) => !name.includes("plugins"));
   const copied = ["sync.json", ...harmless];
   for (const name of copied) await files.copy(configPath(name), staged(name));
@@ -95,7 +95,7 @@ async function stageConfig(): Promise<PackedFile[]> {
   }));
 }
 
-/** Read from where they lie, and stored as they are: most books and all pictures are compressed already. */
+/** Packed without a copy and without compression, because most books and all pictures are compressed already. */
 async function libraryFiles(): Promise<(PackedFile & Pick<FolderEntry, "size" | "modified">)[]> {
   const packed = [];
   for (const folder of backedUpFolders) {

@@ -1,4 +1,4 @@
-// Empties the caches, or all that the app holds of the library. Each rejects when something has stayed.
+// Clears the caches, or the whole library on this device. Both reject if something could not be removed.
 
 import { forgetHostKeys } from "@/device/network/remoteFiles";
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
@@ -37,14 +37,14 @@ const keptItems = [
 ];
 
 export async function clearAllData(): Promise<void> {
-  // First: without their records nobody would know of them.
+  // Deleted first, because they are found through the records.
   await afterWrites(forgetSecrets);
   await withTablesClosed(databaseList, async () => {
     for (const name of keyValue.names()) if (!keptItems.includes(name)) ConfigService.removeItem(name);
     for (const key of Object.keys(KeyValueStore.textsOf("readerConfig"))) {
       if (!isPreference(key)) KeyValueStore.setEntry("readerConfig", key, undefined);
     }
-    // On a full disk the files have to go before the settings can be written.
+    // Files first: on a full disk, the settings cannot be written before there is room.
     await emptyFolders([cacheDirectory, documentDirectory], SETTINGS_FOLDER).finally(
       BookUtil.clearBookNameList,
     );
@@ -66,7 +66,7 @@ async function forgetSecrets(): Promise<void> {
   await forgetHostKeys();
 }
 
-/** What cannot be removed does not keep the rest. */
+/** Continues after a failure, and rejects at the end. */
 async function emptyFolders(folders: readonly string[], except?: string): Promise<void> {
   let isEmpty = true;
   for (const folder of folders) {

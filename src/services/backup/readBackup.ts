@@ -12,11 +12,11 @@ import { objectOf, settingsOfBackup } from "./settingsOfBackup";
 
 const CONFIG = "config/config.json";
 const JOURNAL = "config/sync.json";
-/** A table or document is read whole, and one of a very large library has a few dozen megabytes. */
+/** Limits what is read into memory. In a very large library, a table has a few dozen megabytes. */
 const LARGEST_READ = 256 << 20;
 const images = databaseList.map((table) => ({ table, path: `config/${table}.db` }));
 
-/** Rejects with one message, whatever is wrong with the archive. */
+/** Rejects with the same message for every kind of damage. */
 export async function readBackup(archive: string, folder: string, report: (percent: number) => void) {
   try {
     return await unpackAndCheck(archive, folder, report);
@@ -54,7 +54,7 @@ async function unpackAndCheck(archive: string, folder: string, report: (percent:
   return { replacement, secrets };
 }
 
-/** A backup may have been packed anew inside one folder. */
+/** The user may have repacked the backup, with all files inside a folder. */
 function rootOf(names: readonly string[]): string {
   if (names.includes(CONFIG)) return "";
   const inner = names.find((name) => name.slice(name.indexOf("/") + 1) === CONFIG);

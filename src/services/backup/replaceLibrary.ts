@@ -10,23 +10,23 @@ import { entriesOf } from "../library/libraryFolders";
 import { afterWrites, DatabaseService, withTablesClosed } from "../records/databaseService";
 
 export interface Replacement {
-  /** Where the new files lie. They are moved away from there. */
+  /** The folder with the new files, which are moved out of it. */
   folder: string;
-  /** A folder, a slash and a name: the same below `folder` and in the library. */
+  /** Paths such as "book/1.epub", relative to `folder` and to the library. */
   paths: readonly string[];
   /** The texts of settings items, by name. */
   items: ReadonlyMap<string, string>;
 }
 
-/** The settings item that is the mark. */
+/** The settings item that marks a replacement in progress. */
 export const UNFINISHED = "unfinishedRestore";
 
-/** Not in the cache, which may be emptied at a start. */
+/** Not in the cache folder, which may be emptied when the app starts. */
 const asideFolder = files.join(documentDirectory, "replaced");
 const notePath = files.join(asideFolder, "before.json");
 
 const Note = v.object({
-  /** Null: there was no such item. */
+  /** Null if the item did not exist. */
   items: v.array(v.tuple([v.string(), v.nullable(v.string())])),
   replaced: v.array(v.string()),
   added: v.array(v.string()),
@@ -67,7 +67,7 @@ export async function undoUnfinishedRestore(): Promise<boolean> {
   return true;
 }
 
-/** May be cut short and done again. */
+/** Can be interrupted and repeated. */
 async function putBack({ items, replaced, added }: Note): Promise<void> {
   await files.removeAll(added.map((path) => below(documentDirectory, path)));
   const aside = await presentIn(asideFolder, replaced);
@@ -114,7 +114,7 @@ async function outdatedCovers(paths: readonly string[]): Promise<string[]> {
   return there.filter((path) => !coming.has(path) && books.has(bookOf(path)));
 }
 
-/** Those of the paths that are there. */
+/** The paths whose files exist. */
 async function presentIn(root: string, paths: readonly string[]): Promise<Set<string>> {
   const listed = new Set<string>();
   for (const folder of new Set(paths.map((path) => path.slice(0, path.indexOf("/"))))) {

@@ -18,7 +18,7 @@ import { replaceLibrary } from "./replaceLibrary";
 const id = "restore";
 const workFolder = files.join(cacheDirectory, "restore");
 
-/** True when the library has changed: its screens have to follow. */
+/** Returns true if the library has changed, so that its screens must be refreshed. */
 export async function restoreFromLocal(): Promise<boolean> {
   const picked = await pickArchive();
   return picked ? restoreFrom(picked) : false;
@@ -35,7 +35,7 @@ export function restoreFrom(picked: Pick<GivenFile, "copyInto">): Promise<boolea
       const choices = ConfigService.getAllObjectConfig(COVER_CHOICES);
       await replaceLibrary(replacement).finally(BookUtil.clearBookNameList);
       await followRestoredCovers(replacement.paths, choices).catch(log);
-      // Only now, since the secure store has no way back.
+      // Only now, because changes of the secure store cannot be undone.
       for (const { group, key, record } of secrets) await keepSecrets(group, key, record).catch(log);
     } finally {
       await files.remove(workFolder).catch(log);

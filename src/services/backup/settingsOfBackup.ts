@@ -15,7 +15,7 @@ import { parseJson } from "@/kit/util/json";
 import { JOURNAL, membersOfConfig, splitRecord } from "../sync/configDocument";
 import { UNFINISHED } from "./replaceLibrary";
 
-/** What tells of this device only. */
+/** Items that only concern this device. */
 const neverTaken = ["readerConfig", JOURNAL, "cloudSyncTime", UNFINISHED];
 
 /** Items that a backup holds beside those that the sync carries, with the text of an empty one. */
@@ -68,7 +68,7 @@ interface BackupSettings {
   secrets: { group: SecretGroup; key: string; record: object }[];
 }
 
-/** Throws when the document is none. A value of the wrong kind is left out. */
+/** Throws if the text is no config document. Values of the wrong type are left out. */
 export function settingsOfBackup(config: string): BackupSettings {
   const settings: BackupSettings = { items: new Map(), secrets: [] };
   const members = objectOf(config);
