@@ -213,8 +213,11 @@ export class Locations {
     return this.atFraction(Number(location.percentage) + 1e-6).section;
   }
 
-  /** The documents of a plain text change when the user chooses another rule for splitting it into chapters. */
-  isRecut(location: LocationLike, index: number): boolean {
+  /**
+   * Whether this document no longer contains a place, or text of this length that begins there: the documents of a plain
+   * text change when the user chooses another rule for splitting it into chapters.
+   */
+  isRecut(location: LocationLike, index: number, length = 0): boolean {
     const { chapterHref, percentage } = location;
     if (this.book.hasCfi || this.book.pageCount || !chapterHref || !percentage) return false;
     const start = this.#before[index] ?? 0;
@@ -223,7 +226,7 @@ export class Locations {
     const slack = this.#total * (Number(percentage) < 0.9999 ? 1e-6 : 1e-4);
     const section = this.book.sections[index];
     const end = start + (section ? this.#sizeOf(section) : 0);
-    if (position < start - slack || position > end + slack) return true;
+    if (position < start - slack || position + length > end + slack) return true;
     const target = resolveLink(this.book, "", String(chapterHref));
     if (target?.kind !== "inside") return true;
     if (target.section === index) return false;
@@ -237,6 +240,12 @@ export class Locations {
     const section = this.book.sections[index];
     if (!section) return Number.NaN;
     return (Number(percentage) * this.#total - (this.#before[index] ?? 0)) / this.#sizeOf(section);
+  }
+
+  /** Whether text of this length that began at a position continues in this document, after a new split. */
+  continuesIn(text: SectionText, location: LocationLike, length: number): boolean {
+    const before = -this.#insideOf(text.index, location) * text.length;
+    return before > 0 && before < 1.2 * length + 100;
   }
 
   /** Finds a place that was saved when the text was split into other documents: by its words, near where they were. */

@@ -36,14 +36,18 @@ export function notes(reader: Reader): Feature {
     const range = readRange(note.range);
     const section = range?.section ?? Number(note.chapterIndex);
     const location = readJson<LocationLike>(note.cfi ?? "");
-    const isRecut = location && reader.locations.isRecut(location, section);
+    const isRecut = location && reader.locations.isRecut(location, section, note.text.length);
     return { note, range, section, ...(isRecut && { before: location }) };
   };
 
   const findIn = (text: SectionText, { note, range, section, before }: Kept): Span | null => {
-    if (!before) return section === text.index ? findNote(text, note, range) : null;
+    if (section === text.index && (!before || range?.length === text.length))
+      return findNote(text, note, range);
+    if (!before) return null;
     const start = reader.locations.findAgain(text, before);
-    return start === null ? null : tightTextOf(text).findAt(note.text, start);
+    if (start !== null) return tightTextOf(text).findAt(note.text, start);
+    const isContinued = reader.locations.continuesIn(text, before, note.text.length);
+    return isContinued ? tightTextOf(text).findEndOf(note.text) : null;
   };
 
   const draw = (view: PageView, part: Span, some: Iterable<Kept>) => {

@@ -207,6 +207,42 @@ describe("Plain text", () => {
     }
   });
 
+  it("continues a highlight in the next chapter when another pattern begins one within it", async () => {
+    const lines = (from: number, count: number) =>
+      Array.from({ length: count }, (_, i) => `The sea of day ${from + i} was calm.`);
+    const text = ["* One", ...lines(100, 4), "* Two", ...lines(200, 40), "* Three", ...lines(300, 40)].join(
+      "\n",
+    );
+    await open("cut.txt", text);
+    await inText((doc) => {
+      const textOf = (day: number) =>
+        [...doc.querySelectorAll("p")].find((each) => each.textContent?.includes(`day ${day} `))?.firstChild;
+      const [from, to] = [textOf(102), textOf(201)];
+      if (from && to) doc.getSelection()?.setBaseAndExtent(from, 4, to, 7);
+    });
+    const { selectedText, range, bookLocation } = await reading.next("select-text");
+    const note = { key: "1", chapterIndex: 0, text: selectedText, range: JSON.stringify(range), notes: "" };
+    const cfi = JSON.stringify(bookLocation);
+    const { book } = await reading.open(`${lab.url}/dav/cut.txt`, { format: "TXT", parserRegex: "^\\*" });
+    const marked: string[] = [];
+    for (let section = 0; section < book.documentCount; section++) {
+      if (section) await reading.call("goToChapterDocIndex", section);
+      await reading.page.evaluate(
+        (list) => window.rendition?.renderHighlighters?.(list, () => undefined),
+        [{ ...note, color: "background-#ffff00", cfi }],
+      );
+      await reading.settled();
+      const words = (doc: Document) =>
+        [...doc.querySelectorAll(".pavrik-note")].map((mark) => mark.textContent).join(" ");
+      marked.push(await inText(words));
+    }
+    expect(marked).toEqual([
+      "sea of day 102 was calm. The sea of day 103 was calm.",
+      "* Two The sea of day 200 was calm. The sea",
+      "",
+    ]);
+  });
+
   it("opens in an old encoding", async () => {
     // "第一章 海" and a sentence, in GB 18030.
     const line = [0xb5, 0xda, 0xd2, 0xbb, 0xd5, 0xc2, 0x20, 0xba, 0xa3, 0x0d, 0x0a];

@@ -6,6 +6,9 @@ export interface Found {
   end: number;
 }
 
+/** Fewer characters would match by chance. */
+const shortestEnd = 5;
+
 /** A text without white space and pictures, and a map back to the original offsets. */
 export class TightText {
   readonly tight: string;
@@ -51,6 +54,16 @@ export class TightText {
     const at = this.#tightOffset(offset);
     const own = this.tight.slice(at, at + wanted.length);
     return own && wanted.startsWith(own) ? this.#found(at, own.length) : null;
+  }
+
+  /** The longest end of `needle` with which this text begins: the part that continues here from the previous document. */
+  findEndOf(needle: string): Found | null {
+    const wanted = tighten(needle);
+    for (let at = 1; at <= wanted.length - shortestEnd; at++) {
+      const own = this.tight.slice(0, wanted.length - at);
+      if (own && wanted.startsWith(own, at)) return this.#found(0, own.length);
+    }
+    return null;
   }
 
   #found(at: number, length: number): Found {
