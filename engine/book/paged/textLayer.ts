@@ -1,13 +1,13 @@
 // The invisible text layer of a painted page: real text over the painted one, to be
 // selected, searched, marked and read aloud.
 
-import { type Box, css, html, matrixText } from "./elements";
+import { type Box, css, html } from "./elements";
 
 /** A word or a part of a line, with its place on the page. */
 export interface PlacedText {
   text: string;
   /** Maps the left end of the baseline to the page. */
-  matrix: DOMMatrix;
+  matrix: Pick<DOMMatrix, "a" | "b" | "c" | "d" | "e" | "f">;
   size: number;
   width: number;
   isRtl?: boolean;
@@ -16,6 +16,7 @@ export interface PlacedText {
 }
 
 export interface TextRun extends PlacedText {
+  matrix: DOMMatrix;
   /** What precedes the run, if the file specifies it; otherwise decided by the distance from the previous run. */
   after?: Gap;
 }
@@ -66,14 +67,20 @@ export function textSpan(
   content: string | Text,
 ): Element {
   const ownWidth = measure(text, family);
-  const placed = matrix.translate(0, -ascent * size).scale(width / (ownWidth || fontSize), size / fontSize);
-  const style = css({
-    transform: matrixText(placed),
-    "font-family": family !== "sans-serif" && family,
-    // Right-to-left text starts at the right edge of this width, so that a space at its end does not move it.
-    width: isRtl && ownWidth,
-  });
-  return html("span", { style, dir: isRtl && "rtl" }, [content]);
+  const [across, down, up] = [width / (ownWidth || fontSize), size / fontSize, -ascent * size];
+  const { a, b, c, d, e, f } = matrix;
+  // Written out, since a page may have thousands of these.
+  const scales = [a * across, b * across, c * down, d * down].map((scale) => scale.toFixed(4)).join();
+  const span = html("span", {}, [content]);
+  let style = `transform:matrix(${scales},${(e + c * up).toFixed(2)},${(f + d * up).toFixed(2)})`;
+  if (family !== "sans-serif") style += `;font-family:${family}`;
+  if (isRtl) {
+    span.setAttribute("dir", "rtl");
+    // The text starts at the right edge of this width, so that a space at its end does not move it.
+    style += `;width:${ownWidth}px`;
+  }
+  span.setAttribute("style", style);
+  return span;
 }
 
 export function linkArea({ href, x, y, width, height }: PageLink): Element {

@@ -59,11 +59,13 @@ function spanOf(
   box: PageBox,
 ) {
   const { zoom } = box;
-  const matrix = new DOMMatrix()
-    .translate(origin.x * zoom - box.left, origin.y * zoom - box.top)
-    .rotate((origin.angle * 180) / Math.PI + (isVertical ? 90 : 0));
+  const angle = origin.angle + (isVertical ? Math.PI / 2 : 0);
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   // The baseline of vertical text runs through the middle of its characters.
-  if (isVertical) matrix.translateSelf(0, (ascent - 0.5) * size * zoom);
+  const lower = isVertical ? (ascent - 0.5) * size * zoom : 0;
+  const e = origin.x * zoom - box.left - sin * lower;
+  const f = origin.y * zoom - box.top + cos * lower;
+  const matrix = { a: cos, b: sin, c: -sin, d: cos, e, f };
   return textSpan({ text, matrix, size: size * zoom, width: (right - left) * zoom, isRtl, family }, words);
 }
 
