@@ -29,3 +29,5 @@ export const supportedFormats = [
   "ofd",
   "doc",
 ] as const;
+
+export type SupportedFormat = (typeof supportedFormats)[number];

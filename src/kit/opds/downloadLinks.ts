@@ -1,6 +1,6 @@
 // Finds the download links of a catalogue entry, and the format of each.
 
-import { supportedFormats } from "../library/supportedFormats";
+import { type SupportedFormat, supportedFormats } from "../library/supportedFormats";
 
 export interface OPDSLink {
   href: string;
@@ -13,7 +13,8 @@ const OPDS_ACQUISITION_RELS = ["", "/open-access", "/buy", "/borrow", "/sample"]
   (kind) => `${OPDS_RELATION}acquisition${kind}`,
 );
 
-const typesOfFormats = {
+/** "htm" and "djv" are other extensions of two formats. */
+const typesOfFormats: Record<Exclude<SupportedFormat, "htm" | "djv">, readonly string[]> = {
   epub: ["application/epub+zip", "application/epub"],
   pdf: ["application/pdf", "application/x-pdf"],
   txt: ["text/plain"],
