@@ -1,5 +1,5 @@
-// The notes and highlights of all books, without their long fields. Call `fetchNotes` after adding, changing or
-// deleting one.
+// The notes and highlights of all books, without their long fields. Call `fetchNotes(true)` after adding, changing or
+// deleting one, so that the lists show it.
 
 import { create } from "zustand";
 import { ConfigUtil, type NoteRow } from "@/services/records/configUtil";
@@ -7,7 +7,7 @@ import { ConfigUtil, type NoteRow } from "@/services/records/configUtil";
 interface NoteStore {
   /** In the order of the database table. */
   notes: readonly NoteRow[];
-  /** Reloads the notes. Without `force` the list object is kept if its keys are unchanged, so use it after an edit. */
+  /** Reloads the notes. Without `force` lists are only redrawn if notes were added or deleted, not if one was edited. */
   fetchNotes: (force?: boolean) => Promise<readonly NoteRow[]>;
 }
 
