@@ -125,7 +125,7 @@ function fingerprint(inputs, settings) {
     if (!found) return;
     if (found.isDirectory()) {
       for (const name of readdirSync(join(project, path)).sort()) add(join(path, name));
-    } else if (!/\.test\.tsx?$/.test(path)) {
+    } else if (!/\.(md|(test|browser)\.tsx?)$/.test(path)) {
       hash.update(`${path} ${found.size} ${Math.round(found.mtimeMs)}\n`);
     }
   };
