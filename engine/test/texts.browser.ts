@@ -25,7 +25,7 @@ const story = `<h1>Story</h1>
 <p>She said: <i>“Come
 in, <b>dear</b>
 friend”</i>, and he came. Then<span epub:type="pagebreak" id="p7">7</span> they sat. Yes.</p>
-<p>One line<br/>another line. Yes.</p>
+<p>One line<br/>another line.<span role="doc-pagebreak">8</span> Yes.</p>
 <aside epub:type="footnote"><p>A note that is not in the text.</p></aside>
 <p>A won\u00adderful colour, a red colour, and naïve words.</p>`;
 

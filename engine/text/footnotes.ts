@@ -2,6 +2,7 @@
 // text and its position have to tell.
 
 import { blockOf } from "./blocks";
+import { markedTypes } from "./markedTypes";
 import { isText } from "./sectionText";
 
 const noteType = /\b(foot|end|rear)?note\b/;
@@ -12,7 +13,8 @@ const sign = /^[^\p{L}\p{N}]*(\p{N}{1,4}|\p{L}|[ivx]{1,5}|注|註)?[^\p{L}\p{N}]
 export function footnoteOf(link: Element, target: Element): string | null {
   if (isPrintedPage(target)) return null;
   const typed = target.closest("aside, li, div, p, section, dd, td, span, a");
-  const isTyped = typeOf(link).includes("noteref") || (typed !== null && noteType.test(typeOf(typed)));
+  const isTyped =
+    markedTypes(link).includes("noteref") || (typed !== null && noteType.test(markedTypes(typed)));
   if (!isTyped && !isSign(link)) return null;
   const note = noteAt(target);
   if (!note || (!isTyped && !beginsWith(note, target))) return null;
@@ -21,11 +23,7 @@ export function footnoteOf(link: Element, target: Element): string | null {
 
 /** An index links to the pages of the printed edition, whose starts are marked in the text. */
 function isPrintedPage(target: Element): boolean {
-  return typeOf(target).includes("pagebreak") || /^(page|pg)[-_]?[\divxlc]+$/i.test(target.id);
-}
-
-function typeOf(element: Element): string {
-  return `${element.getAttribute("epub:type") ?? ""} ${element.getAttribute("role") ?? ""}`;
+  return markedTypes(target).includes("pagebreak") || /^(page|pg)[-_]?[\divxlc]+$/i.test(target.id);
 }
 
 /**
@@ -41,7 +39,7 @@ function isSign(link: Element): boolean {
 
 function noteAt(target: Element): Element | null {
   const typed = target.closest("aside, li, div, p, section, dd, td");
-  if (typed && noteType.test(typeOf(typed))) return typed;
+  if (typed && noteType.test(markedTypes(typed))) return typed;
   let block = blockOf(target);
   if (block.localName === "td") return block.closest("tr") ?? block;
   // The link's target may be an empty element before its note.

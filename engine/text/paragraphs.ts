@@ -2,6 +2,7 @@
 
 import { blockOf, blockSpans, type Span } from "./blocks";
 import { TightText } from "./find";
+import { markedTypes } from "./markedTypes";
 import { isText, PICTURE, type SectionText, type UnitList } from "./sectionText";
 
 const known = new WeakMap<SectionText, Span[]>();
@@ -128,8 +129,8 @@ function isBlank(code: number): boolean {
 
 /** Page numbers of the printed edition, which may be in the middle of a sentence. */
 export function isPageNumber(unit: Node): boolean {
-  const type = isText(unit) && unit.length < 10 ? unit.parentElement?.getAttribute("epub:type") : null;
-  return type === "pagebreak";
+  const mark = isText(unit) && unit.length < 10 ? unit.parentElement : null;
+  return mark !== null && /\bpagebreak\b/.test(markedTypes(mark));
 }
 
 /**
