@@ -10,6 +10,7 @@ import { withPage } from "./withPage.mjs";
 
 const BOOKS = 256;
 const BOOK_SIZE = 4 * 1_048_576;
+const ROUNDS = 3;
 const patient = { timeout: 600_000 };
 
 /** @returns {Promise<{ name: string, figure: string }[]>} */
@@ -28,8 +29,9 @@ export async function measureBackup() {
       rmSync(archive);
       return time;
     };
-    const [packing, storing] = [await zip("-qr"), await zip("-qr0")];
-    const { backup, restore } = await withPage("dist", measureApp, data);
+    const packing = await zip("-qr");
+    const measure = (page, address) => measureApp(page, address, () => zip("-qr0"));
+    const { backup, storing, restore } = await withPage("dist", measure, data);
     const beside = (time) =>
       `${time.toFixed(1)} s; the backup takes ${(backup / time).toFixed(2)} times that`;
     return [
@@ -43,19 +45,26 @@ export async function measureBackup() {
   }
 }
 
-async function measureApp(page, address) {
+/** Backups and `zip` take turns, because a busy computer slows both. The best of each counts. */
+async function measureApp(page, address, zip) {
   await page.goto(address);
   await page.getByRole("tab", { name: "Setting" }).click();
   await page.getByRole("link", { name: "Data management" }).click();
   const press = (name) => page.getByRole("button", { name }).click();
-  const download = page.waitForEvent("download", patient);
-  const backup = await timed(() => Promise.all([download, press("Backup library")]));
-  const archive = await (await download).path();
+  const [backups, zips] = [[], []];
+  let archive;
+  for (let round = 0; round < ROUNDS; round++) {
+    await archive?.delete();
+    const download = page.waitForEvent("download", patient);
+    backups.push(await timed(() => Promise.all([download, press("Backup library")])));
+    archive = await download;
+    await archive.path();
+    zips.push(await zip());
+  }
   const [chooser] = await Promise.all([page.waitForEvent("filechooser"), press("Restore library")]);
-  const restore = await timed(() =>
-    Promise.all([page.getByText("Restore successfully").waitFor(patient), chooser.setFiles(archive)]),
-  );
-  return { backup, restore };
+  const restored = page.getByText("Restore successfully").waitFor(patient);
+  const restore = await timed(async () => Promise.all([restored, chooser.setFiles(await archive.path())]));
+  return { backup: Math.min(...backups), storing: Math.min(...zips), restore };
 }
 
 /** In seconds. */
