@@ -216,7 +216,7 @@ it.each([
   const control = page.getByRole("button", { name: "Layout 1" });
   await control.click();
   const message = page.getByRole("status").filter({ hasText: "Modification successful" });
-  await message.click({ trial: true, force: true });
+  await (await message.elementHandle())?.waitForElementState("stable");
   const told = await message.boundingBox();
   if (!told) throw new Error("It is not on the screen");
   for (const button of await page.getByRole("button").all()) {
