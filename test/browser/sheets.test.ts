@@ -183,6 +183,18 @@ it("opens and closes a sheet without animation in e-ink mode", async () => {
 const rectOf = (page: Page, name: string) =>
   page.getByRole("dialog").getByRole("button", { name, exact: true }).boundingBox();
 
+it("leaves the focus in the field that was chosen during a form's opening animation", async () => {
+  app = await openApp();
+  const { page, host } = app;
+  await page.goto(`${host.origin}/setting/thirdparty-service`);
+  await page.getByRole("switch", { name: /KOReader/ }).click();
+  const username = page.getByPlaceholder("username");
+  await username.focus();
+  await page.getByRole("button", { name: "Confirm" }).click({ trial: true });
+  await page.waitForTimeout(500);
+  expect(await username.evaluate((field) => field === document.activeElement)).toBe(true);
+});
+
 it("keeps a form's field and buttons visible while the keyboard covers half of the window", async () => {
   app = await openApp();
   const { page } = app;

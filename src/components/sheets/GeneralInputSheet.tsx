@@ -36,6 +36,7 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
   const values = useRef(defaultValues(request.inputs));
   const [isBusy, setBusy] = useState(false);
   const first = useRef<TextInput>(null);
+  const isFocused = useRef(false);
   useKeptForm(() => () => {
     const inputs = request.inputs.map((input) => ({
       ...input,
@@ -68,7 +69,10 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
       title={request.title}
       height={request.height}
       isForm
-      onOpen={() => first.current?.focus()}
+      onOpen={() => {
+        // The user may have chosen another field during the opening animation.
+        if (!isFocused.current) first.current?.focus();
+      }}
       onDismiss={close}
     >
       <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
@@ -78,6 +82,9 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
             ref={place === 0 ? first : undefined}
             input={input}
             hasExamples={!!request.isShowTest}
+            onFocus={() => {
+              isFocused.current = true;
+            }}
             onChange={(text) => {
               values.current = { ...values.current, [input.key]: entered(input, text) };
             }}
@@ -123,11 +130,12 @@ interface FormFieldProps {
   ref?: Ref<TextInput>;
   input: InputEntry;
   hasExamples: boolean;
+  onFocus: () => void;
   onChange: (text: string) => void;
   onSubmit: () => void;
 }
 
-function FormField({ ref, input, hasExamples, onChange, onSubmit }: FormFieldProps) {
+function FormField({ ref, input, hasExamples, onFocus, onChange, onSubmit }: FormFieldProps) {
   const t = useT();
   const lines = input.numberOfLines ?? 1;
   const isMultiline = lines > 1;
@@ -137,6 +145,7 @@ function FormField({ ref, input, hasExamples, onChange, onSubmit }: FormFieldPro
         ref={ref}
         defaultValue={input.defaultValue}
         placeholder={t(input.placeholder)}
+        onFocus={onFocus}
         onChangeText={onChange}
         onSubmitEditing={isMultiline ? undefined : onSubmit}
         secureTextEntry={input.isPassword}
