@@ -3,7 +3,7 @@
 
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
-import { afterAll, expect, it, onTestFinished } from "vitest";
+import { afterAll, expect, it, onTestFinished, vi } from "vitest";
 import { makeEpub } from "../../engine/test/makeEpub";
 import { programOf } from "../../scripts/debianPackages.mjs";
 import { eventOf, startLanguageModel } from "../account/languageModel";
@@ -70,8 +70,16 @@ const poll = <Value>(read: () => Promise<Value>) =>
   expect.poll(() => read().catch(() => null), { timeout: 60_000 });
 
 async function choose(page: Page, words: string, action: string): Promise<void> {
-  await selectWords(page, words);
-  await page.getByLabel(action, { exact: true }).click();
+  const item = page.getByLabel(action, { exact: true });
+  // No hand selects again so soon after a sheet has closed: the app may still clear the former selection.
+  await vi.waitFor(
+    async () => {
+      await selectWords(page, words);
+      await item.waitFor({ timeout: 5_000 });
+    },
+    { timeout: 60_000 },
+  );
+  await item.click();
 }
 
 async function chooseMode(page: Page, mode: string): Promise<void> {

@@ -63,7 +63,11 @@ export async function selectWords(page: Page, words: string): Promise<void> {
     const nodes = text?.createTreeWalker(text.body, NodeFilter.SHOW_TEXT);
     for (let node = nodes?.nextNode(); node; node = nodes?.nextNode()) {
       const at = node.textContent?.indexOf(wanted) ?? -1;
-      if (at >= 0) return text?.getSelection()?.setBaseAndExtent(node, at, node, at + wanted.length);
+      if (at < 0) continue;
+      const selection = text?.getSelection();
+      // Selecting what is selected already would be no change.
+      selection?.removeAllRanges();
+      return selection?.setBaseAndExtent(node, at, node, at + wanted.length);
     }
   }, words);
 }
