@@ -2,6 +2,7 @@
 
 import type { Page } from "playwright-core";
 import { printedCode, type ReachableServer } from "../account/testServer";
+import { sheetsGone } from "./app";
 
 /** Enters the code on the verification screen. */
 export async function enterCode(page: Page, server: ReachableServer, email: string): Promise<void> {
@@ -13,6 +14,8 @@ export async function enterCode(page: Page, server: ReachableServer, email: stri
 }
 
 export async function signInByEmail(page: Page, server: ReachableServer, email?: string) {
+  // A sheet that closes goes back in the history, which would stop this.
+  await sheetsGone(page);
   await page.goto(new URL("/login", page.url()).href);
   await chooseEmail(page, server, email);
 }

@@ -32,6 +32,7 @@ import {
 import { reviveCovers } from "./coverTasks";
 import {
   isLiving,
+  isSameEntry,
   isTable,
   type Journal,
   type JournalKind,
@@ -68,7 +69,7 @@ class Exchange {
   private readonly cloud: SyncCloud;
   /** This device's journal as it was stored when the run began. */
   private seen: Journal = new Map();
-  /** The journal that this run uploads. What the user changes during the run waits for the next one. */
+  /** The journal that this run uploads. */
   private readonly own: Journal = new Map();
   /** The cloud's journal. */
   private theirs: Journal = new Map();
@@ -123,11 +124,13 @@ class Exchange {
     if (this.hasNews) await this.setting.onApplied?.();
 
     await this.retract();
-    const isDue = (table: TableName) =>
-      result[table].upload.length > 0 || this.isImageShort(table) || this.mixed.has(table);
+    const due = tables.filter(
+      (table) => result[table].upload.length > 0 || this.isImageShort(table) || this.mixed.has(table),
+    );
+    await this.readEdits(due);
     const sums = { ...document.tableSums() };
     await allDone(
-      tables.filter(isDue).map(async (table) => {
+      due.map(async (table) => {
         sums[table] = await this.cloud.uploadDatabase(table);
       }),
     );
@@ -251,6 +254,19 @@ class Exchange {
     const change = this.incoming(journalKey, () => (address ? this.document?.valueAt(address) : null));
     if (change && address) this.hasNews = true;
     if (change && (await this.storage.takeSetting(address, change))) this.own.set(journalKey, change.entry);
+  }
+
+  /**
+   * What the user has changed since the run began goes up with the files, so the journal has to name it, too. Otherwise
+   * two devices could have different texts with the same time, and neither would take the other's.
+   */
+  private async readEdits(due: readonly TableName[]): Promise<void> {
+    await inSlices(await this.storage.readJournal(), ([key, entry]) => {
+      const kind = kindOf(key);
+      const goesUp = kind && (isTable(kind) ? due.includes(kind) : !isMerged(addressOf(key)));
+      if (goesUp && !isSameEntry(entry, this.seen.get(key)) && !isSameEntry(entry, this.own.get(key)))
+        this.own.set(key, withRevival(entry, this.own.get(key)));
+    });
   }
 
   /** Stores the time of this sync. Answers a name for the run, which goes into its journal and settings document. */
