@@ -96,6 +96,8 @@ export class Histories {
     }
     for (const [id, { kind, key }] of before) {
       if (state.has(id)) continue;
+      // A cover that was deleted here, and nowhere else yet, comes back with the other devices' book.
+      if (kind === "book") this.leaveCoverToBook(key);
       if (isMember(kind)) this.remove(device, kind, key);
       // It is gone, unless another device still has it.
       else Object.assign(this.of(kind, key), { wasDeleted: true, endsDeleted: false, isLoose: true });
