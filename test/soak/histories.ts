@@ -62,10 +62,15 @@ export class Histories {
       return;
     }
     const text = thing.text ?? `${device.name} ${world.now()}`;
-    this.write(kind, key, text);
-    const written = thing.write(device, key, text, known === undefined);
-    // A cover counts from when its file is written. Another device's change may come before that.
-    if (kind === "cover") void Promise.resolve(written).then(() => this.write(kind, key, text));
+    if (kind !== "cover") {
+      this.write(kind, key, text);
+      void thing.write(device, key, text, known === undefined);
+      return;
+    }
+    // If the app is killed before the cover is saved, either of the two may remain.
+    const history = Object.assign(this.of(kind, key), { isLoose: true, endsDeleted: false });
+    history.texts.unshift(text, coverOf(device, key) ?? "");
+    void Promise.resolve(thing.write(device, key, text, false)).then(() => this.write(kind, key, text));
   }
 
   async deleteShelf(device: Device): Promise<void> {
@@ -109,6 +114,8 @@ export class Histories {
     await this.world.until(device.app.afterWrites(async () => {}));
     this.noteRevival(device);
     for (const { kind, key, text } of (await stateOf(device)).values()) this.renew(device, kind, key, text);
+    for (const key of (await things.book.read(device)).keys())
+      if (isCoverDeleted(device, key)) this.remove(device, "cover", key);
   }
 
   async judge(devices: readonly Device[]): Promise<Findings> {
@@ -189,6 +196,9 @@ function isChosenCover({ app }: Device, key: string, text: string): boolean {
   const choice = app.ConfigService.getObjectConfig(key, "bookCovers", { md5: "" });
   return choice.md5 === md5Of(new TextEncoder().encode(text));
 }
+
+const isCoverDeleted = ({ app }: Device, key: string) =>
+  app.ConfigService.getObjectConfig(key, "bookCovers", { name: key }).name === "";
 
 const hasFile = ({ disk }: Device, key: string) =>
   Buffer.from(disk.get(pathsOf(key).book) ?? []).equals(fileOf(key));
