@@ -45,11 +45,17 @@ export async function hasChosenCover(key: string): Promise<boolean> {
   return exists && md5 === choice.md5;
 }
 
-/** Chooses the covers that this device has, wherever they differ from the present choice. */
-export async function preferLocalCovers(keys: readonly string[]): Promise<void> {
+/**
+ * Chooses the covers that this device has, wherever they differ from the present choice. Answers the books that have no
+ * cover file here, although one was chosen.
+ */
+export async function preferLocalCovers(keys: readonly string[]): Promise<string[]> {
+  const lacking: string[] = [];
   for (const key of keys) {
-    const isChosen = choiceOf(key) && (await hasChosenCover(key));
-    const [name] = isChosen ? [] : await filesOfBook(coverFolder, key);
+    if (choiceOf(key) && (await hasChosenCover(key))) continue;
+    const [name] = await filesOfBook(coverFolder, key);
     if (name) await chooseCover(key, async () => name);
+    else lacking.push(key);
   }
+  return lacking;
 }

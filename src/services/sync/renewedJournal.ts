@@ -24,9 +24,11 @@ export async function generateSyncRecord(): Promise<void> {
     tables.set(table, keys);
   }
   // If this device has another cover than the chosen one, as after an interrupted sync, its own counts.
-  await preferLocalCovers(Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES)));
+  const lacking = await preferLocalCovers(Object.keys(ConfigService.getAllObjectConfig(COVER_CHOICES)));
   const items = new Map(configList.map((name) => [name, ConfigService.getItem(name) ?? ""]));
   const present = journalKeysOf(tables, items);
+  // A cover that has not arrived here yet is not this device's: the cloud's choice stays.
+  for (const key of lacking) present.delete(journalKeyOf({ kind: "objectConfig", item: COVER_CHOICES, key }));
   ConfigService.setItem(
     JOURNAL,
     await textOfJournal(journalOfReset(await readJournal(), present, Date.now())),

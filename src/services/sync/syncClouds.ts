@@ -1,5 +1,7 @@
 // The two places where records and settings are synced: the folder "config" on the user's drive, or the account server.
 
+import { sha256 } from "@noble/hashes/sha2.js";
+import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { Database } from "@/device/storage/database";
 import { files } from "@/device/storage/files";
 import { DriveError, type DriveFileInfo } from "@/kit/drives/driveClient";
@@ -17,6 +19,7 @@ import { toast } from "../toast";
 import { configPath } from "./configDocument";
 
 const ROWS_AT_ONCE = 250;
+const CHARACTERS_AT_ONCE = 100_000;
 
 /** The account server's storage for sync data. Both calls reject unless they succeed. */
 export interface SyncServer {
@@ -85,6 +88,16 @@ export function driveCloud(drive: SyncUtil): SyncCloud {
 
 const sumOf = async (name: string) => (await files.info(configPath(name), { md5: true })).md5 ?? "";
 
+/** In slices, because a table's text can have many megabytes. */
+async function sumOfText(text: string): Promise<string> {
+  const hash = sha256.create();
+  for (let at = 0; at < text.length; at += CHARACTERS_AT_ONCE) {
+    await yieldToScreen();
+    hash.update(utf8ToBytes(text.slice(at, at + CHARACTERS_AT_ONCE)));
+  }
+  return bytesToHex(hash.digest());
+}
+
 /** For one run. Uploads are collected, and sent in a single request together with the journal. */
 export function serverCloud(server: SyncServer): SyncCloud {
   let updateData: Record<string, string> = {};
@@ -94,13 +107,14 @@ export function serverCloud(server: SyncServer): SyncCloud {
       return text ? documentOf(text) : undefined;
     },
     async getCloudDatabase(table) {
-      const records = parseJson(await server.getSyncData(table));
+      const text = await server.getSyncData(table);
+      const records = parseJson(text);
       if (!Array.isArray(records)) return undefined;
       const rows = new Map<string, StoredRow>();
       await inSlices(records.filter(isPlainObject), (record) =>
         rows.set(String(record.key), rowOfRecord(record)),
       );
-      return { rows, sum: "" };
+      return { rows, sum: await sumOfText(text) };
     },
     async uploadDatabase(table) {
       const database = await DatabaseService.getConnection(table);
@@ -114,8 +128,9 @@ export function serverCloud(server: SyncServer): SyncCloud {
       await inSlices(rows.values(), (row) =>
         texts.push(JSON.stringify(SqlStatement.sqliteToJson[table](row))),
       );
-      updateData[table] = `[${texts.join(",")}]`;
-      return "";
+      const text = `[${texts.join(",")}]`;
+      updateData[table] = text;
+      return sumOfText(text);
     },
     async uploadConfig(name, text) {
       updateData[name] = text;
