@@ -170,7 +170,8 @@ async function deleteAll(page) {
   await page.getByRole("button", { name: "Select all" }).click();
   const start = Date.now();
   await page.getByRole("button", { name: "Delete" }).click();
-  await page.getByText("Clear successfully").waitFor({ timeout: 600_000 });
+  await page.getByRole("button", { name: "Confirm" }).click();
+  await page.getByText("Clear successfully").waitFor({ timeout: 120_000 });
   const seconds = ((Date.now() - start) / 1000).toFixed(1);
   const longest = await page.evaluate(() => Math.round(window.longestTask));
   return {
