@@ -1,15 +1,16 @@
 // Zip archives, read and written entry by entry: none is ever held in memory.
 
 import { isUtf8 } from "node:buffer";
-import { createWriteStream } from "node:fs";
+import { createReadStream, createWriteStream, type ReadStream } from "node:fs";
 import { stat, statfs } from "node:fs/promises";
+import { PassThrough } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
 import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from "yauzl";
+import { ZipFile as ZipWriter } from "yazl";
 import type { ArchiveEntry, PackedFile, TransferProgress } from "../src/device/host/hostProtocol";
 import { writeAside } from "./files";
 import { HostFailure, type Paths } from "./paths";
-import { zipped } from "./zipped";
 
 /** For long operations: reports progress, and aborts when the page has cancelled the request. */
 interface Watch {
@@ -93,13 +94,26 @@ export class Archives {
     );
     const progress = { done: 0, total: sources.reduce((sum, { size }) => sum + size, 0) };
     await this.needRoom(progress.total);
-    const onRead = (length: number) => {
-      progress.done += length;
-      report(progress);
-    };
-    await writeAside(target, (temporary) =>
-      pipeline(zipped(sources, onRead), createWriteStream(temporary, { highWaterMark: CHUNK }), { signal }),
-    );
+    await writeAside(target, async (temporary) => {
+      const archive = new ZipWriter();
+      const output = archive.outputStream.pipe(new PassThrough());
+      const fail = (error: Error) => output.destroy(error);
+      archive.on("error", fail);
+      let reading: ReadStream | undefined;
+      for (const { name, path, size, mtime, compress } of sources) {
+        archive.addReadStreamLazy(name, { size, mtime, compress }, (give) => {
+          reading = createReadStream(path, { highWaterMark: CHUNK }).on("error", fail);
+          give(null, reading);
+          reading.on("data", (chunk) => {
+            progress.done += chunk.length;
+            report(progress);
+          });
+        });
+      }
+      archive.end();
+      const file = createWriteStream(temporary, { highWaterMark: CHUNK });
+      await pipeline(output, file, { signal }).finally(() => reading?.destroy());
+    });
     return { size: (await stat(target)).size };
   }
 
