@@ -5,7 +5,7 @@ import { isPaginatedBook } from "@/kit/library/bookKind";
 import { type Book, Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { currentReader } from "@/services/library/currentReader";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";

@@ -3,10 +3,9 @@
 import { usePathname } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import type { ColorValue } from "react-native";
+import { readerPaths } from "@/components/sheets/loginVisit";
 import { PageBackgroundImage } from "@/reader/PageBackgroundImage";
 import { useReaderStore } from "@/stores/readerStore";
-
-const readerPaths = ["/reader", "/pdf-reader", "/comic-reader"];
 
 /** The background colour for the current screen. */
 export function useScreenBackground(): ColorValue {

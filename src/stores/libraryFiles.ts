@@ -4,7 +4,7 @@ import { create } from "zustand";
 import { makeThumbnail } from "@/device/pictures/thumbnails";
 import { cacheDirectory, type FolderEntry, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { bookFileName, bookFolder, coverFolder } from "@/services/library/libraryFolders";
 import { useManagerStore } from "./managerStore";
 

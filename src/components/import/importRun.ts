@@ -7,7 +7,7 @@ import { createKey } from "@/kit/records/recordKey";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { i18n } from "@/locales/i18n";
 import { analyzeBookTitle } from "@/services/account/readerApi";
 import {

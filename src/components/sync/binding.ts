@@ -8,7 +8,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { type FormDrive, InputConfig, isFormDrive } from "@/kit/sync/inputConfig";
 import { SyncOptions } from "@/kit/sync/syncOptions";
-import { possibleAddresses } from "@/kit/util/serverAddress";
+import { reachServer } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { type DriveScreenName, openDrivePage } from "@/services/account/authorization";
 import { leadToLogin } from "@/services/account/session";
@@ -131,22 +131,23 @@ const addressFields: Partial<Record<FormDrive, string>> = {
  */
 async function connect(source: FormDrive, values: InputValues): Promise<InputValues | null> {
   toast.loading(t("Testing connection..."), { id });
+  const attempt = async (record: InputValues) => {
+    const failure = await testConnection(source, record);
+    if (failure) throw failure;
+    return record;
+  };
   const field = addressFields[source];
   const typed = (field && values[field]) || "";
-  const records =
-    field && typed && !typed.includes("://")
-      ? possibleAddresses(typed).map((address) => ({ ...values, [field]: address }))
-      : [values];
-  let failure: unknown;
-  for (const record of records) {
-    failure = await testConnection(source, record).catch((error: unknown) => error);
-    if (!failure) return record;
-    // The server has answered, so trying the next address would not help.
-    if (failure instanceof DriveError && failure.trouble === "refused") break;
+  try {
+    if (!field || !typed || typed.includes("://")) return await attempt(values);
+    return await reachServer(typed, (address) => attempt({ ...values, [field]: address }), isRefusal);
+  } catch (failure) {
+    toast.error(explainFailure(t(InputConfig[source].label), failure), { id, duration: 6_000 });
+    return null;
   }
-  toast.error(explainFailure(t(InputConfig[source].label), failure), { id, duration: 6_000 });
-  return null;
 }
+
+const isRefusal = (error: unknown) => error instanceof DriveError && error.trouble === "refused";
 
 async function onConfirmInput(source: FormDrive, values: InputValues): Promise<boolean> {
   toast.loading(t("Binding..."), { id });

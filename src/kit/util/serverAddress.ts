@@ -23,17 +23,18 @@ export function possibleAddresses(typed: string): string[] {
   return isLocalAddress(secure) ? [secure, `http://${address}`] : [secure];
 }
 
-/** Sends a request to each possible URL until a server answers. */
+/** Sends a request to each possible URL until a server answers, be it with a refusal. */
 export async function reachServer<Answer>(
   typed: string,
   ask: (address: string) => Promise<Answer>,
+  isRefusal = (error: unknown) => !(error instanceof DeviceError),
 ): Promise<Answer> {
   const [first = "", ...others] = possibleAddresses(typed);
   let attempt = ask(first);
   for (const address of others) {
     attempt = attempt.catch((error) => {
-      if (error instanceof DeviceError) return ask(address);
-      throw error;
+      if (isRefusal(error)) throw error;
+      return ask(address);
     });
   }
   return attempt;

@@ -2,7 +2,7 @@
 
 import { isRateLimitedResult } from "@/kit/text/textAnalysis";
 import { dig, textAt } from "@/kit/util/dig";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { getBatchTrans } from "@/services/account/readerApi";
 import { readCache, writeCache } from "./cacheFile";
 

@@ -3,7 +3,7 @@
 
 import type { NearbyTexts, WordDefinition } from "@engine/protocol";
 import { dig, listAt, textAt } from "@/kit/util/dig";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { getWordDefinitions } from "@/services/account/readerApi";
 import { readCache, writeCache } from "./cacheFile";
 

@@ -7,7 +7,7 @@ import { archives } from "@/device/storage/archives";
 import { cacheDirectory, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { comicPagesOf } from "@/kit/text/comicPages";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { bookPath } from "@/services/library/libraryFolders";
 import { pageChapter } from "../paged/pagePlace";
 

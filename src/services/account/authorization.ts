@@ -16,7 +16,7 @@ import {
   type LoginProvider,
   type OAuthDrive,
 } from "@/kit/config/oauthConfig";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { TokenService } from "../tokenService";
 import { getServerRegion } from "./serverRegion";
 import { showFailure } from "./sessionClient";

@@ -3,7 +3,7 @@
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { maskMember, maskSecrets } from "@/kit/util/maskSecrets";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 
 const logFile = files.join(documentDirectory, "error.txt");
 const MAX_LOG_SIZE = 1_048_576;

@@ -5,7 +5,7 @@
 import { getScreenBrightness, setScreenBrightness } from "@/device/screen/screenBrightness";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { AppConfig } from "../appConfig";
 
 const ORIGINAL = "originalSystemBrightness";

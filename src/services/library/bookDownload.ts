@@ -3,7 +3,7 @@
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { labelOfSource } from "@/kit/sync/syncOptions";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { i18n } from "@/locales/i18n";
 import { failureText } from "../sync/syncFailure";
 import { SyncService } from "../sync/syncService";

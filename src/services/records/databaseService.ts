@@ -11,7 +11,7 @@ import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecord, type SyncRecordKey } from "@/kit/settings/configService";
 import { yieldToScreen } from "@/kit/util/inSlices";
-import { createQueue, type TaskQueue } from "@/kit/util/taskQueue";
+import { createQueue, type SerialQueue } from "@/kit/util/serialQueue";
 import { i18n } from "@/locales/i18n";
 import { toast } from "../toast";
 
@@ -27,7 +27,7 @@ const dbCache = new Map<TableName, Promise<Database | null>>();
 /** The databases from `dbCache` that have finished opening, for synchronous reads. */
 const openTables = new Map<TableName, Database>();
 const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
-const queues = new Map<TableName, TaskQueue>();
+const queues = new Map<TableName, SerialQueue>();
 const pendingWrites = new Set<Promise<boolean>>();
 const reportedTables = new Set<TableName>();
 

@@ -46,43 +46,46 @@ export function driveCloud(drive: SyncUtil): SyncCloud {
     }
   }
 
-  async function download(name: string): Promise<{ bytes: Uint8Array; sum: string } | undefined> {
+  async function download<Result>(
+    name: string,
+    read: (copy: string) => Promise<Result>,
+  ): Promise<Result | undefined> {
     listing ??= drive.listFileInfos("config");
     const file = (await listing).find((listed) => listed.name === name);
     if (!file) return undefined;
     return withCopy(name, async (copy) => {
       if (!(await drive.downloadListed(file, copy, "config"))) throw failureOf(drive);
-      return { bytes: await files.readBytes(configPath(copy)), sum: await sumOf(copy) };
+      return read(copy);
     });
   }
 
-  const upload = (name: string, fill: (path: string) => Promise<void>): Promise<string> =>
+  const upload = <Result>(name: string, fill: (copy: string) => Promise<Result>): Promise<Result> =>
     withCopy(name, async (copy) => {
-      await fill(configPath(copy));
+      const result = await fill(copy);
       if (!(await drive.uploadFile(copy, name, "config"))) throw failureOf(drive);
-      return sumOf(copy);
+      return result;
     });
 
   return {
     async getCloudConfig(name) {
-      const file = await download(`${name}.json`);
-      return file && documentOf(new TextDecoder().decode(file.bytes));
+      const text = await download(`${name}.json`, (copy) => files.readText(configPath(copy)));
+      return text === undefined ? undefined : documentOf(text);
     },
     async getCloudDatabase(table) {
-      const file = await download(`${table}.db`);
-      const rows = file && (await rowsOfImage(table, file.bytes));
-      return rows && { rows, sum: file.sum };
+      return download(`${table}.db`, async (copy) => {
+        const rows = await rowsOfImage(table, await files.readBytes(configPath(copy)));
+        return rows && { rows, sum: await sumOf(copy) };
+      });
     },
     async uploadDatabase(table) {
       await DatabaseService.dumpDatabase(table, true);
-      return upload(`${table}.db`, async (path) => {
-        if (table === "plugins") await files.write(path, await imageWithoutSecrets());
-        else await files.copy(imagePath(table), path);
+      return upload(`${table}.db`, async (copy) => {
+        if (table === "plugins") await files.write(configPath(copy), await imageWithoutSecrets());
+        else await files.copy(imagePath(table), configPath(copy));
+        return sumOf(copy);
       });
     },
-    async uploadConfig(name, text) {
-      await upload(`${name}.json`, (path) => files.write(path, text));
-    },
+    uploadConfig: (name, text) => upload(`${name}.json`, (copy) => files.write(configPath(copy), text)),
   };
 }
 

@@ -5,7 +5,7 @@ import type { CloudToken } from "@/kit/drives/driveClient";
 import { megaSessions } from "@/kit/drives/mega/megaConstants";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
-import { createQueue, type TaskQueue } from "@/kit/util/taskQueue";
+import { createQueue, type SerialQueue } from "@/kit/util/serialQueue";
 import { i18n } from "@/locales/i18n";
 import { registerExitAppCallback } from "../account/session";
 import { toast } from "../toast";
@@ -18,7 +18,7 @@ type Cache = Map<string, { record: CloudToken; drive: SyncUtil }>;
 const syncUtilCache: Cache = new Map();
 const pickerUtilCache: Cache = new Map();
 const caches = [syncUtilCache, pickerUtilCache];
-const lines = new Map<string, TaskQueue>();
+const lines = new Map<string, SerialQueue>();
 
 export const SyncService = {
   /** The drive of the default data source; the empty one, whose `type` is empty, when it cannot be had now. */

@@ -5,7 +5,7 @@ import { ciphers } from "@/device/storage/ciphers";
 import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "../../records/recordKey";
 import { dig, listAt, textAt } from "../../util/dig";
-import { createQueue } from "../../util/taskQueue";
+import { createQueue } from "../../util/serialQueue";
 import {
   asDriveError,
   baseFolderOf,

@@ -3,7 +3,7 @@
 import type { Note } from "@/kit/records/records";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { isOn } from "@/kit/settings/setting";
-import { createQueue, type TaskQueue } from "@/kit/util/taskQueue";
+import { createQueue, type SerialQueue } from "@/kit/util/serialQueue";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord, ServiceRecords } from "../serviceRecords";
 
@@ -14,7 +14,7 @@ export interface NoteExport {
 }
 
 /** A book has one page at a service, made once and sometimes written back whole: its notes go one after the other. */
-const lines = new Map<string, TaskQueue>();
+const lines = new Map<string, SerialQueue>();
 
 export abstract class NoteExporter {
   abstract readonly name: string;

@@ -1,7 +1,7 @@
 // Sends a word that was looked up to the vocabulary services that are switched on. What fails goes to the log.
 
 import { isOn } from "@/kit/settings/setting";
-import { createQueue } from "@/kit/util/taskQueue";
+import { createQueue } from "@/kit/util/serialQueue";
 import { type OnOutcome, ServiceLink } from "../serviceLink";
 import type { ServiceRecords } from "../serviceRecords";
 import { anki } from "./anki";
