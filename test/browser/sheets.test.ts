@@ -229,22 +229,21 @@ it.each([
   await control.click();
   const message = page.getByRole("status").filter({ hasText: "Modification successful" });
   await (await message.elementHandle())?.waitForElementState("stable");
-  const told = await message.boundingBox();
-  if (!told) throw new Error("It is not on the screen");
-  for (const button of await page.getByRole("button").all()) {
-    const box = await button.boundingBox();
-    const isClear =
-      !box ||
-      box.x >= told.x + told.width ||
-      box.x + box.width <= told.x ||
-      box.y >= told.y + told.height ||
-      box.y + box.height <= told.y;
-    expect(isClear, await button.getAttribute("aria-label").then(String)).toBe(true);
-  }
-  const middle = [told.x + told.width / 2, told.y + told.height / 2] as const;
-  const isInTheWay = await message.evaluate(
-    (shown, [x, y]) => shown.contains(document.elementFromPoint(x, y)),
-    middle,
-  );
+  // In one step, since the toast is gone after three seconds.
+  const { covered, isInTheWay } = await message.evaluate((shown) => {
+    const told = shown.getBoundingClientRect();
+    const covered = [...document.querySelectorAll("button,[role=button]")].filter((button) => {
+      const box = button.getBoundingClientRect();
+      const isApart =
+        box.left >= told.right || box.right <= told.left || box.top >= told.bottom || box.bottom <= told.top;
+      return box.width > 0 && !isApart;
+    });
+    const middle = document.elementFromPoint(told.x + told.width / 2, told.y + told.height / 2);
+    return {
+      covered: covered.map((button) => button.getAttribute("aria-label") ?? button.textContent),
+      isInTheWay: shown.contains(middle),
+    };
+  });
+  expect(covered).toEqual([]);
   expect(isInTheWay).toBe(false);
 });
