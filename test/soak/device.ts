@@ -12,7 +12,7 @@ import type { archives as realArchives } from "@/device/storage/archives";
 import { files as realFiles } from "@/device/storage/files";
 import type { DriveClient } from "@/kit/drives/driveClient";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
-import type { World } from "./world";
+import { World } from "./world";
 
 export type App = typeof import("./app");
 
@@ -42,6 +42,7 @@ const startApp = new Function(
   "module",
   "require",
   "Date",
+  "Math",
   "setTimeout",
   "console",
   bundled.outputFiles[0]?.text ?? "",
@@ -57,6 +58,8 @@ export class Device {
   drive!: SyncUtil;
   /** Identifies the time from one boot to the next. */
   life = {};
+  /** The app's own random numbers, apart from those that decide what happens. */
+  private readonly dice: World;
   /** How far the device's clock is ahead, in milliseconds. Applies from the next start. */
   clockError = 0;
   private readonly texts: Record<string, string> = {};
@@ -72,6 +75,7 @@ export class Device {
     private readonly connect: (device: Device) => { type: string; client: DriveClient },
   ) {
     this.secrets.set("device_uuid", name);
+    this.dice = new World(Buffer.from(name).readUIntBE(0, Math.min(name.length, 4)));
   }
 
   /** Ends the app at once, whatever it is doing. */
@@ -130,7 +134,8 @@ export class Device {
       else if (world.chance(0.1)) void world.turn(life).then(run);
     };
     const module = { exports: {} as App };
-    startApp(module, (name: string) => modules[name], Clock, setTimeout, { error: () => {} });
+    const math = Object.create(Math, { random: { value: () => this.dice.random() } });
+    startApp(module, (name: string) => modules[name], Clock, math, setTimeout, { error: () => {} });
     this.app = module.exports;
     const { type, client } = this.connect(this);
     this.drive = new this.app.SyncUtil(type, {}, { client, pace: 0 });

@@ -3,6 +3,7 @@
 import { useState } from "react";
 import { FlatList } from "react-native";
 import { collectionUtil } from "@/kit/library/collectionUtil";
+import { compareKeys } from "@/kit/records/recordKey";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
@@ -22,7 +23,7 @@ interface AddToCollectionSheetProps {
 export function AddToCollectionSheet({ bookKeys, onAdded, onClose }: AddToCollectionSheetProps) {
   const t = useT();
   const [isCreating, setCreating] = useState(false);
-  const collections = collectionUtil.getCollectionList().sort((a, b) => Number(b.key) - Number(a.key));
+  const collections = collectionUtil.getCollectionList().sort((a, b) => compareKeys(b.key, a.key));
 
   const addTo = (collectionKey: string) => {
     const keys = bookKeys.filter((key) => key && !collectionUtil.isCollection(key));

@@ -2,6 +2,7 @@
 
 import { setStringAsync } from "expo-clipboard";
 import { StyleSheet, View } from "react-native";
+import { timeOfKey } from "@/kit/records/recordKey";
 import type { Book } from "@/kit/records/records";
 import { formatBookSize, formatDateToDay, formatTimestamp } from "@/kit/util/formatting";
 import { useT } from "@/locales/i18n";
@@ -18,7 +19,7 @@ export function BookFacts({ book }: { book: Book }) {
     Language: book.language,
     Rights: book.rights,
     "File size": formatBookSize(book.size),
-    "Add date": formatTimestamp(book.key),
+    "Add date": formatTimestamp(timeOfKey(book.key)),
     Format: book.format,
   };
   return (

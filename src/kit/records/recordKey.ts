@@ -1,9 +1,22 @@
-// Generates keys for new records: the creation time in milliseconds, as text.
+// Keys of records: the creation time in milliseconds, followed by random digits, so that two devices that create records
+// at the same moment give them different keys. Keys sort as texts by their time, also beside those of earlier versions,
+// which are only the time.
+
+const TIME_DIGITS = 13;
+const RANDOM_DIGITS = 7;
 
 let last = 0;
 
-/** Never returns the same key twice, even within one millisecond. */
+/** Never returns the same time twice, so keys that one device creates sort in the order of their creation. */
 export function createKey(now: number = Date.now()): string {
   last = Math.max(now, last + 1);
-  return String(last);
+  const random = Math.floor(Math.random() * 10 ** RANDOM_DIGITS);
+  return `${last}${String(random).padStart(RANDOM_DIGITS, "0")}`;
 }
+
+/** When a record was created, in milliseconds. */
+export const timeOfKey = (key: string): number => Number(key.slice(0, TIME_DIGITS));
+
+/** Sorts keys by their time, the oldest first. */
+export const compareKeys = (one: string, other: string): number =>
+  timeOfKey(one) - timeOfKey(other) || (one < other ? -1 : Number(one > other));

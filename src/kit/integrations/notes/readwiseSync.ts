@@ -1,5 +1,6 @@
 // Readwise: each note is one highlight.
 
+import { timeOfKey } from "@/kit/records/recordKey";
 import type { Note } from "@/kit/records/records";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
@@ -52,6 +53,6 @@ export class ReadwiseSync extends NoteExporter {
 
 /** A note's key is the moment at which it was made. */
 function timeOf(note: Note): string {
-  const made = new Date(Number(note.key));
+  const made = new Date(timeOfKey(note.key));
   return made.getFullYear() === note.date.year ? made.toISOString() : `${dateOf(note)}T00:00:00Z`;
 }
