@@ -75,11 +75,19 @@ export const httpClient: HttpClient = async (wanted) => {
   }
 };
 
-/** A service has answered with a status outside 200 to 299. */
+/** A text key, for services whose credentials are incomplete. */
+export const NO_KEY = "{{name}} needs a key on this device. Please enter it in the settings.";
+
+/** A service has answered with an error. */
 export class ServiceRefusal extends Refusal {
   constructor(readonly answer: ServiceAnswer) {
-    super(reasonIn(answer), answer.status);
+    super(reasonIn(answer), answer.status, answer.text);
   }
+}
+
+/** For services that report errors with status 200 and a code of their own. */
+export function throwRefusal(code: string, message: string): never {
+  throw new Refusal(maskSecrets(message), code, `${code} ${message}`);
 }
 
 /** A client that rejects when the service answers with an error status. */

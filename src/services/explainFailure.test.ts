@@ -6,7 +6,7 @@ import { Refusal } from "@/kit/util/refusal";
 import { i18n } from "@/locales/i18n";
 import { languages } from "@/locales/languages";
 import { noSound } from "@/plugins/registry";
-import { NO_KEY } from "@/plugins/translators/translator";
+import { NO_KEY } from "@/plugins/serviceHttp";
 import { ServerRefusal } from "./account/sessionClient";
 import { explainFailure } from "./explainFailure";
 
@@ -29,12 +29,13 @@ const failures: Record<string, unknown> = {
   "a damaged disk": new DeviceError({ code: "other", message: RAW }),
   "an unreadable answer": new SyntaxError(RAW),
   "no error": undefined,
+  "a country without the service": new Refusal(RAW, 403, "unsupported_country_region_territory"),
   "a missing key": new Error(NO_KEY),
   "a silent voice": new Error(noSound),
   "the account server away": new ServerRefusal(networkFailure()),
   "an unknown account server": new ServerRefusal(otherFailure(RAW)),
   ...Object.fromEntries(
-    [400, 401, 402, 403, 404, 429, 456, 500, 503, "54001"].map((status) => [
+    [400, 401, 402, 403, 404, 429, 456, 500, 503, "58002"].map((status) => [
       `status ${status}`,
       new Refusal(RAW, status),
     ]),
@@ -62,7 +63,7 @@ it.each(languages.map(({ code }) => code))(
 );
 
 it("names who has failed, and tells a wrong key from a missing network", () => {
-  const told = ["no network", "status 401", "status 54001", "a drive: refused"].map((name) =>
+  const told = ["no network", "status 401", "status 58002", "a drive: refused"].map((name) =>
     explainFailure("Notion", failures[name]),
   );
   expect(told.every((text) => text.includes("Notion"))).toBe(true);

@@ -5,7 +5,7 @@ import { DeviceError } from "@/device/deviceError";
 import { networkFailure } from "@/kit/account/serverReply";
 import { CloudConfig } from "@/kit/config/cloudConfig";
 import { DriveError, type DriveTrouble } from "@/kit/drives/driveClient";
-import { Refusal } from "@/kit/util/refusal";
+import { Refusal, type RefusalReason, reasonOf } from "@/kit/util/refusal";
 import { i18n } from "@/locales/i18n";
 import { refusalText, ServerRefusal } from "./account/sessionClient";
 
@@ -36,14 +36,14 @@ const driveTexts: Record<DriveTrouble, string> = {
 /** "denied": the device does not connect to this address, for example because it is its own. */
 const noAnswer: ReadonlySet<DeviceError["code"]> = new Set(["unreachable", "timeout", "denied"]);
 
-const statusTexts: Record<number, string> = {
-  401: texts.login,
-  402: texts.quota,
-  403: texts.login,
-  404: texts.unusable,
-  429: texts.busy,
-  // DeepL's own.
-  456: texts.quota,
+const refusalTexts: Record<RefusalReason, string> = {
+  login: texts.login,
+  quota: texts.quota,
+  busy: texts.busy,
+  region: "{{name}} is not available in your country or region.",
+  outOfOrder: texts.outOfOrder,
+  missing: texts.unusable,
+  other: texts.refused,
 };
 
 /** `name` is the name of the service or server, as the user knows it. */
@@ -63,11 +63,7 @@ export function explainOutage(url: string, error: unknown): string {
 
 function textFor(error: unknown): string {
   if (error instanceof DriveError) return error.advice ?? driveTexts[error.trouble];
-  if (error instanceof Refusal) {
-    const { status } = error;
-    if (typeof status === "string") return texts.refused;
-    return statusTexts[status] ?? (status >= 500 ? texts.outOfOrder : texts.refused);
-  }
+  if (error instanceof Refusal) return refusalTexts[reasonOf(error)];
   if (!(error instanceof DeviceError)) return ownReason(error, texts.unusable);
   return noAnswer.has(error.code) ? texts.unreachable : ownReason(error, "Operation failed");
 }

@@ -46,7 +46,7 @@ export class ServiceLink {
   expect(reply: ServiceReply, line: string, failure: string): unknown {
     if (reply.isGood) return reply.body;
     this.logRefusal(line, reply);
-    throw new Refusal(`${failure}: ${statusOf(reply)}`, reply.status);
+    throw new Refusal(`${failure}: ${statusOf(reply)}`, reply.status, reply.text);
   }
 
   logRefusal(line: string, reply: ServiceReply): void {

@@ -1,3 +1,6 @@
+// Why a server has rejected a request. Its status alone does not tell: used-up credit comes as 401, 403 or 429, and as a
+// code of the service's own in a reply with status 200.
+
 /**
  * A server has answered, but rejected the request. `message` is the server's own wording: write it to the log, but do
  * not show it to the user.
@@ -7,7 +10,75 @@ export class Refusal extends Error {
     message: string,
     /** The HTTP status, or the error code in the body of a 200 reply. */
     readonly status: number | string,
+    /** All that the server has said, where the message is only a part of it. */
+    readonly said = message,
   ) {
     super(message);
   }
+}
+
+export type RefusalReason =
+  /** The key or password is wrong, or may not be used for this. */
+  | "login"
+  /** Nothing more until the user pays, or until the next day or month. */
+  | "quota"
+  /** Too many requests at once. */
+  | "busy"
+  | "region"
+  | "outOfOrder"
+  /** This address has nothing, or not what was asked for. */
+  | "missing"
+  | "other";
+
+/**
+ * What services are known to say, in small letters and without blanks and signs; the tests tell whose words these are.
+ * The first that fits counts: many speak of a quota also when it is one for each minute, and of billing in any trouble.
+ */
+const sayings: readonly (readonly [RefusalReason, RegExp])[] = [
+  ["region", /unsupportedcountry|userlocationisnotsupported/],
+  ["quota", /freeallocatedquota|perday|insufficientquota/],
+  ["busy", /perminute|concurren|allocatedquota/],
+  [
+    "quota",
+    /quotaexceeded|exceed\w*(your|its|current)\w*quota|volumequota|dailylimit|usagelimit|freetieronly/,
+  ],
+  ["quota", /insufficient(balance|credit)|balanceisinsufficient|creditbalance|anycredits|availablecredits/],
+  ["quota", /spendinglimit|arrear|overdue|nofreeamount|serviceisolate|欠费|余额不足|流量不足/],
+  ["busy", /ratelimit|throttl|toomanyrequests|requestlimit|slowdown/],
+  ["quota", /billing/],
+  ["login", /(invalid|incorrect)apikey|apikeynotvalid|loginfail|authfailure|unrecognizedclient/],
+  ["login", /signaturedoesnot|invalidsignature|invalidaccesskey|notauthorized/],
+];
+
+/** Codes in replies with status 200. Where two services share one, it means the same. */
+const codes: Partial<Record<RefusalReason, readonly string[]>> = {
+  // Youdao, Baidu, MiniMax, NiuTrans, Alibaba Cloud.
+  quota: ["401", "54004", "1008", "13001", "10013"],
+  // Youdao, Baidu, MiniMax.
+  login: ["108", "110", "111", "202", "52003", "54001", "90107", "1004", "2049"],
+  busy: ["411", "412", "54003", "54005", "1002", "1039", "10001"],
+  outOfOrder: ["52001", "52002", "1000", "1001", "10002"],
+};
+
+const statuses: Partial<Record<number, RefusalReason>> = {
+  401: "login",
+  402: "quota",
+  403: "login",
+  404: "missing",
+  408: "busy",
+  429: "busy",
+  // DeepL's own.
+  456: "quota",
+};
+
+export function reasonOf({ status, said }: Refusal): RefusalReason {
+  const text = said.toLowerCase().replace(/[\s\p{P}]/gu, "");
+  const known = sayings.find(([, saying]) => saying.test(text))?.[0];
+  if (known) return known;
+  if (typeof status === "number") {
+    if (status < 400) return "missing";
+    return statuses[status] ?? (status >= 500 ? "outOfOrder" : "other");
+  }
+  const reasons = Object.entries(codes) as [RefusalReason, readonly string[]][];
+  return reasons.find(([, listed]) => listed.includes(status))?.[0] ?? "other";
 }

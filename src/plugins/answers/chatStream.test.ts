@@ -85,7 +85,8 @@ const noNetwork = "Ollama (Local) cannot be reached.";
 
 it.each([
   ["a wrong key", refusal(401, `Incorrect key ${KEY}`), {}, "does not accept the login"],
-  ["a used-up quota", refusal(429, "Quota exceeded"), {}, "takes no more requests"],
+  ["a used-up quota", refusal(429, "You exceeded your current quota"), {}, "quota or credit is used up"],
+  ["too many requests", refusal(429, "Rate limit reached"), {}, "takes no more requests"],
   [
     "a service that fails in the middle of its answer",
     (response: ServerResponse) =>

@@ -37,7 +37,8 @@ export async function chatStream(
       const error = dig(event, "error");
       // Once the stream has begun, a service can only report an error inside it.
       if (error) {
-        const status = Number(dig(error, "code")) || 500;
+        const code = Number(dig(error, "code"));
+        const status = code >= 400 && code < 600 ? code : 500;
         throw new ServiceRefusal(new ServiceAnswer(status, "", utf8ToBytes(JSON.stringify(error))));
       }
       const choice = dig(event, "choices", 0);

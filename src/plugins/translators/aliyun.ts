@@ -7,7 +7,8 @@ import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { textAt } from "@/kit/util/dig";
 import { canonicalQuery, percentEncode, randomUuid } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { formOf, NO_KEY, type Translator, throwRefusal, translationAt } from "./translator";
+import { NO_KEY, throwRefusal } from "../serviceHttp";
+import { formOf, type Translator, translationAt } from "./translator";
 
 export const aliyun: Translator = async ({ text, from, to, config, send }) => {
   const { accessKeyId, accessKeySecret, context } = config;

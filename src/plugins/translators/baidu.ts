@@ -3,8 +3,8 @@
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { textAt } from "@/kit/util/dig";
-import type { ServiceAnswer } from "../serviceHttp";
-import { type Translator, throwRefusal, translationAt } from "./translator";
+import { type ServiceAnswer, throwRefusal } from "../serviceHttp";
+import { type Translator, translationAt } from "./translator";
 
 const HOST = "https://fanyi-api.baidu.com";
 

@@ -3,7 +3,8 @@
 import { textAt } from "@/kit/util/dig";
 import { randomUuid } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { NO_KEY, type Translator, translationAt } from "./translator";
+import { NO_KEY } from "../serviceHttp";
+import { type Translator, translationAt } from "./translator";
 
 export const caiyun: Translator = async ({ text, from, to, config, send }) => {
   const [source, target] = [from || "auto", to || "zh"];

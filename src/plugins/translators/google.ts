@@ -1,6 +1,7 @@
 import { decodeHTML } from "entities/decode";
 import { serviceAddresses } from "../serviceAddresses";
-import { NO_KEY, type Translator, translationAt } from "./translator";
+import { NO_KEY } from "../serviceHttp";
+import { type Translator, translationAt } from "./translator";
 
 export const google: Translator = async ({ text, from, to, config, send }) => {
   const target = to || "zh-CN";

@@ -1,7 +1,8 @@
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { canonicalQuery } from "@/kit/util/signing";
-import { formOf, NO_KEY, optional, type Translator, throwCodedRefusal, translationAt } from "./translator";
+import { NO_KEY } from "../serviceHttp";
+import { formOf, optional, type Translator, throwCodedRefusal, translationAt } from "./translator";
 
 export const niutrans: Translator = async ({ text, from, to, config, send }) => {
   const { apiKey, appId } = config;

@@ -2,7 +2,8 @@
 
 import { dig, textAt } from "@/kit/util/dig";
 import { authorizationOf, sha256Hex } from "@/kit/util/signing";
-import { NO_KEY, type Translator, throwRefusal, translationAt } from "./translator";
+import { NO_KEY, throwRefusal } from "../serviceHttp";
+import { type Translator, translationAt } from "./translator";
 
 export const tencent: Translator = async ({ text, from, to, config, send }) => {
   const { secretId: id, secretKey } = config;

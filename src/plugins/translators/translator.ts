@@ -2,10 +2,9 @@
 
 import type { PluginConfig } from "@/kit/records/records";
 import { textAt } from "@/kit/util/dig";
-import { maskSecrets } from "@/kit/util/maskSecrets";
 import { Refusal } from "@/kit/util/refusal";
 import { percentEncode } from "@/kit/util/signing";
-import { given, type HttpClient } from "../serviceHttp";
+import { given, type HttpClient, throwRefusal } from "../serviceHttp";
 
 export interface Translation {
   text: string;
@@ -20,14 +19,6 @@ export interface Translation {
 /** Rejects when there is no translation. */
 export type Translator = (asked: Translation) => Promise<string>;
 
-/** A text key, for services whose credentials are incomplete. */
-export const NO_KEY = "{{name}} needs a key on this device. Please enter it in the settings.";
-
-/** Some services report errors with status 200 and a code of their own. */
-export function throwRefusal(code: string, message: string): never {
-  throw new Refusal(maskSecrets(message), code);
-}
-
 /** For services that report errors as `errorCode` and `errorMsg`. */
 export function throwCodedRefusal(data: unknown): void {
   const code = textAt(data, "errorCode");
@@ -37,7 +28,7 @@ export function throwCodedRefusal(data: unknown): void {
 /** The translation of a reply, which has to hold one. */
 export function translationAt(data: unknown, ...path: (string | number)[]): string {
   const text = textAt(data, ...path);
-  if (!text) throw new Error("The answer holds no translation");
+  if (!text) throw new Refusal("The answer holds no translation", 200, JSON.stringify(data));
   return text;
 }
 

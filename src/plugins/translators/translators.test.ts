@@ -227,7 +227,7 @@ it.each([
   ["youdao-general", { errorCode: "401" }, "401"],
   ["youdao-llm", { code: "411", message: "used up" }, "411"],
   ["aliyun", { Code: "Throttling", Message: "used up" }, "Throttling"],
-  ["deepl", {}, undefined],
+  ["deepl", {}, 200],
 ])("%s tells of a failure inside a good reply", async (name, reply, status) => {
   instead = reply;
   const failure = await translate(`${name}-translate-plugin`).catch((error: unknown) => error);

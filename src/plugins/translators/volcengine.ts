@@ -3,7 +3,8 @@
 import { dig, textAt } from "@/kit/util/dig";
 import { authorizationOf, compactTime, sha256Hex } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { NO_KEY, type Translator, throwRefusal, translationAt } from "./translator";
+import { NO_KEY, throwRefusal } from "../serviceHttp";
+import { type Translator, translationAt } from "./translator";
 
 export const volcengine: Translator = async ({ text, from, to, config, send }) => {
   const { accessKeyId: id, secretAccessKey: secret, sessionToken } = config;

@@ -4,15 +4,13 @@ import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { randomUuid, sha256Hex } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
-import { type ServiceAnswer, ServiceRefusal } from "../serviceHttp";
+import { NO_KEY, type ServiceAnswer, ServiceRefusal, throwRefusal } from "../serviceHttp";
 import {
   formOf,
-  NO_KEY,
   optional,
   type Translation,
   type Translator,
   throwCodedRefusal,
-  throwRefusal,
   translationAt,
 } from "./translator";
 

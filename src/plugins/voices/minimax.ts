@@ -1,8 +1,9 @@
 // MiniMax's speech, which comes as hexadecimal text.
 
 import { hexToBytes } from "@noble/hashes/utils.js";
-import { listAt, textAt } from "@/kit/util/dig";
+import { dig, listAt, textAt } from "@/kit/util/dig";
 import { serviceAddresses } from "../serviceAddresses";
+import { type ServiceAnswer, throwRefusal } from "../serviceHttp";
 import { bearer, urlBelow, type VoiceService, within } from "./voiceService";
 
 /** By how a voice's id begins. */
@@ -44,7 +45,7 @@ export const minimax: VoiceService = {
   extension: "mp3",
 
   async speak({ text, speed, config, send }) {
-    const { data } = await send({
+    const answer = await send({
       url: urlBelow(config.baseUrl || serviceAddresses.minimax, "/v1/t2a_v2"),
       headers: bearer(config),
       body: {
@@ -61,15 +62,16 @@ export const minimax: VoiceService = {
         output_format: "hex",
       },
     });
-    return hexToBytes(textAt(data, "data", "audio"));
+    return hexToBytes(textAt(dataOf(answer), "data", "audio"));
   },
 
   async voices({ config, send }) {
-    const { data } = await send({
+    const answer = await send({
       url: urlBelow(config.baseUrl || serviceAddresses.minimax, "/v1/get_voice"),
       headers: bearer(config),
       body: { voice_type: "all" },
     });
+    const data = dataOf(answer);
     return ["system_voice", "voice_cloning", "voice_generation"]
       .flatMap((kind) => listAt(data, kind))
       .map((row) => {
@@ -83,6 +85,13 @@ export const minimax: VoiceService = {
       });
   },
 };
+
+/** Errors such as a wrong key come with status 200. */
+function dataOf({ data }: ServiceAnswer): unknown {
+  const { status_code: code = 0, status_msg: message } = Object(dig(data, "base_resp"));
+  if (code !== 0) throwRefusal(String(code), String(message));
+  return data;
+}
 
 function getLocaleFromVoiceId(id: string): string {
   return Object.entries(locales).find(([prefix]) => id.startsWith(prefix))?.[1] ?? "en-US";

@@ -4,6 +4,7 @@ import { concatBytes } from "@noble/hashes/utils.js";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
+import { NO_KEY, throwRefusal } from "../serviceHttp";
 import { type VoiceService, within } from "./voiceService";
 import VolcengineVoiceList from "./volcengineVoices.json";
 
@@ -14,7 +15,7 @@ export const volcengine: VoiceService = {
   extension: "mp3",
 
   async speak({ text, speed, config, send }) {
-    if (!config.apiKey) throw new Error("Missing API Key");
+    if (!config.apiKey) throw new Error(NO_KEY);
     const speech_rate = within(Math.round((speed - 1) * 100), -50, 100) || undefined;
     const answer = await send({
       url: "https://openspeech.bytedance.com/api/v3/tts/unidirectional",
@@ -44,7 +45,7 @@ function parseChunkedResponse(text: string): Uint8Array {
     .map(parseJson)
     .map((line) => {
       const code = dig(line, "code") ?? 0;
-      if (code !== 0 && code !== END) throw new Error(textAt(line, "message") || `TTS error code ${code}`);
+      if (code !== 0 && code !== END) throwRefusal(String(code), textAt(line, "message"));
       return new Uint8Array(base64ToArrayBuffer(code === 0 ? textAt(line, "data") : ""));
     });
   return concatBytes(...pieces);

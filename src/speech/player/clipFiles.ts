@@ -7,9 +7,9 @@ import { isOn } from "@/kit/settings/setting";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { getFormatFromAudioPath } from "@/kit/util/getFormatFromAudioPath";
 import { getTTSAudioKey } from "@/kit/util/getTTSAudioKey";
+import { Refusal, reasonOf } from "@/kit/util/refusal";
 import { pluginClipKey, saveTTSAudio } from "@/plugins/clips";
 import { getVoicePlugin, noSound } from "@/plugins/registry";
-import { ServiceRefusal } from "@/plugins/serviceHttp";
 import { getTTSAudio } from "@/services/account/readerApi";
 import { ensureTTSCacheDir, TTS_CACHE_DIR } from "@/services/app/appSizes";
 import { withSecrets } from "@/services/records/pluginRecords";
@@ -114,11 +114,10 @@ export function toSpeechOrder({ speechText, speechVoice, speechPitch = 1 }: Spee
   };
 }
 
-/** Whether retrying at once is pointless: the key is wrong, or the service rejects the text. */
+/** Whether retrying at once is pointless: the key is wrong, its credit used up, or the service rejects the text. */
 export function isRefusal(error: unknown): boolean {
-  if (!(error instanceof ServiceRefusal)) return error instanceof Error && error.message === voiceIsGone;
-  const { status } = error.answer;
-  return status >= 400 && status < 500 && status !== 408 && status !== 429;
+  if (error instanceof Refusal) return !["busy", "outOfOrder"].includes(reasonOf(error));
+  return error instanceof Error && error.message === voiceIsGone;
 }
 
 /** While AI features are switched off, opens the sheet that asks for permission. */
