@@ -39,7 +39,7 @@ export async function openBook(book: Book): Promise<void> {
       showProgress(0);
     }
     const isReady = await handlePrepareBook(book, defaultSyncOption, fetchLibraryFiles, showProgress);
-    // The book's file was downloaded, or a damaged one was deleted.
+    // The book's file was downloaded, or somebody has deleted it.
     if (isReady !== wasLocal) void fetchLibraryFiles();
     if (isReady && !isElsewhere()) showInReader(book);
   } finally {

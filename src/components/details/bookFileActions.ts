@@ -2,6 +2,7 @@
 
 import { isSharingAvailable, shareFile } from "@/device/exchange/sharing";
 import { cacheDirectory, files } from "@/device/storage/files";
+import type { ListedFile } from "@/kit/drives/syncUtil";
 import type { Book } from "@/kit/records/records";
 import { syncBook } from "@/kit/sync/fileTasks";
 import { getMimeType } from "@/kit/util/mimeTypes";
@@ -26,7 +27,7 @@ async function withProgress(book: Book, download: typeof BookUtil.downloadBook):
   toast.loading(i18n.t("Downloading..."), { id });
   const { defaultSyncOption } = useManagerStore.getState();
   const poll = showDownloadProgress(defaultSyncOption, "cloud", book.size, showDownloadToast);
-  const isDownloaded = await download(book.key, book.format).catch((error) => {
+  const isDownloaded = await download(book.key, book.format, book.size).catch((error) => {
     console.error(error);
     return false;
   });
@@ -70,7 +71,10 @@ async function reasonToKeepFile(book: Book): Promise<string> {
     const cloud = await (await SyncService.getSyncUtil()).listFileInfos("book");
     // An interrupted upload leaves an incomplete file on the drive, which does not count as a copy.
     const copies = syncBook({ local: [], cloud }, [book], true);
-    const isThere = copies.some(({ name }) => name === bookFileName(book));
+    const { size } = await files.info(bookPath(book));
+    // A copy of another size is another text: the user has edited the file here. Some drives tell no sizes.
+    const isSame = (copy: ListedFile) => copy.name === bookFileName(book) && [0, size].includes(copy.size);
+    const isThere = copies.some(isSame);
     return isThere ? "" : "Book not exist in the cloud";
   } catch {
     return "Connection failed";

@@ -107,10 +107,14 @@ export class SyncUtil {
     });
   }
 
-  /** Downloads only what the drive lists. Covers are not looked up, since their names come from a listing. */
-  async downloadFile(remoteName: string, localName: string, folder: string): Promise<boolean> {
+  /**
+   * Downloads only what the drive lists, and nothing smaller than `leastSize`: that is an incomplete upload. Covers are
+   * not looked up, since their names come from a listing.
+   */
+  async downloadFile(remoteName: string, localName: string, folder: string, leastSize = 0): Promise<boolean> {
     const size = folder === "cover" ? 0 : await this.listedSize(remoteName, folder);
-    return size !== undefined && this.downloadListed({ name: remoteName, size }, localName, folder);
+    if (size === undefined || (size > 0 && size < leastSize)) return false;
+    return this.downloadListed({ name: remoteName, size }, localName, folder);
   }
 
   /** For callers that already have the folder's listing. */

@@ -43,15 +43,24 @@ export function isAnyBookAwaited(listings: Listings, books: readonly BookFile[])
   return books.some(({ key }) => !present.has(key));
 }
 
-/** Leaves out files that are empty or smaller than their book's record says: these are incomplete transfers. */
+/** An upload of this many bytes is complete. Some records' sizes are a few bytes off. */
+export const leastWholeSize = (sizeInRecord: number): number => Math.max(1, sizeInRecord - 10);
+
+/**
+ * Leaves out incomplete uploads: files on the drive that are smaller than their book's record says. A file on this device
+ * is always complete, even if the user has edited it since, so an upload of the same size is complete, too.
+ */
 function wholeFiles({ local, cloud }: Listings, books: readonly BookFile[]): Listings {
-  const sizes = new Map(books.map(({ key, format, size }) => [`${key}.${format.toLowerCase()}`, size]));
+  const told = new Map(books.map(({ key, format, size }) => [`${key}.${format.toLowerCase()}`, size]));
+  const held = new Map(local.map(({ name, size }) => [name, size]));
   const isOurs = ({ name }: ListedFile) => bookKeyOf(name) !== undefined;
-  // Some records' sizes are a few bytes off.
-  const isWhole = (file: ListedFile) =>
-    isOurs(file) && file.size >= Math.max(1, (sizes.get(file.name) ?? 0) - 10);
+  const isWhole = ({ name, size }: ListedFile) =>
+    size >= Math.min(leastWholeSize(told.get(name) ?? 0), held.get(name) || Number.POSITIVE_INFINITY);
   const tellsNoSizes = cloud.length > 1 && cloud.every(({ size }) => size === 0);
-  return { local: local.filter(isWhole), cloud: cloud.filter(tellsNoSizes ? isOurs : isWhole) };
+  return {
+    local: local.filter((file) => isOurs(file) && file.size > 0),
+    cloud: cloud.filter((file) => isOurs(file) && (tellsNoSizes || isWhole(file))),
+  };
 }
 
 function plan({ local, cloud }: Listings, mayDownload: boolean): FileTask[] {

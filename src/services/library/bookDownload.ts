@@ -88,7 +88,7 @@ async function download(request: DownloadRequest): Promise<boolean> {
       return false;
     }
     const progress = showDownloadProgress(defaultSyncOption, "cloud", book.size, onDownloadProgress);
-    const isDownloaded = await BookUtil.offlineBook(book.key, book.format).finally(() =>
+    const isDownloaded = await BookUtil.offlineBook(book.key, book.format, book.size).finally(() =>
       clearInterval(progress),
     );
     if (!isDownloaded) throw new Error("The book's file did not arrive");

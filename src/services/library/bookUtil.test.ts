@@ -23,22 +23,20 @@ beforeEach(async () => {
 });
 
 test.each([
-  [100, 90, true],
-  [100, 89, false],
-  [100, 111, false],
-  // A size of 0 means unknown.
-  [0, 50, true],
-])(
-  "with %i bytes in the record and a file of %i bytes, the file is complete: %s",
-  async (size, fileSize, isWhole) => {
-    const record = book("1", { size });
-    expect(await BookUtil.isBookOffline(record)).toBe(false);
-    await files.write(inFolder("1.epub"), "x".repeat(fileSize));
+  ["was edited", 100, 130, 130],
+  ["was replaced by a smaller one", 100, 50, 50],
+  // Some records have no size.
+  ["has a size that its record lacks", 0, 50, 50],
+])("a file that %s is kept, and the record takes over its size", async (_case, size, fileSize, sizeAfter) => {
+  const record = book("1", { size });
+  await DatabaseService.saveRecord(record, "books");
+  expect(await BookUtil.isBookOffline(record)).toBe(false);
+  await files.write(inFolder("1.epub"), "x".repeat(fileSize));
 
-    expect(await BookUtil.isBookOffline(record)).toBe(isWhole);
-    expect((await files.info(inFolder("1.epub"))).exists).toBe(isWhole);
-  },
-);
+  expect(await BookUtil.isBookOffline(record)).toBe(true);
+  expect((await files.info(inFolder("1.epub"))).size).toBe(fileSize);
+  expect((await DatabaseService.getRecord("1", "books"))?.size).toBe(sizeAfter);
+});
 
 test("deleting a book's files keeps the files of other books", async () => {
   const others = ["12.epub", "cache-12.zip", "cache-1.epub"];
@@ -76,6 +74,8 @@ test("a book is downloaded as its own file, or as the converted copy if that is 
   expect(await BookUtil.offlineBook("2", "EPUB")).toBe(true);
   expect(await BookUtil.offlineBook("3", "EPUB")).toBe(false);
   expect((await BookUtil.getLocalBookList()).sort()).toEqual(["1.epub", "cache-2.zip"]);
+  // The drive has only a part of what the record tells.
+  expect(await BookUtil.offlineBook("1", "EPUB", 500)).toBe(false);
 });
 
 test("books are found by MD5 and name, and sorted", async () => {

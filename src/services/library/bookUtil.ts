@@ -10,6 +10,7 @@ import { searchPattern } from "@/kit/records/searchPattern";
 import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
+import { leastWholeSize } from "@/kit/sync/fileTasks";
 import { DatabaseService, readColumns, readRows } from "../records/databaseService";
 import { deleteFromDrive } from "../sync/fileTransfers";
 import { markPending } from "../sync/pendingOnDrive";
@@ -34,13 +35,15 @@ export const BookUtil = {
   uploadBook: (key: string, format: string): Promise<boolean> => upload(bookFileName({ key, format })),
   /** Uploads the converted copy. */
   uploadCacheBook: (key: string): Promise<boolean> => upload(cacheName(key)),
-  downloadBook: (key: string, format: string): Promise<boolean> => download(bookFileName({ key, format })),
+  /** With the size from the book's record, an incomplete upload on the drive is not downloaded. */
+  downloadBook: (key: string, format: string, size = 0): Promise<boolean> =>
+    download(bookFileName({ key, format }), leastWholeSize(size)),
   /** Downloads the converted copy. */
   downloadCacheBook: (key: string): Promise<boolean> => download(cacheName(key)),
 
   /** Downloads the book's file, or the converted copy if the drive has only that. */
-  async offlineBook(key: string, format: string): Promise<boolean> {
-    return (await BookUtil.downloadBook(key, format)) || (await BookUtil.downloadCacheBook(key));
+  async offlineBook(key: string, format: string, size?: number): Promise<boolean> {
+    return (await BookUtil.downloadBook(key, format, size)) || (await BookUtil.downloadCacheBook(key));
   },
 
   /** Deletes the original file from this device; the record stays. */
@@ -80,15 +83,17 @@ export const BookUtil = {
   },
 
   /**
-   * Whether the book's complete file is on this device. A file of the wrong size is considered damaged and is deleted.
+   * Whether the book's file is on this device. It is complete: downloads get its name only when they are finished. If
+   * its size has changed, the user has edited it or restored another copy, and the record takes over the new size.
    */
   async isBookOffline(book: Pick<Book, "key" | "format" | "size">): Promise<boolean> {
     const { exists, size } = await files.info(bookPath(book));
-    // Some records have no size, which does not mean that the file is damaged.
-    if (!exists || !book.size || Math.abs(book.size - size) <= 10) return exists;
-    await files.remove(bookPath(book));
-    BookUtil.clearBookNameList();
-    return false;
+    if (!exists || size === book.size) return exists;
+    // An emptied file has nothing to keep, so a download may replace it.
+    if (size === 0) return false;
+    const record = await DatabaseService.getRecord(book.key, "books");
+    if (record) await DatabaseService.updateRecord({ ...record, size }, "books");
+    return true;
   },
 
   /** Like `isBookOffline`, but only checks a cached file list, for lists that call it for every row. */
@@ -209,8 +214,9 @@ async function upload(name: string): Promise<boolean> {
   return (await SyncService.getSyncUtil()).uploadFile(name, name, "book");
 }
 
-async function download(name: string): Promise<boolean> {
-  const isDownloaded = await (await SyncService.getSyncUtil()).downloadFile(name, name, "book");
+async function download(name: string, leastSize?: number): Promise<boolean> {
+  const drive = await SyncService.getSyncUtil();
+  const isDownloaded = await drive.downloadFile(name, name, "book", leastSize);
   if (isDownloaded) BookUtil.clearBookNameList();
   return isDownloaded;
 }
