@@ -5,7 +5,7 @@ import { useCallback, useEffect } from "react";
 import { useBookStore } from "@/stores/bookStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
-import { syncChanges } from "@/stores/requestSync";
+import { requestSync } from "@/stores/requestSync";
 
 export function useLibrary(): void {
   useSyncOnReturn();
@@ -38,8 +38,8 @@ export function useLibrary(): void {
 }
 
 /**
- * Starts a sync when the user returns from a screen that has bound a drive or signed in. These screens pass `operation:
- * "fetchAll"`.
+ * Starts a sync when the user returns from a screen that has bound a drive or signed in, even if automatic sync is off.
+ * These screens pass `operation: "fetchAll"`.
  */
 function useSyncOnReturn(): void {
   const router = useRouter();
@@ -50,7 +50,7 @@ function useSyncOnReturn(): void {
       if (operation !== "fetchAll" || !isKnown) return;
       // Cleared, so that the next return triggers a sync again.
       router.setParams({ operation: undefined });
-      syncChanges();
+      requestSync();
     }, [operation, isKnown, router]),
   );
 }
