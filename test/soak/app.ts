@@ -8,6 +8,8 @@ export { undoUnfinishedRestore } from "@/services/backup/replaceLibrary";
 export { restoreFrom } from "@/services/backup/restoreFromLocal";
 export { BookUtil } from "@/services/library/bookUtil";
 export { CoverUtil } from "@/services/library/coverUtil";
+export { getInvalidBooks } from "@/services/library/leftovers";
+export { deleteBooks } from "@/services/library/manyBooks";
 export { afterWrites, DatabaseService } from "@/services/records/databaseService";
 export { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
 export { generateSyncRecord } from "@/services/sync/renewedJournal";

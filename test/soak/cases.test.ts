@@ -435,6 +435,32 @@ test("books that are deleted before their files are uploaded are skipped, even i
   expect([sent("book"), stored.has("book/18.epub"), stored.has("book/21.epub")]).toEqual([19, true, true]);
 });
 
+test("a book whose file another device has yet to send is not invalid, and deleting it keeps the file", async () => {
+  const { a, b, world, make, sync, stored } = await setUp();
+  for (const { app, drive } of [a, b]) app.ConfigService.setItem("defaultSyncOption", drive.type);
+  const invalidOn = async ({ app }: Device) =>
+    (await world.finish(app.getInvalidBooks())).map((book) => book.key);
+  const [first, second] = [world.now(), world.now()].map(String) as [string, string];
+  await make(a, "book", first);
+  // The drive has no room for books.
+  await expect(sync(a, /^upload book/)).rejects.toThrow();
+  await sync(b);
+  expect([Object.keys(await all(b, "book")), await invalidOn(b)]).toEqual([[first], []]);
+
+  await world.finish(b.app.deleteBooks([first], () => {}));
+  await sync(b);
+  await make(a, "book", second);
+  await sync(a);
+  expect([Object.keys(await all(a, "book")), a.disk.has(pathsOf(first).book)]).toEqual([[second], true]);
+
+  // The device has sent all its files, and afterwards the file is lost everywhere.
+  await sync(a);
+  await sync(b);
+  a.disk.delete(pathsOf(second).book);
+  stored.delete(`book/${second}.epub`);
+  expect(await invalidOn(b)).toEqual([second]);
+});
+
 test("a table that is lost on the device is restored; one that cannot be read does not change the cloud's", async () => {
   const { a, b, world, make, sync, stored } = await setUp();
   await make(a, "note", "1");

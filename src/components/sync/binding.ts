@@ -15,7 +15,7 @@ import { leadToLogin } from "@/services/account/session";
 import { encryptToken, onSyncCallback } from "@/services/account/thirdpartyApi";
 import { explainFailure } from "@/services/explainFailure";
 import { forgetMergeAnswer } from "@/services/sync/mergeConsent";
-import { markFilesDue } from "@/services/sync/syncLibrary";
+import { expectNewDrive } from "@/services/sync/syncLibrary";
 import { testConnection } from "@/services/sync/testConnection";
 import { tellServer } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
@@ -50,7 +50,7 @@ export function fetchSources(): void {
 export async function setDefaultSource(source: string): Promise<boolean> {
   ConfigService.setItem("defaultSyncOption", source);
   forgetMergeAnswer();
-  markFilesDue();
+  expectNewDrive();
   fetchSources();
   return !source || !isOn("isEnableVeldoSync") || tellServer("yes");
 }

@@ -12,7 +12,7 @@ import { isCloudEmpty, SyncService } from "@/services/sync/syncService";
 import { tellServer } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
-import { syncChanges } from "@/stores/requestSync";
+import { requestSync, syncChanges } from "@/stores/requestSync";
 import type { ProviderHint } from "../account/useProviderHint";
 import { openConfirmSheet, openListSheet } from "../sheets/sheetRequests";
 import { type BindingHost, fetchSources, handleBind, offeredSources, setDefaultSource } from "./binding";
@@ -27,7 +27,7 @@ export const settingsHost: BindingHost = {
     // new sources do not replace the default.
     if (currentSource() && currentSource() !== source) return;
     await setDefaultSource(source);
-    syncChanges();
+    requestSync();
   },
 };
 

@@ -25,6 +25,8 @@ export interface SyncRecord {
    * conflict. On lists: the time of the last restore or reset that the list contains, also if the list is deleted.
    */
   revives?: number;
+  /** Set on a deleted book whose file stays on the devices that have it. */
+  keepsFile?: true;
 }
 
 export type StoredObject<T = unknown> = Readonly<Record<string, T>>;

@@ -19,10 +19,12 @@ export interface Decision {
 /** Journal keys by kind and outcome; a conflict stands under its outcome too. */
 export type CompareResult = Record<JournalKind, Record<Outcome | "conflict", string[]>>;
 
-/** The outcome of a device's last comparison. */
+/** What a device tells the others at each of its syncs. */
 export interface SyncStamp {
   time: number;
   conflictMode: ConflictMode;
+  /** The drive has had all book files that the device had at this time. Missing from older versions of the app. */
+  filesSent?: number;
 }
 
 export function decide(

@@ -61,9 +61,13 @@ export async function journalOf(document: Readonly<Record<string, unknown>>): Pr
   await inSlices(Object.keys(document), (key) => {
     const entry = document[key];
     if (!isPlainObject(entry) || typeof entry.operation !== "string") return;
-    const { operation, time, revives } = entry;
-    const known = { operation, time: typeof time === "number" ? time : Number.NaN };
-    journal.set(key, typeof revives === "number" ? { ...known, revives } : known);
+    const { operation, time, revives, keepsFile } = entry;
+    journal.set(key, {
+      operation,
+      time: typeof time === "number" ? time : Number.NaN,
+      ...(typeof revives === "number" && { revives }),
+      ...(keepsFile === true && { keepsFile }),
+    });
   });
   return journal;
 }

@@ -17,6 +17,7 @@ import {
   type ConflictMode,
   compareAll,
   modeOfKeeper,
+  type SyncStamp,
   stampOf,
   timeOfStamp,
 } from "./compareJournals";
@@ -276,7 +277,7 @@ class Exchange {
     const journalKey = journalKeyOf(address);
     // Unique and growing, even if the device's clock is set back.
     const time = Math.max(this.setting.now(), timeOfStamp(this.storage.readSetting(address)) + 1);
-    const value = stampOf(result, mode, time);
+    const value: SyncStamp = { ...stampOf(result, mode, time), filesSent: this.storage.filesSent };
     const entry = { operation: "update", time };
     const seen = this.own.get(journalKey) ?? this.seen.get(journalKey);
     if (await this.storage.takeSetting(address, { journalKey, value, entry, seen }))

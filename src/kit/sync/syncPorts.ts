@@ -24,6 +24,8 @@ export interface SyncStorage {
   deviceId: string;
   /** The user wants this device to win conflicts. */
   keepsLocal: boolean;
+  /** The drive has had all book files that this device had at this time. */
+  filesSent: number;
   readJournal(): Promise<Journal>;
   /** Null when the table cannot be read. */
   recordKeys(table: TableName): Promise<ReadonlySet<string> | null>;

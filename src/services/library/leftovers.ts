@@ -2,8 +2,12 @@
 // functions reject if a listing could not be read, because then nothing is known to be missing.
 
 import { outsideTrash } from "@/kit/library/trash";
+import { timeOfKey } from "@/kit/records/recordKey";
+import { ConfigService } from "@/kit/settings/configService";
+import type { SyncStamp } from "@/kit/sync/compareJournals";
 import { ConfigUtil } from "../records/configUtil";
 import { DatabaseService, readKeys } from "../records/databaseService";
+import { TokenService } from "../tokenService";
 import { type BookListRow, BookUtil, cacheName } from "./bookUtil";
 import { bookFileName, hasDataSource } from "./libraryFolders";
 
@@ -14,13 +18,33 @@ async function listedBooks(): Promise<BookListRow[]> {
   return books.filter(({ key }) => listed.has(key));
 }
 
-/** Books without a file, original or converted, on the device and on the drive. */
+/**
+ * Books without a file, original or converted, on the device and on the drive. Those whose file another device may still
+ * have to send are left out.
+ */
 export async function getInvalidBooks(): Promise<BookListRow[]> {
   if (!hasDataSource()) throw new Error("There is no drive to look at");
+  const deviceId = await TokenService.getFingerprint();
   // Read before the files: a book added in between would otherwise seem to have no file.
   const books = await listedBooks();
   const present = new Set([...(await BookUtil.getCloudBookList()), ...(await BookUtil.getLocalBookList())]);
-  return books.filter((book) => !present.has(bookFileName(book)) && !present.has(cacheName(book.key)));
+  const stamps = ConfigService.getAllObjectConfig<SyncStamp>("cloudSyncTime");
+  const others = Object.entries(stamps).flatMap(([id, stamp]) => (id === deviceId ? [] : stamp));
+  return books.filter(
+    (book) =>
+      !present.has(bookFileName(book)) &&
+      !present.has(cacheName(book.key)) &&
+      !others.some((stamp) => mayHaveToSend(stamp, book.key)),
+  );
+}
+
+/** A sync takes less than this. A book can be added while one is running. */
+const LONGEST_SYNC = 3_600_000;
+
+/** Whether a device may have added the book after it last sent all its files. */
+function mayHaveToSend({ time, filesSent = time }: SyncStamp, bookKey: string): boolean {
+  const added = timeOfKey(bookKey);
+  return added > filesSent && added <= time + LONGEST_SYNC;
 }
 
 /** Books with the same MD5 as an earlier one. */

@@ -39,7 +39,7 @@ async function removeCovers(names: readonly string[]): Promise<void> {
 }
 
 /**
- * Deletes books and their covers from the library; book files, notes and bookmarks are kept. A book's record is deleted
+ * Deletes books and their covers from the library; book files, notes and bookmarks are kept, on all devices. A book's record is deleted
  * first, so a book is never half deleted, even if the app is killed. Rejects at the first batch that fails.
  */
 export async function deleteBooks(keys: readonly string[], onProgress: OnProgress): Promise<void> {
@@ -49,7 +49,8 @@ export async function deleteBooks(keys: readonly string[], onProgress: OnProgres
     await inBatches(keys, RECORD_BATCH_SIZE, async (batch, done) => {
       onProgress(done);
       markPending("cover", batch);
-      if (!(await DatabaseService.deleteRecords(batch, "books"))) throw new Error("The records stay");
+      if (!(await DatabaseService.deleteRecords(batch, "books", { keepsFile: true })))
+        throw new Error("The records stay");
       forgetBooks(batch, ["recordLocation", "ttsLocation"]);
       deleted.push(...batch);
       await removeCovers(batch.flatMap((key) => covers.get(key) ?? []));

@@ -85,9 +85,14 @@ export const DatabaseService = {
     return write(table, sqlStatement.deleteStatement[table], [key], "delete", journal ? [key] : []);
   },
 
-  /** Deletes all of these records, or none if one of them fails. */
-  deleteRecords(keys: readonly string[], table: TableName): Promise<boolean> {
-    return write(table, sqlStatement.deleteManyStatement[table], [JSON.stringify(keys)], "delete", keys);
+  /** Deletes all of these records, or none if one of them fails. `mark` is added to their journal entries. */
+  deleteRecords(
+    keys: readonly string[],
+    table: TableName,
+    mark?: Pick<SyncRecord, "keepsFile">,
+  ): Promise<boolean> {
+    const sql = sqlStatement.deleteManyStatement[table];
+    return write(table, sql, [JSON.stringify(keys)], "delete", keys, mark);
   },
 
   async deleteRecordsByBookKey(bookKey: string, table: BookTable): Promise<boolean> {
@@ -260,11 +265,12 @@ function write(
   values: Parameters,
   operation: Operation,
   journaledKeys: readonly string[],
+  mark?: Partial<SyncRecord>,
 ): Promise<boolean> {
   const addresses = journaledKeys.map((key) => recordAddress(table, key));
   const entries = addresses.map((address) => ({
     address,
-    entry: ConfigService.nextSyncRecord(address, operation),
+    entry: { ...ConfigService.nextSyncRecord(address, operation), ...mark },
   }));
   return writeWithJournal(table, sql, values, entries);
 }

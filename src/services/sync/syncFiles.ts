@@ -18,12 +18,13 @@ export async function planBooks(drive: SyncUtil): Promise<{ tasks: FileTask[]; i
 }
 
 /** Deletes them from this device only. Failures are logged and do not stop the sync. */
-export async function removeFilesOfBooks(keys: ReadonlySet<string>): Promise<void> {
+export async function removeFilesOfBooks(
+  folder: FileTask["folder"],
+  keys: ReadonlySet<string>,
+): Promise<void> {
   try {
-    for (const folder of Object.values(localFolders)) {
-      for (const { name } of await entriesOf(folder)) {
-        if (keys.has(bookKeyOf(name) ?? "")) await files.remove(files.join(folder, name));
-      }
+    for (const { name } of await entriesOf(localFolders[folder])) {
+      if (keys.has(bookKeyOf(name) ?? "")) await files.remove(files.join(localFolders[folder], name));
     }
   } catch (error) {
     console.error(error);

@@ -11,13 +11,11 @@ import { clearDeletedBooks, type OnProgress, planCovers, runFileTasks } from "./
 import { markPending, pendingIn } from "./pendingOnDrive";
 import { driveCloud, type SyncServer, serverCloud } from "./syncClouds";
 import { planBooks } from "./syncFiles";
-import { openSyncStorage } from "./syncStorage";
+import { FILES_COMPARED, openSyncStorage } from "./syncStorage";
 
 /** Set when books were added here or elsewhere, until a run has transferred all their files. It survives restarts. */
 export const FILES_DUE = "syncFilesDue";
 
-/** The time when all files were last compared and transferred. */
-const FILES_COMPARED = "syncFilesCompared";
 const DAY = 86_400_000;
 const FEW_BOOKS = 500;
 
@@ -57,6 +55,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
     await clearDeletedBooks(drive);
     if (!(await areFilesDue(drive))) return;
 
+    const start = Date.now();
     // Books before covers: another device uploads the cover first, so a book that is listed has its cover there
     // already.
     const { tasks, isAnyAwaited } = await planBooks(drive);
@@ -70,7 +69,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
     if (covers.length > 0) await onArrived?.();
     await runFileTasks(drive, books, (completed) => onProgress?.(covers.length + completed, total));
     if (!isAnyAwaited) ConfigService.removeItem(FILES_DUE);
-    ConfigService.setItem(FILES_COMPARED, String(Date.now()));
+    ConfigService.setItem(FILES_COMPARED, String(start));
   };
   return withLibraryLock(() => drive.runBatch(run));
 }
@@ -88,3 +87,9 @@ async function areFilesDue({ type }: SyncUtil): Promise<boolean> {
 
 /** Makes the next sync compare the files even if no books have changed. */
 export const markFilesDue = (): void => ConfigService.setItem(FILES_DUE, "yes");
+
+/** To be called when the default drive changes: the new one may lack any file. */
+export function expectNewDrive(): void {
+  ConfigService.removeItem(FILES_COMPARED);
+  markFilesDue();
+}

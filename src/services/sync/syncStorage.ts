@@ -18,6 +18,9 @@ import { TokenService } from "../tokenService";
 import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./configDocument";
 import { removeFilesOfBooks } from "./syncFiles";
 
+/** When the last comparison of all files began that ended with their transfer. */
+export const FILES_COMPARED = "syncFilesCompared";
+
 const RECORDS_AT_ONCE = 100;
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
@@ -26,6 +29,7 @@ export async function openSyncStorage(): Promise<SyncStorage> {
   return {
     deviceId: await TokenService.getFingerprint(),
     keepsLocal: isOn("isKeepLocal"),
+    filesSent: Number(ConfigService.getItem(FILES_COMPARED) ?? 0),
     readJournal,
     recordKeys: readKeysInSlices,
     takeRecords,
@@ -66,7 +70,10 @@ async function takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Pr
     toRow(value),
   );
   const gone = await writeAll(table, sqlStatement.deleteManyStatement[table], deleted, keyOf);
-  if (table === "books" && gone.length > 0) await removeFilesOfBooks(new Set(gone.map(keyOf)));
+  if (table === "books" && gone.length > 0) {
+    await removeFilesOfBooks("cover", new Set(gone.map(keyOf)));
+    await removeFilesOfBooks("book", new Set(gone.filter(({ entry }) => !entry.keepsFile).map(keyOf)));
+  }
   return [...kept, ...gone];
 }
 
