@@ -17,6 +17,8 @@ interface Row {
   /** The source code that asks the service to find the language itself. */
   autoValue?: string;
   langList?: Readonly<Record<string, string>>;
+  /** The slowest and the fastest speech that the service takes orders for; 1 is normal. */
+  speeds?: readonly [least: number, most: number];
 }
 
 const selfHosted: Wording = [
@@ -161,60 +163,70 @@ const voiceRows = {
     name: "Azure TTS (API Key)",
     feature: official("使用 Azure 的官方接口和API Key"),
     defaultConfig: { region: "[Your Account Region, e.g. eastus]", apiKey },
+    speeds: [0.5, 2],
   },
   "amazon-polly-voice-plugin": {
     displayName: "Amazon Polly",
     name: "Amazon Polly (API Key)",
     feature: official("使用 Amazon 的官方接口和API Key"),
     defaultConfig: awsKeys,
+    speeds: [0.2, 2],
   },
   "minimax-tts-voice-plugin": {
     displayName: "MiniMax TTS",
     name: "MiniMax TTS (API Key)",
     feature: officialOf("MiniMax"),
     defaultConfig: { apiKey: "", model: "speech-02-hd", baseUrl: at.minimax },
+    speeds: [0.5, 2],
   },
   "openai-tts-voice-plugin": {
     displayName: "OpenAI TTS",
     name: "OpenAI TTS (API Key)",
     feature: officialOf("OpenAI"),
     defaultConfig: { apiKey: "", baseUrl: at.openai, model: "gpt-4o-mini-tts" },
+    speeds: [0.25, 4],
   },
   "qwen-tts-voice-plugin": {
     displayName: "千问 TTS",
     name: "千问 TTS (API Key)",
     feature: "使用阿里云百炼平台 TTS 接口",
     defaultConfig: { apiKey: "", model: "qwen3-tts-flash", baseUrl: at.qwen },
+    speeds: [0.25, 2],
   },
   "zhipu-tts-voice-plugin": {
     displayName: "智谱 TTS",
     name: "智谱 TTS (API Key)",
     feature: "使用智谱 AI 的官方接口和 API Key",
     defaultConfig: { apiKey: "" },
+    speeds: [0.5, 2],
   },
   "elevenlabs-tts-voice-plugin": {
     displayName: "ElevenLabs TTS",
     name: "ElevenLabs TTS (API Key)",
     feature: officialOf("ElevenLabs"),
     defaultConfig: { apiKey: "", modelId: "eleven_multilingual_v2" },
+    speeds: [0.7, 1.2],
   },
   "grok-tts-voice-plugin": {
     displayName: "grok TTS",
     name: "Grok TTS (API Key)",
     feature: ["Use xAI's Grok TTS API", "使用 xAI 的 Grok TTS 接口"],
     defaultConfig: { apiKey: "" },
+    speeds: [1, 1],
   },
   "mimo-tts-voice-plugin": {
     displayName: "MiMo TTS",
     name: "MiMo TTS (API Key)",
     feature: ["Use Xiaomi MiMo TTS API", "使用小米 MiMo TTS 接口"],
     defaultConfig: { apiKey: "" },
+    speeds: [1, 1],
   },
   "volcengine-tts-voice-plugin": {
     displayName: "豆包 TTS",
     name: "豆包(火山引擎) TTS (API Key)",
     feature: "使用豆包 TTS 接口",
     defaultConfig: { apiKey: "", resourceId: "seed-tts-2.0" },
+    speeds: [0.5, 2],
   },
 } satisfies Record<string, Row>;
 
@@ -223,6 +235,12 @@ export type VoiceKey = keyof typeof voiceRows;
 
 export const isTranslatorKey = (key: string): key is TranslatorKey => Object.hasOwn(translatorRows, key);
 export const isVoiceKey = (key: string): key is VoiceKey => Object.hasOwn(voiceRows, key);
+
+/** The speed nearest to the wanted one that the service can speak in. The player makes up for the difference. */
+export function nearestSpeed(key: VoiceKey, wanted: number): number {
+  const [least, most] = voiceRows[key].speeds;
+  return Math.min(Math.max(wanted, least), most);
+}
 
 function definitionsOf(type: "translation" | "voice", icon: string, rows: Record<string, Row>) {
   const both = (text: Wording) =>

@@ -1,7 +1,7 @@
 // Finds a service's adapter by its key. The adapters themselves load when the first of their kind is called.
 
 import type { PluginConfig, PluginVoice } from "@/kit/records/records";
-import { isTranslatorKey, isVoiceKey } from "./catalogue";
+import { isTranslatorKey, isVoiceKey, nearestSpeed } from "./catalogue";
 import { pluginClipKey, saveTTSAudio } from "./clips";
 import { type HttpClient, httpClient, ServiceAnswer, ServiceRefusal, strictClient } from "./serviceHttp";
 
@@ -43,7 +43,7 @@ export function getVoicePlugin(key: string, client = httpClient): VoicePlugin | 
     async getAudioPath(text, speed, config, signal) {
       const { speak, extension } = await load();
       const send = strictClient((wanted) => client({ ...wanted, signal }), config);
-      const bytes = await speak({ text, speed: speed || 1, config, send });
+      const bytes = await speak({ text, speed: nearestSpeed(key, speed || 1), config, send });
       if (bytes.length === 0) throw new Error(noSound);
       // Some services report errors as JSON with status 200. No audio file begins with "{".
       if (bytes[0] === "{".charCodeAt(0)) throw new ServiceRefusal(new ServiceAnswer(200, "", bytes));

@@ -7,6 +7,8 @@ export interface MediaItem {
   mediaId: string;
   /** A file of the app or a web address. */
   url: string;
+  /** How fast it is played; 1, the default, is as it was recorded. The pitch stays. */
+  rate?: number;
   title?: string;
   artist?: string;
   artworkUrl?: string;
@@ -176,7 +178,7 @@ function loadAhead(): void {
   const item = queue[active + 1];
   if (!item || item === ahead?.item) return;
   ahead = { sound: ahead?.sound ?? makeSound(), item };
-  ahead.sound.load(item.url);
+  ahead.sound.load(item.url, item.rate);
 }
 
 function activate(
@@ -191,7 +193,7 @@ function activate(
   if (ahead?.item === item && !ahead.sound.hasFailed()) {
     before.pause();
     [sound, ahead] = [ahead.sound, { sound: before, item: null }];
-  } else before.load(item.url);
+  } else before.load(item.url, item.rate);
   if (plays) void player().play();
   setState("buffering");
   showToSystem(player(), item);

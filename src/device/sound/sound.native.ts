@@ -62,7 +62,7 @@ export function createSound(events: SoundEvents): Sound {
   };
 
   const sound: Sound = {
-    load(url) {
+    load(url, rate = 1) {
       hasFailed = false;
       hasEnded = false;
       isWanted = false;
@@ -72,7 +72,10 @@ export function createSound(events: SoundEvents): Sound {
       // A player that plays, or has played to the end, would start the next sound by itself.
       player?.pause();
       isEmpty = url === null;
-      if (url !== null) open().replace({ uri: addressOf(url) });
+      if (url === null) return;
+      open().replace({ uri: addressOf(url) });
+      // Phones play twice as fast at most.
+      open().setPlaybackRate(rate);
     },
     release() {
       sound.load(null);

@@ -11,7 +11,7 @@ declare global {
 
 export interface Sound {
   /** A file of the app or a web address; null empties it, and it stays ready for the next one. */
-  load(url: string | null): void;
+  load(url: string | null, rate?: number): void;
   /** Gives back what the system holds for it. A phone may not take that again while its screen is off. */
   release(): void;
   /** A start that is overtaken by a pause or another address is no failure. */
@@ -42,7 +42,9 @@ export function createSound(events: SoundEvents): Sound {
     audio.removeAttribute("src");
   };
   return {
-    load(url) {
+    load(url, rate = 1) {
+      // Browsers are silent outside this range.
+      audio.defaultPlaybackRate = Math.min(Math.max(rate, 0.5), 4);
       if (url !== null) audio.src = url.startsWith("file:///") ? files.pageAddress(url) : url;
       else empty();
     },

@@ -4,7 +4,7 @@ import { hexToBytes } from "@noble/hashes/utils.js";
 import { dig, listAt, textAt } from "@/kit/util/dig";
 import { serviceAddresses } from "../serviceAddresses";
 import { type ServiceAnswer, throwRefusal } from "../serviceHttp";
-import { bearer, urlBelow, type VoiceService, within } from "./voiceService";
+import { bearer, urlBelow, type VoiceService } from "./voiceService";
 
 /** By how a voice's id begins. */
 const locales = {
@@ -54,7 +54,7 @@ export const minimax: VoiceService = {
         stream: false,
         voice_setting: {
           voice_id: config.voiceName || "English_expressive_narrator",
-          speed: within(speed, 0.5, 2),
+          speed,
           vol: 1,
           pitch: 0,
         },

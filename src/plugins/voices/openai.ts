@@ -1,7 +1,7 @@
 // OpenAI's speech, and every server that speaks its protocol.
 
 import { serviceAddresses } from "../serviceAddresses";
-import { bearer, urlBelow, type VoiceService, within } from "./voiceService";
+import { bearer, urlBelow, type VoiceService } from "./voiceService";
 
 const genders = {
   alloy: "female",
@@ -31,7 +31,7 @@ export const openai: VoiceService = {
         model: config.model || "gpt-4o-mini-tts",
         input: text,
         voice: config.voiceName || "coral",
-        speed: within(speed, 0.25, 4),
+        speed,
         response_format: "mp3",
       },
     });

@@ -13,7 +13,7 @@ export interface Line {
 
 export interface Utterance extends Line {
   text: string;
-  /** 1 is normal. */
+  /** 1 is normal. It lies within what the service takes. */
   speed: number;
 }
 
@@ -50,9 +50,6 @@ export function urlBelow(typed: string, path: string): string {
 }
 
 export const bearer = ({ apiKey = "" }: PluginConfig) => ({ Authorization: `Bearer ${apiKey}` });
-
-export const within = (value: number, least: number, most: number): number =>
-  Math.min(Math.max(value, least), most);
 
 export const genderLabel = (gender: string): string => (gender === "female" ? "Female" : "Male");
 

@@ -21,6 +21,8 @@ const bearer = header("authorization", "Bearer ");
 interface Service {
   at: string;
   admits: (call: Call) => boolean;
+  /** The range of the field "speed"; the service refuses any other. */
+  speeds?: [least: number, most: number];
   /** At three times the speed, with the last of its voices. */
   sent: string | object;
   answer?: string | object;
@@ -32,7 +34,7 @@ const services: Record<VoiceKey, Service> = {
   "azure-tts-voice-plugin": {
     at: "eastus.tts.speech.microsoft.com/cognitiveservices/v1",
     admits: header("ocp-apim-subscription-key"),
-    sent: "<speak version='1.0' xml:lang='en-US'><voice name='de-Amala'><prosody rate='200%'>Tom &amp; Zoë</prosody></voice></speak>",
+    sent: "<speak version='1.0' xml:lang='en-US'><voice name='de-Amala'><prosody rate='100%'>Tom &amp; Zoë</prosody></voice></speak>",
     list: [
       "/cognitiveservices/voices/list",
       [{ ShortName: "de-Amala", LocalName: "Amala", Gender: "Female", Locale: "de-DE" }],
@@ -45,7 +47,7 @@ const services: Record<VoiceKey, Service> = {
     sent: {
       Engine: "standard",
       VoiceId: "Hans",
-      Text: '<speak><prosody rate="300%">Tom &amp; Zoë</prosody></speak>',
+      Text: '<speak><prosody rate="200%">Tom &amp; Zoë</prosody></speak>',
     },
     list: ["/v1/voices", { Voices: [{ Id: "Hans", Name: "Hans", Gender: "Male", LanguageCode: "de-DE" }] }],
     last: [1, "Amazon Polly - Hans (de-DE) - Male", "male", "de-DE"],
@@ -53,19 +55,22 @@ const services: Record<VoiceKey, Service> = {
   "openai-tts-voice-plugin": {
     at: "api.openai.com/v1/audio/speech",
     admits: bearer,
+    speeds: [0.25, 4],
     sent: { model: "gpt-4o-mini-tts", input: text, voice: "cedar", speed: 3 },
     last: [13, "OpenAI TTS - cedar", "male", "en"],
   },
   "zhipu-tts-voice-plugin": {
     at: "open.bigmodel.cn/api/paas/v4/audio/speech",
     admits: bearer,
-    sent: { input: text, voice: "luodo", response_format: "wav", speed: 3 },
+    speeds: [0.5, 2],
+    sent: { input: text, voice: "luodo", response_format: "wav", speed: 2 },
     last: [7, "Zhipu TTS - luodo (zh-CN) - Male", "male", "zh-CN"],
   },
   "elevenlabs-tts-voice-plugin": {
     at: "api.elevenlabs.io/v1/text-to-speech/v7",
     admits: header("xi-api-key"),
-    sent: { text, voice_settings: { speed: 3 } },
+    speeds: [0.7, 1.2],
+    sent: { text, voice_settings: { speed: 1.2 } },
     list: ["/v2/voices", { voices: [{ voice_id: "v7", name: "Kim" }] }],
     last: [1, "ElevenLabs - Kim", "unknown", ""],
   },
@@ -78,6 +83,7 @@ const services: Record<VoiceKey, Service> = {
   "minimax-tts-voice-plugin": {
     at: "api.minimaxi.com/v1/t2a_v2",
     admits: bearer,
+    speeds: [0.5, 2],
     sent: { text, voice_setting: { voice_id: "Mandarin_Lady", speed: 2 } },
     answer: { data: { audio: Buffer.from(sound).toString("hex") } },
     list: [
@@ -96,7 +102,7 @@ const services: Record<VoiceKey, Service> = {
   "qwen-tts-voice-plugin": {
     at: "dashscope.aliyuncs.com/api/v1/services/aigc/multimodal-generation/generation",
     admits: bearer,
-    sent: { input: { text, voice: "Kiki" }, parameters: { speech_rate: 1_000 } },
+    sent: { input: { text, voice: "Kiki" }, parameters: { speech_rate: 500 } },
     answer: { output: { audio: { url: "https://files.example/clip" } } },
     last: [22, "Qwen TTS - 粤语-阿清 Kiki (zh-YUE) - Female", "female", "zh-YUE"],
   },
@@ -119,6 +125,9 @@ const server = await startOutsideHosts((call) => {
     return { status: 401, body: { error: { message: "Incorrect key wrong-secret" } } };
   if (call.at === `${host}${service.list?.[0]}`) return { body: service.list?.[1] };
   sent = call.text;
+  const speed = Number(/"speed":([\d.]+)/.exec(sent)?.[1] ?? 1);
+  const [least, most] = service.speeds ?? [speed, speed];
+  if (speed < least || speed > most) return { status: 400, body: { detail: { status: "invalid_speed" } } };
   return call.at === service.at ? { body: service.answer ?? sound } : { status: 404 };
 });
 afterAll(() => server.stop());
@@ -142,9 +151,11 @@ it.each(keys)("%s is added, keeps its key out of the table, and speaks", async (
   expect(
     await files.readText(await plugin.getAudioPath(text, 3, await withSecrets(key, voice?.config))),
   ).toBe(sound);
+  const spoken = sent;
+  await plugin.getAudioPath(text, 0.25, await withSecrets(key, voice?.config));
   const expected = services[key].sent;
-  if (typeof expected === "string") expect(sent).toBe(expected);
-  else expect(JSON.parse(sent)).toMatchObject(expected);
+  if (typeof expected === "string") expect(spoken).toBe(expected);
+  else expect(JSON.parse(spoken)).toMatchObject(expected);
 
   await expect(
     plugin.getAudioPath(text, 1, { ...voice?.config, ...configOf("wrong-secret") }),

@@ -5,7 +5,7 @@ import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { NO_KEY, throwRefusal } from "../serviceHttp";
-import { type VoiceService, within } from "./voiceService";
+import type { VoiceService } from "./voiceService";
 import VolcengineVoiceList from "./volcengineVoices.json";
 
 const END = 20_000_000;
@@ -16,7 +16,7 @@ export const volcengine: VoiceService = {
 
   async speak({ text, speed, config, send }) {
     if (!config.apiKey) throw new Error(NO_KEY);
-    const speech_rate = within(Math.round((speed - 1) * 100), -50, 100) || undefined;
+    const speech_rate = Math.round((speed - 1) * 100) || undefined;
     const answer = await send({
       url: "https://openspeech.bytedance.com/api/v3/tts/unidirectional",
       headers: { "X-Api-Key": config.apiKey, "X-Api-Resource-Id": config.resourceId || "seed-tts-2.0" },

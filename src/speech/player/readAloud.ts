@@ -8,7 +8,7 @@ import { audioPlayer } from "@/device/sound/audioPlayer";
 import { speech, synthesisFolder } from "@/device/sound/speech";
 import { files } from "@/device/storage/files";
 import { i18n } from "@/locales/i18n";
-import { isVoiceKey } from "@/plugins/catalogue";
+import { isVoiceKey, nearestSpeed } from "@/plugins/catalogue";
 import { noSound } from "@/plugins/registry";
 import { getPluginRequestError } from "@/plugins/serviceFailure";
 import type { ReadingSession } from "@/reader/session/readingSession";
@@ -283,10 +283,11 @@ export class ReadAloud {
         if (passing.length > 0) files.removeAll(passing).catch(console.warn);
       },
       queue: {
-        add: (mediaId, url, { speechText }) =>
+        add: (mediaId, url, { speechText, speechEngine }) =>
           audioPlayer.addMediaItem({
             mediaId,
             url,
+            rate: rateOf(speechEngine),
             title: useReaderStore.getState().currentChapter,
             artist: book.name,
             artworkUrl: this.#artwork,
@@ -310,6 +311,12 @@ export function describeFailure(error: unknown, engine = SYSTEM_ENGINE): string 
   if (isVoiceKey(engine) || error instanceof ServerRefusal) return getPluginRequestError(engine, error);
   const isMissing = error instanceof DeviceError && error.code === "missing";
   return i18n.t(isMissing ? noDeviceVoices : ownReason(error, noSound));
+}
+
+/** Makes up for what the voice's service cannot speak faster or slower. */
+function rateOf(engine: string): number {
+  const { speechSpeed } = useReaderStore.getState();
+  return isVoiceKey(engine) ? speechSpeed / nearestSpeed(engine, speechSpeed) : 1;
 }
 
 const overlaps = (one: string, other: string) => one.includes(other) || other.includes(one);
