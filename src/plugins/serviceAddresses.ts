@@ -1,5 +1,7 @@
 // Where a service is found unless the user names another address.
 
+import { urlBelow } from "@/kit/util/serverAddress";
+
 export const serviceAddresses = {
   libre: "http://127.0.0.1:5000/translate",
   ollama: "http://127.0.0.1:11434/api/generate",
@@ -14,3 +16,9 @@ export const serviceAddresses = {
   openai: "https://api.openai.com",
   qwen: "https://dashscope.aliyuncs.com/api/v1",
 } as const;
+
+/** For a field that holds a service's whole address: one without a path gets the usual one. */
+export function endpointOf(service: keyof typeof serviceAddresses, typed = ""): string {
+  const usual = serviceAddresses[service];
+  return urlBelow(typed || usual, "", usual.replace(/^\w+:\/\/[^/]+/, ""));
+}

@@ -1,4 +1,6 @@
-// Handles server addresses as users type them, often without `http://` or with a trailing slash.
+// Server addresses as people type them: without `http://`, with a slash at the end, without the path of the service that
+// is meant, or with more than it. A form that can ask the server finds it by `reachServer`; whoever only has the address
+// takes `urlBelow`.
 
 import { DeviceError } from "@/device/deviceError";
 
@@ -7,7 +9,7 @@ const ownHost =
 
 /** Whether the server is on this device or in the local network. */
 export function isLocalAddress(address = ""): boolean {
-  return ownHost.test(/^https?:\/\/(\[[^\]]+\]|[^/:?#]+)/i.exec(address)?.[1] ?? "");
+  return ownHost.test(/^\s*(?:https?:\/\/)?(\[[^\]]+\]|[^/:?#\s]+)/i.exec(address)?.[1] ?? "");
 }
 
 export const withoutTrailingSlash = (address: string): string => address.trim().replace(/\/+$/, "");
@@ -21,6 +23,26 @@ export function possibleAddresses(typed: string): string[] {
   if (!address || /^\w+:\/\//.test(address)) return [address];
   const secure = `https://${address}`;
   return isLocalAddress(secure) ? [secure, `http://${address}`] : [secure];
+}
+
+/** What is often copied along: where a language model's server answers chats and lists its models. */
+const modelServices = /\/(chat\/completions|models)$/;
+
+/**
+ * Where the service of this path lies below a typed address. What the address has of the path already is not repeated, so
+ * that "localhost:8880", "localhost:8880/v1" and the whole address lead to the same place. `home` is added to an address
+ * that has no path of its own.
+ */
+export function urlBelow(typed: string, path: string, home = ""): string {
+  // A server in the own network hardly ever has a certificate.
+  const address = possibleAddresses(typed).at(-1) ?? "";
+  const [, origin = "", typedPath = "", query = ""] =
+    /^(\w+:\/\/[^/?#]+)([^?#]*)(\?[^#]*)?/.exec(address) ?? [];
+  const own = typedPath.replace(/\/+$/, "").replace(modelServices, "");
+  const whole = own ? path : home + path;
+  const ends = [...whole.matchAll(/(?!^)(?=\/)|$/g)].map(({ index }) => index);
+  const known = ends.findLast((end) => own.endsWith(whole.slice(0, end))) ?? 0;
+  return origin + own + whole.slice(known) + query;
 }
 
 /** Sends a request to each possible URL until a server answers, be it with a refusal. */

@@ -8,6 +8,7 @@ import { deleteSecrets, joinSecrets, splitSecrets, storeSecrets } from "@/kit/se
 import { setting } from "@/kit/settings/setting";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
+import { urlBelow } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { DatabaseService } from "@/services/records/databaseService";
 import { TokenService } from "@/services/tokenService";
@@ -106,6 +107,16 @@ async function store(key: string, displayName: string, config: object): Promise<
   const { plain, secrets } = splitSecrets(GROUP, config);
   await storeSecrets(TokenService, GROUP, key, plain, secrets);
   ConfigService.setObjectConfig(key, { key, displayName, config: plain }, GROUP);
+}
+
+/** Where a service of the model's server lies. An address without a path gets the provider's usual one. */
+export function modelUrl(
+  { providerId, endpoint }: Pick<AiModel, "providerId" | "endpoint">,
+  service: "/chat/completions" | "/models",
+): string {
+  const usual = AiProviderList.find(({ id }) => id === providerId)?.defaultEndpoint;
+  const home = usual ? usual.replace(/^\w+:\/\/[^/]+/, "") : "/v1";
+  return urlBelow(endpoint || usual || "", service, home);
 }
 
 /** The provider's name, or the server's address for a custom model. */

@@ -11,7 +11,7 @@ import { parseJson } from "@/kit/util/json";
 import { rememberSecret } from "@/kit/util/maskSecrets";
 import { explainFailure } from "@/services/explainFailure";
 import { ServiceAnswer, ServiceRefusal } from "../serviceHttp";
-import { serverName } from "./aiModels";
+import { modelUrl, serverName } from "./aiModels";
 import { ThinkFilter } from "./thinkFilter";
 
 const REMEMBERED = 5;
@@ -47,7 +47,7 @@ export async function chatStream(
     },
   });
   const wanted: Exchange = {
-    url: `${endpoint.replace(/\/+$/, "")}/chat/completions`,
+    url: modelUrl({ providerId, endpoint }, "/chat/completions"),
     headers: apiKey ? { Authorization: `Bearer ${apiKey}` } : {},
     data: { model: modelId, messages: latest(messages), stream: true },
     ...limits,

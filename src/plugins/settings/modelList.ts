@@ -3,11 +3,11 @@
 import type { PickerItem } from "@/components/sheets/SearchablePickerSheet";
 import { AiProviderList } from "@/kit/config/aiProviders";
 import { dig, textAt } from "@/kit/util/dig";
-import { isLocalAddress } from "@/kit/util/serverAddress";
+import { isLocalAddress, withoutTrailingSlash } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { explainFailure } from "@/services/explainFailure";
 import { toast } from "@/services/toast";
-import { type AiModel, type AiModelRecord, readModel, serverName } from "../answers/aiModels";
+import { type AiModel, type AiModelRecord, modelUrl, readModel, serverName } from "../answers/aiModels";
 import { httpClient, strictClient } from "../serviceHttp";
 
 export const providerOf = (providerId: string) => AiProviderList.find(({ id }) => id === providerId);
@@ -31,8 +31,8 @@ export async function handleFetchModels(
   }
   if (!apiKey && needsKey(form)) return refuse("Please enter API Key first");
   // A key is for the server in the form, which need not be the provider's usual one.
-  const isUsual = !endpoint || endpoint === provider.defaultEndpoint;
-  const url = isUsual ? provider.modelsEndpoint : `${endpoint.replace(/\/+$/, "")}/models`;
+  const isUsual = !endpoint || withoutTrailingSlash(endpoint) === provider.defaultEndpoint;
+  const url = isUsual ? provider.modelsEndpoint : modelUrl(form, "/models");
   const headers = provider.authType
     ? { "x-api-key": apiKey, "anthropic-version": "2023-06-01" }
     : { Authorization: `Bearer ${apiKey}` };

@@ -3,7 +3,7 @@
 import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
 import { secretFields } from "@/kit/settings/secretFields";
 import { setting } from "@/kit/settings/setting";
-import { isLocalAddress, possibleAddresses } from "@/kit/util/serverAddress";
+import { isLocalAddress } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { savePlugin, withSecrets } from "@/services/records/pluginRecords";
 import { toast } from "@/services/toast";
@@ -36,8 +36,7 @@ export function startValues(
 }
 
 const isOptional = ({ key }: BuiltinPluginDefinition, { baseUrl }: PluginConfig, field: string): boolean =>
-  field === "apiKey" &&
-  (key === "libre-translate-plugin" || isLocalAddress(possibleAddresses(baseUrl ?? "")[0]));
+  field === "apiKey" && (key === "libre-translate-plugin" || isLocalAddress(baseUrl));
 
 export async function lacksKey({ key, config: stored }: PluginRecord): Promise<boolean> {
   const definition = getBuiltinPluginDefinition(key);

@@ -6,7 +6,7 @@ import { utf8ToBytes } from "@noble/hashes/utils.js";
 import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { textAt } from "@/kit/util/dig";
 import { canonicalQuery, percentEncode, randomUuid } from "@/kit/util/signing";
-import { serviceAddresses } from "../serviceAddresses";
+import { endpointOf } from "../serviceAddresses";
 import { NO_KEY, throwRefusal } from "../serviceHttp";
 import { formOf, type Translator, translationAt } from "./translator";
 
@@ -33,7 +33,10 @@ export const aliyun: Translator = async ({ text, from, to, config, send }) => {
   const toSign = `POST&%2F&${percentEncode(canonicalQuery(fields))}`;
   const Signature = arrayBufferToBase64(hmac(sha1, utf8ToBytes(`${accessKeySecret}&`), utf8ToBytes(toSign)));
   const form = formOf({ ...fields, Signature });
-  const { data } = await send({ url: config.endpoint || serviceAddresses.aliyun, ...form });
+  const { data } = await send({
+    url: endpointOf("aliyun", config.endpoint),
+    ...form,
+  });
   const code = textAt(data, "Code");
   if (code && Number(code) !== 200) throwRefusal(code, textAt(data, "Message"));
   return translationAt(data, "Data", "Translated");

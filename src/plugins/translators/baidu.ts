@@ -21,7 +21,7 @@ export const baiduLlm: Translator = async ({ text, from, to, config, send }) =>
     await send({
       url: `${HOST}/ait/api/aiTextTranslate`,
       headers: { Authorization: `Bearer ${config.apiKey ?? ""}` },
-      body: { appid: config.appId, from, to, q: text },
+      body: { appid: config.appId, from: from || "auto", to: to || "zh", q: text },
     }),
   );
 

@@ -2,7 +2,7 @@
 
 import { textAt } from "@/kit/util/dig";
 import { randomUuid } from "@/kit/util/signing";
-import { serviceAddresses } from "../serviceAddresses";
+import { endpointOf } from "../serviceAddresses";
 import { NO_KEY } from "../serviceHttp";
 import { type Translator, translationAt } from "./translator";
 
@@ -11,7 +11,7 @@ export const caiyun: Translator = async ({ text, from, to, config, send }) => {
   if (!config.token) throw new Error(NO_KEY);
   if (source === target) return text;
   const { data } = await send({
-    url: config.endpoint || serviceAddresses.caiyun,
+    url: endpointOf("caiyun", config.endpoint),
     headers: { "X-Authorization": `token ${config.token}` },
     body: {
       source: text,

@@ -1,5 +1,5 @@
 import { decodeHTML } from "entities/decode";
-import { serviceAddresses } from "../serviceAddresses";
+import { endpointOf } from "../serviceAddresses";
 import { NO_KEY } from "../serviceHttp";
 import { type Translator, translationAt } from "./translator";
 
@@ -8,7 +8,7 @@ export const google: Translator = async ({ text, from, to, config, send }) => {
   if (!config.apiKey) throw new Error(NO_KEY);
   if (!text || from === target) return text;
   const { data } = await send({
-    url: config.endpoint || serviceAddresses.google,
+    url: endpointOf("google", config.endpoint),
     query: { key: config.apiKey },
     body: { q: text, target, format: "text", source: from || undefined },
   });

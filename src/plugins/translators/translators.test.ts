@@ -34,7 +34,7 @@ const services: Record<TranslatorKey, Service> = {
     at: "127.0.0.1:5000/translate",
     admits: (call) => json(call).api_key === KEY,
     reads: json,
-    finds: { q: text, source: "", target: "de" },
+    finds: { q: text, source: "auto", target: "de" },
     answer: { translatedText: done },
   },
   "ollama-translate-plugin": {
@@ -57,7 +57,9 @@ const services: Record<TranslatorKey, Service> = {
   },
   "deepl-translate-plugin": {
     at: "api.deepl.com/v2/translate",
-    admits: ({ headers }) => headers.authorization === `DeepL-Auth-Key ${KEY}`,
+    // It refuses an empty source language.
+    admits: (call) =>
+      call.headers.authorization === `DeepL-Auth-Key ${KEY}` && json(call).source_lang === undefined,
     reads: json,
     finds: { text: [text], target_lang: "de" },
     answer: { translations: [{ text: done }] },
@@ -91,7 +93,7 @@ const services: Record<TranslatorKey, Service> = {
     at: "fanyi-api.baidu.com/ait/api/aiTextTranslate",
     admits: ({ headers }) => headers.authorization === `Bearer ${KEY}`,
     reads: json,
-    finds: { appid: "testid", to: "de", q: text },
+    finds: { appid: "testid", from: "auto", to: "de", q: text },
     answer: { trans_result: [{ dst: done }] },
   },
   "baidu-general-translate-plugin": {
@@ -233,6 +235,25 @@ it.each([
   const failure = await translate(`${name}-translate-plugin`).catch((error: unknown) => error);
   expect(failure).toBeInstanceOf(Error);
   expect(Reflect.get(Object(failure), "status")).toBe(status);
+});
+
+it.each([
+  ["libre", { url: "nas:5000" }, "nas:5000/translate"],
+  ["ollama", { url: "192.168.1.5:11434/" }, "192.168.1.5:11434/api/generate"],
+  ["ollama", { url: "http://localhost:11434/v1" }, "localhost:11434/api/generate"],
+  [
+    "azure",
+    { endpoint: "https://mine.cognitiveservices.azure.com/" },
+    "mine.cognitiveservices.azure.com/translator/text/v3.0/translate",
+  ],
+  ["google", { endpoint: "translation.googleapis.com" }, "translation.googleapis.com/language/translate/v2"],
+  ["caiyun", { endpoint: "https://proxy.example/mine" }, "proxy.example/mine"],
+  ["volcengine", { host: "https://translate.volcengineapi.com/" }, "translate.volcengineapi.com/"],
+  ["deepl", { keyType: "pro", apiKey: "free-key:fx" }, "api-free.deepl.com/v2/translate"],
+  ["deepl", { keyType: "pro", apiKey: "paid-key" }, "api.deepl.com/v2/translate"],
+])("%s with %j is asked at %s", async (name, typed, at) => {
+  await translate(`${name}-translate-plugin`, KEY, "de", typed).catch(() => "");
+  expect(last.at).toBe(at);
 });
 
 it("gives up on a server that never answers", async () => {

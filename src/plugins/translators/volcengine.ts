@@ -1,6 +1,7 @@
 // Volcengine's machine translation.
 
 import { dig, textAt } from "@/kit/util/dig";
+import { urlBelow } from "@/kit/util/serverAddress";
 import { authorizationOf, compactTime, sha256Hex } from "@/kit/util/signing";
 import { serviceAddresses } from "../serviceAddresses";
 import { NO_KEY, throwRefusal } from "../serviceHttp";
@@ -9,7 +10,8 @@ import { type Translator, translationAt } from "./translator";
 export const volcengine: Translator = async ({ text, from, to, config, send }) => {
   const { accessKeyId: id, secretAccessKey: secret, sessionToken } = config;
   if (!id || !secret) throw new Error(NO_KEY);
-  const host = config.host || serviceAddresses.volcengine;
+  const url = urlBelow(config.host || serviceAddresses.volcengine, "/");
+  const host = url.split("/")[2] ?? "";
   const SourceLanguage = ["", "detect", "auto"].includes(from) ? undefined : from;
   const body = JSON.stringify({ TargetLanguage: to || "zh", TextList: [text], SourceLanguage });
   const [time, payloadHash] = [compactTime(new Date()), sha256Hex(body)];
@@ -26,7 +28,7 @@ export const volcengine: Translator = async ({ text, from, to, config, send }) =
     { algorithm: "HMAC-SHA256", id, secret, time, scope },
   );
   const signed = { ...headers, Authorization };
-  const { data } = await send({ url: `https://${host}/`, query, headers: signed, body });
+  const { data } = await send({ url, query, headers: signed, body });
   const error = dig(data, "ResponseMetadata", "Error");
   if (error) throwRefusal(textAt(error, "Code"), textAt(error, "Message"));
   return translationAt(data, "TranslationList", 0, "Translation");

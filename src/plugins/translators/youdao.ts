@@ -3,7 +3,7 @@
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { randomUuid, sha256Hex } from "@/kit/util/signing";
-import { serviceAddresses } from "../serviceAddresses";
+import { endpointOf } from "../serviceAddresses";
 import { NO_KEY, type ServiceAnswer, ServiceRefusal, throwRefusal } from "../serviceHttp";
 import {
   formOf,
@@ -25,7 +25,7 @@ export const youdaoGeneral: Translator = async (asked) => {
     ...optional(config, "ext", "voice", "strict", "vocabId", "domain", "rejectFallback"),
   };
   const { data } = await send({
-    url: config.endpoint || serviceAddresses.youdao,
+    url: endpointOf("youdao", config.endpoint),
     ...formOf(fields, CHARSET),
   });
   throwCodedRefusal(data);
@@ -46,7 +46,7 @@ export const youdaoLlm: Translator = async (asked) => {
     CHARSET,
   );
   const answer = await send({
-    url: config.endpoint || serviceAddresses.youdaoLlm,
+    url: endpointOf("youdaoLlm", config.endpoint),
     body,
     headers: { ...headers, Accept: "text/event-stream" },
   }).catch((error) => {

@@ -2,9 +2,10 @@
 
 import { hexToBytes } from "@noble/hashes/utils.js";
 import { dig, listAt, textAt } from "@/kit/util/dig";
+import { urlBelow } from "@/kit/util/serverAddress";
 import { serviceAddresses } from "../serviceAddresses";
 import { type ServiceAnswer, throwRefusal } from "../serviceHttp";
-import { bearer, urlBelow, type VoiceService } from "./voiceService";
+import { bearer, type VoiceService } from "./voiceService";
 
 /** By how a voice's id begins. */
 const locales = {

@@ -1,7 +1,8 @@
 // OpenAI's speech, and every server that speaks its protocol.
 
+import { urlBelow } from "@/kit/util/serverAddress";
 import { serviceAddresses } from "../serviceAddresses";
-import { bearer, urlBelow, type VoiceService } from "./voiceService";
+import { bearer, type VoiceService } from "./voiceService";
 
 const genders = {
   alloy: "female",

@@ -1,8 +1,9 @@
 // Qwen's speech on DashScope, which answers with the address of the sound.
 
 import { textAt } from "@/kit/util/dig";
+import { urlBelow } from "@/kit/util/serverAddress";
 import { serviceAddresses } from "../serviceAddresses";
-import { bearer, genderLabel, urlBelow, type VoiceService } from "./voiceService";
+import { bearer, genderLabel, type VoiceService } from "./voiceService";
 
 const table = [
   ["Cherry", "female", "zh-CN", "芊悦"],
@@ -38,6 +39,7 @@ export const qwen: VoiceService = {
       url: urlBelow(
         config.baseUrl || serviceAddresses.qwen,
         "/services/aigc/multimodal-generation/generation",
+        "/api/v1",
       ),
       headers: { ...bearer(config), "X-DashScope-DataInspection": "enable" },
       body: {

@@ -2,7 +2,6 @@
 
 import type { PluginConfig } from "@/kit/records/records";
 import { dig } from "@/kit/util/dig";
-import { possibleAddresses } from "@/kit/util/serverAddress";
 import type { HttpClient } from "../serviceHttp";
 
 export interface Line {
@@ -33,20 +32,6 @@ export interface VoiceService {
   extension: "mp3" | "wav";
   speak: (utterance: Utterance) => Promise<Uint8Array>;
   voices: (line: Line) => OfferedVoice[] | Promise<OfferedVoice[]>;
-}
-
-/**
- * Where a service's path lies below an address as people type it: without `http://`, with a slash at its end, or with the
- * first steps of the path, as in "localhost:8880/v1/".
- */
-export function urlBelow(typed: string, path: string): string {
-  // A speech server in the own network hardly ever has a certificate.
-  const address = possibleAddresses(typed).at(-1) ?? "";
-  const steps = path.split("/");
-  const typedSteps = steps.findLastIndex(
-    (_, last) => last > 0 && address.endsWith(steps.slice(0, last + 1).join("/")),
-  );
-  return address + path.slice(typedSteps < 0 ? 0 : steps.slice(0, typedSteps + 1).join("/").length);
 }
 
 export const bearer = ({ apiKey = "" }: PluginConfig) => ({ Authorization: `Bearer ${apiKey}` });

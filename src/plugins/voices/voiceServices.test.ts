@@ -6,7 +6,6 @@ import { usePluginStore } from "@/stores/pluginStore";
 import { type Call, isSigned, startOutsideHosts } from "../../../test/servers/outsideHosts";
 import { createBuiltinVoicePluginRecord, getBuiltinPluginDefinition, type VoiceKey } from "../catalogue";
 import { getVoicePlugin } from "../registry";
-import { urlBelow } from "./voiceService";
 
 const text = "Tom & Zoë";
 const KEY = "testsecret";
@@ -172,11 +171,6 @@ it.each([
   const config = { apiKey: KEY, baseUrl, model: "gpt-4o-mini-tts", voiceName: "nova" };
   const clip = getVoicePlugin("openai-tts-voice-plugin", server.client)?.getAudioPath(text, 1, config);
   expect(await files.readText((await clip) ?? "")).toBe(sound);
-});
-
-it("speaks with a server in the own network without encryption", () => {
-  expect(urlBelow("localhost:8880/v1", "/v1/audio/speech")).toBe("http://localhost:8880/v1/audio/speech");
-  expect(urlBelow("https://a.b/api/v1/", "/services/x")).toBe("https://a.b/api/v1/services/x");
 });
 
 it("keeps a clip for each voice, language and speed", async () => {
