@@ -1,18 +1,31 @@
 // Splits text into sentences for read-aloud, and checks where on the page a spoken sentence is. Lengths are in UTF-16
 // code units.
 
+import { goesOn } from "./sentencePoints";
+
 /** Of Latin, Greek, Cyrillic, Chinese, Japanese and Korean; then Arabic and Urdu, Indian, Armenian, Ethiopic, Khmer, Burmese. */
 const terminators = "。！？!?….;；｡؟؛۔।॥։።፧។။";
-// Characters up to a terminator, the terminator itself, and a closing quote.
-const rawPiece = new RegExp(`[^${terminators}]+[${terminators}]?["'“”‘’]?`, "g");
+/** Quotes and brackets that close. Some marks also open, but then a word follows directly. */
+const closing = `(?:[”’)\\]」』）】〉》]|(?:\\s?[»›]|["'“‘«‹])(?![\\p{L}\\p{N}]))`;
+// Only the first mark of "?!" or "..." belongs to the sentence.
+const sentenceEnd = new RegExp(`([${terminators}](?:${closing})*)(?:[${terminators}]|${closing})*`, "gu");
 // Thai has no such marks: its clauses and sentences end with a blank.
 const afterCutMark = /(?<=[,，،;；:：、…]|[\u0E00-\u0E7F]\s)/;
 const letterOrNumber = /[\p{L}\p{N}]/u;
 
 /** `maxLength` defaults to 50 for mostly Chinese, Japanese or Korean text, and to 150 for other text. */
 export function splitSentences(text: string, maxLength = isCJKText(text) ? 50 : 150): string[] {
-  const pieces = text.match(rawPiece) ?? [text];
-  return pieces
+  const pieces: string[] = [];
+  let start = 0;
+  for (const { 0: marks, 1: end = "", index } of text.matchAll(sentenceEnd)) {
+    const next = index + marks.length;
+    const before = text.slice(Math.max(start, index - 200), index);
+    const after = text.slice(next, next + 100);
+    if (marks === end && end[0] === "." && goesOn(before, end, after, maxLength)) continue;
+    pieces.push(text.slice(start, index + end.length));
+    start = next;
+  }
+  return [...pieces, text.slice(start)]
     .map((piece) => piece.trim())
     .filter(Boolean)
     .flatMap((piece) => splitLongSentence(piece, maxLength))
