@@ -3,9 +3,9 @@
 
 import { chmodSync, existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import Database from "libsql";
 import { ChangeStore } from "../src/device/storage/changeStore";
 import { HostFailure } from "./paths";
+import { SqliteFile } from "./sqlite";
 
 export class DataFolderInUse extends Error {}
 
@@ -16,37 +16,23 @@ function keepPrivate(path: string): void {
 }
 
 export class DataStore extends ChangeStore {
-  private constructor(private readonly db: Database.Database) {
-    const prepared = new Map<string, Database.Statement>();
-    const statement = (sql: string) => {
-      const made = prepared.get(sql) ?? db.prepare(sql);
-      prepared.set(sql, made);
-      return made;
-    };
-    super({
-      exec: (sql) => db.exec(sql),
-      run: (sql, values) => statement(sql).run(...values),
-      rows: (sql, values) =>
-        statement(sql)
-          .raw()
-          .all(...values) as unknown[][],
-      isInTransaction: () => db.inTransaction,
-    });
+  private constructor(private readonly db: SqliteFile) {
+    super(db);
   }
 
   /** Opens the store and holds it: a second host on the same folder gets `DataFolderInUse`. */
   static open(folder: string): DataStore {
     const path = join(folder, "app.db");
     keepPrivate(path);
-    const db = new Database(path);
+    const db = new SqliteFile(path);
     try {
       // The lock lives as long as this process, however it ends.
       db.exec("PRAGMA locking_mode = EXCLUSIVE");
       db.exec("PRAGMA journal_mode = WAL");
       db.exec("BEGIN EXCLUSIVE; COMMIT;");
       const store = new DataStore(db);
-      const [found] = db.prepare("PRAGMA quick_check(1)").raw().all() as unknown[][];
-      if (found?.[0] !== "ok") throw new Error(`malformed: ${found?.[0]}`);
+      const [found] = db.all("PRAGMA quick_check(1)");
+      if (found?.quick_check !== "ok") throw new Error(`malformed: ${found?.quick_check}`);
       return store;
     } catch (error) {
       db.close();

@@ -2,6 +2,8 @@
 
 import { ensureDebianPackages, installPackages } from "./debianPackages.mjs";
 import { findChromium } from "./findChromium.mjs";
+import { installSecondNode } from "./secondNode.mjs";
 
 if (!findChromium()) installPackages(["chromium", "fonts-noto-core", "fonts-noto-cjk"]);
 ensureDebianPackages();
+installSecondNode();

@@ -7,6 +7,7 @@ import { cpSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { nodes } from "../scripts/secondNode.mjs";
 import { startTestServer, TestDevice } from "../test/account/testServer";
 import { temporaryFolder } from "../test/testHost";
 import { Database } from "./base/database";
@@ -83,7 +84,7 @@ it.each(Object.entries(requests))("survives being killed in %s", async (path, bo
   for (let writes = 1; ; writes++) {
     const copy = temporaryFolder();
     cpSync(folder, copy, { recursive: true });
-    const child = fork(program, [copy], { execArgv: [] });
+    const child = fork(program, [copy], { execArgv: [], execPath: nodes[writes % nodes.length] });
     const ended = once(child, "exit");
     const [port] = await once(child, "message");
     child.send(writes);

@@ -58,9 +58,9 @@ export function renewSession(parts: Parts, refreshToken: string) {
     const used = db.get<{ id: number; device: number }>(sql, key.digest(refreshToken));
     if (!used) throw new Refusal(401, "This device is no longer signed in.");
     db.run(
-      `DELETE FROM grants WHERE device = ?1 AND id != ?2 AND id NOT IN
-        (SELECT id FROM grants WHERE device = ?1 AND parent = ?2 ORDER BY id DESC LIMIT ${MOST_UNCLAIMED - 1})`,
-      ...[used.device, used.id],
+      `DELETE FROM grants WHERE device = ? AND id != ? AND id NOT IN
+        (SELECT id FROM grants WHERE device = ? AND parent = ? ORDER BY id DESC LIMIT ${MOST_UNCLAIMED - 1})`,
+      ...[used.device, used.id, used.device, used.id],
     );
     return grant(parts, used.device, used.id, true);
   });

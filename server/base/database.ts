@@ -2,9 +2,9 @@
 // goes with its row.
 
 import { join } from "node:path";
-import Sqlite from "libsql";
+import { SqliteFile } from "../../host/sqlite";
 
-type Value = string | number | Buffer | null;
+type Value = string | number | Uint8Array | null;
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS accounts (id TEXT PRIMARY KEY, sealed_key TEXT NOT NULL, created INTEGER NOT NULL,
@@ -29,61 +29,54 @@ const SCHEMA = `
     type TEXT NOT NULL, sealed BLOB NOT NULL, PRIMARY KEY (account, type));`;
 
 export class Database {
-  private readonly db: Sqlite.Database;
-  private readonly prepared = new Map<string, Sqlite.Statement>();
+  private readonly file: SqliteFile;
 
   constructor(folder: string) {
-    this.db = new Sqlite(join(folder, "accounts.db"));
+    this.file = new SqliteFile(join(folder, "accounts.db"));
     try {
-      this.db.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;
+      this.file.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;
         PRAGMA foreign_keys = ON; PRAGMA secure_delete = ON; ${SCHEMA}`);
     } catch (error) {
-      this.db.close();
+      this.file.close();
       throw error;
     }
   }
 
   /** Returns the number of changed rows. */
   run(sql: string, ...values: Value[]): number {
-    return this.statement(sql).run(values).changes;
+    return this.file.run(sql, values).changes;
   }
 
   /** `Row` is what the statement selects; the schema above vouches for it. */
   all<Row>(sql: string, ...values: Value[]): Row[] {
-    return this.statement(sql).all(values) as Row[];
+    return this.file.all(sql, values) as Row[];
   }
 
   get<Row>(sql: string, ...values: Value[]): Row | undefined {
-    return this.statement(sql).get(values) as Row | undefined;
+    return this.all<Row>(sql, ...values)[0];
   }
 
   /** Runs `change` in a transaction. */
   inOne<Result>(change: () => Result): Result {
-    this.db.exec("BEGIN IMMEDIATE");
+    this.file.exec("BEGIN IMMEDIATE");
     try {
       const result = change();
-      this.db.exec("COMMIT");
+      this.file.exec("COMMIT");
       return result;
     } catch (error) {
       // A full disk may have ended the transaction already.
-      if (this.db.inTransaction) this.db.exec("ROLLBACK");
+      if (this.file.isInTransaction()) this.file.exec("ROLLBACK");
       throw error;
     }
   }
 
   /** Deleted rows are overwritten in the file, but SQLite's log would still hold them. */
   forgetDeleted(): void {
-    this.db.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+    this.file.exec("PRAGMA wal_checkpoint(TRUNCATE)");
   }
 
   close(): void {
     this.forgetDeleted();
-    this.db.close();
-  }
-
-  private statement(sql: string): Sqlite.Statement {
-    const statement = this.prepared.get(sql) ?? this.db.prepare(sql);
-    this.prepared.set(sql, statement);
-    return statement;
+    this.file.close();
   }
 }

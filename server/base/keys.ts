@@ -30,7 +30,7 @@ export class Key {
   }
 
   /** Throws for data that were not encrypted with this key. */
-  open(sealed: Buffer, purpose: string): Buffer {
+  open(sealed: Uint8Array, purpose: string): Buffer {
     const nonce = sealed.subarray(0, NONCE_SIZE);
     const cipher = createDecipheriv("aes-256-gcm", this.bytes, nonce, { authTagLength: TAG_SIZE });
     cipher.setAAD(Buffer.from(purpose)).setAuthTag(sealed.subarray(-TAG_SIZE));

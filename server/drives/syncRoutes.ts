@@ -67,7 +67,7 @@ export function syncRoutes(parts: Parts): Routes {
       const from = "FROM sync_data WHERE account = ? AND type = ?";
       const stored = db.get<{ size: number }>(`SELECT length(sealed) AS size ${from}`, account, type);
       await turns.take(call, account, stored?.size ?? 0);
-      const row = db.get<{ sealed: Buffer }>(`SELECT sealed ${from}`, account, type);
+      const row = db.get<{ sealed: Uint8Array }>(`SELECT sealed ${from}`, account, type);
       return row ? key.open(row.sealed, `sync ${type}`).toString() : "";
     },
 

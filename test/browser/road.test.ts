@@ -27,10 +27,12 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+let starts = 0;
+
 /** Starts the program with the test's data folder, and opens its page. */
 async function start(): Promise<Page> {
   const host = join(import.meta.dirname, "../../build/host.js");
-  program = spawn(process.execPath, [host, "--port", "0", "--data", folder, "--no-open"]);
+  program = spawn(nodes[starts++ % nodes.length] ?? "", [host, "--port", "0", "--data", folder, "--no-open"]);
   const [line] = await once(program.stdout ?? process.stdin, "data");
   const page = await (await browser.newContext({ viewport: { width: 400, height: 800 } })).newPage();
   await page.goto(/http\S+/.exec(String(line))?.[0] ?? "");

@@ -1,20 +1,10 @@
-import Database from "libsql";
 import { expect, it, vi } from "vitest";
+import { SqliteFile } from "../../../host/sqlite";
 import { ChangeStore } from "./changeStore";
 
 /** As after a start on a device that keeps these changes. `reads` names what was read while the app waited. */
 async function start(fill: (store: ChangeStore) => void) {
-  const db = new Database(":memory:");
-  const store = new ChangeStore({
-    exec: (sql) => db.exec(sql),
-    run: (sql, values) => db.prepare(sql).run(...values),
-    rows: (sql, values) =>
-      db
-        .prepare(sql)
-        .raw()
-        .all(...values) as unknown[][],
-    isInTransaction: () => db.inTransaction,
-  });
+  const store = new ChangeStore(new SqliteFile(":memory:"));
   fill(store);
   const reads: string[] = [];
   vi.resetModules();

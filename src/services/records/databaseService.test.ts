@@ -1,9 +1,9 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import Sqlite from "libsql";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Note } from "@/kit/records/records";
 import { DataStore } from "../../../host/dataStore";
+import { SqliteFile } from "../../../host/sqlite";
 import { startApp } from "../../../test/startApp";
 import {
   copyOfData,
@@ -122,7 +122,7 @@ test("a write that cannot be persisted returns false and has no effect", async (
 
 function sqliteFile(...statements: string[]): Buffer {
   const path = join(temporaryFolder(), "made.db");
-  const database = new Sqlite(path);
+  const database = new SqliteFile(path);
   for (const statement of statements) database.exec(statement);
   database.close();
   return readFileSync(path);
@@ -202,8 +202,8 @@ test("a burst of writes causes one image file, a second after the last write", a
   await write.mock.results[0]?.value;
 
   expect(write).toHaveBeenCalledTimes(1);
-  const image = new Sqlite(imageFile("bookmarks"));
-  expect(image.prepare("SELECT key FROM bookmarks").all()).toHaveLength(3);
+  const image = new SqliteFile(imageFile("bookmarks"));
+  expect(image.all("SELECT key FROM bookmarks")).toHaveLength(3);
   image.close();
 });
 
@@ -217,8 +217,8 @@ test("changes missing in the image after a kill are written to it without anothe
   await vi.advanceTimersByTimeAsync(1_000);
   await write.mock.results[0]?.value;
 
-  const image = new Sqlite(imageFile("bookmarks"));
-  expect(image.prepare("SELECT key FROM bookmarks").all()).toHaveLength(1);
+  const image = new SqliteFile(imageFile("bookmarks"));
+  expect(image.all("SELECT key FROM bookmarks")).toHaveLength(1);
   image.close();
 });
 

@@ -1,0 +1,24 @@
+// Where this Node has no SQLite of its own, the tests also use the oldest version that has: the app runs on both, and
+// each opens what the other has written.
+
+import { spawnSync } from "node:child_process";
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+
+const system = process.platform === "win32" ? "win" : process.platform;
+const name = `node-${system}-${process.arch}`;
+const folder = join(import.meta.dirname, "..", "build", "second-node");
+const program = join(folder, "node_modules", name, "bin", "node");
+
+export function installSecondNode() {
+  if (process.getBuiltinModule("node:sqlite") || existsSync(program)) return;
+  const options = ["--no-save", "--no-audit", "--no-fund", "--loglevel=error"];
+  const shell = process.platform === "win32";
+  spawnSync("npm", ["install", "--prefix", folder, ...options, `${name}@22.13.0`], {
+    stdio: "inherit",
+    shell,
+  });
+}
+
+/** The programs of all Nodes to test with. */
+export const nodes = [process.execPath, ...(existsSync(program) ? [program] : [])];
