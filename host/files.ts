@@ -21,6 +21,7 @@ import { pipeline } from "node:stream/promises";
 import { setTimeout as pause } from "node:timers/promises";
 import type { FileInfo, FolderEntry } from "../src/device/host/hostProtocol";
 import { HostFailure, type Paths } from "./paths";
+import { whenFree, whenFreeSync } from "./whenFree";
 
 const TEMPORARY = /^\.[0-9a-f]{24}\.part$/;
 /** Milliseconds between flushes while a file is being written. */
@@ -107,7 +108,8 @@ export class HostFiles {
 
   /** Removes a file, or a folder with its contents. Does nothing if it does not exist. */
   async remove(address: string): Promise<void> {
-    await rm(this.paths.forChange(address), { recursive: true, force: true });
+    const path = this.paths.forChange(address);
+    await whenFree(() => rm(path, { recursive: true, force: true }));
   }
 
   async copy(from: string, to: string): Promise<void> {
@@ -122,7 +124,8 @@ export class HostFiles {
   async move(from: string, to: string): Promise<void> {
     const target = this.paths.forChange(to);
     await mkdir(dirname(target), { recursive: true });
-    await rename(this.paths.forChange(from), target);
+    const source = this.paths.forChange(from);
+    await whenFree(() => rename(source, target));
   }
 
   /** Synchronous, so that a page that is reloaded never sees moves of its predecessor still in progress. */
@@ -130,7 +133,8 @@ export class HostFiles {
     for (const { from, to } of moves) {
       const target = this.paths.forChange(to);
       mkdirSync(dirname(target), { recursive: true });
-      renameSync(this.paths.forChange(from), target);
+      const source = this.paths.forChange(from);
+      whenFreeSync(() => renameSync(source, target));
     }
   }
 }
@@ -149,7 +153,7 @@ export async function writeAside(path: string, fill: (temporary: string) => Prom
       if (file) await flush(file);
     }
     await flush(await open(temporary, "r+"));
-    await rename(temporary, path);
+    await whenFree(() => rename(temporary, path));
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;

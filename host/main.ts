@@ -170,7 +170,7 @@ function openInBrowser(address: string): void {
         ? ["cmd", "/c", "start", "", address]
         : ["xdg-open", address];
   const own = process.umask(usualMask);
-  const child = spawn(command, rest, { stdio: "ignore", detached: true });
+  const child = spawn(command, rest, { stdio: "ignore", detached: true, windowsHide: true });
   process.umask(own);
   // Without a browser the printed address is enough.
   child.on("error", () => {});

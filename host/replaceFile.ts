@@ -1,4 +1,5 @@
 import { chmodSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { whenFreeSync } from "./whenFree";
 
 /** Replaces one of the host's own small files atomically. Only this user may read it. */
 export function replaceFile(path: string, content: string | Uint8Array): void {
@@ -6,7 +7,7 @@ export function replaceFile(path: string, content: string | Uint8Array): void {
   try {
     writeFileSync(temporary, content, { flush: true });
     chmodSync(temporary, 0o600);
-    renameSync(temporary, path);
+    whenFreeSync(() => renameSync(temporary, path));
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;

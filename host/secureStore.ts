@@ -6,6 +6,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import { replaceFile } from "./replaceFile";
+import { whenFreeSync } from "./whenFree";
 
 export class SecureStore {
   private readonly path: string;
@@ -23,7 +24,7 @@ export class SecureStore {
       Object.assign(this.values, JSON.parse(this.decrypt(readFileSync(this.path))));
     } catch {
       // The unreadable file is kept beside the new one. The user has to sign in again.
-      renameSync(this.path, `${this.path}.damaged-${Date.now()}`);
+      whenFreeSync(() => renameSync(this.path, `${this.path}.damaged-${Date.now()}`));
     }
   }
 

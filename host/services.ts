@@ -1,9 +1,7 @@
 // The services that the app can call, by name.
 
 import { once } from "node:events";
-import { readdir } from "node:fs/promises";
 import { hostname, platform, release } from "node:os";
-import { dirname, join } from "node:path";
 import type { HttpRequestHead, SystemFacts } from "../src/device/host/hostProtocol";
 import { type Service, streamReply, withProgress } from "./appServer";
 import { Archives } from "./archives";
@@ -11,6 +9,7 @@ import { cipherServices } from "./ciphers";
 import { cloudFolder } from "./cloudFolder";
 import type { DataStore } from "./dataStore";
 import type { HostFiles } from "./files";
+import { browse } from "./folderPicker";
 import type { LocalServer } from "./localServer";
 import { Outside } from "./outside";
 import { HostFailure, type Paths } from "./paths";
@@ -175,13 +174,6 @@ export function systemFacts(): SystemFacts {
     linux: "Linux",
   };
   return { os: names[platform()] ?? platform(), osVersion: release(), deviceName: hostname() };
-}
-
-/** Lists subfolders for the app's folder picker. */
-async function browse(path: string): Promise<{ path: string; parent: string; folders: string[] }> {
-  const entries = await readdir(path, { withFileTypes: true });
-  const folders = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith("."));
-  return { path, parent: dirname(path), folders: folders.map((entry) => join(path, entry.name)).sort() };
 }
 
 function requestHead(data: Record<string, unknown>): HttpRequestHead {

@@ -2,12 +2,12 @@
 // Expo's own network requests are turned off.
 
 import { spawnSync } from "node:child_process";
-import { prepare } from "./prepare.mjs";
+import { prepare, toSpawn } from "./prepare.mjs";
 
 // The app includes the engine as an asset.
 prepare("engine");
 const [folder = "dist", platform = "web"] = process.argv.slice(2);
 const env = { ...process.env, EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1" };
-const options = { env, stdio: "inherit", shell: process.platform === "win32" };
-const run = spawnSync("npx", ["expo", "export", "-p", platform, "--output-dir", folder], options);
+const command = ["npx", "expo", "export", "-p", platform, "--output-dir", folder];
+const run = spawnSync(...toSpawn(command, { env, stdio: "inherit" }));
 process.exit(run.status ?? 1);

@@ -8,7 +8,8 @@
  * @param {(folder: string) => boolean} isThere
  */
 export function withoutNativeCode(locked, isThere, { platform, arch } = process) {
-  const fits = ({ os, cpu }) => (os || cpu) && (os ?? [platform]).includes(platform) && (cpu ?? [arch]).includes(arch);
+  const fits = ({ os, cpu }) =>
+    (os || cpu) && (os ?? [platform]).includes(platform) && (cpu ?? [arch]).includes(arch);
   return Object.entries(locked)
     .filter(([folder, { optionalDependencies }]) => {
       if (!optionalDependencies || !folder || !isThere(folder)) return false;

@@ -2,10 +2,9 @@
 // simulator.
 
 import { spawnSync } from "node:child_process";
-import { prepare } from "./prepare.mjs";
+import { prepare, toSpawn } from "./prepare.mjs";
 
 const [system, ...options] = process.argv.slice(2);
-const shell = process.platform === "win32";
 
 // The local server's library is compiled with these tools. Without this check, Xcode would fail only in the middle of
 // the build.
@@ -23,5 +22,6 @@ prepare(`${system} project`);
 // A debug build loads its JavaScript from this terminal, so the default is a release build.
 const [kind, release] = system === "ios" ? ["--configuration", "Release"] : ["--variant", "release"];
 const usual = options.includes(kind) ? [] : [kind, release, "--no-bundler"];
-const run = spawnSync("npx", ["expo", `run:${system}`, ...usual, ...options], { stdio: "inherit", shell });
+const command = ["npx", "expo", `run:${system}`, ...usual, ...options];
+const run = spawnSync(...toSpawn(command, { stdio: "inherit" }));
 process.exit(run.status ?? 1);

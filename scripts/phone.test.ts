@@ -10,7 +10,7 @@ import { afterAll, expect, it } from "vitest";
 const project = mkdtempSync(join(tmpdir(), "veldo-phone-"));
 const tools = join(project, "tools");
 for (const folder of ["scripts", "tools"]) mkdirSync(join(project, folder));
-for (const name of ["phone.mjs", "prepare.mjs"])
+for (const name of ["phone.mjs", "prepare.mjs", "nativePackages.mjs"])
   copyFileSync(join(import.meta.dirname, name), join(project, "scripts", name));
 writeFileSync(join(project, "package.json"), "{}");
 afterAll(() => rmSync(project, { recursive: true, force: true }));

@@ -6,6 +6,7 @@ import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { withoutNativeCode } from "./nativePackages.mjs";
 
 const project = dirname(dirname(fileURLToPath(import.meta.url)));
 const stamps = join(project, "build", "stamps");
@@ -74,11 +75,17 @@ const steps = [
 export function installPackages() {
   // npm writes this file at the end of an installation.
   const installed = timeOf("node_modules/.package-lock.json");
-  if (installed < timeOf("package-lock.json")) {
-    console.error("Installing packages, which can take some minutes...");
-    // Includes the development dependencies even if NODE_ENV is "production", because the builds need them.
-    run(["npm", "ci", "--include=dev", "--no-audit", "--no-fund"]);
-  }
+  if (installed >= timeOf("package-lock.json") && incompletePackages().length === 0) return;
+  console.error("Installing packages, which can take some minutes...");
+  // Includes the development dependencies even if NODE_ENV is "production", because the builds need them.
+  run(["npm", "ci", "--include=dev", "--no-audit", "--no-fund"]);
+  const incomplete = incompletePackages();
+  if (incomplete.length === 0) return;
+  const names = incomplete.join(", ");
+  console.error(
+    `Some files of these packages did not arrive: ${names}. Check your connection and start again.`,
+  );
+  process.exit(1);
 }
 
 /** `only` limits this to one build. By default, it makes all builds that a computer needs, but not those for phones. */
@@ -102,12 +109,25 @@ export function prepare(only) {
   }
 }
 
+/** Arguments of `spawn`. On Windows npm and npx are scripts, which only a shell can start; it takes a single text. */
+export function toSpawn([command, ...rest], options) {
+  if (process.platform !== "win32") return [command, rest, options];
+  const words = [command, ...rest].map((word) => (/[\s&^]/.test(word) ? `"${word}"` : word));
+  return [words.join(" "), { ...options, shell: true }];
+}
+
 function run([command, ...rest]) {
-  const options = { cwd: project, encoding: "utf8", shell: process.platform === "win32" };
-  const ended = spawnSync(command, rest, options);
+  const ended = spawnSync(...toSpawn([command, ...rest], { cwd: project, encoding: "utf8" }));
   if (ended.status === 0) return;
   console.error(`${ended.stdout ?? ""}${ended.stderr ?? ""}\nThis step failed: ${command} ${rest.join(" ")}`);
   process.exit(1);
+}
+
+function incompletePackages() {
+  const lockFile = join(project, "package-lock.json");
+  if (!existsSync(lockFile)) return [];
+  const { packages } = JSON.parse(readFileSync(lockFile, "utf8"));
+  return withoutNativeCode(packages, (folder) => existsSync(join(project, folder)));
 }
 
 function timeOf(path) {

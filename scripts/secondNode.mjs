@@ -4,6 +4,7 @@
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { toSpawn } from "./prepare.mjs";
 
 const system = process.platform === "win32" ? "win" : process.platform;
 const name = `node-${system}-${process.arch}`;
@@ -13,11 +14,8 @@ const program = join(folder, "node_modules", name, "bin", "node");
 export function installSecondNode() {
   if (process.getBuiltinModule("node:sqlite") || existsSync(program)) return;
   const options = ["--no-save", "--no-audit", "--no-fund", "--loglevel=error"];
-  const shell = process.platform === "win32";
-  spawnSync("npm", ["install", "--prefix", folder, ...options, `${name}@22.13.0`], {
-    stdio: "inherit",
-    shell,
-  });
+  const command = ["npm", "install", "--prefix", folder, ...options, `${name}@22.13.0`];
+  spawnSync(...toSpawn(command, { stdio: "inherit" }));
 }
 
 /** The programs of all Nodes to test with. */

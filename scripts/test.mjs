@@ -8,9 +8,8 @@ import { relative } from "node:path";
 import { text } from "node:stream/consumers";
 import { isCI, missingPackages } from "./debianPackages.mjs";
 import { findChromium } from "./findChromium.mjs";
-import { prepare } from "./prepare.mjs";
+import { prepare, toSpawn } from "./prepare.mjs";
 
-const shell = process.platform === "win32";
 const failed = [];
 
 const programs = spawn(process.execPath, ["scripts/testPrograms.mjs"], { stdio: "inherit" });
@@ -46,15 +45,15 @@ if (failed.length > 0) console.log(`Not in order: ${failed.join(", ")}`);
 console.log(`${counts.passed} passed, ${counts.failed} failed`);
 process.exit(failed.length > 0 ? 1 : 0);
 
-function step(name, [command, ...rest]) {
+function step(name, command) {
   console.log(`\n— ${name}`);
-  const run = spawnSync(command, rest, { stdio: "inherit", shell });
+  const run = spawnSync(...toSpawn(command, { stdio: "inherit" }));
   if (run.status !== 0) failed.push(name);
 }
 
 /** Runs a step in parallel with others, and prints its output at the end in one piece. */
-async function beside(name, [command, ...rest]) {
-  const run = spawn(command, rest, { stdio: ["ignore", "pipe", "pipe"], shell });
+async function beside(name, command) {
+  const run = spawn(...toSpawn(command, { stdio: ["ignore", "pipe", "pipe"] }));
   const [said, complained, [status]] = await Promise.all([
     text(run.stdout),
     text(run.stderr),

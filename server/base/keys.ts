@@ -4,6 +4,7 @@
 import { createCipheriv, createDecipheriv, createHmac, hkdfSync, randomBytes } from "node:crypto";
 import { readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { whenFreeSync } from "../../host/whenFree";
 import { isMissingFile } from "./settings";
 
 const KEY_SIZE = 32;
@@ -76,6 +77,6 @@ function readSecret(path: string, mayMake: boolean): Buffer {
   if (!mayMake) throw new Error(`${path} is missing or damaged. Put it back from a copy of the folder.`);
   const secret = randomBytes(KEY_SIZE);
   writeFileSync(`${path}.new`, `${secret.toString("hex")}\n`, { mode: 0o600, flush: true });
-  renameSync(`${path}.new`, path);
+  whenFreeSync(() => renameSync(`${path}.new`, path));
   return secret;
 }

@@ -2,7 +2,7 @@
 // project: each is installed aside, emptied and removed. Ubuntu is under the Ubuntu Font Licence, all others under the
 // SIL Open Font License; both want their text beside the fonts.
 
-import { execFile } from "node:child_process";
+import { exec } from "node:child_process";
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
@@ -66,8 +66,8 @@ export function sourceOf({ id, fontName, style }: FeaturedFontEntry): FontSource
   return { name: `@expo-google-fonts/${slug}`, version, file, licence: "LICENSE_FONT" };
 }
 
-const run = promisify(execFile);
-const flags = ["--prefix", ".", "--ignore-scripts", "--no-audit", "--no-fund"];
+const run = promisify(exec);
+const install = "npm install --prefix . --ignore-scripts --no-audit --no-fund";
 
 /** Writes the files of fonts that come from one package into `folder`. Rejects without a network. */
 export async function takeOutFonts(rows: readonly FeaturedFontEntry[], folder: string): Promise<void> {
@@ -78,8 +78,7 @@ export async function takeOutFonts(rows: readonly FeaturedFontEntry[], folder: s
     const [first] = found;
     if (!first?.source) return;
     const { name, version, licence } = first.source;
-    const options = { cwd: aside, shell: process.platform === "win32" };
-    await run("npm", ["install", ...flags, `${name}@${version}`], options);
+    await run(`${install} ${name}@${version}`, { cwd: aside });
     const read = (file: string) => readFile(join(aside, "node_modules", name, file));
     const { url, fontName } = first.row;
     const licencePath = join(dirname(url), `LICENSE-${fontName.replaceAll(" ", "")}.txt`);

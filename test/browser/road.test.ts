@@ -11,6 +11,7 @@ import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makeMobi } from "../../engine/test/makeMobi";
 import { makePng } from "../../engine/test/makePng";
+import { nodes } from "../../scripts/secondNode.mjs";
 import { launchChromium } from "../chromium";
 import { temporaryFolder } from "../testHost";
 import { dropFiles } from "./dropFiles";
