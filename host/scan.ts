@@ -9,6 +9,10 @@ import type { Paths } from "./paths";
 /** Where the scan and the folder picker begin. */
 export const homeFolder = (): string => process.env.VELDO_HOME_FOLDER || homedir();
 
+/** macOS asks the user before a program may look into other programs' folders and into libraries of photos or music. */
+export const isGuarded = (path: string, system: NodeJS.Platform = process.platform): boolean =>
+  system === "darwin" && (path === "Library" || /\.(photos|music|tv|imovie|photo|ap)library$/i.test(path));
+
 export async function scanForBooks(
   paths: Paths,
   extensions: ReadonlySet<string>,
@@ -30,7 +34,10 @@ export async function scanForBooks(
         found.push({ name, path, folder, extension, size: facts.size, mtime: Math.round(facts.mtimeMs) });
     };
     await Promise.all(entries.filter((entry) => entry.isFile()).map(({ name }) => look(name)));
-    for (const entry of entries) if (entry.isDirectory()) await walk(join(folder, entry.name));
+    for (const entry of entries) {
+      const below = join(folder, entry.name);
+      if (entry.isDirectory() && !isGuarded(relative(top, below))) await walk(below);
+    }
   }
 
   await walk(top);

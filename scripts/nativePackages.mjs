@@ -6,6 +6,7 @@
  * @param {Record<string, { optionalDependencies?: object, os?: string[], cpu?: string[] }>} locked
  *   the lock file's packages, by their folders
  * @param {(folder: string) => boolean} isThere
+ * @param {Pick<NodeJS.Process, "platform" | "arch">} system
  */
 export function withoutNativeCode(locked, isThere, { platform, arch } = process) {
   const fits = ({ os, cpu }) =>

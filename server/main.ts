@@ -25,7 +25,11 @@ async function main(): Promise<void> {
   if (!/^\d+$/.test(values.port)) throw new Error(`"${values.port}" is not a port.`);
   // npm runs scripts in the project's folder; a name on the command line counts from where the person is.
   const folder = resolve(process.env.INIT_CWD ?? process.cwd(), values.data);
-  const server = await startBesideApp({ folder, address, port: Number(values.port) });
+  const server = await startBesideApp({ folder, address, port: Number(values.port) }).catch((error) => {
+    // Windows reserves ports for other programs, and each system some for itself.
+    if (!hasCode(error, "EACCES") || error.syscall !== "listen") throw error;
+    throw new Error(`This system does not allow port ${values.port}. Choose another with --port.`);
+  });
   const reachable = address === EVERYWHERE ? await networkAddresses() : [address];
   for (const each of reachable) {
     console.log(`The account server runs at http://${isIPv6(each) ? `[${each}]` : each}:${server.port}`);

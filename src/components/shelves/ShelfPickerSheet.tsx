@@ -2,6 +2,7 @@
 
 import { useState } from "react";
 import { FlatList, useWindowDimensions } from "react-native";
+import { containsText } from "@/kit/records/searchPattern";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { createShelf } from "@/stores/shelves";
@@ -25,7 +26,7 @@ export function ShelfPickerSheet({ canSearch, onPick, onClose }: ShelfPickerShee
   const shelves = useManagerStore((state) => state.sortedShelfList);
   const [wanted, setWanted] = useState("");
   const [isCreating, setCreating] = useState(false);
-  const found = shelves.filter((name) => name.toLowerCase().includes(wanted.trim().toLowerCase()));
+  const found = shelves.filter((name) => containsText(name, wanted.trim()));
   const pick = (name: string) => {
     onClose();
     onPick(name);

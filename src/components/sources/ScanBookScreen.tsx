@@ -16,6 +16,7 @@ import {
   requestManageExternalStoragePermission,
 } from "@/device/system/permissions";
 import { supportedFormats } from "@/kit/library/supportedFormats";
+import { containsText } from "@/kit/records/searchPattern";
 import { i18n, useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { SourceNotice } from "./SourceNotice";
@@ -35,10 +36,10 @@ export function ScanBookScreen() {
   const [isReading, setReading] = useState(false);
   const order = scanOrders.find(({ value }) => value === orderValue);
   const sorted = useMemo(() => [...results].sort(order?.compare), [results, order]);
-  const shown = useMemo(() => {
-    const wanted = search.trim().toLowerCase();
-    return sorted.filter(({ name }) => name.toLowerCase().includes(wanted));
-  }, [sorted, search]);
+  const shown = useMemo(
+    () => sorted.filter(({ name }) => containsText(name, search.trim())),
+    [sorted, search],
+  );
   const areAllTicked = shown.length > 0 && shown.every(({ path }) => ticked.has(path));
 
   const toggle = (book: ScannedBook) => {

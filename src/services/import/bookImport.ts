@@ -113,7 +113,8 @@ export function bookOf(file: ImportedFile, found: FoundFields): Book {
   const format = isSupported(text("format")) ? text("format") : file.extension;
   return new Book(
     createKey(),
-    text("name") || file.bookName.replace(/\.[^./]+$/, ""),
+    // A Mac stores the accents of file names as separate signs.
+    (text("name") || file.bookName.replace(/\.[^./]+$/, "")).normalize(),
     text("author"),
     text("description"),
     file.md5,

@@ -105,11 +105,14 @@ test.each([
   ["war]", []],
   ["^", []],
   ["в_й%МИР", ["1"]],
-  ["%", ["1", "2", "3"]],
+  ["%", ["1", "2", "3", "4"]],
+  ["müller", ["4"]],
+  ["MU\u0308LLER", ["4"]],
 ])("a search for %j finds %j", async (keyword, keys) => {
   await DatabaseService.saveRecord(book("1", { name: "Война и мир" }), "books");
   await DatabaseService.saveRecord(book("2", { author: "Émile Zola" }), "books");
   await DatabaseService.saveRecord(book("3", { name: "Straße [*]?" }), "books");
+  await DatabaseService.saveRecord(book("4", { name: "Mu\u0308ller" }), "books");
   expect((await BookUtil.searchBooksByKeyword(keyword)).map(({ key }) => key)).toEqual(keys);
 });
 

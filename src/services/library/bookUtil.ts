@@ -6,7 +6,7 @@ import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
 import { isInTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
-import { searchPattern } from "@/kit/records/searchPattern";
+import { containsKeyword } from "@/kit/records/searchPattern";
 import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
@@ -169,9 +169,8 @@ export const BookUtil = {
   },
 
   async searchBooksByKeyword(keyword: string): Promise<{ key: string }[]> {
-    const sql = "SELECT key FROM books WHERE name GLOB ? OR author GLOB ? OR key GLOB ?";
-    const pattern = searchPattern(keyword);
-    return readColumns("books", ["key"], sql, [pattern, pattern, pattern]);
+    const { sql, values } = containsKeyword(["name", "author", "key"], keyword);
+    return readColumns("books", ["key"], `SELECT key FROM books WHERE ${sql}`, values);
   },
 };
 

@@ -1,6 +1,6 @@
 // Queries for notes and bookmarks that read only a few columns. For whole records use `DatabaseService`.
 
-import { searchPattern } from "@/kit/records/searchPattern";
+import { containsKeyword } from "@/kit/records/searchPattern";
 import { readColumns } from "./databaseService";
 
 /** "" means both. */
@@ -35,9 +35,9 @@ export const ConfigUtil = {
     bookKey: string,
     type: NoteType,
   ): Promise<(NoteRow & { notes: string })[]> {
-    const sql = `SELECT key, bookKey, chapterIndex, notes FROM notes WHERE (notes GLOB ? OR text GLOB ?) AND ${filter(bookKey, type)}`;
-    const pattern = searchPattern(keyword);
-    const values = [pattern, pattern, ...(bookKey ? [bookKey] : [])];
+    const found = containsKeyword(["notes", "text"], keyword);
+    const sql = `SELECT key, bookKey, chapterIndex, notes FROM notes WHERE ${found.sql} AND ${filter(bookKey, type)}`;
+    const values = [...found.values, ...(bookKey ? [bookKey] : [])];
     const rows = await readColumns("notes", [...lightColumns, "notes"], sql, values);
     return rows.map((row) => Object.assign(toNoteRow(row), { notes: row.notes }));
   },

@@ -11,6 +11,7 @@ import { SearchField } from "@/components/base/SearchField";
 import { Text } from "@/components/base/Text";
 import { Touchable } from "@/components/base/Touchable";
 import { useAccent } from "@/components/base/themes";
+import { containsText } from "@/kit/records/searchPattern";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { withOpacity } from "../../readerColors";
@@ -37,10 +38,10 @@ export function ChapterRows({ rows, size, marked, rowsAbove, depth = 0, onOpen }
   const { colors } = useTheme();
   const [text, setText] = useState("");
   const [isSifted, setSifted] = useState(false);
-  const found = useMemo(() => {
-    const wanted = text.toLowerCase();
-    return wanted ? rows.filter(({ label }) => label.toLowerCase().includes(wanted)) : rows;
-  }, [rows, text]);
+  const found = useMemo(
+    () => (text ? rows.filter(({ label }) => containsText(label, text)) : rows),
+    [rows, text],
+  );
   const clear = () => {
     setText("");
     setSifted(false);
