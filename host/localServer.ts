@@ -132,7 +132,10 @@ function addBridge(page: string, appOrigin: string): string {
     });
     addEventListener("keydown", (event) => {
       const typing = event.target.closest?.("input, textarea, select, [contenteditable]");
-      if (!typing) send({ veldoKey: event.key, shift: event.shiftKey, handled: event.defaultPrevented });
+      if (typing || event.ctrlKey || event.altKey || event.metaKey) return;
+      send({ veldoKey: event.key, shift: event.shiftKey, handled: event.defaultPrevented });
+      // What the app does for these keys takes the place of the browser's own scrolling.
+      if (/^( |Arrow|Page|Home|End)/.test(event.key)) event.preventDefault();
     });
   })();`;
   const tag = `<script>${script.replaceAll("</", "<\\/")}</script>`;

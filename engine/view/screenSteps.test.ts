@@ -1,10 +1,12 @@
 import { expect, it } from "vitest";
 import { screenStep } from "./screenSteps";
 
-const pages = (...heights: number[]) => {
-  let end = -10;
+const pages = (...heights: number[]) => spaced(10, heights);
+
+const spaced = (gap: number, heights: number[]) => {
+  let end = -gap;
   return heights.map((height) => {
-    const start = end + 10;
+    const start = end + gap;
     end = start + height;
     return { start, end };
   });
@@ -27,4 +29,9 @@ it.each([
     expect(before).toBeLessThan(top);
     top = before;
   }
+});
+
+it("goes back to the start of a page that fills the screen, however far apart the pages are", () => {
+  const slides = spaced(60, [800, 800, 800]);
+  expect([1720, 860].map((top) => screenStep(slides, top, 800, -1))).toEqual([860, 0]);
 });

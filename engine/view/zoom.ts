@@ -1,6 +1,7 @@
 // Zooms the content of a scrolled element: by pinching, Ctrl and the wheel, keys, or a double tap. The content is only
 // scaled, not laid out again, and is panned by the browser's own scrolling.
 
+import { isShortcut } from "../shortcuts";
 import type { Size } from "./imageSize";
 
 export interface Point {
@@ -116,8 +117,10 @@ export class Zoom {
       this.#set(this.scale * factor, inWindow({ x: event.clientX, y: event.clientY }));
     };
     const press = (event: KeyboardEvent) => {
-      const isWhole = event.key === "0" && (event.ctrlKey || event.metaKey);
-      const factor = isWhole ? 0 : keyFactors[event.key];
+      // With Ctrl, + and − zoom the browser's window. Ctrl+0 first undoes the zoom of the pages, which the wheel changes
+      // together with Ctrl, too.
+      const isWhole = event.key === "0" && (event.ctrlKey || event.metaKey) && this.isZoomed;
+      const factor = isWhole ? 0 : isShortcut(event) ? undefined : keyFactors[event.key];
       if (factor === undefined) return;
       event.preventDefault();
       this.#set(this.scale * factor, this.#middle);

@@ -1,8 +1,8 @@
 // A row or column of painted pages, scrolled freely or page by page. Only pages near the viewport exist.
 
 import type { Painter } from "../book/book";
-import { passFindOn } from "../findKey";
 import type { PdfViewSettings } from "../protocol";
+import { isShortcut, passFindOn } from "../shortcuts";
 import type { Size } from "../view/imageSize";
 import { PageCanvas } from "../view/pageCanvas";
 import { screenStep } from "../view/screenSteps";
@@ -235,7 +235,7 @@ export class PageRow {
     document.addEventListener("keydown", passFindOn);
     document.addEventListener("keydown", (event) => {
       const step = keySteps[event.key];
-      if (!step || isHorizontal || isPaged) return;
+      if (!step || isHorizontal || isPaged || isShortcut(event)) return;
       event.preventDefault();
       const way = event.shiftKey ? -step : step;
       if (Math.abs(way) < 0.5) this.#scrolled += way * this.#screen;

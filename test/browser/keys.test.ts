@@ -12,11 +12,11 @@ let app: OpenedApp;
 afterEach(() => app.close());
 const patience = { timeout: 50_000 };
 
-async function openBook() {
+async function openBook(settings = {}) {
   const book = makeEpub({
     chapters: [{ name: "one.xhtml", title: "One", body: numberedText(40, "a") }],
   });
-  app = await openApp({}, await makeBookFolder(book));
+  app = await openApp({}, await makeBookFolder(book, settings));
   const { page, host } = app;
   await page.goto(`${host.origin}/reader`);
   return { page, host, word: await turned(page) };
@@ -75,6 +75,21 @@ it("gives an open book the focus, when it opens and after the menu and the searc
   expect(await turned(page, word)).toBe(second);
   await page.keyboard.press("Escape");
   await page.waitForURL(`${host.origin}/`);
+});
+
+it("scrolls an open book by lines, and selects with Shift, without a click before", async () => {
+  const { page, word } = await openBook({ readerMode: "scroll" });
+  await page.keyboard.press("PageDown");
+  const second = await turned(page, word);
+  await page.keyboard.press("Home");
+  await turned(page, second);
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("ArrowDown");
+  const number = (it: string) => Number(it.slice(1));
+  const lower = await turned(page, word);
+  expect(number(lower) - number(word)).toBeLessThan((number(second) - number(word)) / 4);
+  await page.keyboard.press("Shift+ArrowDown");
+  await page.getByRole("button", { name: "Highlight" }).waitFor();
 });
 
 it("selects a word by double click, and extends the selection with Shift", async () => {

@@ -134,8 +134,10 @@ const webPage = { sharedCookiesEnabled: true, thirdPartyCookiesEnabled: true, al
 const keyMark = "veldoKey";
 const keyTeller = `addEventListener("keydown", (event) => {
   const typing = event.target.closest?.("input, textarea, select, [contenteditable]");
+  if (typing || event.ctrlKey || event.altKey || event.metaKey) return;
   const key = { key: event.key, shift: event.shiftKey, handled: event.defaultPrevented };
-  if (!typing) ReactNativeWebView.postMessage("${keyMark}" + JSON.stringify(key));
+  ReactNativeWebView.postMessage("${keyMark}" + JSON.stringify(key));
+  if (/^( |Arrow|Page|Home|End)/.test(event.key)) event.preventDefault();
 });
 true;`;
 

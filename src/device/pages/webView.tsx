@@ -29,7 +29,7 @@ export interface WebViewProps {
   onLoadEnd?: () => void;
   /** The page cannot be had, or its server answers with an error. */
   onError?: () => void;
-  /** Keys that were pressed inside the page. */
+  /** Keys that were pressed inside the page. Those of the browser or the system, such as Ctrl with +, are not among them. */
   onKey?: (key: WebViewKey) => void;
   /** Outside the visible area, for pages that only work. */
   isHidden?: boolean;

@@ -130,6 +130,8 @@ export function usePageKeys(actions: KeyActions): void {
 
 function stepOf(key: string, shift: boolean, isRightToLeft: boolean): Step | undefined {
   if (key === " ") return shift ? -1 : 1;
+  // With Shift, the arrow keys select text.
+  if (shift && key.startsWith("Arrow")) return undefined;
   if (key === "ArrowRight") return isRightToLeft ? -1 : 1;
   if (key === "ArrowLeft") return isRightToLeft ? 1 : -1;
   return steps.get(key);
