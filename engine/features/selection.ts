@@ -9,7 +9,7 @@ import type { SelectionPosition } from "../protocol";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
 import { tighten } from "../text/find";
-import { paragraphsOf, readSpan } from "../text/paragraphs";
+import { paragraphsOf, readAloud } from "../text/paragraphs";
 import type { PageView } from "../view/pageView";
 import type { NoteRange } from "./notes";
 import { SelectionReach } from "./selectionReach";
@@ -181,8 +181,8 @@ function sentenceAt(view: PageView, offset: number): string {
   const { text } = view;
   const span = paragraphsOf(text).findLast(({ start }) => start <= offset);
   if (!span) return "";
-  const paragraph = readSpan(text, span);
-  const before = tighten(readSpan(text, { start: span.start, end: offset })).length;
+  const paragraph = readAloud(text, span);
+  const before = tighten(readAloud(text, { start: span.start, end: offset })).length;
   const all = tighten(paragraph);
   let end = 0;
   for (const sentence of splitSentences(paragraph)) {

@@ -6,7 +6,7 @@ import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
 import { TightText } from "../text/find";
-import { findSentence, paragraphsOf, ReadText, readableSpans, readSpan } from "../text/paragraphs";
+import { findSentence, paragraphsOf, readAloud, readableSpans, spokenText } from "../text/paragraphs";
 import { type SectionText, UnitList } from "../text/sectionText";
 import { addMarks, removeMarks } from "../view/marks";
 import type { PageView } from "../view/pageView";
@@ -78,7 +78,7 @@ export function speech(reader: Reader): Feature {
     const first = spans.findIndex(({ end }) => end > shown);
     // After the last text of a chapter, for example on a picture, reading continues with the next chapter.
     startIndex = first < 0 ? spans.length : first;
-    return spans.map((span) => readSpan(text, span));
+    return spans.map((span) => readAloud(text, span));
   };
 
   return {
@@ -131,13 +131,13 @@ function visibleTexts(view: PageView): string[] {
     )
     .filter((span) => isOn(span, shown))
     .map(({ start, end }) => ({ start: Math.max(start, shown.start), end: Math.min(end, shown.end) }))
-    .map((span) => readSpan(view.text, span))
+    .map((span) => readAloud(view.text, span))
     .filter(Boolean);
 }
 
 /** Splits a paragraph into the sentences that the app will have spoken. */
 function sentencesOf(text: SectionText, span: Span): Span[] {
-  const read = new ReadText(text, span);
+  const read = spokenText(text, span);
   const letters = new TightText(read.text);
   const starts: number[] = [];
   let at = 0;
@@ -152,7 +152,7 @@ function sentencesOf(text: SectionText, span: Span): Span[] {
 
 function textsOf(document: Document): string[] {
   const list = new UnitList(document.querySelector("body") ?? document.documentElement);
-  return readableSpans(list).map((span) => readSpan(list, span));
+  return readableSpans(list).map((span) => readAloud(list, span));
 }
 
 /**

@@ -4,7 +4,7 @@
 import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
-import { paragraphsIn, ReadText } from "../text/paragraphs";
+import { paragraphsIn, spokenText } from "../text/paragraphs";
 import { wordsOf } from "../text/words";
 import { boxesOf } from "../view/lines";
 import type { PageView } from "../view/pageView";
@@ -99,7 +99,7 @@ export function speedReading(reader: Reader): Feature {
 
 function wordsOnPage(view: PageView): Span[] {
   return paragraphsIn(view.text, view.shownRange()).flatMap((span) => {
-    const text = new ReadText(view.text, span);
+    const text = spokenText(view.text, span);
     return wordsOf(text.text).map((word) => text.spanOf(word.start, word.end));
   });
 }

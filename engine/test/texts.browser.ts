@@ -52,6 +52,10 @@ beforeAll(async () => {
           name: "seven.xhtml",
           body: `<p>So <math xmlns="http://www.w3.org/1998/Math/MathML"> <msup><mi>x</mi> <mn>2</mn></msup> <mo>=</mo> <mn>4</mn> </math> holds.</p>`,
         },
+        {
+          name: "eight.xhtml",
+          body: `<p>A note<a href="#n"><sup>10</sup></a> and<sup>[<a href="#n">b</a>]</sup> a page <a href="#n">12</a>.<a href="#n">3</a> End.</p>`,
+        },
       ],
       files: {
         "dot.svg":
@@ -102,7 +106,7 @@ describe("speech", () => {
       "A wonderful colour, a red colour, and naïve words.",
     ]);
     const rest = await reading.call("getRestAudioText", 15);
-    expect(rest.map(({ audioText }) => audioText.length)).toEqual([30, 0, 1, 1, 2, 1]);
+    expect(rest.map(({ audioText }) => audioText.length)).toEqual([30, 0, 1, 1, 2, 1, 1]);
   });
 
   it("finds sentences again without their blanks and across elements, one at a time", async () => {
@@ -122,6 +126,14 @@ describe("speech", () => {
     await spoken("Yes.");
     const second = await marked(reading, "br ~ .pavrik-highlight-text");
     expect(second).toEqual(["Yes."]);
+  });
+
+  it("leaves out the marks of footnotes, but not references", async () => {
+    const reading = await open({}, 7);
+    expect(await reading.call("audioText")).toEqual(["A note and a page 12. End."]);
+    await reading.call("highlightAudioNode", "A note and a page 12.", "color: red");
+    await reading.call("getProgress");
+    expect((await marked(reading, ".pavrik-highlight-text")).join("")).toBe("A note10 and[b] a page 12.");
   });
 
   it("gives the page as far as it is seen, and where reading starts on it", async () => {

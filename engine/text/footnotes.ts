@@ -37,6 +37,20 @@ function isSign(link: Element): boolean {
   return Boolean(textBefore(blockOf(link), link).trim());
 }
 
+/**
+ * Whether a text is part of a footnote's mark, such as "10" after a word. `before` is the text that precedes it in its
+ * paragraph. A cross-reference such as "page 10" follows a space or a bracket, unless it is raised.
+ */
+export function isNoteMark(unit: Node, before: string): boolean {
+  if (!isText(unit) || unit.length > 20 || !before) return false;
+  const link = unit.parentElement?.closest("a[href]");
+  const raised = unit.parentElement?.closest("sup");
+  const mark = raised ?? link;
+  if (!mark || !sign.test(mark.textContent?.trim() ?? "")) return false;
+  if (raised) return Boolean(link ?? raised.querySelector("a[href]"));
+  return markedTypes(mark).includes("noteref") || /[^\s\p{Ps}\p{Pd}/]$/u.test(before);
+}
+
 function noteAt(target: Element): Element | null {
   const typed = target.closest("aside, li, div, p, section, dd, td");
   if (typed && noteType.test(markedTypes(typed))) return typed;

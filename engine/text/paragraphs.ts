@@ -2,6 +2,7 @@
 
 import { blockOf, blockSpans, type Span } from "./blocks";
 import { TightText } from "./find";
+import { isNoteMark } from "./footnotes";
 import { markedTypes } from "./markedTypes";
 import { isText, PICTURE, type SectionText, type UnitList } from "./sectionText";
 
@@ -76,7 +77,11 @@ export class ReadText {
   readonly #starts: number[] = [];
   readonly #ends: number[] = [];
 
-  constructor(list: UnitList, { start, end }: Span) {
+  constructor(
+    list: UnitList,
+    { start, end }: Span,
+    isLeftOut: (unit: Node, before: string) => boolean = isPageNumber,
+  ) {
     let text = "";
     let isAfterBlank = true;
     const addBlank = (from: number, to: number) => {
@@ -93,7 +98,7 @@ export class ReadText {
       const unit = list.units[i];
       const at = list.starts[i] ?? 0;
       if (!unit || at >= end) break;
-      if (isPageNumber(unit)) continue;
+      if (isLeftOut(unit, text)) continue;
       if (list.breaks.has(i) && at > start) addBlank(at, at);
       const data = isText(unit) ? unit.data : PICTURE;
       const last = Math.min(data.length, end - at);
@@ -144,14 +149,22 @@ export function findSentence(text: SectionText, sentence: string, from: number):
   const first = later[0];
   if (first && first.start < from) later[0] = { start: from, end: first.end };
   for (const span of [...later, ...spans.slice(0, next < 0 ? undefined : next + 1)]) {
-    const read = new ReadText(text, span);
+    const read = spokenText(text, span);
     const found = new TightText(read.text).find(sentence);
     if (found) return read.spanOf(found.start, found.end);
   }
   return null;
 }
 
-/** A single line of plain text, for speech and translation. */
-export function readSpan(list: UnitList, span: Span): string {
-  return new ReadText(list, span).text.replace(/\s+/g, " ").trim();
+/** A text as it is read aloud: without the marks of footnotes. */
+export function spokenText(list: UnitList, span: Span): ReadText {
+  return new ReadText(list, span, (unit, before) => isPageNumber(unit) || isNoteMark(unit, before));
 }
+
+/** The same as a single line. */
+export const readAloud = (list: UnitList, span: Span): string => lineOf(spokenText(list, span));
+
+/** A single line of plain text, for translation and other questions. */
+export const readSpan = (list: UnitList, span: Span): string => lineOf(new ReadText(list, span));
+
+const lineOf = ({ text }: ReadText) => text.replace(/\s+/g, " ").trim();
