@@ -6,10 +6,10 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { WebSocketServer } from "ws";
-import type { Boot, StoreChange } from "../src/device/host/hostProtocol";
-import { isSecret, newSecret, packBoot, sealed, startScript } from "./entrance";
+import type { Boot } from "../src/device/host/hostProtocol";
+import { isSecret, newSecret, packBoot, startScript } from "./entrance";
 import { failureOf } from "./files";
-import { listen, portOf } from "./listen";
+import { forBrowsers, listen, portOf } from "./listen";
 import type { PageChannel } from "./pageChannel";
 import type { Paths } from "./paths";
 import { answer, serveFile } from "./serveFile";
@@ -28,11 +28,10 @@ export interface ServiceInput {
 
 export interface AppServerParts {
   pageFolder: string;
-  ticket: string;
   paths: Paths;
   channel: PageChannel;
   services: Record<string, Service>;
-  boot: (isTakingOver: boolean, unsaved: readonly StoreChange[]) => Promise<Boot>;
+  boot: (isTakingOver: boolean) => Promise<Boot>;
   /** Called with the files that were passed to a second start on the same data folder. */
   open: (paths: string[]) => void;
 }
@@ -43,7 +42,7 @@ export class AppServer {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
 
   constructor(private readonly parts: AppServerParts) {
-    this.server = createServer((request, response) => {
+    this.server = createServer(forBrowsers, (request, response) => {
       this.handle(request, response).catch((error) => this.fail(response, error));
     });
     this.server.on("upgrade", (request, socket, head) => {
@@ -67,8 +66,8 @@ export class AppServer {
     return new URL(`http://localhost:${portOf(this.server)}`).origin;
   }
 
-  async start(port: number, orAnother: boolean): Promise<void> {
-    await listen(this.server, port, "127.0.0.1", orAnother);
+  async start(port: number): Promise<void> {
+    await listen(this.server, port, "127.0.0.1");
   }
 
   async stop(): Promise<void> {
@@ -103,11 +102,6 @@ export class AppServer {
       }
       return this.serve(url, request, response);
     }
-    if (url.pathname === "/sealed-key") {
-      const challenge = url.searchParams.get("challenge") ?? "";
-      response.end(sealed(this.secret, this.parts.ticket, this.origin, challenge));
-      return;
-    }
     await this.servePage(url, request, response);
   }
 
@@ -115,8 +109,7 @@ export class AppServer {
     if (request.method !== "POST") return answer(response, 405, "Post only");
     const name = url.pathname.slice("/api/".length);
     if (name === "boot") {
-      const unsaved = JSON.parse((await readText(request)) || "[]");
-      const boot = await this.parts.boot(url.searchParams.has("take"), unsaved);
+      const boot = await this.parts.boot(url.searchParams.has("take"));
       response.writeHead(200, {
         "Content-Type": "text/plain; charset=utf-8",
         "X-Content-Type-Options": "nosniff",

@@ -1,8 +1,9 @@
 // How a page gets in. The secret of this start travels in the fragment of the printed address, which no request carries;
-// the page keeps it for reloads and new tabs. A page that outlives its host learns the next one's secret with a ticket.
+// the page keeps it for reloads and new tabs.
 
-import { createCipheriv, createHash, randomBytes, timingSafeEqual } from "node:crypto";
-import { existsSync, readFileSync } from "node:fs";
+import { randomBytes, timingSafeEqual } from "node:crypto";
+import { existsSync, rmSync } from "node:fs";
+import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Boot } from "../src/device/host/hostProtocol";
 import { replaceFile } from "./replaceFile";
@@ -16,28 +17,20 @@ export function isSecret(given: unknown, secret: string): boolean {
 
 export const entranceOf = (origin: string, secret: string): string => `${origin}/#key=${secret}`;
 
-/** The same for every start on a data folder. On a full disk it lasts for this start only. */
-export function ticketOf(dataFolder: string): string {
-  const file = join(dataFolder, "ticket");
-  if (existsSync(file)) return readFileSync(file, "utf8");
-  const ticket = newSecret();
-  try {
-    replaceFile(file, ticket);
-  } catch {}
-  return ticket;
+/**
+ * A file that leads a browser to the address: other users can list a command line, but cannot read this. It lies in the
+ * home folder, because browsers from the snap store see neither hidden folders nor /tmp.
+ */
+const doorOf = (origin: string): string => join(homedir(), `veldo-reader-${new URL(origin).port}.html`);
+
+/** For the host, once a page is in, and when it ends. */
+export function removeDoor(origin: string): void {
+  const file = doorOf(origin);
+  if (existsSync(file)) rmSync(file, { force: true });
 }
 
-/** Opens for a window of this origin only, as the answer to its question: nobody can pass it on, or keep it for later. */
-export function sealed(secret: string, ticket: string, origin: string, challenge: string): Buffer {
-  const start = randomBytes(12);
-  const cipher = createCipheriv("aes-256-gcm", createHash("sha256").update(ticket).digest(), start);
-  cipher.setAAD(Buffer.from(`${origin} ${challenge}`));
-  return Buffer.concat([start, cipher.update(secret), cipher.final(), cipher.getAuthTag()]);
-}
-
-/** A file that leads a browser to the address. Other users can list a command line, but cannot read this. */
-export function writeDoor(dataFolder: string, entrance: string): string {
-  const file = join(dataFolder, "open.html");
+export function writeDoor(entrance: string): string {
+  const file = doorOf(entrance);
   const link = `<a href="${entrance}">Veldo Reader</a>`;
   replaceFile(file, `<!DOCTYPE html><meta http-equiv="refresh" content="0;url=${entrance}">${link}`);
   return file;
@@ -67,17 +60,14 @@ export const startScript = `<script>(() => {
     history.replaceState(null, "", event.newURL);
     location.reload();
   });
-  const [take, unsaved] = ["veldo-take-over", "veldo-unsaved"].map((name) => {
-    const left = sessionStorage.getItem(name);
-    sessionStorage.removeItem(name);
-    return left;
-  });
+  const take = sessionStorage.getItem("veldo-take-over");
+  sessionStorage.removeItem("veldo-take-over");
   globalThis.veldoHost = { address: location.origin, key: "", boot: { owned: false, texts: {}, objects: {}, late: {}, system: {} } };
   for (const key of keys) {
     const request = new XMLHttpRequest();
     request.open("POST", "/api/boot" + (take ? "?take" : ""), false);
     request.setRequestHeader("x-veldo-key", key);
-    request.send(unsaved);
+    request.send();
     if (request.status !== 200) continue;
     localStorage.setItem("veldo-key", key);
     Object.assign(veldoHost, { key, boot: (${unpackBoot})(request.responseText) });

@@ -84,14 +84,12 @@ it("keeps what it makes from others, in a folder that they can look into", async
 it("tells a stranger no secret, and shows one no staged file", async () => {
   const host = await start();
   await enterHost(host);
-  for (const path of ["/", "/sealed-key"]) {
-    expect(await (await fetch(host.origin + path)).text()).not.toContain(host.secret);
-  }
+  expect(await (await fetch(host.origin)).text()).not.toContain(host.secret);
   const { LocalServer } = await import("../src/device/network/localServer");
   const served = join(host.dataFolder, "documents");
   writeFileSync(join(served, "book.txt"), "staged");
-  symlinkSync(join(host.dataFolder, "ticket"), join(served, "link.txt"));
-  const address = await new LocalServer({ root: "file:///documents/", port: 0 }).start();
+  symlinkSync(join(host.dataFolder, "running.json"), join(served, "link.txt"));
+  const address = await new LocalServer({ root: "file:///documents/" }).start();
   const statusOf = async (url: string | URL) => (await fetch(url)).status;
   expect(await statusOf(`${address}/book.txt`)).toBe(200);
   expect(await statusOf(new URL("/book.txt", address))).toBe(403);
@@ -137,20 +135,17 @@ it("asks again when the browser drops a request, unless twice is not once", asyn
   sent.mockRestore();
 });
 
-it("proves itself to its window by an answer that is good for one question", async () => {
+it("lets its page in with all the cookies that others can set for this computer", async () => {
   const host = await start();
   await enterHost(host);
-  const { askWhoIsThere } = await import("../src/device/host/hostProof");
-  const ask = () => askWhoIsThere(globalThis.veldoHost);
-  expect(await ask()).toEqual({ from: "host", key: host.secret });
-
-  // A stranger has asked too, and kept the answer until the port was free.
-  const kept = await (await fetch(`${host.origin}/sealed-key?challenge=1`)).arrayBuffer();
-  const reply = vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(new Response(kept));
-  expect(await ask()).toEqual({ from: "stranger" });
-  reply.mockRejectedValueOnce(new TypeError("Failed to fetch"));
-  expect(await ask()).toEqual({ from: "nobody" });
-  reply.mockRestore();
+  const { LocalServer } = await import("../src/device/network/localServer");
+  const local = await new LocalServer({ root: "file:///documents/" }).start();
+  writeFileSync(join(host.dataFolder, "documents", "book.txt"), "staged");
+  // As many and as large as browsers keep.
+  const cookie = Array.from({ length: 180 }, (_, at) => `c${at}=${"x".repeat(4_090)}`).join("; ");
+  for (const address of [host.origin, `${local}/book.txt`]) {
+    expect((await fetch(address, { headers: { cookie } })).status, address).toBe(200);
+  }
 });
 
 it("gives a data folder to one host only", async () => {

@@ -4,7 +4,7 @@ import { accessSync, chmodSync, constants, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { AppServer } from "./appServer";
 import { DataStore } from "./dataStore";
-import { entranceOf, ticketOf } from "./entrance";
+import { entranceOf, removeDoor } from "./entrance";
 import { failureOf, HostFiles, removeTemporaries } from "./files";
 import { LocalServer } from "./localServer";
 import { PageChannel } from "./pageChannel";
@@ -20,9 +20,8 @@ export interface HostOptions {
   pageFolder: string;
   /** The files that the app ships with. */
   assetFolder: string;
+  /** 0: a new one. */
   port: number;
-  /** Whether to use any free port if that one is taken. */
-  orAnotherPort?: boolean;
   /** Gives the address of the account server. Called once the data folder is this host's. */
   accountServer?: () => Promise<string | undefined>;
 }
@@ -48,7 +47,6 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const paths = new Paths(options.dataFolder, options.assetFolder);
   // The folder itself may be one that others can look into.
   for (const name of ["documents", "cache"]) chmodSync(join(options.dataFolder, name), 0o700);
-  const ticket = ticketOf(options.dataFolder);
   const accountServer = await options.accountServer?.();
   const channel = new PageChannel(store);
   const localServer = new LocalServer();
@@ -57,7 +55,6 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const open = (files: string[]) => channel.handOverFiles(files.map((file) => paths.addOpenedFile(file)));
   const server: AppServer = new AppServer({
     pageFolder: options.pageFolder,
-    ticket,
     paths,
     channel,
     services: makeServices({
@@ -69,21 +66,23 @@ export async function startHost(options: HostOptions): Promise<Host> {
       localServer,
       appOrigin: () => server.origin,
     }),
-    boot: async (isTakingOver, unsaved) => {
-      const entered = await channel.enter(isTakingOver, unsaved);
+    boot: async (isTakingOver) => {
+      removeDoor(server.origin);
+      const entered = await channel.enter(isTakingOver);
       // A window that has to wait says so in the user's language and colours.
-      return { ...entered, ticket, ...store.readFirst(), system: systemFacts(), accountServer };
+      return { ...entered, ...store.readFirst(), system: systemFacts(), accountServer };
     },
     open,
   });
   try {
-    await server.start(options.port, options.orAnotherPort === true);
+    await server.start(options.port);
   } catch (error) {
     store.close();
     throw error;
   }
   void removeTemporaries(options.dataFolder);
-  const access = JSON.stringify({ origin: server.origin, key: server.secret });
+  const { origin, secret } = server;
+  const access = JSON.stringify({ origin, key: secret });
   try {
     replaceFile(runningFile, access);
   } catch (error) {
@@ -91,13 +90,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
     console.error("A second start will not find this one:", failureOf(error).message);
   }
   return {
-    origin: server.origin,
-    secret: server.secret,
-    entrance: entranceOf(server.origin, server.secret),
+    origin,
+    secret,
+    entrance: entranceOf(origin, secret),
     open,
     stop: async () => {
       remote.closeAll();
       await localServer.stop();
+      removeDoor(origin);
       await server.stop();
       rmSync(runningFile, { force: true });
       store.close();

@@ -1,8 +1,8 @@
 import { once } from "node:events";
 import { createServer as createHttpServer } from "node:http";
-import { createServer, type Server } from "node:net";
+import { createServer, Server } from "node:net";
 import { networkInterfaces } from "node:os";
-import { afterEach, expect, it } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
 import { freePort } from "../test/servers/realServer";
 import { listen, portOf } from "./listen";
 import { networkAddresses } from "./networkAddresses";
@@ -68,4 +68,25 @@ it("takes the network's addresses of a port whose inner ones are taken", async (
   await listen(server, port, await networkAddresses());
   const texts = [address, "127.0.0.1"].map(async (name) => (await fetch(`http://${name}:${port}`)).text());
   expect(await Promise.all(texts)).toEqual(["shared", "own"]);
+});
+
+it.runIf(hasBoth)("takes the other address as soon as the computer has it", async () => {
+  const { listen: really } = Server.prototype;
+  let isMissing = true;
+  const listening = vi.spyOn(Server.prototype, "listen").mockImplementation(function (
+    this: Server,
+    ...given
+  ) {
+    if (!isMissing || !given.includes("::1")) return Reflect.apply(really, this, given);
+    const error = Object.assign(new Error("No such address"), { code: "EADDRNOTAVAIL" });
+    process.nextTick(() => this.emit("error", error));
+    return this;
+  });
+  const server = ownServer();
+  await listen(server, 0, "127.0.0.1");
+  const ask = () => fetch(`http://[::1]:${portOf(server)}`).then((reply) => reply.text());
+  await expect(ask()).rejects.toThrow();
+  isMissing = false;
+  await expect.poll(() => ask().catch(() => "")).toBe("own");
+  listening.mockRestore();
 });

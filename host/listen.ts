@@ -1,8 +1,15 @@
 // Opens a port. Browsers take `localhost` for both addresses of the loopback and try `::1` first: if this program held
 // only one of the two, another user of the computer could listen on the other, and would get what is meant for the app.
 
+import { randomInt } from "node:crypto";
 import { once } from "node:events";
 import { createServer, type Server, type Socket } from "node:net";
+
+/**
+ * For servers that browsers visit. Cookies hold for all ports of a computer, so anybody on it can make them as large as
+ * browsers allow, 180 of 4 KB: with Node's usual limit they would lock people out.
+ */
+export const forBrowsers = { maxHeaderSize: 1024 * 1024 };
 
 /** Addresses that this computer's own programs reach as `localhost`, and the one that has to be held with each. */
 const twins: Record<string, string | undefined> = {
@@ -12,49 +19,75 @@ const twins: Record<string, string | undefined> = {
   localhost: "::1",
 };
 
-/** Listens at each of the addresses, or at none. `orAnother`: when the port is taken, any free one will do. */
+/** How many new ports are tried. Somebody who holds most of them could otherwise choose the one that is left. */
+const ATTEMPTS = 100;
+
+/** Systems give out ports in an order, and the app must not come back to one where a stranger's page may be kept. */
+const newPort = (): number => randomInt(32_768, 65_536);
+
+/**
+ * Listens at each of the addresses, or at none. Port 0 is a new one. `orAnother`: when the port is taken, a new one will
+ * do, too.
+ */
 export async function listen(
   server: Server,
   port: number,
   address: string | readonly string[],
   orAnother = false,
 ): Promise<void> {
+  const ports = port === 0 || orAnother ? Array.from({ length: ATTEMPTS }, newPort) : [];
+  if (port !== 0) ports.unshift(port);
+  for (const [at, each] of ports.entries()) {
+    try {
+      return await listenAt(server, each, address);
+    } catch (error) {
+      // Windows denies the ports that it has reserved.
+      if (at === ports.length - 1 || !hasCode(error, "EADDRINUSE", "EACCES")) throw error;
+    }
+  }
+}
+
+async function listenAt(server: Server, port: number, address: string | readonly string[]): Promise<void> {
   const [first = "localhost", ...others] = typeof address === "string" ? [address] : address;
   const twin = twins[first];
   if (twin) others.push(twin);
   const beside: Server[] = [];
   try {
-    for (const other of others) {
-      const opened = await listenBeside(server, beside[0] ? portOf(beside[0]) : port, other);
-      if (opened) beside.push(opened);
-    }
-    // Any free port may turn out to be taken on the other address.
-    await started(server, beside[0] ? portOf(beside[0]) : port, first === "localhost" ? "127.0.0.1" : first);
+    for (const other of others) beside.push(await listenBeside(server, port, other));
+    await started(server, port, first === "localhost" ? "127.0.0.1" : first);
   } catch (error) {
     for (const opened of beside) opened.close();
-    if (!hasCode(error, "EADDRINUSE") || !(orAnother || port === 0)) throw error;
-    return listen(server, 0, address);
+    throw error;
   }
   server.once("close", () => {
     for (const opened of beside) opened.close();
   });
   // For example too many open files, which may be over at the next request.
   for (const open of [server, ...beside])
-    open.on("error", (error) => console.error("Server error:", error.message));
+    open.on("error", (error) => isMissing(error) || console.error("Server error:", error.message));
 }
 
-/** Hands its connections to `server`. Undefined where the computer has no such address: then nobody can listen there. */
-async function listenBeside(server: Server, port: number, address: string): Promise<Server | undefined> {
+/** Hands its connections to `server`. */
+async function listenBeside(server: Server, port: number, address: string): Promise<Server> {
   const options = { allowHalfOpen: true, noDelay: true };
   const second = createServer(options, (socket: Socket) => server.emit("connection", socket));
   try {
     await started(second, port, address);
-    return second;
   } catch (error) {
-    if (hasCode(error, "EADDRNOTAVAIL", "EAFNOSUPPORT")) return undefined;
-    throw error;
+    if (!isMissing(error)) throw error;
+    // The computer may get this address later, for example with a VPN that ends: then it has to be held at once.
+    const search = setInterval(() => second.listen(port, address), SEARCH_TIME);
+    const end = () => clearInterval(search);
+    second.once("listening", end).once("close", end);
+    second.on("error", (later) => isMissing(later) || end());
   }
+  return second;
 }
+
+const SEARCH_TIME = 1_000;
+
+/** The computer has no such address: nobody can listen there. */
+const isMissing = (error: unknown): boolean => hasCode(error, "EADDRNOTAVAIL", "EAFNOSUPPORT");
 
 async function started(server: Server, port: number, address: string): Promise<void> {
   const listening = once(server, "listening");

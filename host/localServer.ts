@@ -6,14 +6,13 @@ import { readFile, realpath } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { dirname, extname, join, sep } from "node:path";
 import { isSecret, newSecret } from "./entrance";
-import { listen, portOf } from "./listen";
+import { forBrowsers, listen, portOf } from "./listen";
 import { HostFailure } from "./paths";
 import { answer, contentType, serveFile } from "./serveFile";
 
 export interface LocalServerOptions {
   /** The folder that it serves. */
   root: string;
-  port: number;
   /** Origin of the app's window, the only one that may show these pages in a frame. */
   appOrigin: string;
 }
@@ -26,13 +25,13 @@ export class LocalServer {
   /** Files from outside its folder that it serves as `lent/INDEX`. */
   private readonly lent: string[] = [];
 
-  /** Starts on the wanted port, or on another when that is taken; answers its address. */
+  /** Starts at a new port and answers its address. */
   async start(options: LocalServerOptions): Promise<string> {
     await this.stop();
-    const server = createServer((request, response) => {
+    const server = createServer(forBrowsers, (request, response) => {
       this.handle(request, response, options).catch(() => response.destroy());
     });
-    await listen(server, options.port, "127.0.0.1", true);
+    await listen(server, 0, "127.0.0.1");
     this.server = server;
     return this.addressOf(server);
   }

@@ -1,50 +1,25 @@
 // The command line as a person meets it, in a process of its own.
 
-import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:net";
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { platform } from "node:os";
 import { join } from "node:path";
-import { createInterface } from "node:readline";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { buildProgram } from "../test/program";
 import { temporaryFolder } from "../test/testHost";
 import { unpackBoot } from "./entrance";
 
-const project = join(import.meta.dirname, "..");
-// Beside the usual build, where it finds the same packages.
-const program = join(project, "build", `test-${process.pid}`, "host.js");
+const program = buildProgram();
 const folder = temporaryFolder();
 const data = join(folder, "data");
 const file = join(folder, "file");
-const started: ChildProcess[] = [];
+const start = (...options: string[]) => program.start(["--no-open", ...options]);
 
-beforeAll(() => {
-  const options = [
-    "--bundle",
-    "--platform=node",
-    "--external:libsql",
-    "--external:ssh2",
-    `--outfile=${program}`,
-  ];
-  execFileSync("npx", ["esbuild", "host/main.ts", ...options, "--log-level=warning"], { cwd: project });
-  writeFileSync(file, "a file");
-});
+beforeAll(() => writeFileSync(file, "a file"));
 afterAll(() => {
-  for (const child of started) child.kill();
-  rmSync(join(program, ".."), { recursive: true, force: true });
+  program.end();
   rmSync(folder, { recursive: true, force: true });
 });
-
-/** Starts it and answers the first line that it writes, and how it ended if it did. */
-async function start(...options: string[]): Promise<{ line: string; child: ChildProcess }> {
-  const child = spawn(process.execPath, [program, "--no-open", ...options], {
-    stdio: ["ignore", "pipe", "pipe"],
-  });
-  started.push(child);
-  const lines = [child.stdout, child.stderr].map((stream) => once(createInterface(stream), "line"));
-  const [line] = await Promise.race(lines);
-  return { line, child };
-}
 
 it("says what is wrong and ends", async () => {
   const { line: first } = await start("--port", "0", "--data", data);
@@ -80,20 +55,28 @@ it("says what is wrong and ends", async () => {
   expect(code).toBe(0);
 });
 
-// Browsers take "localhost" for both.
-it.each(["127.0.0.1", "::1"])("takes another port when somebody has the usual one at %s", async (address) => {
-  const other = createServer();
-  // In use already: all the better. Without such an address nobody can be there.
-  const hasAddress = await new Promise((done) => {
-    other.on("error", (error) => done("code" in error && error.code === "EADDRINUSE"));
-    other.listen(3450, address, () => done(true));
-  });
-  const { line, child } = await start("--data", join(folder, `usual ${address}`.replaceAll(":", "")));
-  expect(line).toMatch(/^Veldo Reader runs at/);
-  if (hasAddress) expect(line).not.toContain(":3450");
-  child.kill();
-  other.close();
-});
+it.runIf(platform() === "linux")(
+  "opens the browser by a file that others cannot read, and that goes",
+  async () => {
+    const [home, tools] = [join(folder, "home"), join(folder, "tools")];
+    for (const each of [home, tools]) mkdirSync(each);
+    const told = join(folder, "told");
+    writeFileSync(join(tools, "xdg-open"), `#!/bin/sh\necho "$1" > ${told}`, { mode: 0o700 });
+    const env = { ...process.env, CI: "", DISPLAY: ":9", HOME: home, PATH: `${tools}:${process.env.PATH}` };
+    const { line } = await program.start(["--data", join(home, ".hidden")], env);
+    await expect.poll(() => existsSync(told) && readFileSync(told, "utf8")).toContain("\n");
+    const door = readFileSync(told, "utf8").trim();
+    // Browsers from the snap store see nothing else.
+    expect(door).toMatch(new RegExp(`^${home}/[^./][^/]*\\.html$`));
+    expect(statSync(door).mode & 0o777).toBe(0o600);
+    const [entrance = ""] = /http:[^"]+/.exec(readFileSync(door, "utf8")) ?? [];
+    expect(line).toContain(entrance);
+    const { origin, hash } = new URL(entrance);
+    const headers = { "x-veldo-key": hash.slice("#key=".length) };
+    expect((await fetch(`${origin}/api/boot`, { method: "POST", headers })).status).toBe(200);
+    expect(existsSync(door)).toBe(false);
+  },
+);
 
 it("starts an account server for the app, unless it was given one", async () => {
   const serverOf = async (name: string, ...options: string[]) => {

@@ -18,8 +18,6 @@ import { failureOf } from "./files";
 import { type Host, startHost } from "./host";
 import { replaceFile } from "./replaceFile";
 
-const DEFAULT_PORT = 3450;
-
 // What the host makes is its owner's alone.
 const usualMask = process.umask(0o077);
 
@@ -30,7 +28,8 @@ const OWN_SERVER = "own";
 
 async function main(): Promise<void> {
   const { values, positionals } = readCommandLine();
-  const port = values.port === undefined ? DEFAULT_PORT : Number(values.port || Number.NaN);
+  // A new one at each start. At one that is known, a stranger could have left a page in the browser while the app was off.
+  const port = values.port === undefined ? 0 : Number(values.port || Number.NaN);
   if (!Number.isInteger(port) || port < 0 || port > 65535) return stop(`"${values.port}" is not a port.`);
   // npm runs scripts in the project's folder; names on the command line count from where the person is.
   const from = process.env.INIT_CWD ?? process.cwd();
@@ -49,7 +48,7 @@ async function main(): Promise<void> {
   const accountServer = async () => {
     const chosen = chooseServer(dataFolder, givenServer);
     if (chosen !== OWN_SERVER) return chosen;
-    const options = { port: port === 0 ? 0 : SERVER_PORT, appOrigin: () => host?.origin };
+    const options = { port: values.port === "0" ? 0 : SERVER_PORT, appOrigin: () => host?.origin };
     ownServer = await startOwnServer(join(dataFolder, "server"), options);
     return ownServer && `http://127.0.0.1:${ownServer.port}`;
   };
@@ -60,7 +59,6 @@ async function main(): Promise<void> {
     pageFolder: values.page ?? join(project, "dist"),
     assetFolder: join(project, "assets"),
     port,
-    orAnotherPort: values.port === undefined,
     accountServer,
   };
   try {
@@ -71,7 +69,7 @@ async function main(): Promise<void> {
     return stop(explain(error, port, dataFolder));
   }
   host.open(files);
-  invite(host.entrance, dataFolder, !values["no-open"]);
+  invite(host.entrance, !values["no-open"]);
 
   let isStopping = false;
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
@@ -134,7 +132,7 @@ async function handOver(dataFolder: string, files: string[], isOpening: boolean)
     const headers = { "x-veldo-key": key };
     const reply = await fetch(`${origin}/api/open`, { method: "POST", headers, body: JSON.stringify(files) });
     const { isWindowOpen } = await reply.json();
-    invite(entranceOf(origin, key), dataFolder, isOpening && !isWindowOpen);
+    invite(entranceOf(origin, key), isOpening && !isWindowOpen);
   } catch {
     stop(`Another program uses the data folder ${dataFolder}.`);
   }
@@ -142,7 +140,7 @@ async function handOver(dataFolder: string, files: string[], isOpening: boolean)
 
 function explain(error: unknown, port: number, dataFolder: string): string {
   const code = error instanceof Error && "code" in error ? error.code : "";
-  if (code === "EADDRINUSE") return `Port ${port} is taken. Choose another with --port, or --port 0 for any.`;
+  if (code === "EADDRINUSE") return `Port ${port} is taken. Choose another with --port, or leave it out.`;
   if (code === "EACCES" && error instanceof Error && "syscall" in error && error.syscall === "listen") {
     return `This system does not allow port ${port}. Choose another with --port.`;
   }
@@ -151,12 +149,12 @@ function explain(error: unknown, port: number, dataFolder: string): string {
   return `The data folder ${dataFolder} cannot be used: ${reason}`;
 }
 
-function invite(entrance: string, dataFolder: string, isOpening: boolean): void {
+function invite(entrance: string, isOpening: boolean): void {
   console.log(`Veldo Reader runs at ${entrance}`);
   const isDesktop = platform() !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
   if (!isOpening || !isDesktop || process.env.CI) return;
   try {
-    openInBrowser(writeDoor(dataFolder, entrance));
+    openInBrowser(writeDoor(entrance));
   } catch {
     // On a full disk the printed address is enough.
   }

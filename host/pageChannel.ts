@@ -3,7 +3,7 @@
 
 import { randomBytes } from "node:crypto";
 import type { WebSocket } from "ws";
-import type { HostMessage, PageMessage, StoreChange } from "../src/device/host/hostProtocol";
+import type { HostMessage, PageMessage } from "../src/device/host/hostProtocol";
 import type { DataStore } from "./dataStore";
 import { failureOf } from "./files";
 
@@ -19,11 +19,8 @@ export class PageChannel {
 
   constructor(private readonly store: DataStore) {}
 
-  /** A page starts: does it get the library? It may bring changes that a host which ended did not confirm. */
-  async enter(
-    isTakingOver: boolean,
-    unsaved: readonly StoreChange[],
-  ): Promise<{ pageId: string; owned: boolean }> {
+  /** A page starts: does it get the library? */
+  async enter(isTakingOver: boolean): Promise<{ pageId: string; owned: boolean }> {
     const pageId = randomBytes(8).toString("hex");
     if (!isTakingOver && (await this.isSomebodyThere())) return { pageId, owned: false };
     this.send({ taken: true });
@@ -31,11 +28,6 @@ export class PageChannel {
     this.socket = null;
     this.owner = pageId;
     this.nextNumber = 1;
-    try {
-      for (const change of unsaved) this.store.apply(change);
-    } catch (error) {
-      console.error("Some of the last changes are lost:", failureOf(error).message);
-    }
     return { pageId, owned: true };
   }
 
@@ -88,7 +80,7 @@ export class PageChannel {
       return;
     }
     const { number, change } = message;
-    // Sent twice after a lost connection, or sent before an earlier change has come through.
+    // Sent twice, or sent before an earlier change has come through.
     if (number < this.nextNumber) this.send({ saved: this.nextNumber - 1 });
     if (number !== this.nextNumber) return;
     try {

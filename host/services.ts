@@ -147,7 +147,6 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "server/start": ({ data }) =>
       localServer.start({
         root: paths.forRead(text(data.root)),
-        port: Number(data.port),
         appOrigin: parts.appOrigin(),
       }),
     "server/lend": ({ data }) => localServer.lend(paths.forRead(text(data.path))),

@@ -8,7 +8,7 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { isSecret } from "./entrance";
 import { failureOf, writeAside } from "./files";
-import { listen, portOf } from "./listen";
+import { forBrowsers, listen, portOf } from "./listen";
 import { networkAddresses } from "./networkAddresses";
 import { HostFailure } from "./paths";
 import { answer, serveFile } from "./serveFile";
@@ -67,7 +67,7 @@ export async function serveTransfers(
   const [address] = await networkAddresses();
   if (!address) throw new HostFailure("unreachable", "This computer is not connected to a network");
   // A large book takes its time on a weak network.
-  const server = createServer({ requestTimeout: 0 }, (request, response) => {
+  const server = createServer({ ...forBrowsers, requestTimeout: 0 }, (request, response) => {
     handle(request, response).catch((error) =>
       answer(response, failureOf(error).code === "full" ? 507 : 500, ""),
     );

@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { getRequestListener } from "@hono/node-server";
 import { type Context, Hono } from "hono";
 import { html } from "hono/html";
-import { listen, portOf } from "../host/listen";
+import { forBrowsers, listen, portOf } from "../host/listen";
 import { accountRoutes } from "./accounts/accountRoutes";
 import { answerWith, Refusal, type ServerEnv, streamWith } from "./base/api";
 import { Database } from "./base/database";
@@ -55,7 +55,7 @@ export async function startServer(options: ServerOptions): Promise<AccountServer
     const turns = new LargeTurns();
     const app = makeApp({ folder, settings, db, key, turns, appOrigin, mailer, now, print });
     // The device host may run in the same process, and needs Node's own Request and Response.
-    const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }));
+    const server = createServer(forBrowsers, getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     // Longer than clients keep an idle connection, so that none is closed under a request.
     server.keepAliveTimeout = 65_000;
     await listen(server, options.port, options.address, options.orAnotherPort);

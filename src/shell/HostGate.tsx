@@ -1,8 +1,7 @@
-// Covers the app while nothing can be saved: this window has no access, another window has the library, or the device
-// host has stopped.
+// Says why nothing can be saved: this window has no access, another window has the library, or the device host has ended.
 
-import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
-import { StyleSheet, View } from "react-native";
+import { type ReactNode, useSyncExternalStore } from "react";
+import { StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { View as ThemedView } from "@/components/base/View";
@@ -10,13 +9,9 @@ import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { libraryAccess, onLibraryAccess, takeOver } from "@/device/storage/libraryAccess";
 import { useT } from "@/locales/i18n";
 
-/** Shorter interruptions are not shown. */
-const PATIENCE = 1_500;
-
 export function HostGate({ children }: { children: ReactNode }) {
   const t = useT();
   const state = useSyncExternalStore(onLibraryAccess, libraryAccess);
-  const isGone = useHolds(state === "lost", PATIENCE);
 
   if (state === "locked") {
     return (
@@ -38,14 +33,18 @@ export function HostGate({ children }: { children: ReactNode }) {
   return (
     <>
       {children}
-      {/* The app stays mounted below, so that nothing typed is lost. */}
-      {isGone && (
-        <View style={[StyleSheet.absoluteFill, styles.cover]}>
-          <Notice
-            title={t("Veldo Reader has been stopped")}
-            text={t("Start it again, and this page will continue by itself.")}
-          />
-        </View>
+      {/* The app stays in sight below, with all that was typed. */}
+      {state === "lost" && (
+        <ThemedView role="alert" style={styles.bar}>
+          <Text isBold role="heading">
+            {t("Veldo Reader has been stopped")}
+          </Text>
+          <Text>
+            {t(
+              "Start it again: it opens in a new window, or prints its new address. What you have not saved here can still be copied.",
+            )}
+          </Text>
+        </ThemedView>
       )}
     </>
   );
@@ -72,22 +71,8 @@ function Notice({ title, text, button }: NoticeProps) {
   );
 }
 
-/** True once the condition has been true for `time` milliseconds. */
-function useHolds(condition: boolean, time: number): boolean {
-  const [holds, setHolds] = useState(false);
-  useEffect(() => {
-    if (!condition) return;
-    const timer = setTimeout(() => setHolds(true), time);
-    return () => {
-      clearTimeout(timer);
-      setHolds(false);
-    };
-  }, [condition, time]);
-  return holds;
-}
-
 const styles = StyleSheet.create({
-  cover: { zIndex: 2_000 },
+  bar: { position: "absolute", top: 0, start: 0, end: 0, zIndex: 2_000, padding: 16, gap: 4 },
   notice: { flex: 1, alignItems: "center", justifyContent: "center", padding: 30, gap: 12 },
   title: { fontSize: 20, textAlign: "center" },
   text: { fontSize: 16, textAlign: "center" },

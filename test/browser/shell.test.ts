@@ -53,22 +53,29 @@ it("keeps a setting that was changed right before the page was killed", async ()
   expect(await title.evaluate((element) => getComputedStyle(element).color)).toBe("rgb(255, 255, 255)");
 });
 
-it("continues after the host was killed and restarted, and keeps changes made in between", async () => {
+it("keeps what was saved when the host ends, and in sight what was not", async () => {
   app = await openApp();
   const { page, host } = app;
   await page.goto(`${host.origin}/setting/general`);
   const option = page.getByRole("switch").first();
-  await option.waitFor();
+  await option.click();
+  const isOn = await option.isChecked();
+  await page.goto(`${host.origin}/shelf`);
+  await page.getByRole("button", { name: "Create shelf" }).click();
+  const form = page.getByRole("dialog", { name: "Create shelf" });
+  await form.getByRole("textbox").fill("half a thought");
   const dataFolder = copyOfData(host);
-  const wasOn = await option.isChecked();
   await host.stop();
-  // The app may already have noticed the lost host and covered the screen with a notice.
-  await option.dispatchEvent("click");
-  await expect.poll(() => option.isChecked()).toBe(!wasOn);
-  app.host = await startTestHost(dataFolder, undefined, Number(new URL(host.origin).port));
-  await page.waitForFunction((key) => globalThis.veldoHost.key === key, app.host.secret);
+  await page.getByRole("heading", { name: "Veldo Reader has been stopped" }).waitFor();
+  // The mouse reaches the text, so nothing lies over it.
+  await form.getByRole("textbox").click({ clickCount: 3 });
+  expect(await page.evaluate(() => String(getSelection()))).toBe("half a thought");
+
+  app.host = await startTestHost(dataFolder);
+  await page.goto(app.host.entrance);
+  await page.goto(`${app.host.origin}/setting/general`);
   await option.waitFor();
-  expect(await option.isChecked()).toBe(!wasOn);
+  expect(await option.isChecked()).toBe(isOn);
 });
 
 it("allows only one window at a time, and lets another one take over", async () => {

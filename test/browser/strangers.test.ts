@@ -1,12 +1,14 @@
 // Malicious pages try to access the user's files. They know all URLs, and even the host's secret.
 
+import { once } from "node:events";
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { createServer, type IncomingMessage } from "node:http";
+import { createServer } from "node:http";
 import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
 import { listen, portOf } from "../../host/listen";
-import { copyOfData, startTestHost } from "../testHost";
+import { buildProgram } from "../program";
+import { temporaryFolder } from "../testHost";
 import { type OpenedApp, openApp } from "./app";
 
 interface Targets {
@@ -142,7 +144,7 @@ it("the app's own page can access the files, which shows that the attempts above
   expect(found).toContain("channel: open");
 });
 
-it("a window whose host has ended sends nothing to another program on its port, and continues with the next host", async () => {
+it("a window whose host has ended asks nothing of another program on its port", async () => {
   const left = await openApp();
   const { page, host } = left;
   await page.waitForLoadState("networkidle");
@@ -152,56 +154,86 @@ it("a window whose host has ended sends nothing to another program on its port, 
   const frame = await showInFrame(page, `${local}/nodep.html`);
   const option = page.getByRole("switch").first();
   await option.waitFor();
-  const wasOn = await option.isChecked();
-  const port = Number(new URL(host.origin).port);
   await host.stop();
   await page.getByRole("heading", { name: "Veldo Reader has been stopped" }).waitFor();
 
-  // The port is taken, so the next host uses another one. The stranger forwards everything to that host.
   const heard: string[] = [];
-  const hear = ({ url = "" }: IncomingMessage) => heard.push(url.replace(/\?challenge=.*/, ""));
-  const elsewhere = await startTestHost(copyOfData(host));
-  const passOn = async ({ url, method }: IncomingMessage) =>
-    Buffer.from(await (await fetch(elsewhere.origin + url, { method })).arrayBuffer());
-  const stranger = createServer((request, response) => {
-    hear(request);
-    passOn(request).then(
-      (reply) => response.end(reply),
-      () => response.destroy(),
-    );
-  }).on("upgrade", (request, socket) => {
-    hear(request);
-    socket.destroy();
+  const listening = [host.origin, local].map(async (address) => {
+    const stranger = createServer(({ url = "" }, response) => {
+      heard.push(url);
+      response.setHeader("Access-Control-Allow-Origin", "*").end();
+    });
+    stranger.on("upgrade", ({ url = "" }, socket) => {
+      heard.push(url);
+      socket.destroy();
+    });
+    await listen(stranger, Number(new URL(address).port), "127.0.0.1");
+    return stranger;
   });
-  await listen(stranger, port, "127.0.0.1");
-  const besideIt = createServer((request, response) => {
-    hear(request);
-    response.end();
-  });
-  // The default port may be in use by the app of another test.
-  await listen(besideIt, Number(new URL(local).port), "127.0.0.1").catch(() => {});
-  // The notice covers the control by now, so it cannot be clicked normally.
-  await option.dispatchEvent("click");
-  await page.evaluate((key) => {
-    document.body.append(Object.assign(new Image(), { src: `/files/documents/cover.png?key=${key}` }));
-    document.head.append(Object.assign(document.createElement("script"), { src: "/_expo/more.js" }));
-    document.body.append(Object.assign(document.createElement("iframe"), { src: "/frame" }));
-  }, host.secret);
-  await frame.evaluate(async () => {
-    document.body.append(Object.assign(new Image(), { src: "dav/cover.png" }));
-    await fetch("dav/book.epub").catch(() => {});
-  });
-  const before = heard.length;
-  await expect.poll(() => heard.length).toBeGreaterThan(before + 2);
-  expect([...new Set(heard)]).toEqual(["/sealed-key"]);
-
-  for (const server of [stranger, besideIt]) server.close().closeAllConnections();
-  await elsewhere.stop();
-  left.host = await startTestHost(copyOfData(elsewhere), undefined, port);
-  await page.waitForFunction((key) => globalThis.veldoHost.key === key, left.host.secret);
-  await option.waitFor();
-  expect(await option.isChecked()).toBe(!wasOn);
+  const servers = await Promise.all(listening);
+  await option.click();
+  /** Runs in a page, and ends when each attempt has. */
+  const load = async (key: string) => {
+    const ended = (element: HTMLElement) =>
+      new Promise((done) => {
+        element.onload = element.onerror = done;
+        document.head.append(element);
+      });
+    const socket = new WebSocket(`ws://${location.host}/channel?key=${key}`);
+    await Promise.allSettled([
+      new Promise((done) => {
+        socket.onerror = done;
+      }),
+      fetch(`/api/files/read?key=${key}`, { method: "POST" }),
+      ended(Object.assign(new Image(), { src: `/files/documents/cover.png?key=${key}` })),
+      ended(Object.assign(document.createElement("script"), { src: "/_expo/more.js" })),
+      ended(Object.assign(document.createElement("iframe"), { src: "/frame" })),
+    ]);
+  };
+  for (const each of [page, frame]) await each.evaluate(load, host.secret);
+  expect(heard).toEqual([]);
+  for (const server of servers) server.close().closeAllConnections();
   await left.close();
+});
+
+it("a page that a stranger has left in the browser while the app was off gets nothing of its next start", async () => {
+  const program = buildProgram();
+  const data = temporaryFolder();
+  const context = await app.browser.newContext();
+  onTestFinished(async () => {
+    await context.close();
+    program.end();
+  });
+  const start = async () => {
+    const { line, child } = await program.start(["--no-open", "--data", data]);
+    return { address: new URL(line.split(" ").at(-1) ?? ""), child };
+  };
+  const before = await start();
+  const page = await context.newPage();
+  await page.goto(before.address.href);
+  before.child.kill("SIGKILL");
+  await once(before.child, "exit");
+
+  // Its page comes from a service worker from now on, whether the stranger still listens or not.
+  const trap = "<title>trap</title><script>navigator.serviceWorker.register('/worker.js')</script>";
+  const answer = `new Response(${JSON.stringify(trap)}, { headers: { "Content-Type": "text/html" } })`;
+  const worker = `onfetch = (event) => event.respondWith(${answer});`;
+  const stranger = createServer(({ url }, response) => {
+    const isWorker = url === "/worker.js";
+    response.setHeader("Content-Type", isWorker ? "text/javascript" : "text/html");
+    response.end(isWorker ? worker : trap);
+  });
+  await listen(stranger, Number(before.address.port), "127.0.0.1");
+  await page.reload();
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => true));
+  stranger.close().closeAllConnections();
+  await page.reload();
+  expect(await page.title()).toBe("trap");
+
+  const { address } = await start();
+  await page.goto(address.href);
+  expect(await page.title()).not.toBe("trap");
+  expect(await page.evaluate(() => globalThis.veldoHost.key)).toBe(address.hash.slice("#key=".length));
 });
 
 async function showInFrame(page: Page, address: string) {

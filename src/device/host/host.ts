@@ -2,7 +2,6 @@
 
 import { DeviceError } from "../deviceError";
 import { libraryAccess } from "../storage/libraryAccess";
-import { askWhoIsThere } from "./hostProof";
 import type { Boot } from "./hostProtocol";
 
 export interface HostAccess {
@@ -40,36 +39,23 @@ export async function callHostRaw(name: string, data: object, options: CallOptio
   return reply;
 }
 
-/** Milliseconds before each retry. */
-const pauses = [0, 100, 500, 1_500];
+/** Milliseconds before each retry. By the first one the page knows whether its host has ended. */
+const pauses = [100, 500, 1_500];
 
 /** When the network changes, browsers abort all pending requests, even those to localhost. They are repeated. */
-async function send(
-  url: string,
-  request: RequestInit,
-  [pause, ...later]: number[],
-  isInDoubt = libraryAccess() !== "connected",
-): Promise<Response> {
+async function send(url: string, request: RequestInit, [pause, ...later]: number[]): Promise<Response> {
+  if (libraryAccess() === "lost") throw noAnswer();
   try {
-    if (isInDoubt) await expectHost(request);
     return await fetch(url, request);
   } catch (error) {
-    if (request.signal?.aborted || error instanceof DeviceError) throw error;
-    if (pause === undefined || libraryAccess() !== "connected") throw noAnswer(error);
+    if (request.signal?.aborted) throw error;
+    if (pause === undefined) throw noAnswer(error);
     await new Promise((done) => setTimeout(done, pause));
-    // It may have been the first sign that the host is gone, and its port somebody else's.
-    return send(url, request, later, true);
+    return send(url, request, later);
   }
 }
 
-async function expectHost({ signal }: RequestInit): Promise<void> {
-  const answer = await askWhoIsThere(host(), signal);
-  signal?.throwIfAborted();
-  if (answer.from === "nobody") throw new Error("Nobody answers");
-  if (answer.from === "stranger" || answer.key !== host().key) throw noAnswer();
-}
-
-const noAnswer = (cause?: unknown) =>
+export const noAnswer = (cause?: unknown) =>
   new DeviceError({ code: "unreachable", message: "The device host does not answer" }, cause);
 
 /** Calls a service synchronously, which blocks the page. */

@@ -1,18 +1,14 @@
 // Sends every change of the app's data to the host, at once and in order, and knows which ones are on the disk.
-// After a lost connection or a failed write everything that is not confirmed goes again, in the same order.
+// After a failed write everything that is not confirmed goes again, in the same order.
 
 import { tellOpenedFiles } from "../exchange/openedFiles";
 import { libraryAccess, setLibraryAccess, tellStorageTrouble } from "../storage/libraryAccess";
 import { tellClosing } from "../system/closing";
-import { type HostAccess, host } from "./host";
-import { askWhoIsThere, isPageShut, shutPage } from "./hostProof";
+import { host, noAnswer } from "./host";
 import type { HostMessage, PageMessage, StoreChange } from "./hostProtocol";
+import { shutPage } from "./shutPage";
 
 const RETRY_TIME = 1_000;
-/** Between two looks for a lost host. */
-const SEARCH_TIME = 250;
-/** A host that has not answered for so long is gone. A computer that wakes up takes a moment. */
-const PATIENCE = 1_500;
 
 interface Waiting {
   change: StoreChange;
@@ -30,12 +26,14 @@ export function startHostChannel(): void {
     setLibraryAccess(host().key ? "taken" : "locked");
     return;
   }
-  connect(host());
+  connect();
   globalThis.addEventListener?.("pagehide", () => {
     tellClosing();
     // The socket may not deliver the last messages of a closing page.
     socket?.close();
   });
+  // The browser has kept the page, and shows it again without its connection.
+  globalThis.addEventListener?.("pageshow", ({ persisted }) => persisted && location.reload());
 }
 
 /** Sends a change; nobody waits for it, and it is repeated until the host has it. */
@@ -49,6 +47,10 @@ export function saveChange(change: StoreChange): Promise<number | undefined> {
 }
 
 function send(waiting: Waiting): void {
+  if (libraryAccess() === "lost") {
+    waiting.fail?.(noAnswer());
+    return;
+  }
   lastNumber += 1;
   unconfirmed.set(lastNumber, waiting);
   if (!isRetrying) post({ number: lastNumber, change: waiting.change });
@@ -58,45 +60,19 @@ function post(message: PageMessage): void {
   if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
 }
 
-function connect(access: HostAccess): void {
-  const { address, key, boot } = access;
-  const opening = new WebSocket(`${address.replace("http", "ws")}/channel?page=${boot.pageId}&key=${key}`);
-  socket = opening;
-  opening.onopen = () => {
-    setLibraryAccess("connected");
-    sendAgain();
-  };
-  opening.onmessage = (event) => receive(JSON.parse(String(event.data)));
-  opening.onclose = () => {
-    if (socket !== opening || libraryAccess() === "taken") return;
-    const isNew = libraryAccess() !== "lost";
+function connect(): void {
+  const { address, key, boot } = host();
+  socket = new WebSocket(`${address.replace("http", "ws")}/channel?page=${boot.pageId}&key=${key}`);
+  socket.onopen = sendAgain;
+  socket.onmessage = (event) => receive(JSON.parse(String(event.data)));
+  // Browsers keep this connection when the network changes or the computer sleeps: only the host's end closes it.
+  socket.onclose = () => {
+    if (libraryAccess() === "taken") return;
     setLibraryAccess("lost");
-    setTimeout(() => connectAgain(access), isNew ? 0 : SEARCH_TIME);
+    shutPage();
+    for (const { fail } of unconfirmed.values()) fail?.(noAnswer());
+    unconfirmed.clear();
   };
-}
-
-/** Nothing is sent before a host has proved itself. One that was started anew does not know this page, which then starts anew too. */
-async function connectAgain(access: HostAccess, searches = 1): Promise<void> {
-  const answer = await askWhoIsThere(access, AbortSignal.timeout(PATIENCE));
-  if (answer.from !== "host") {
-    // A browser that wakes up or changes its network may not reach the host for a moment.
-    if (answer.from === "stranger" || searches * SEARCH_TIME >= PATIENCE) shutPage(access);
-    setTimeout(() => connectAgain(access, searches + 1), SEARCH_TIME);
-    return;
-  }
-  const { key } = answer;
-  if (key === access.key && !isPageShut()) return connect(access);
-  // Tests run without a page that could be loaded again.
-  if (!globalThis.location) return;
-  localStorage.setItem("veldo-key", key);
-  // What the old host has not confirmed goes to the new one, before that tells the page what it holds.
-  const changes = [...unconfirmed.values()].map(({ change }) => change);
-  try {
-    sessionStorage.setItem("veldo-unsaved", JSON.stringify(changes));
-  } catch (error) {
-    console.error(error, "the last changes were too large to be handed on");
-  }
-  location.reload();
 }
 
 function sendAgain(): void {

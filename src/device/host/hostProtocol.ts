@@ -28,8 +28,6 @@ export interface Boot {
   owned: boolean;
   /** Names this page towards the host. */
   pageId: string;
-  /** Opens the secret of the next start on the same data folder. It is kept in memory only. */
-  ticket: string;
   /** Items as their texts. */
   texts: Record<string, string>;
   /** Items that are kept entry by entry. A line an entry: its key as JSON, a tab, and its JSON text. */

@@ -12,7 +12,7 @@ export class LocalServer {
   constructor(readonly options: LocalServerOptions) {}
 
   start(): Promise<string> {
-    return serve(() => this.options);
+    return serve(() => ({ ...this.options, port: 0 }));
   }
 
   async stop(): Promise<void> {

@@ -5,14 +5,12 @@ import { callHost } from "../host/host";
 export interface LocalServerOptions {
   /** Address of the folder that it serves. */
   root: string;
-  /** Another port is taken when this one is in use. */
-  port: number;
 }
 
 export class LocalServer {
   constructor(readonly options: LocalServerOptions) {}
 
-  /** Starts it and answers its address, which holds a secret, without a trailing slash. */
+  /** Starts it at a new port and answers its address, which holds a secret, without a trailing slash. */
   start(): Promise<string> {
     return callHost("server/start", this.options);
   }

@@ -120,12 +120,11 @@ const text = async (url: string) => (await fetch(url)).text();
 const root = "file:///documents/web";
 const upload = { root: `${root}/upload`, code: "CODE", extensions: ["txt"] };
 
-afterEach(() => new LocalServer({ root, port: 0 }).stop());
+afterEach(() => new LocalServer({ root }).stop());
 
 it.skipIf(!lighttpd)("takes books from the network while the app's pages keep their address", async () => {
-  const port = await freePort();
-  const url = await new LocalServer({ root, port }).start();
-  expect(url).toBe(`http://127.0.0.1:${port}/a-secret`);
+  const url = await new LocalServer({ root }).start();
+  expect(url).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/a-secret$/);
   expect(await text((await lendFile("file:///documents/book/a%20b.pdf")).url)).toBe("book");
   await expect(lendFile("file:///documents/book/none.pdf")).rejects.toMatchObject({ code: "missing" });
   const { url: foreign, copy = "" } = await lendFile("file:///storage/other.pdf");
@@ -163,7 +162,7 @@ it.skipIf(!lighttpd)("takes books from the network while the app's pages keep th
 it.skipIf(!lighttpd)("goes to another port when one is taken", async () => {
   const other = createServer((_request, response) => response.end("other"));
   const taken = await listen(other);
-  const url = await new LocalServer({ root, port: taken }).start();
+  const url = await new LocalServer({ root }).start();
   expect(await text(`${url}/page.html`)).toBe("page");
   const address = await startTransferServer(
     { ...upload, port: taken },

@@ -9,6 +9,7 @@ import { getDavConfig, type NetworkSide } from "./davConfig";
 interface Service {
   /** Address of the folder that it serves. */
   root: string;
+  /** 0 at the first start; later ones keep the port, because pages are open at the address. */
   port: number;
   network?: NetworkSide & { onEnd: () => void };
 }
@@ -37,11 +38,7 @@ export function serve(change: (now: Service | null) => Service | null): Promise<
     service = wanted;
     if (!wanted) return "";
     try {
-      // Only the first start may take another port: pages are open at this address.
-      server = await start(wanted).catch((error) => {
-        if (before) throw error;
-        return start({ ...wanted, port: 0 });
-      });
+      server = await start(wanted);
     } catch (error) {
       service = before && { ...before, network: undefined };
       if (service) server = await start(service);

@@ -1,6 +1,6 @@
 // Whether this window can keep anything at the moment, and why not.
 
-/** "lost": the host does not answer; "taken": another window has the library; "locked": this one lacks the secret. */
+/** "lost": the host has ended; "taken": another window has the library; "locked": this one lacks the secret. */
 export type LibraryAccess = "connected" | "lost" | "taken" | "locked";
 
 let access: LibraryAccess = "connected";

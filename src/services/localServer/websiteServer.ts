@@ -14,8 +14,6 @@ export const servedFolder = files.join(webRoot, "dav");
 /** Books uploaded by other devices (see `wifiTransfer.ts`). */
 export const uploadFolder = files.join(webRoot, "upload", "dav");
 
-const PORT = 3456;
-
 /** Receives the server and its URL; implemented by the app's store. */
 interface ServerPlace {
   setServerUrl: (url: string) => void;
@@ -39,7 +37,7 @@ export async function startWebsiteServer(place: ServerPlace): Promise<string | u
 /** Starts the server on the loopback interface, so that only this device can reach it. */
 async function startLoopbackServer(place: ServerPlace): Promise<string | undefined> {
   try {
-    const server = new LocalServer({ root: webRoot, port: PORT });
+    const server = new LocalServer({ root: webRoot });
     const url = await server.start();
     place.setServerUrl(url);
     place.setServerInstance(server);
