@@ -54,14 +54,16 @@ export function startOpdsServer(epub: Uint8Array, scheme: "Basic" | "Digest" = "
       "/opds/novels": feed(link("next", "more"), ...books(1)),
       "/opds/more": feed(...books(16)),
       "/opds/search.xml": {
-        body: '<d><Url type="text/html" template="no"/><Url type="application/atom+xml" template="find/{searchTerms}"/></d>',
+        // The plain feed, for news readers, has no files.
+        body: `<d><Url type="text/html" template="no"/><Url type="application/atom+xml" template="news/{searchTerms}"/>
+          <Url type="application/atom+xml;profile=opds-catalog" template="find/{searchTerms}/{startPage?}{atom:author?}"/></d>`,
       },
       "/opds/cover.png": { headers: { "content-type": "image/png" }, body: makePng(60, 90) },
       "/opds/get": { body: epub },
     };
-    const query = /^\/opds\/find\/(.*)/.exec(pathname)?.[1];
+    const query = /^\/opds\/find\/(.*)\/1$/.exec(pathname)?.[1];
     return query
-      ? feed(book(`About ${decodeURIComponent(query).replace("&", "and")}`).replace('"get"', '"../get"'))
+      ? feed(book(`About ${decodeURIComponent(query).replace("&", "and")}`).replace('"get"', '"../../get"'))
       : (pages[pathname] ?? { status: 404 });
   });
 }

@@ -6,6 +6,8 @@ export interface OPDSLink {
   href: string;
   type: string;
   rel: string;
+  /** What the catalogue calls it; often empty. */
+  title: string;
 }
 
 export const OPDS_RELATION = "http://opds-spec.org/";
@@ -48,6 +50,14 @@ export const isAcquisition = ({ rel }: OPDSLink): boolean => OPDS_ACQUISITION_RE
 export function getLinkFormat({ type, href }: OPDSLink): string {
   const known = Object.entries(typesOfFormats).find(([, types]) => types.includes(type));
   return known?.[0] ?? href.slice(href.lastIndexOf(".") + 1).toLowerCase();
+}
+
+/** The format, with the link's title where several links have the same one. */
+export function getLinkName(link: OPDSLink, links: readonly OPDSLink[]): string {
+  const format = getLinkFormat(link);
+  const name = format.toUpperCase();
+  if (!link.title || links.filter((other) => getLinkFormat(other) === format).length < 2) return name;
+  return link.title.toLowerCase().includes(format) ? link.title : `${name} (${link.title})`;
 }
 
 export function getDownloadLinks({ links }: { links: readonly OPDSLink[] }): OPDSLink[] {

@@ -31,21 +31,45 @@ export async function parseOPDSFeed(text: string, url: string): Promise<OPDSFeed
   const own = (name: string) =>
     feed ? elementsIn(feed, name).filter((child) => child.parentNode === feed) : [];
   const links = own("link").map((link) => linkOf(link, url));
-  const search = links.find(({ rel, type }) => rel === "search" || type.includes("opensearch"));
+  const searches = own("link").filter(
+    (link) => link.getAttribute("rel") === "search" || typeOf(link).includes("opensearch"),
+  );
+  const search = searches.find((link) => !/html|json/.test(typeOf(link))) ?? searches[0];
   return {
     title: own("title")[0]?.textContent || textIn(tree, "title"),
     entries,
     links,
-    searchTemplate: search?.href ?? "",
+    searchTemplate: templateIn(search?.getAttribute("href"), url),
   };
 }
 
 /** Returns the URL template for feeds from an OpenSearch description; empty if it has none. */
 export async function searchTemplateIn(text: string, url: string): Promise<string> {
-  const found = elementsIn(await treeOf(text), "Url").find((one) =>
-    /atom|opds/.test(one.getAttribute("type") ?? ""),
+  const feeds = elementsIn(await treeOf(text), "Url").filter((one) => /xml/.test(typeOf(one)));
+  // A plain feed, for news readers, has the books without their files.
+  const found = [/opds.*acquisition/, /opds/, /atom/].map((kind) =>
+    feeds.find((one) => kind.test(typeOf(one))),
   );
-  return resolveUrl(found?.getAttribute("template") ?? "", url);
+  return templateIn(found.find(Boolean)?.getAttribute("template"), url);
+}
+
+const typeOf = (element: Element): string => element.getAttribute("type") ?? "";
+
+/** What stands for OpenSearch's other placeholders. Those that may be left out, and are not here, are emptied. */
+const searchValues = new Map([
+  ["startPage", "1"],
+  ["startIndex", "1"],
+  ["language", "*"],
+  ["inputEncoding", "UTF-8"],
+  ["outputEncoding", "UTF-8"],
+]);
+
+/** Leaves only `{searchTerms}` open. Before the URL is resolved, which would take a placeholder's "?" for a query. */
+function templateIn(template: string | null | undefined, url: string): string {
+  const filled = (template ?? "").replace(/\{([\w:.-]+)\??\}/g, (_, name: string) =>
+    name === "searchTerms" ? "{searchTerms}" : (searchValues.get(name) ?? ""),
+  );
+  return resolveUrl(filled, url);
 }
 
 export const leadsToFeed = ({ type, rel }: OPDSLink): boolean =>
@@ -82,7 +106,8 @@ function entryOf(entry: Element, url: string) {
 
 function linkOf(link: Element, url: string): OPDSLink {
   const attribute = (name: string) => link.getAttribute(name) ?? "";
-  return { href: resolveUrl(attribute("href"), url), type: attribute("type"), rel: attribute("rel") };
+  const [type, rel, title] = [attribute("type"), attribute("rel"), attribute("title")];
+  return { href: resolveUrl(attribute("href"), url), type, rel, title };
 }
 
 function resolveUrl(href: string, base: string): string {

@@ -2,9 +2,9 @@ import { expect, it, onTestFinished } from "vitest";
 import { cacheDirectory, files } from "@/device/storage/files";
 import { startSmallServer } from "../../../test/servers/frame";
 import { opdsLogin, startOpdsServer } from "../../../test/servers/opds";
-import { getDownloadLinks, getLinkFormat } from "./downloadLinks";
+import { getDownloadLinks, getLinkFormat, getLinkName } from "./downloadLinks";
 import { parseOPDSFeed } from "./feed";
-import { buildSearchUrl, downloadBook, fetchOPDSFeed } from "./opdsClient";
+import { buildSearchUrl, downloadBook, fetchOPDSFeed, findCatalog } from "./opdsClient";
 
 async function start(scheme?: "Basic" | "Digest") {
   const server = await startOpdsServer(new Uint8Array(50_000), scheme);
@@ -21,13 +21,28 @@ it.each(["Basic", "Digest"] as const)(
       { isNavigation: true, links: [{ href: `${server.url}/opds/novels` }] },
     ]);
     expect(await buildSearchUrl(root, " war & peace ", auth)).toBe(
-      `${server.url}/opds/find/war%20%26%20peace`,
+      `${server.url}/opds/find/war%20%26%20peace/1`,
     );
     await expect(fetchOPDSFeed(server.url, { ...auth, password: "wrong" })).rejects.toMatchObject({
       status: 401,
     });
   },
 );
+
+it("finds a catalogue by its host alone", async () => {
+  const { server, auth } = await start();
+  const host = server.url.replace("http://", "");
+  const page = await startSmallServer(({ url }) => ({
+    body:
+      url.pathname === "/opds" ? "<feed><title>Books</title></feed>" : "<html><title>Books</title></html>",
+  }));
+  onTestFinished(page.stop);
+  const found = (url: string) => findCatalog({ ...auth, url });
+  expect(await found(host)).toBe(server.url);
+  expect(await found(`${host}/opds/`)).toBe(`${server.url}/opds/`);
+  expect(await found(page.url.replace("http://", ""))).toBe(`${page.url}/opds`);
+  expect(await found("https://away.example/feed")).toBe("https://away.example/feed");
+});
 
 it("sends the password to no other host", async () => {
   const { server, auth } = await start();
@@ -77,4 +92,17 @@ it("lists the download links in supported formats", async () => {
   const { entries } = await parseOPDSFeed(text, "http://books.example/");
   expect(entries).toMatchObject([{ title: "Dune", pubDate: "1965", isNavigation: false }]);
   expect(entries.flatMap(getDownloadLinks).map(getLinkFormat)).toEqual(["pdf", "epub"]);
+});
+
+it("tells links of the same format apart by their titles", async () => {
+  const link = (type: string, title: string) =>
+    `<link rel="http://opds-spec.org/acquisition" href="${title}" type="${type}" title="${title}"/>`;
+  const epub = "application/epub+zip";
+  const links = [link(epub, "EPUB3"), link(epub, "no images"), link("application/pdf", "Print")].join("");
+  const { entries } = await parseOPDSFeed(
+    `<entry><title>Dune</title>${links}</entry>`,
+    "http://books.example/",
+  );
+  const shown = entries.flatMap(getDownloadLinks);
+  expect(shown.map((each) => getLinkName(each, shown))).toEqual(["EPUB3", "EPUB (no images)", "PDF"]);
 });

@@ -5,6 +5,7 @@ import { request } from "@/device/network/http";
 import { files, type TransferProgress } from "@/device/storage/files";
 import { arrayBufferToBase64 } from "../util/base64";
 import { Refusal } from "../util/refusal";
+import { reachServer } from "../util/serverAddress";
 import { type CatalogAuth, withCatalogAuth } from "./catalogAuth";
 import { type OPDSFeed, parseOPDSFeed, searchTemplateIn } from "./feed";
 
@@ -14,6 +15,32 @@ const IDLE_TIMEOUT = 45_000;
 export async function fetchOPDSFeed(url: string, auth: CatalogAuth): Promise<OPDSFeed> {
   const reply = await fetchWithCatalogAuth(url, auth);
   return parseOPDSFeed(new TextDecoder().decode(reply.content), reply.url);
+}
+
+/**
+ * Where a catalogue is whose address was typed without `http://`, or without "/opds", at which most servers have it.
+ * Rejects when it is not found.
+ */
+export async function findCatalog(auth: CatalogAuth): Promise<string> {
+  const typed = auth.url.trim();
+  const [, origin = "", path = ""] = /^(\w+:\/\/[^/]+)(.*)$/.exec(typed) ?? [];
+  if (path.length > 1) return typed;
+  const find = (url: string) =>
+    fetchOPDSFeed(url, { ...auth, url }).then(
+      () => url,
+      (error) => {
+        if (error instanceof Refusal && error.status === 401) return url;
+        throw error;
+      },
+    );
+  return reachServer(origin || typed, (address) => {
+    const isBare = !/^\w+:\/\/[^/]+\//.test(address);
+    if (!isBare) return find(typed.endsWith("/") ? `${address}/` : address);
+    return find(address).catch((error) => {
+      if (error instanceof DeviceError) throw error;
+      return find(`${address}/opds`);
+    });
+  });
 }
 
 export async function buildSearchUrl(

@@ -11,6 +11,8 @@ export interface OPDSCatalog {
   title: string;
   url: string;
   username: string;
+  /** The user has entered an empty password on purpose. */
+  isPasswordEmpty?: boolean;
 }
 
 const [RECORDS, ORDER] = ["opdsCatalogs", "opdsCatalogList"] as const;
@@ -24,19 +26,32 @@ export function loadCatalogs(): OPDSCatalog[] {
 
 export async function addCatalog(title: string, { url, username, password }: CatalogAuth): Promise<void> {
   const id = createKey();
-  await savePassword({ id, url }, password);
-  ConfigService.setObjectConfig(id, { id, title: title || url, url, username }, RECORDS);
+  await savePassword({ id, title: title || url, url, username }, password);
   ConfigService.setListConfig(id, ORDER);
 }
 
-export const savePassword = ({ id, url }: Pick<OPDSCatalog, "id" | "url">, password: string): Promise<void> =>
-  storeSecrets(TokenService, RECORDS, id, { url }, new Map([["password", password]]));
+/** Stores the record, too. */
+export async function savePassword(
+  { isPasswordEmpty: _, ...catalog }: OPDSCatalog,
+  password: string,
+): Promise<void> {
+  const { id, url, username } = catalog;
+  await storeSecrets(TokenService, RECORDS, id, { url }, new Map([["password", password]]));
+  const record = username && !password ? { ...catalog, isPasswordEmpty: true } : catalog;
+  ConfigService.setObjectConfig(id, record, RECORDS);
+}
 
 export function removeCatalog(id: string): Promise<void> {
   ConfigService.deleteObjectConfig(id, RECORDS);
   ConfigService.deleteListConfig(id, ORDER);
   return deleteSecrets(TokenService, RECORDS, id);
 }
+
+/** Whether this device has yet to be told the password. */
+export const lacksPassword = (
+  { username, isPasswordEmpty }: OPDSCatalog,
+  { password }: CatalogAuth,
+): boolean => !!username && !password && !isPasswordEmpty;
 
 export const authOf = ({ id, url, username }: OPDSCatalog): Promise<CatalogAuth> =>
   joinSecrets(TokenService, RECORDS, id, { url, username, password: "" });

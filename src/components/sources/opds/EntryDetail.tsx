@@ -4,7 +4,7 @@ import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { importFoundFiles } from "@/components/import/importSources";
 import type { CatalogAuth } from "@/kit/opds/catalogAuth";
-import { getDownloadLinks, getLinkFormat, type OPDSLink } from "@/kit/opds/downloadLinks";
+import { getDownloadLinks, getLinkFormat, getLinkName, type OPDSLink } from "@/kit/opds/downloadLinks";
 import type { OPDSEntry } from "@/kit/opds/feed";
 import { downloadBook } from "@/kit/opds/opdsClient";
 import { htmlToPlainText } from "@/kit/text/textConversion";
@@ -46,7 +46,7 @@ export function EntryDetail({
           key={`${link.rel} ${link.href}`}
           kind="primary"
           icon="download"
-          label={t("Download {{name}}", { name: getLinkFormat(link).toUpperCase() })}
+          label={t("Download {{name}}", { name: getLinkName(link, links) })}
           isBusy={link === running}
           onPress={() => download(link)}
         />

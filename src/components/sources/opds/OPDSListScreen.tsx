@@ -5,12 +5,14 @@ import { Text } from "@/components/base/Text";
 import { useAsyncValue } from "@/components/base/useAsyncValue";
 import { closeSheet, openInputSheet } from "@/components/sheets/sheetRequests";
 import type { CatalogAuth } from "@/kit/opds/catalogAuth";
-import { fetchOPDSFeed } from "@/kit/opds/opdsClient";
+import { fetchOPDSFeed, findCatalog } from "@/kit/opds/opdsClient";
+import { urlBelow } from "@/kit/util/serverAddress";
 import { i18n, useT } from "@/locales/i18n";
 import { explainFailure } from "@/services/explainFailure";
 import {
   addCatalog,
   authOf,
+  lacksPassword,
   loadCatalogs,
   type OPDSCatalog,
   removeCatalog,
@@ -47,7 +49,7 @@ export function OPDSListScreen() {
     };
     const ask = () => askForPassword(catalog, enter);
     setPasswordQuestion(() => (auth.username ? ask : undefined));
-    if (auth.username && !auth.password) ask();
+    if (lacksPassword(catalog, auth)) ask();
     else enter(auth.password);
   };
 
@@ -93,7 +95,10 @@ export function OPDSListScreen() {
 async function catalogsWithoutPassword(catalogs: readonly OPDSCatalog[]): Promise<ReadonlySet<string>> {
   const known = await Promise.all(catalogs.map(authOf));
   return new Set(
-    catalogs.flatMap(({ id, username }, place) => (username && !known[place]?.password ? [id] : [])),
+    catalogs.flatMap((catalog, place) => {
+      const auth = known[place];
+      return auth && lacksPassword(catalog, auth) ? [catalog.id] : [];
+    }),
   );
 }
 
@@ -109,10 +114,12 @@ function askForCatalog(onAdded: () => void): void {
   const withAuth =
     (run: (auth: CatalogAuth, title: string) => Promise<void>) =>
     async ({ url = "", title = "", username = "", password = "" }: InputValues) => {
-      if (!/^https?:\/\/[^\s/]/i.test(url)) return void toast.error(t("Please enter a valid URL"));
+      const complete = urlBelow(url, "");
+      if (!/^https?:\/\/[^\s/]+(\/|$)/i.test(complete))
+        return void toast.error(t("Please enter a valid URL"));
       await run({ url, username, password }, title).catch((error) => {
         console.error("A catalogue could not be added", error);
-        toast.error(explainFailure(new URL(url).host, error), { id, duration: 6_000 });
+        toast.error(explainFailure(new URL(complete).host, error), { id, duration: 6_000 });
       });
     };
   const id = "testConnection";
@@ -128,11 +135,15 @@ function askForCatalog(onAdded: () => void): void {
     })),
     handleTest: withAuth(async (auth) => {
       toast.loading(t("Testing connection..."), { id });
-      await fetchOPDSFeed(auth.url, auth);
+      const url = await findCatalog(auth);
+      await fetchOPDSFeed(url, { ...auth, url });
       toast.success(t("Connection successful"), { id });
     }),
     handleConfirm: withAuth(async (auth, title) => {
-      await addCatalog(title, auth);
+      toast.loading(t("Testing connection..."), { id });
+      // One that does not answer now may do so later.
+      const url = await findCatalog(auth).catch(() => urlBelow(auth.url, ""));
+      await addCatalog(title, { ...auth, url });
       onAdded();
       closeSheet();
       toast.success(t("Added successfully"), { id });
