@@ -45,9 +45,11 @@ it.each([
   }
 });
 
-it("reads a stream that comes byte by byte and just ends", async () => {
+const done = "data: [DONE]\n\n";
+
+it("reads a stream that comes byte by byte, without an empty line at its end", async () => {
   model.respond = async (response) => {
-    const events = `${eventOf("<thi")}data: {broken\n\n${eventOf("nk>hm</think>Привет ")}${eventOf("世界 🌍").trim()}`;
+    const events = `${eventOf("<thi")}data: {broken\n\n${eventOf("nk>hm</think>Привет ")}${eventOf("世界 🌍")}${done.trim()}`;
     for (const byte of Buffer.from(events)) await pause(response.write(Buffer.of(byte)));
     response.end();
   };
@@ -70,13 +72,25 @@ it("sends the instructions with the last five entries", async () => {
 
 it("asks a model that refuses to go without thinking once more, and then remembers that", async () => {
   model.respond = (response) => {
-    if (!("think" in Object(model.asked.at(-1)?.body))) return response.end(eventOf("Fine"));
+    if (!("think" in Object(model.asked.at(-1)?.body))) return response.end(eventOf("Fine") + done);
     return response.writeHead(400).end('{"error":{"message":"Unrecognized request argument: think"}}');
   };
   const before = model.asked.length;
   for (const _ of [1, 2]) expect(await ask({ modelId: "thinker" })).toEqual({ text: "Fine" });
   expect(model.asked.length - before).toBe(3);
   expect(shown).toEqual([]);
+});
+
+it("asks once more for the whole answer when the account may not stream, and then at once", async () => {
+  model.respond = (response) => {
+    const body = Object(model.asked.at(-1)?.body);
+    if (!body.stream) return response.end('{"choices":[{"message":{"content":"<think>hm</think>Whole"}}]}');
+    const error = { message: "Your organization must be verified to stream this model.", param: "stream" };
+    return response.writeHead(400).end(JSON.stringify({ error }));
+  };
+  const before = model.asked.length;
+  for (const _ of [1, 2]) expect(await ask({ modelId: "unverified" })).toEqual({ text: "Whole" });
+  expect(model.asked.length - before).toBe(3);
 });
 
 const refusal = (status: number, message: string) => (response: ServerResponse) =>
@@ -99,7 +113,19 @@ it.each([
     "a cut line",
     (response: ServerResponse) => response.write(eventOf("Ha"), () => response.destroy()),
     {},
-    noNetwork,
+    "broke off its answer",
+  ],
+  [
+    "an answer that ends too early",
+    (response: ServerResponse) => response.end(eventOf("Ha")),
+    {},
+    "broke off its answer",
+  ],
+  [
+    "another kind of server",
+    (response: ServerResponse) => response.end("<html>"),
+    {},
+    "gives no usable answer",
   ],
   ["a server that never answers", () => {}, { silence: 300 }, noNetwork],
 ])("tells of %s, and the next try works", async (_name, respond, options, reason) => {

@@ -2,6 +2,7 @@
 
 import { utf8ToBytes } from "@noble/hashes/utils.js";
 import { createParser } from "eventsource-parser";
+import { DeviceError } from "@/device/deviceError";
 import type { HttpReply } from "@/device/network/http";
 import { type Exchange, replyTexts, type StreamPiece } from "@/kit/account/exchange";
 import type { ChatMessage } from "@/kit/account/readerRequest";
@@ -9,12 +10,15 @@ import { getDisableThinkingParams } from "@/kit/config/disableThinkingParams";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { rememberSecret } from "@/kit/util/maskSecrets";
+import { Refusal } from "@/kit/util/refusal";
 import { explainFailure } from "@/services/explainFailure";
 import { ServiceAnswer, ServiceRefusal } from "../serviceHttp";
 import { modelUrl, serverName } from "./aiModels";
 import { ThinkFilter } from "./thinkFilter";
 
 const REMEMBERED = 5;
+/** A text key. */
+const brokeOff = "{{name}} broke off its answer. Please try again.";
 
 /** Never rejects. A failure is told in the user's language. */
 export async function chatStream(
@@ -29,7 +33,7 @@ export async function chatStream(
   rememberSecret(apiKey);
   const filter = new ThinkFilter();
   const pass = (text: string) => text && onText({ text });
-  let isFinished = false;
+  let [hasBegun, isFinished] = [false, false];
   const parser = createParser({
     onEvent({ data }) {
       if (isFinished) return;
@@ -44,53 +48,84 @@ export async function chatStream(
       const choice = dig(event, "choices", 0);
       pass(filter.take(textAt(choice, "delta", "content")));
       isFinished = data.trim() === "[DONE]" || !!dig(choice, "finish_reason");
+      hasBegun ||= isFinished || !!choice;
     },
   });
   const wanted: Exchange = {
     url: modelUrl({ providerId, endpoint }, "/chat/completions"),
     headers: apiKey ? { Authorization: `Bearer ${apiKey}` } : {},
-    data: { model: modelId, messages: latest(messages), stream: true },
+    data: {
+      model: modelId,
+      messages: latest(messages),
+      stream: true,
+      ...getDisableThinkingParams(providerId),
+    },
     ...limits,
   };
+  /** Only as long as it is no stream. */
+  let whole = "";
   try {
-    for await (const text of quickestReply(wanted, getDisableThinkingParams(providerId))) {
+    for await (const text of acceptedReply(wanted)) {
       parser.feed(text);
       if (isFinished) break;
+      if (!hasBegun) whole += text;
     }
     // The last event may lack the empty line that ends it.
     parser.feed("\n\n");
+    if (!hasBegun) pass(filter.take(contentOf(whole)));
+    else if (!isFinished) throw new Error(brokeOff);
     return { done: true };
   } catch (error) {
     if (limits.signal?.aborted) return { done: true };
     console.error("The model gave no whole answer:", error);
-    return { done: true, failure: explainFailure(serverName({ providerId, endpoint }), error) };
+    const reason = hasBegun && error instanceof DeviceError ? new Error(brokeOff) : error;
+    return { done: true, failure: explainFailure(serverName({ providerId, endpoint }), reason) };
   } finally {
     pass(filter.end());
   }
 }
 
-/** Models (address and name) that reject the fields for turning thinking off. */
-const thinkers = new Set<string>();
-
-/** Asks again without the fields for turning thinking off when the model rejects them by name. */
-async function* quickestReply(wanted: Exchange, noThinking: object): AsyncGenerator<string> {
-  const model = `${wanted.url} ${textAt(wanted.data, "model")}`;
-  if (!thinkers.has(model)) {
-    try {
-      yield* replyTexts({ ...wanted, data: { ...Object(wanted.data), ...noThinking } }, refuse);
-      return;
-    } catch (error) {
-      if (!isRefusalOf(Object.keys(noThinking), error)) throw error;
-      thinkers.add(model);
-    }
-  }
-  yield* replyTexts(wanted, refuse);
+/** The text of an answer that came in one piece. */
+function contentOf(reply: string): string {
+  const content = textAt(parseJson(reply), "choices", 0, "message", "content");
+  if (!content) throw new Refusal("The answer holds no text", 200, reply);
+  return content;
 }
 
-const isRefusalOf = (fields: readonly string[], error: unknown): boolean =>
-  error instanceof ServiceRefusal &&
-  [400, 422].includes(error.answer.status) &&
-  fields.some((field) => error.answer.text.includes(field));
+const needed = new Set(["model", "messages"]);
+
+/** The fields that a model refuses, by its address and name. */
+const refusedFields = new Map<string, Set<string>>();
+
+/**
+ * Asks again without a field that the model rejects by name: one for turning thinking off, or "stream", which OpenAI
+ * allows only to some accounts.
+ */
+async function* acceptedReply(wanted: Exchange): AsyncGenerator<string> {
+  const model = `${wanted.url} ${textAt(wanted.data, "model")}`;
+  const refused = refusedFields.get(model) ?? new Set();
+  refusedFields.set(model, refused);
+  for (;;) {
+    const fields = Object.entries(Object(wanted.data)).filter(([name]) => !refused.has(name));
+    try {
+      yield* replyTexts({ ...wanted, data: Object.fromEntries(fields) }, refuse);
+      return;
+    } catch (error) {
+      const named = fields
+        .map(([name]) => name)
+        .filter((name) => !needed.has(name) && isRefusalOf(name, error));
+      if (named.length === 0) throw error;
+      for (const name of named) refused.add(name);
+    }
+  }
+}
+
+function isRefusalOf(field: string, error: unknown): boolean {
+  if (!(error instanceof ServiceRefusal) || ![400, 422].includes(error.answer.status)) return false;
+  return field === "stream"
+    ? textAt(error.answer.data, "error", "param") === field
+    : error.answer.text.includes(field);
+}
 
 /** The latest messages, and always the system message, which holds the chapter. */
 function latest(messages: readonly ChatMessage[]): ChatMessage[] {
