@@ -97,6 +97,25 @@ it("fetches drives' tokens with its secret, and tells a refusal from a provider'
   }
 });
 
+it("tells why the model refuses, and asks for a whole answer where it may not stream", async () => {
+  const translate = () => phone.post("pro/reader/get_llm_batch_trans", { texts: ["eins"], to: "English" });
+  for (const [status, error, told] of [
+    [401, { message: "Incorrect API key provided" }, "refused the request (status 401)"],
+    [429, { code: "insufficient_quota" }, "credit"],
+    [429, { code: "rate_limit_exceeded" }, "overloaded"],
+    [500, {}, "overloaded"],
+  ] as const) {
+    model.respond = (response) => response.writeHead(status).end(JSON.stringify({ error }));
+    expect((await translate()).msg).toContain(told);
+  }
+  model.respond = (response, asked) => {
+    if (asked.includes('"stream":true')) return response.writeHead(400).end('{"error":{"param":"stream"}}');
+    return response.end(JSON.stringify({ choices: [{ message: { content: '{"texts":{"1":"one"}}' } }] }));
+  };
+  expect((await translate()).data.texts).toEqual(["one"]);
+  model.respond = null;
+});
+
 it("passes on only those answers of the model that fit the question", async () => {
   const ask = (path: string, body: unknown, answer: unknown) => {
     model.pieces = ["<think>{hm}</think>```json\n", JSON.stringify(answer), "\n```"];

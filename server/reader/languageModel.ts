@@ -2,6 +2,8 @@
 
 import { createParser } from "eventsource-parser";
 import * as v from "valibot";
+import { reasonOf, Refusal as ServiceRefusal } from "../../src/kit/util/refusal";
+import { urlBelow } from "../../src/kit/util/serverAddress";
 import { jsonOf, notSetUp, Refusal } from "../base/api";
 import type { Settings } from "../base/settings";
 
@@ -12,6 +14,10 @@ export interface Message {
 
 /** Milliseconds; less than the app waits, so that it hears the reason. */
 const SILENCE = 100_000;
+
+/** The reply of a service that refuses to stream, as OpenAI does for accounts that are not verified. */
+const streamRefusal = v.object({ error: v.object({ param: v.literal("stream") }) });
+const wholeAnswer = v.object({ choices: v.array(v.object({ message: v.object({ content: v.string() }) })) });
 
 const chunk = v.object({
   choices: v.array(
@@ -49,17 +55,23 @@ export async function* streamAnswer(
     },
   });
   try {
-    const reply = await fetch(`${url.replace(/\/$/, "")}/chat/completions`, {
-      method: "POST",
-      headers: { "content-type": "application/json", ...(key && { authorization: `Bearer ${key}` }) },
-      body: JSON.stringify({ model, messages, stream: true }),
-      signal: AbortSignal.any([gone, late.signal]),
-    });
-    if (!reply.ok || !reply.body) {
-      const values = { status: reply.status };
-      throw new Refusal(503, "The server's language model refused the request (status {{status}}).", {
-        values,
+    const ask = (stream: boolean) =>
+      fetch(urlBelow(url, "/chat/completions", "/v1"), {
+        method: "POST",
+        headers: { "content-type": "application/json", ...(key && { authorization: `Bearer ${key}` }) },
+        body: JSON.stringify({ model, messages, stream }),
+        signal: AbortSignal.any([gone, late.signal]),
       });
+    const reply = await ask(true);
+    if (!reply.ok || !reply.body) {
+      const said = await reply.text();
+      if (!v.is(streamRefusal, jsonOf(said))) throw refusalOf(reply.status, said);
+      const whole = await ask(false);
+      const text = await whole.text();
+      const read = v.safeParse(wholeAnswer, jsonOf(text));
+      if (!read.success) throw refusalOf(whole.status, text);
+      yield read.output.choices[0]?.message.content ?? "";
+      return;
     }
     for await (const text of reply.body.pipeThrough(new TextDecoderStream())) {
       clearTimeout(timer);
@@ -75,6 +87,23 @@ export async function* streamAnswer(
     clearTimeout(timer);
     late.abort();
   }
+}
+
+function refusalOf(status: number, said: string): Refusal {
+  const reason = reasonOf(new ServiceRefusal("", status, said));
+  if (reason === "quota") {
+    const text =
+      "The credit for the server's language model is used up. Please tell whoever runs the server.";
+    return new Refusal(503, text);
+  }
+  if (reason === "busy" || reason === "outOfOrder") {
+    return new Refusal(
+      503,
+      "The server's language model is overloaded or out of order. Please try again later.",
+    );
+  }
+  const text = "The server's language model refused the request (status {{status}}).";
+  return new Refusal(503, text, { values: { status } });
 }
 
 interface Task {
