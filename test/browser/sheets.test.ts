@@ -2,6 +2,7 @@
 
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
+import { makeBookFolder } from "../bookFolder";
 import { type OpenedApp, openApp } from "./app";
 
 let app: OpenedApp;
@@ -182,6 +183,29 @@ it("opens and closes a sheet without animation in e-ink mode", async () => {
 
 const rectOf = (page: Page, name: string) =>
   page.getByRole("dialog").getByRole("button", { name, exact: true }).boundingBox();
+
+it.each([
+  ["Please enter book name", "/", ["Edit book"]],
+  ["Model name", "/setting/ai-service", ["Add new model", /^OpenAI/]],
+  ["AI translation prompt", "/setting/ai-service", ["Edit prompt: AI translation prompt"]],
+  ["OPDS Catalog URL", "/opds-list", [/^Add/]],
+])("takes what is typed quickly into the middle of a text: %s", async (name, path, steps) => {
+  app = await openApp({}, await makeBookFolder(new Uint8Array()));
+  const { page, host } = app;
+  await page.goto(`${host.origin}${path}`);
+  if (path === "/") {
+    await page
+      .getByRole("button", { name: /^A small book/ })
+      .last()
+      .click({ button: "right" });
+  }
+  for (const step of steps) await page.getByRole("button", { name: step }).last().click();
+  const field = page.getByRole("dialog").getByLabel(name).last();
+  await field.fill("Herman Melville");
+  await field.press("Home");
+  await page.keyboard.type("Mr and Mrs ");
+  expect(await field.inputValue()).toBe("Mr and Mrs Herman Melville");
+});
 
 it("leaves the focus in the field that was chosen during a form's opening animation", async () => {
   app = await openApp();

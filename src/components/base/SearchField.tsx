@@ -1,28 +1,35 @@
 // A search field that filters a list while the user types. Its button hides the on-screen keyboard.
 
 import { useTheme } from "expo-router/react-navigation";
-import type { ComponentProps } from "react";
+import { type ComponentProps, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { SheetTextField } from "../sheets/SheetTextField";
 import { Button } from "./Button";
 
-export interface SearchFieldProps extends ComponentProps<typeof SheetTextField> {
+export interface SearchFieldProps extends Omit<ComponentProps<typeof SheetTextField>, "value"> {
+  onChangeText: (text: string) => void;
   /** For searches that only run on request. */
   onSearch?: () => void;
-  /** If set, the button clears the field. */
+  /** If set, the button clears the field, and calls this afterwards. */
   onClear?: () => void;
 }
 
-export function SearchField({ onSearch, onClear, ...field }: SearchFieldProps) {
+export function SearchField({ onChangeText, onSearch, onClear, ...field }: SearchFieldProps) {
   const t = useT();
   const { colors } = useTheme();
+  const [text, setText] = useState("");
+  const change = (typed: string) => {
+    setText(typed);
+    onChangeText(typed);
+  };
   const search = () => {
     Keyboard.dismiss();
     onSearch?.();
   };
   const clear = () => {
     Keyboard.dismiss();
+    change("");
     onClear?.();
   };
   return (
@@ -32,6 +39,8 @@ export function SearchField({ onSearch, onClear, ...field }: SearchFieldProps) {
         onSubmitEditing={onSearch && search}
         returnKeyType="search"
         {...field}
+        value={text}
+        onChangeText={change}
         style={[styles.field, { backgroundColor: colors.card, borderColor: colors.notification }]}
       />
       <Button

@@ -11,7 +11,7 @@ import { EntryCard } from "../settings/EntryCard";
 import { SectionTitle } from "../settings/SectionTitle";
 import { SettingsPage } from "../settings/SettingsPage";
 import { FormEntry, FormSheet } from "../sheets/FormSheet";
-import { SheetTextField } from "../sheets/SheetTextField";
+import { FormTextField, useForm } from "../sheets/formFields";
 import { openConfirmSheet } from "../sheets/sheetRequests";
 import { deleteParser, type ParserForm, regexOfParser, saveParser } from "./txtParsers";
 
@@ -56,11 +56,10 @@ const fromLeft = (pattern: string) => pattern && `\u2066${pattern}\u2069`;
 
 function ParserSheet({ start, onClose }: { start: ParserForm; onClose: () => void }) {
   const t = useT();
-  const [name, setName] = useState(start.name);
-  const [regex, setRegex] = useState(start.regex);
+  const form = useForm(() => start);
   const isNew = !start.oldName;
   const save = () => {
-    const fault = saveParser({ ...start, name, regex });
+    const fault = saveParser(form.getState());
     if (fault) {
       toast.error(t(fault));
       return;
@@ -76,19 +75,15 @@ function ParserSheet({ start, onClose }: { start: ParserForm; onClose: () => voi
       onSave={save}
     >
       <FormEntry title="Parser name">
-        <SheetTextField
-          placeholder={t("Please enter parser name")}
-          defaultValue={start.name}
-          onChangeText={setName}
-        />
+        <FormTextField form={form} name="name" placeholder={t("Please enter parser name")} />
       </FormEntry>
       <FormEntry title="Parser regex">
-        <SheetTextField
+        <FormTextField
+          form={form}
+          name="regex"
           multiline
           aria-label={t("Parser regex")}
           placeholder={t("Regex example: ^(Chapter|Part|Book|CHAPTER|PART|BOOK)\\b.*$")}
-          defaultValue={start.regex}
-          onChangeText={setRegex}
           style={styles.regex}
         />
       </FormEntry>

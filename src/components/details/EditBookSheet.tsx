@@ -2,6 +2,7 @@
 
 import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
+import { useStore } from "zustand";
 import type { Book } from "@/kit/records/records";
 import { trimSpecialCharacters } from "@/kit/text/textAnalysis";
 import { useT } from "@/locales/i18n";
@@ -14,9 +15,9 @@ import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { LargeCover } from "../books/LargeCover";
 import { AppSheet } from "../sheets/AppSheet";
+import { FormTextField, useForm } from "../sheets/formFields";
 import { useKeptForm } from "../sheets/loginVisit";
 import { SheetButtons } from "../sheets/SheetButtons";
-import { SheetTextField } from "../sheets/SheetTextField";
 import { changeCover, deleteCover, exportCover, saveBookForm } from "./bookEditing";
 import { applyMetadata, bookFields, bookFormOf } from "./bookForm";
 import { reopenDraft, takeDraft } from "./drafts";
@@ -24,37 +25,39 @@ import { MetadataLookupSheet } from "./MetadataLookupSheet";
 
 export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => void }) {
   const t = useT();
-  const [form, setForm] = useState(() => takeDraft(book.key) ?? bookFormOf(book));
+  const form = useForm(() => takeDraft(book.key) ?? bookFormOf(book));
+  const pendingCover = useStore(form, (values) => values.pendingCover);
   const [isSaving, setSaving] = useState(false);
   const [isAnalyzing, setAnalyzing] = useState(false);
   const [isLookingUp, setLookingUp] = useState(false);
   const [isAsking, setAsking] = useState(false);
-  useKeptForm(() => () => reopenDraft(book, form));
+  useKeptForm(() => () => reopenDraft(book, form.getState()));
 
   /** Both actions need the account server, so they ask the user to sign in first. */
   const signedIn = (go: () => unknown) => (useManagerStore.getState().isAuthed ? go() : setAsking(true));
   const handleAnalyzeTitle = async () => {
-    if (!form.name.trim()) return toast.error(t("Please enter book name"));
+    const typed = form.getState().name.trim();
+    if (!typed) return toast.error(t("Please enter book name"));
     const id = "analyze-title";
     setAnalyzing(true);
     toast.loading(t("Analyzing book title, please wait..."), { id });
-    const reply = await analyzeBookTitle(form.name.trim());
+    const reply = await analyzeBookTitle(typed);
     setAnalyzing(false);
     // The error message is already visible.
     if (reply?.code !== 200) return toast.dismiss(id);
     const { name, author } = reply.data ?? {};
     if (!name) return toast.error(t("No metadata found"), { id });
-    setForm((current) => ({ ...current, name, author: author || current.author }));
+    form.setState((current) => ({ name, author: author || current.author }));
     toast.success(t("Analyzed successfully"), { id });
   };
   const handleConfirm = async () => {
     setSaving(true);
-    if (await saveBookForm(book, form)) onClose();
+    if (await saveBookForm(book, form.getState())) onClose();
     else setSaving(false);
   };
   // Whatever the user has done last determines the cover. This discards a cover from an earlier look-up.
   const settleCover = async (change: Promise<boolean>) => {
-    if (await change) setForm((current) => ({ ...current, pendingCover: "" }));
+    if (await change) form.setState({ pendingCover: "" });
   };
   const pickCover = () =>
     settleCover(changeCover("modifying", (picture) => CoverUtil.saveCoverUri(book.key, picture)));
@@ -65,7 +68,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
       <AppSheet title={t("Edit book")} height={680} isForm onDismiss={onClose}>
         <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
           <View style={styles.cover}>
-            <LargeCover book={book} source={form.pendingCover} width={110} height={160} />
+            <LargeCover book={book} source={pendingCover} width={110} height={160} />
             <View>
               <Button kind="icon" icon="edit-2" label={t("Change cover")} onPress={pickCover} />
               <Button kind="icon" icon="download" label={t("Save")} onPress={() => exportCover(book.key)} />
@@ -76,10 +79,10 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
             <View key={field}>
               <Text style={styles.title}>{t(title)}</Text>
               <View style={styles.row}>
-                <SheetTextField
-                  value={form[field]}
+                <FormTextField
+                  form={form}
+                  name={field}
                   placeholder={t(placeholder)}
-                  onChangeText={(text) => setForm((current) => ({ ...current, [field]: text }))}
                   multiline={field === "description"}
                   numberOfLines={field === "description" ? 4 : 1}
                   style={styles.field}
@@ -105,9 +108,9 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
       {isAsking && <SignInSheet onClose={() => setAsking(false)} />}
       {isLookingUp && (
         <MetadataLookupSheet
-          name={trimSpecialCharacters(form.name)}
-          author={form.author}
-          onApply={(metadata) => setForm((current) => applyMetadata(current, metadata))}
+          name={trimSpecialCharacters(form.getState().name)}
+          author={form.getState().author}
+          onApply={(metadata) => form.setState((current) => applyMetadata(current, metadata))}
           onDismiss={() => setLookingUp(false)}
         />
       )}

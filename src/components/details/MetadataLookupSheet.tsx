@@ -10,7 +10,7 @@ import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { AppSheet } from "../sheets/AppSheet";
-import { SheetTextField } from "../sheets/SheetTextField";
+import { FormTextField, useForm } from "../sheets/formFields";
 import type { FoundMetadata } from "./bookForm";
 import { MetadataResult } from "./MetadataResult";
 import { metadataOfItem } from "./metadataItem";
@@ -27,7 +27,7 @@ export function MetadataLookupSheet({ name, author, onApply, onDismiss }: Metada
   const t = useT();
   const { height } = useWindowDimensions();
   const [first] = useState({ name, author });
-  const [query, setQuery] = useState(first);
+  const query = useForm(() => first);
   /** Null while a search is running. */
   const [results, setResults] = useState<readonly BookMetadataItem[] | null>([]);
   const [opened, setOpened] = useState<BookMetadataItem | null>(null);
@@ -42,13 +42,13 @@ export function MetadataLookupSheet({ name, author, onApply, onDismiss }: Metada
   }, []);
   useEffect(() => void search(first), [search, first]);
 
-  const field = (key: keyof typeof query, placeholder: string) => (
-    <SheetTextField
+  const field = (key: keyof typeof first, placeholder: string) => (
+    <FormTextField
+      form={query}
+      name={key}
       placeholder={t(placeholder)}
       enterKeyHint="search"
-      value={query[key]}
-      onChangeText={(text) => setQuery({ ...query, [key]: text })}
-      onSubmitEditing={() => search(query)}
+      onSubmitEditing={() => search(query.getState())}
       style={styles.field}
     />
   );
@@ -57,7 +57,7 @@ export function MetadataLookupSheet({ name, author, onApply, onDismiss }: Metada
       <View style={styles.row}>{field("name", "Book name")}</View>
       <View style={styles.row}>
         {field("author", "Author")}
-        <Button kind="primary" label={t("Search")} onPress={() => search(query)} />
+        <Button kind="primary" label={t("Search")} onPress={() => search(query.getState())} />
       </View>
       <FlatList
         data={results}

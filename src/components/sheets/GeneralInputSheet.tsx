@@ -3,6 +3,7 @@
 
 import { type Ref, useRef, useState } from "react";
 import { Linking, ScrollView, StyleSheet, type TextInput, View } from "react-native";
+import type { StoreApi } from "zustand";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
 import { websitePage } from "@/services/account/serverRegion";
@@ -16,9 +17,9 @@ import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { AppSheet } from "./AppSheet";
 import { checkParams } from "./checkParams";
+import { FormTextField, useForm } from "./formFields";
 import { useKeptForm } from "./loginVisit";
 import { SheetButtons } from "./SheetButtons";
-import { SheetTextField } from "./SheetTextField";
 import { inputSheetName, openInputSheet } from "./sheetRequests";
 import { useRequestKey } from "./useRequestKey";
 
@@ -32,16 +33,13 @@ const noRequest = {};
 
 function InputSheet({ request }: { request: InputSheetRequest }) {
   const t = useT();
-  // Kept in a ref, because state would be one render behind if the user presses Enter right after the last letter.
-  const values = useRef(defaultValues(request.inputs));
+  const form = useForm(() => typedAtFirst(request.inputs));
   const [isBusy, setBusy] = useState(false);
   const first = useRef<TextInput>(null);
   const isFocused = useRef(false);
   useKeptForm(() => () => {
-    const inputs = request.inputs.map((input) => ({
-      ...input,
-      defaultValue: values.current[input.key] ?? input.defaultValue,
-    }));
+    const values = enteredValues(request.inputs, form.getState());
+    const inputs = request.inputs.map((input) => ({ ...input, defaultValue: values[input.key] }));
     openInputSheet({ ...request, inputs });
   });
 
@@ -51,10 +49,11 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
     if (currentSheet === inputSheetName && sheetInputConfig === request) setCurrentSheet("");
   };
   const run = async (handle: InputSheetRequest["handleTest"]) => {
-    if (isBusy || !checkParams(values.current, request.inputs)) return;
+    const values = enteredValues(request.inputs, form.getState());
+    if (isBusy || !checkParams(values, request.inputs)) return;
     setBusy(true);
     try {
-      await handle?.(values.current);
+      await handle?.(values);
     } finally {
       setBusy(false);
     }
@@ -80,13 +79,11 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
           <FormField
             key={input.key}
             ref={place === 0 ? first : undefined}
+            form={form}
             input={input}
             hasExamples={!!request.isShowTest}
             onFocus={() => {
               isFocused.current = true;
-            }}
-            onChange={(text) => {
-              values.current = { ...values.current, [input.key]: entered(input, text) };
             }}
             onSubmit={() => run(request.handleConfirm)}
           />
@@ -112,14 +109,19 @@ function InputSheet({ request }: { request: InputSheetRequest }) {
   );
 }
 
-/** Trims the value, except for passwords, which may end with a space. */
-const entered = ({ key }: InputEntry, text: string): string => (key === "password" ? text : text.trim());
+const typedAtFirst = (inputs: readonly InputEntry[]): InputValues =>
+  Object.fromEntries(inputs.map(({ key, defaultValue = "" }) => [key, defaultValue]));
 
-function defaultValues(inputs: readonly InputEntry[]): InputValues {
-  const given = inputs.flatMap(({ key, defaultValue }) =>
-    defaultValue === undefined ? [] : [[key, defaultValue]],
-  );
-  return Object.fromEntries(given);
+/** Only changed values are trimmed. An empty field without a default value has no value. */
+function enteredValues(inputs: readonly InputEntry[], typed: InputValues): InputValues {
+  const values: InputValues = {};
+  for (const { key, defaultValue } of inputs) {
+    const text = typed[key] ?? "";
+    // Passwords may end with a space.
+    if (text !== (defaultValue ?? "")) values[key] = key === "password" ? text : text.trim();
+    else if (defaultValue !== undefined) values[key] = defaultValue;
+  }
+  return values;
 }
 
 function openHelp(path: string): void {
@@ -128,25 +130,25 @@ function openHelp(path: string): void {
 
 interface FormFieldProps {
   ref?: Ref<TextInput>;
+  form: StoreApi<InputValues>;
   input: InputEntry;
   hasExamples: boolean;
   onFocus: () => void;
-  onChange: (text: string) => void;
   onSubmit: () => void;
 }
 
-function FormField({ ref, input, hasExamples, onFocus, onChange, onSubmit }: FormFieldProps) {
+function FormField({ ref, form, input, hasExamples, onFocus, onSubmit }: FormFieldProps) {
   const t = useT();
   const lines = input.numberOfLines ?? 1;
   const isMultiline = lines > 1;
   return (
     <View style={styles.entry}>
-      <SheetTextField
+      <FormTextField
         ref={ref}
-        defaultValue={input.defaultValue}
+        form={form}
+        name={input.key}
         placeholder={t(input.placeholder)}
         onFocus={onFocus}
-        onChangeText={onChange}
         onSubmitEditing={isMultiline ? undefined : onSubmit}
         secureTextEntry={input.isPassword}
         multiline={isMultiline}

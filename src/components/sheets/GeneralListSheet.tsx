@@ -41,10 +41,6 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
     useManagerStore.getState().setSheetValue(entry);
     close();
   };
-  const stopSearch = () => {
-    setSearchText("");
-    setSearching(false);
-  };
 
   const textOf = ({ label, isOwnName }: SheetEntry) => (isOwnName ? label : t(label));
   const wanted = isSearching ? searchText.toLowerCase() : "";
@@ -63,11 +59,10 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
     >
       {isLong && (
         <SearchField
-          value={searchText}
           onChangeText={setSearchText}
           placeholder={t("Search from options", { count: request.list.length })}
           onSearch={() => setSearching(true)}
-          onClear={isSearching ? stopSearch : undefined}
+          onClear={isSearching ? () => setSearching(false) : undefined}
         />
       )}
       <FlatList

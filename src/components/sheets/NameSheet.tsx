@@ -6,8 +6,8 @@ import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
 import { AppSheet } from "./AppSheet";
+import { FormTextField, useForm } from "./formFields";
 import { SheetButtons } from "./SheetButtons";
-import { SheetTextField } from "./SheetTextField";
 
 interface NameSheetProps {
   /** Both are text keys. */
@@ -20,11 +20,10 @@ interface NameSheetProps {
 
 export function NameSheet({ title, placeholder, onCreate, onClose }: NameSheetProps) {
   const t = useT();
-  // Kept in a ref, because state would be one render behind if the user presses Enter right after the last letter.
-  const name = useRef("");
+  const form = useForm(() => ({ name: "" }));
   const field = useRef<TextInput>(null);
   const confirm = () => {
-    const problem = onCreate(name.current);
+    const problem = onCreate(form.getState().name);
     if (!problem) return onClose();
     toast.plain(t(problem), { id: "newName" });
     field.current?.focus();
@@ -32,13 +31,12 @@ export function NameSheet({ title, placeholder, onCreate, onClose }: NameSheetPr
   return (
     <AppSheet title={t(title)} height={300} isForm onOpen={() => field.current?.focus()} onDismiss={onClose}>
       <View style={styles.form}>
-        <SheetTextField
+        <FormTextField
+          form={form}
+          name="name"
           ref={field}
           placeholder={t(placeholder)}
           maxLength={100}
-          onChangeText={(text) => {
-            name.current = text;
-          }}
           onSubmitEditing={confirm}
         />
       </View>

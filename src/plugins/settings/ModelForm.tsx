@@ -4,8 +4,8 @@ import { useState } from "react";
 import { Keyboard } from "react-native";
 import { Button } from "@/components/base/Button";
 import { FormEntry, FormSheet } from "@/components/sheets/FormSheet";
+import { FormTextField, useForm } from "@/components/sheets/formFields";
 import { type PickerItem, SearchablePickerSheet } from "@/components/sheets/SearchablePickerSheet";
-import { SheetTextField } from "@/components/sheets/SheetTextField";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { type AiModel, saveModel } from "../answers/aiModels";
@@ -26,20 +26,24 @@ export interface ModelDraft {
 
 export function ModelForm({ model, recordKey, onClose }: ModelDraft & { onClose: () => void }) {
   const t = useT();
-  const [typed, setTyped] = useState(model);
+  const form = useForm(() => model);
   const [busy, setBusy] = useState<"save" | "fetch" | null>(null);
   const [offered, setOffered] = useState<PickerItem[]>([]);
-  const form = { ...typed };
-  for (const { name } of fields) form[name] = typed[name].trim();
+  const entered = () => {
+    const typed = { ...form.getState() };
+    for (const { name } of fields) typed[name] = typed[name].trim();
+    return typed;
+  };
 
   const save = async () => {
-    if (fields.some(({ name }) => !form[name] && (name !== "apiKey" || needsKey(form)))) {
+    const typed = entered();
+    if (fields.some(({ name }) => !typed[name] && (name !== "apiKey" || needsKey(typed)))) {
       toast.error(t("Please fill in all required fields"));
       return;
     }
     setBusy("save");
     try {
-      await saveModel(form, recordKey);
+      await saveModel(typed, recordKey);
       toast.success(t(recordKey ? "Update successful" : "Addition successful"));
       onClose();
     } catch (error) {
@@ -51,10 +55,10 @@ export function ModelForm({ model, recordKey, onClose }: ModelDraft & { onClose:
   const fetchModels = async () => {
     Keyboard.dismiss();
     setBusy("fetch");
-    setOffered(await handleFetchModels(form));
+    setOffered(await handleFetchModels(entered()));
     setBusy(null);
   };
-  const onSelect = ({ id, label }: PickerItem) => setTyped({ ...typed, modelId: id, modelName: label });
+  const onSelect = ({ id, label }: PickerItem) => form.setState({ modelId: id, modelName: label });
 
   return (
     <>
@@ -73,12 +77,11 @@ export function ModelForm({ model, recordKey, onClose }: ModelDraft & { onClose:
       >
         {fields.map(({ name, title, placeholder }) => (
           <FormEntry key={name} title={title}>
-            <SheetTextField
+            <FormTextField
+              {...{ form, name }}
               aria-label={t(title)}
               placeholder={t(placeholder)}
               secureTextEntry={name === "apiKey"}
-              value={typed[name]}
-              onChangeText={(text) => setTyped((before) => ({ ...before, [name]: text }))}
             />
           </FormEntry>
         ))}

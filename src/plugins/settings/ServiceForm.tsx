@@ -2,7 +2,7 @@
 
 import { useState } from "react";
 import { FormEntry, FormSheet } from "@/components/sheets/FormSheet";
-import { SheetTextField } from "@/components/sheets/SheetTextField";
+import { FormTextField, useForm } from "@/components/sheets/formFields";
 import type { PluginConfig } from "@/kit/records/records";
 import { secretFields } from "@/kit/settings/secretFields";
 import type { BuiltinPluginDefinition } from "../catalogue";
@@ -15,12 +15,12 @@ export interface ServiceDraft {
 }
 
 export function ServiceForm({ definition, stored, onClose }: ServiceDraft & { onClose: () => void }) {
-  const [values, setValues] = useState(() => startValues(definition, stored));
+  const form = useForm(() => startValues(definition, stored));
   const [isBusy, setBusy] = useState(false);
   const fields = Object.entries(definition.defaultConfig);
   const save = async () => {
     setBusy(true);
-    if (await saveService(definition, values, !stored).finally(() => setBusy(false))) onClose();
+    if (await saveService(definition, form.getState(), !stored).finally(() => setBusy(false))) onClose();
   };
   return (
     <FormSheet
@@ -33,12 +33,11 @@ export function ServiceForm({ definition, stored, onClose }: ServiceDraft & { on
     >
       {fields.map(([name, hint]) => (
         <FormEntry key={name} title={name}>
-          <SheetTextField
+          <FormTextField
+            {...{ form, name }}
             aria-label={name}
             placeholder={hint}
             secureTextEntry={secretFields.plugins.some((secret) => secret === name)}
-            defaultValue={values[name]}
-            onChangeText={(text) => setValues((before) => ({ ...before, [name]: text }))}
           />
         </FormEntry>
       ))}

@@ -9,7 +9,7 @@ import { Text } from "@/components/base/Text";
 import { dangerColor } from "@/components/base/themes";
 import { HighlightPicker } from "@/components/notes/HighlightPicker";
 import { AppSheet } from "@/components/sheets/AppSheet";
-import { SheetTextField } from "@/components/sheets/SheetTextField";
+import { FormTextField, useForm } from "@/components/sheets/formFields";
 import type { Note } from "@/kit/records/records";
 import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
 import { getHighlightValue } from "@/kit/text/highlightUtil";
@@ -81,7 +81,7 @@ function Editor({ note, field }: { note: Note | null; field: Ref<TextInput> }) {
   const t = useT();
   const { colors } = useTheme();
   const [quote] = useState(() => formatTextAsPlainText(note?.text ?? useReaderStore.getState().selectedText));
-  const [text, setText] = useState(note?.notes ?? "");
+  const form = useForm(() => ({ text: note?.notes ?? "" }));
   const [style, setStyle] = useState(() =>
     note ? getHighlightValue(note.color ?? "") : getNoteHighlightValue(),
   );
@@ -99,23 +99,26 @@ function Editor({ note, field }: { note: Note | null; field: Ref<TextInput> }) {
     else setBusy(false);
   };
   const confirm = () =>
-    write(() =>
-      note ? updateNote(note, style, text) : addNote(useManagerStore.getState().currentBook, style, text),
-    );
+    write(() => {
+      const { text } = form.getState();
+      return note
+        ? updateNote(note, style, text)
+        : addNote(useManagerStore.getState().currentBook, style, text);
+    });
 
   return (
     <View style={styles.editor}>
       <Text numberOfLines={3} style={[styles.quote, { borderColor: colors.text }]}>
         {quote}
       </Text>
-      <SheetTextField
+      <FormTextField
+        form={form}
+        name="text"
         ref={field}
         multiline
         placeholder={t("Enter your thoughts")}
         placeholderTextColor={withOpacity(String(colors.text), 0.5)}
         autoCapitalize="sentences"
-        defaultValue={note?.notes}
-        onChangeText={setText}
         style={styles.field}
       />
       <HighlightPicker value={style} onValueChange={setStyle} textColor={colors.text} />

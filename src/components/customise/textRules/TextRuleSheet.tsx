@@ -2,8 +2,8 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
-import { useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { useStore } from "zustand";
 import { outsideTrash } from "@/kit/library/trash";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
@@ -11,7 +11,7 @@ import { ListRow } from "../../base/ListRow";
 import { HighlightMenu } from "../../notes/HighlightMenu";
 import { SettingsRows } from "../../settings/SettingsRows";
 import { FormEntry, FormSheet } from "../../sheets/FormSheet";
-import { SheetTextField } from "../../sheets/SheetTextField";
+import { FormTextField, useForm } from "../../sheets/formFields";
 import { openListSheet } from "../../sheets/sheetRequests";
 import { matchTypeLabel, type RuleForm, ruleKinds, saveRule, validationErrorOf } from "./ruleForm";
 
@@ -26,17 +26,17 @@ interface TextRuleSheetProps {
 export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSheetProps) {
   const t = useT();
   const { colors } = useTheme();
-  const [form, setForm] = useState(start);
-  const change = (fields: Partial<RuleForm>) => setForm((current) => ({ ...current, ...fields }));
-  const { id, type, scope, bookKey } = form;
+  const form = useForm(() => start);
+  const { id, type, matchType: chosenType, scope, bookKey, highlight } = useStore(form);
 
   const save = () => {
-    const fault = validationErrorOf(form);
+    const rule = form.getState();
+    const fault = validationErrorOf(rule);
     if (fault) {
       toast.error(t(fault));
       return;
     }
-    saveRule(form, bookNames.get(bookKey) ?? "");
+    saveRule(rule, bookNames.get(bookKey) ?? "");
     toast.success(t(id ? "Modification successful" : "Addition successful"));
     onSaved();
   };
@@ -55,7 +55,7 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
       defaultValue: bookKey,
       height: 360,
     });
-    if (answer) change({ scope: answer.value ? "book" : "all", bookKey: answer.value });
+    if (answer) form.setState({ scope: answer.value ? "book" : "all", bookKey: answer.value });
   };
   const shownScope = scope === "all" ? t("All books") : bookNames.get(bookKey) || bookKey || t("Select book");
 
@@ -70,7 +70,7 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
       <FormEntry title="Match type">
         <View role="radiogroup" aria-label={t("Match type")} style={styles.choices}>
           {(["plain", "regex"] as const).map((matchType) => {
-            const isChecked = matchType === form.matchType;
+            const isChecked = matchType === chosenType;
             return (
               <ListRow
                 key={matchType}
@@ -78,7 +78,7 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
                 aria-checked={isChecked}
                 icon={<Feather name={isChecked ? "check-circle" : "circle"} size={20} color={colors.text} />}
                 label={t(matchTypeLabel(matchType))}
-                onPress={() => change({ matchType })}
+                onPress={() => form.setState({ matchType })}
                 style={styles.choice}
               />
             );
@@ -86,26 +86,18 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
         </View>
       </FormEntry>
       <FormEntry title="Match pattern">
-        <SheetTextField
-          placeholder={t("Please enter match pattern")}
-          defaultValue={start.pattern}
-          onChangeText={(pattern) => change({ pattern })}
-        />
+        <FormTextField form={form} name="pattern" placeholder={t("Please enter match pattern")} />
       </FormEntry>
       {type === "replace" && (
         <FormEntry title="Replacement">
-          <SheetTextField
-            placeholder={t("Please enter replacement")}
-            defaultValue={start.replacement}
-            onChangeText={(replacement) => change({ replacement })}
-          />
+          <FormTextField form={form} name="replacement" placeholder={t("Please enter replacement")} />
         </FormEntry>
       )}
       {type === "highlight" && (
         <HighlightMenu
           title="Highlight style"
-          value={form.highlight}
-          onValueChange={(highlight) => change({ highlight })}
+          value={highlight}
+          onValueChange={(highlight) => form.setState({ highlight })}
         />
       )}
       <SettingsRows rows={[{ title: "Scope", value: shownScope, onPress: chooseScope }]} />

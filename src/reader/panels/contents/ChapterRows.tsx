@@ -42,10 +42,6 @@ export function ChapterRows({ rows, size, marked, rowsAbove, depth = 0, onOpen }
     () => (text ? rows.filter(({ label }) => containsText(label, text)) : rows),
     [rows, text],
   );
-  const clear = () => {
-    setText("");
-    setSifted(false);
-  };
   const first = marked && !text ? rows.indexOf(marked) - rowsAbove : 0;
 
   return (
@@ -54,10 +50,9 @@ export function ChapterRows({ rows, size, marked, rowsAbove, depth = 0, onOpen }
         <SearchField
           placeholder={t("Search from table of contents")}
           placeholderTextColor={withOpacity(String(colors.text), 0.5)}
-          value={text}
           onChangeText={setText}
           onSearch={() => setSifted(true)}
-          onClear={isSifted ? clear : undefined}
+          onClear={isSifted ? () => setSifted(false) : undefined}
         />
       )}
       <FlashList
