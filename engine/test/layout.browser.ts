@@ -261,6 +261,33 @@ it.each([
   },
 );
 
+it.each(["single", "double", "scroll"] as const)(
+  "keeps the shape of a drawn cover: %s",
+  async (readerMode) => {
+    const drawn = (size: string, content: string) =>
+      `<div><svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" ${size} viewBox="0 0 300 400" preserveAspectRatio="none">${content}</svg></div>`;
+    const image = '<image width="300" height="400" xlink:href="a.svg"/>';
+    const cover = drawn('width="100%" height="100%"', image);
+    const line = drawn('width="100%" height="4"', '<rect width="300" height="400"/>');
+    const chapters = [cover, `<p>Text</p>${cover}${line}`].map((body, i) => ({ name: `${i}.xhtml`, body }));
+    const files = { "a.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"/>` };
+    const reading = await lab.openPage({ width: 500, height: 600 });
+    await reading.open(lab.stage("cover.epub", makeEpub({ chapters, files })), { readerMode });
+    const shapeOf = async (selector: string) => {
+      const [{ left, right, top, bottom } = { left: 0, right: 0, top: 0, bottom: 0 }] = await boxes(
+        reading,
+        selector,
+      );
+      return (right - left) / (bottom - top);
+    };
+    expect(await shapeOf("image")).toBeCloseTo(3 / 4, 1);
+    await reading.call("goToChapterDocIndex", 1);
+    await reading.next("page-changed");
+    expect(await shapeOf("image")).toBeCloseTo(3 / 4, 1);
+    expect(await shapeOf("rect")).toBeGreaterThan(20);
+  },
+);
+
 it("shows what stands in for players and objects, and finds the words behind it", async () => {
   const body = `<p>Before</p><object data="a.swf"><param name="a" value="b"/><object data="a.svg"><p>Chart</p></object></object>
     <video src="a.mp4">Film</video> <audio src="a.mp3" controls="">Song</audio> <audio src="b.mp3">Background</audio>

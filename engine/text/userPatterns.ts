@@ -25,9 +25,17 @@ const script = `onmessage = ({ data: { source, texts, most } }) => {
 export class UserPatterns {
   #worker: Worker | undefined;
   readonly #stopped = new Set<string>();
+  #last: Promise<unknown> = Promise.resolve();
 
   /** All matches in each text; none if the pattern is invalid or has exceeded the time limit before. */
-  async find(source: string, texts: string[], most = 5000): Promise<PatternMatch[][]> {
+  find(source: string, texts: string[], most = 5000): Promise<PatternMatch[][]> {
+    // One search at a time, so that none waits for another while its own time runs.
+    const found = this.#last.then(() => this.#find(source, texts, most));
+    this.#last = found;
+    return found;
+  }
+
+  async #find(source: string, texts: string[], most: number): Promise<PatternMatch[][]> {
     if (!texts.length || this.#stopped.has(source)) return [];
     const worker = this.#worker ?? startWorker();
     this.#worker = worker;

@@ -40,6 +40,18 @@ export function fitStart({ document, units: { units } }: PageView): void {
     );
 }
 
+/**
+ * Many covers are drawings that may be stretched to the whole page, whatever its shape. Only lines and ornaments of a
+ * fixed height are meant to be.
+ */
+export function keepShapes({ document }: PageView): void {
+  for (const drawing of document.querySelectorAll('svg[viewBox][preserveAspectRatio="none"]')) {
+    const isOrnament =
+      /\d(?:px)?$/.test(drawing.getAttribute("height") ?? "") && !drawing.querySelector("image");
+    if (!isOrnament) drawing.removeAttribute("preserveAspectRatio");
+  }
+}
+
 /** If a chapter is a single picture, such as a cover, the picture gets the whole page. */
 function fitPicture({ document, units, geometry }: PageView): void {
   const isShown = (unit: Unit) => !isText(unit) || unit.data.trim();

@@ -5,7 +5,7 @@ import type { Span } from "../text/blocks";
 import type { Direction } from "../text/direction";
 import { isText, type SectionText, UnitList } from "../text/sectionText";
 import { bookLayoutSheet } from "./bookLayouts";
-import { fitStart, fitToPage } from "./fitToPage";
+import { fitStart, fitToPage, keepShapes } from "./fitToPage";
 import { border, type Flow, type Geometry, overlap, pageStep } from "./geometry";
 import { sizeMark } from "./imageSize";
 import { forgetOverflow } from "./overflow";
@@ -263,7 +263,10 @@ export class PageView {
 
   /** Waits for the fonts and pictures that affect the layout, and then fixes overflow. */
   async settle(): Promise<void> {
-    if (this.geometry.mode !== "page") fitStart(this);
+    if (this.geometry.mode !== "page") {
+      fitStart(this);
+      keepShapes(this);
+    }
     // The size of most pictures is known before they are loaded, and on a fixed page it does not matter.
     const unsized =
       this.geometry.mode === "page"
