@@ -4,6 +4,7 @@ export { SyncUtil } from "@/kit/drives/syncUtil";
 export { Book, Bookmark, Note } from "@/kit/records/records";
 export { ConfigService } from "@/kit/settings/configService";
 export { writeBackup } from "@/services/backup/backupToLocal";
+export { clearAllData } from "@/services/backup/clearData";
 export { undoUnfinishedRestore } from "@/services/backup/replaceLibrary";
 export { restoreFrom } from "@/services/backup/restoreFromLocal";
 export { BookUtil } from "@/services/library/bookUtil";

@@ -29,8 +29,10 @@ async function setUp(hasServer = false) {
   const fail = (operations: RegExp) => {
     failing = operations;
   };
-  const join = async () => {
+  /** Adds a device; one that is like another starts with a copy of its data. */
+  const join = async (like?: Device) => {
     const device = new Device("c", world, connect);
+    if (like) device.copyFrom(like);
     await device.boot();
     onTestFinished(() => device.kill());
     return device;
@@ -778,4 +780,89 @@ test("with Veldo Sync, files of a library that is only on the drive do not count
   await world.finish(a.app.DatabaseService.deleteRecord("12", "books"));
   await sync(a);
   expect((await find()).book).toEqual(["12.epub"]);
+});
+
+describe("wrong clocks", () => {
+  const HOUR = 3_600_000;
+  const stars = ({ app }: Device) => app.ConfigService.getAllListConfig("favoriteBooks").toSorted();
+  const star = ({ app }: Device, key: string) => app.ConfigService.setListConfig(key, "favoriteBooks");
+
+  test.each(["sent", "not sent yet"])(
+    "a reset on a device with a slow clock saves what another has deleted, its deletion being %s",
+    async (state) => {
+      const { a, b, world, make, sync } = await setUp();
+      a.clockError = -HOUR;
+      await a.boot();
+      for (const key of ["1", "2"]) await make(a, "note", key);
+      for (const device of [a, b]) await sync(device);
+      await world.finish(Promise.resolve(things.note.remove(b, "1")));
+      if (state === "sent") await sync(b);
+      await world.finish(a.app.generateSyncRecord());
+      for (const device of [a, b, a]) await sync(device);
+      for (const device of [a, b]) expect(await all(device, "note")).toEqual({ 1: "text", 2: "text" });
+
+      await world.finish(Promise.resolve(things.note.remove(b, "1")));
+      for (const device of [b, a]) await sync(device);
+      for (const device of [a, b]) expect(await all(device, "note")).toEqual({ 2: "text" });
+    },
+  );
+
+  test("two devices that change the same text of a device with a fast clock agree on one", async () => {
+    const { a, b, join, world, make, sync } = await setUp();
+    const c = await join();
+    a.clockError = HOUR;
+    await a.boot();
+    await make(a, "note", "1");
+    for (const device of [a, b, c]) await sync(device);
+    for (const device of [b, c])
+      await world.finish(Promise.resolve(things.note.write(device, "1", device.name, false)));
+    for (const device of [b, c, a, b]) await sync(device);
+    const [first, ...others] = await Promise.all([a, b, c].map((device) => all(device, "note")));
+    expect(others).toEqual([first, first]);
+  });
+
+  test("an edit of what a device with a fast clock has sent without its journal reaches that device", async () => {
+    const { a, b, world, make, sync } = await setUp();
+    a.clockError = HOUR;
+    await a.boot();
+    await make(a, "note", "1");
+    await sync(a);
+    await make(a, "note", "2");
+    await expect(sync(a, /^upload.*sync.json/)).rejects.toThrow();
+    await sync(b);
+    await world.finish(Promise.resolve(things.note.write(b, "1", "edited", false)));
+    for (const device of [b, a]) await sync(device);
+    expect((await all(a, "note"))["1"]).toBe("edited");
+  });
+
+  test("what is starred after the clock was corrected and all data was cleared stays", async () => {
+    const { a, b, world, sync } = await setUp();
+    a.clockError = HOUR;
+    await a.boot();
+    star(a, "1");
+    for (const device of [a, b]) await sync(device);
+    a.clockError = 0;
+    await world.finish(a.app.clearAllData());
+    await a.boot();
+    await sync(a);
+    star(a, "2");
+    for (const device of [a, b, a]) await sync(device);
+    for (const device of [a, b]) expect(stars(device)).toEqual(["1", "2"]);
+  });
+
+  test("a device and a copy of its data keep what either of them has starred or removed", async () => {
+    const { a, b, join, sync } = await setUp();
+    for (const key of ["1", "2"]) star(a, key);
+    for (const device of [a, b]) await sync(device);
+    const twin = await join(a);
+    a.app.ConfigService.deleteListConfig("1", "favoriteBooks");
+    star(a, "3");
+    star(twin, "4");
+    for (const device of [a, twin]) await sync(device);
+    star(a, "5");
+    await expect(sync(a, /^upload.*config.json/)).rejects.toThrow();
+    star(twin, "6");
+    for (const device of [twin, a, b, twin]) await sync(device);
+    for (const device of [a, b, twin]) expect(stars(device)).toEqual(["2", "3", "4", "5", "6"]);
+  });
 });

@@ -143,6 +143,16 @@ export class Device {
       await this.app.DatabaseService.getConnection(table);
   }
 
+  /** Takes over another device's data folder. */
+  copyFrom(other: Device): void {
+    for (const [path, bytes] of other.disk) this.disk.set(path, bytes);
+    for (const [name, value] of other.secrets) this.secrets.set(name, value);
+    Object.assign(this.texts, other.texts);
+    Object.assign(this.objects, structuredClone(other.objects));
+    this.statements = [...other.statements];
+    this.lastStatement = other.lastStatement;
+  }
+
   /** As when the drive has refused the credential and the user enters a new one. */
   bindAnew(): void {
     const { type, client } = this.connect(this);

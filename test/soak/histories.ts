@@ -8,6 +8,8 @@ interface History {
   kind: ThingName;
   key: string;
   texts: string[];
+  /** Texts that a device has changed or deleted knowingly. No clock may bring them back. */
+  replaced: Set<string>;
   /** It may be gone or not: a setting decides whether an edit wins over a deletion that it did not know of. */
   wasDeleted: boolean;
   /** Like `wasDeleted`, but also true if a restore has brought the item back. */
@@ -20,6 +22,8 @@ interface History {
   isLoose: boolean;
   /** The book was restored without its file, after a deletion that may have deleted every copy. */
   mayLackFile: boolean;
+  /** When it was last created again, as its journal entry says. Devices that do not know of that cannot delete it. */
+  revival: number;
 }
 
 export interface Findings {
@@ -47,30 +51,48 @@ export class Histories {
   /** The time of the last restore or reset, for each list. */
   private readonly revivals = new Map<ThingName, number>();
 
-  constructor(private readonly world: World) {}
+  constructor(
+    private readonly world: World,
+    /** False if the times of changes on different devices do not tell which came first. */
+    private readonly areClocksRight = true,
+  ) {}
 
   async edit(device: Device): Promise<void> {
     const { world } = this;
     const kind = world.pick(edited) ?? "note";
     const thing: ThingKind = things[kind];
-    const known = world.chance(0.7) ? world.pick([...(await thing.read(device)).keys()]) : undefined;
+    const present = await thing.read(device);
+    const known = world.chance(0.7) ? world.pick([...present.keys()]) : undefined;
     const key = known ?? (thing.keys ? world.pick(thing.keys) : String(world.now()));
     if (key === undefined) return;
+    const before = present.get(key);
+    const { replaced, revival } = this.of(kind, key);
+    const isKnown = before !== undefined && revivalOn(device, kind, key) >= revival;
+    if (isKnown && kind !== "cover") replaced.add(before);
+    // A cover can arrive before the news that it was chosen.
+    const isChosen = isKnown && kind === "cover" && isChosenCover(device, key, before);
     if (known !== undefined && world.chance(thing.text === undefined ? 0.12 : 0.4)) {
       this.remove(device, kind, key);
       void thing.remove(device, key);
       return;
     }
-    const text = thing.text ?? `${device.name} ${world.now()}`;
+    // A device with a slow clock may upload a picture whose choice does not count. Others notice that by its size.
+    const filling = kind === "cover" && !this.areClocksRight ? ".".repeat(world.random() * 5000) : "";
+    const text = thing.text ?? `${device.name} ${world.now()}${filling}`;
     if (kind !== "cover") {
       this.write(kind, key, text);
       void thing.write(device, key, text, known === undefined);
+      const history = this.of(kind, key);
+      history.revival = Math.max(history.revival, revivalOn(device, kind, key));
       return;
     }
     // If the app is killed before the cover is saved, either of the two may remain.
     const history = Object.assign(this.of(kind, key), { isLoose: true, endsDeleted: false });
     history.texts.unshift(text, coverOf(device, key) ?? "");
-    void Promise.resolve(thing.write(device, key, text, false)).then(() => this.write(kind, key, text));
+    void Promise.resolve(thing.write(device, key, text, false)).then(() => {
+      if (isChosen) replaced.add(before);
+      this.write(kind, key, text);
+    });
   }
 
   async deleteShelf(device: Device): Promise<void> {
@@ -120,7 +142,7 @@ export class Histories {
 
   async judge(devices: readonly Device[]): Promise<Findings> {
     const findings: Findings = { losses: [], things: this.all.size };
-    for (const history of this.all.values()) await judge(history, devices, findings);
+    for (const history of this.all.values()) await judge(history, devices, findings, this.areClocksRight);
     for (const kind of ["star", "shelved", "collected"] as const) {
       const lists = await Promise.all(
         devices.map(async (device) => [...(await things[kind].read(device)).keys()].join()),
@@ -138,8 +160,9 @@ export class Histories {
 
   private remove(device: Device, kind: ThingName, key: string): void {
     const history = this.of(kind, key);
-    const isAware = !history.isLoose && revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0);
-    const endsDeleted = isAware || !isMember(kind);
+    const endsDeleted = isMember(kind)
+      ? !history.isLoose && revivalOn(device, kind) >= (this.revivals.get(kind) ?? 0)
+      : revivalOn(device, kind, key) >= history.revival;
     Object.assign(history, { wasDeleted: true, wasEverDeleted: true, endsDeleted });
     // The cover's fate depends on the book, which has its own history.
     if (kind === "book") this.leaveCoverToBook(key);
@@ -165,26 +188,32 @@ export class Histories {
   private bringBack(device: Device, kind: ThingName, key: string): History {
     const history = this.of(kind, key);
     const mayLackFile = history.wasEverDeleted && !hasFile(device, key);
-    return Object.assign(history, { wasDeleted: false, endsDeleted: false, mayLackFile });
+    const own = revivalOn(device, kind, key);
+    const revival = Math.max(history.revival, own);
+    // Of two restores or resets that did not know of each other, that of the faster clock counts.
+    const isLate = own < history.revival || revivalOn(device, kind) < (this.revivals.get(kind) ?? 0);
+    const wasDeleted = isLate && history.wasEverDeleted;
+    return Object.assign(history, { wasDeleted, endsDeleted: false, mayLackFile, revival });
   }
 
   private renew(device: Device, kind: ThingName, key: string, text: string): void {
-    this.bringBack(device, kind, key);
+    this.bringBack(device, kind, key).replaced.delete(text);
     this.write(kind, key, text);
   }
 
   private of(kind: ThingName, key: string): History {
     const id = `${kind} ${key}`;
     const untouched = { wasDeleted: false, wasEverDeleted: false, endsDeleted: false };
-    const nothing = { ...untouched, isLoose: false, mayLackFile: false };
-    const history = this.all.get(id) ?? { kind, key, texts: [], ...nothing };
+    const nothing = { ...untouched, isLoose: false, mayLackFile: false, revival: 0 };
+    const history = this.all.get(id) ?? { kind, key, texts: [], replaced: new Set(), ...nothing };
     this.all.set(id, history);
     return history;
   }
 }
 
-const revivalOn = ({ app }: Device, kind: ThingName) =>
-  app.ConfigService.getAllSyncRecord()[things[kind].journal]?.revives ?? 0;
+/** A list's members have no entries of their own. */
+const revivalOn = ({ app }: Device, kind: ThingName, key?: string) =>
+  app.ConfigService.getAllSyncRecord()[[things[kind].journal, key ?? []].flat().join(".")]?.revives ?? 0;
 
 function isMember(kind: ThingName): boolean {
   const thing: ThingKind = things[kind];
@@ -220,10 +249,17 @@ async function stateOf(device: Device): Promise<State> {
 const entryOf = (entry: { operation: string; time: number } | undefined) =>
   entry ? `${entry.operation} ${entry.time}` : "";
 
-async function judge(history: History, devices: readonly Device[], findings: Findings): Promise<void> {
-  const { kind, key, texts, wasDeleted, endsDeleted } = history;
+async function judge(
+  history: History,
+  devices: readonly Device[],
+  findings: Findings,
+  areClocksRight: boolean,
+): Promise<void> {
+  const { kind, key, texts, replaced, wasDeleted } = history;
   // A deletion may have deleted the last text, before a restore brought back an older one.
-  const isLoose = history.isLoose || history.wasEverDeleted;
+  const mayBeOld = history.isLoose || history.wasEverDeleted;
+  const isLoose = mayBeOld || !areClocksRight;
+  const endsDeleted = history.endsDeleted && (areClocksRight || isMember(kind));
   const found = await Promise.all(devices.map(async (device) => (await things[kind].read(device)).get(key)));
   const lose = (what: string) =>
     findings.losses.push(`${kind} ${key} ${what}: ${JSON.stringify({ found, texts })}`);
@@ -236,6 +272,8 @@ async function judge(history: History, devices: readonly Device[], findings: Fin
   if (found.some((text) => text !== texts.at(-1))) {
     const isOld = found.every((text) => texts.includes(text ?? ""));
     if (!isOld || !isLoose || new Set(found).size > 1) lose("lacks its last edit");
+    else if (!mayBeOld && found.some((text) => replaced.has(text ?? "")))
+      lose("has a text that was replaced");
   }
   if (kind !== "book") return;
   const owners = devices.filter((device) => hasFile(device, key));

@@ -19,6 +19,7 @@ import { World } from "./world";
 const ACTS = 45;
 const CLEAN_ROUNDS = 3;
 const MOST_DEVICES = 4;
+const HOUR = 3_600_000;
 
 export interface Verdict extends Findings {
   hadOverlap: boolean;
@@ -41,7 +42,8 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   const serverOf = !type && seed % 3 === 0 ? memoryServer(world, faults) : undefined;
   const mayOverlap = seed % 2 === 0;
   const devices = ["a", "b", "c"].map((name) => new Device(name, world, drive.connect));
-  const histories = new Histories(world);
+  const areClocksRight = world.chance(0.7);
+  const histories = new Histories(world, areClocksRight);
   const backups: Backup[] = [];
   const running = new Set<Device>();
   /** Devices whose last sync succeeded, and that were not edited since it began. */
@@ -73,14 +75,19 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   }
 
   async function setUp(device: Device): Promise<void> {
+    if (!areClocksRight) device.clockError = world.pick([-HOUR, 0, HOUR]) ?? 0;
     await device.boot();
     device.app.ConfigService.setItem("defaultSyncOption", device.drive.type);
     device.app.ConfigService.setReaderConfig("autoOffline", "yes");
     if (world.chance(0.15)) device.app.ConfigService.setReaderConfig("isKeepLocal", "yes");
   }
 
-  /** The device is lost with all its data, and a new one takes its place. */
+  /** The device is lost with all its data, and a new one takes its place. Or the user has cleared its data. */
   async function replace(old: Device): Promise<void> {
+    if (world.chance(0.4)) {
+      await world.until(old.app.clearAllData());
+      return setUp(old);
+    }
     old.kill();
     running.delete(old);
     const device = new Device(`${old.name}+`, world, drive.connect);

@@ -4,6 +4,7 @@
 import type { StoredEntry } from "@/device/storage/keyValue";
 import { StyleKeys } from "../config/styleKeys";
 import { isMerged, addressOf as settingOf } from "../sync/configDocument";
+import { timeAfter } from "../sync/journal";
 import { KeyValueStore } from "./keyValueStore";
 import type { SettingKey } from "./readerSettings";
 
@@ -21,8 +22,9 @@ export interface SyncRecord {
   operation: string;
   time: number;
   /**
-   * Set on items that were deleted and created again: the time of the deletion, so that the sync does not take it for a
-   * conflict. On lists: the time of the last restore or reset that the list contains, also if the list is deleted.
+   * When the item was last created again, by the user after a deletion, or by a restore or a reset; on lists only the
+   * latter. Later changes keep it, also a deletion: older deletions, and those by devices that did not know of this, do
+   * not count.
    */
   revives?: number;
   /** Set on a deleted book whose file stays on the devices that have it. */
@@ -183,13 +185,12 @@ export const ConfigService = {
    */
   nextSyncRecord(key: SyncRecordKey, operation: string): SyncRecord {
     const last = ConfigService.getSyncRecord(key);
-    // Another device's clock may be ahead: this change has to count as newer than the one it replaces.
-    const time = Math.max(Date.now(), (last.time || 0) + 1);
-    const isList = isMerged(settingOf(addressOf(key)));
-    if (!last.operation || (operation === "delete" && !isList)) return { operation, time };
-    const revives = last.operation === "delete" && !isList ? last.time : last.revives;
-    const known = operation === "delete" ? operation : "update";
-    return { operation: known, time, ...(revives !== undefined && { revives }) };
+    const time = timeAfter(last, Date.now());
+    if (!last.operation) return { operation, time };
+    const isDeletion = operation === "delete";
+    const isAnew = !isDeletion && last.operation === "delete" && !isMerged(settingOf(addressOf(key)));
+    const revives = isAnew ? last.time : last.revives;
+    return { operation: isDeletion ? operation : "update", time, ...(revives !== undefined && { revives }) };
   },
 
   /** The journal entry in its stored form, for callers that write it in one transaction with the change itself. */

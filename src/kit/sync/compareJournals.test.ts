@@ -31,9 +31,13 @@ test.each([
   ["mapConfig", "save 1", "update 2", undefined],
   ["mapConfig", "update 3 1", "delete 1", "upload"],
   ["mapConfig", "delete 1", "update 3 1", "save"],
-  ["mapConfig", "update 3 1", "delete 2", "delete", "upload"],
+  ["mapConfig", "update 3 1", "delete 2 1", "delete", "upload"],
+  ["mapConfig", "update 3 1", "delete 2", "upload"],
+  ["mapConfig", "update 3 1", "delete 90000000", "delete"],
   ["notes", "update 1 3", "delete 2", "upload"],
   ["notes", "delete 2", "update 1 3", "save"],
+  ["notes", "delete 5", "update 1 3", "save"],
+  ["notes", "delete 5 3", "update 1 3", "upload"],
 ] as const)("%s: here '%s', in the cloud '%s': %s", (...[kind, local, cloud, outcome, keepersOutcome]) => {
   const isConflict = keepersOutcome ? true : undefined;
   expect(decide(kind, entry(local), entry(cloud), "cloud")).toEqual({ outcome, isConflict });

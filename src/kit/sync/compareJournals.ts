@@ -67,9 +67,17 @@ export function decide(
   }
 }
 
-/** Whether an entry was created again after this deletion. Then it wins, even if its text is older. */
-export const revives = (entry: SyncRecord, deletion: SyncRecord): boolean =>
-  (entry.revives ?? -1) >= deletion.time;
+const DAY = 86_400_000;
+
+/**
+ * Whether an entry was created again after this deletion. Then it wins, even if its text is older. Clocks can be wrong
+ * by hours, so a deletion that seems to be a little later counts only if its device knew the new entry.
+ */
+export function revives(entry: SyncRecord, deletion: SyncRecord): boolean {
+  const { revives = -1 } = entry;
+  const isKnown = (deletion.revives ?? -1) >= revives;
+  return revives >= deletion.time || (!isKnown && revives + DAY > deletion.time);
+}
 
 /** Leaves out lists, shelves and collections, which are merged instead (`syncLists.ts`). */
 export async function compareAll(local: Journal, cloud: Journal, mode: ConflictMode): Promise<CompareResult> {

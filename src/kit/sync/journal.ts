@@ -44,11 +44,21 @@ export function isSameEntry(one: SyncRecord | undefined, other: SyncRecord | und
   return one?.operation === other?.operation && Object.is(one?.time, other?.time);
 }
 
-/** Keeps `revives` when an edit replaces an entry that has it. Otherwise the old deletion would win again. */
+/**
+ * The time for a change that is made now. It has to count as newer than the last one, also if that comes from a device
+ * whose clock is ahead. Another device may go on from the same change, so a random part keeps the two from having equal
+ * times, by which each would keep its own.
+ */
+export function timeAfter(before: SyncRecord | undefined, now: number): number {
+  const last = Math.max(before?.time || 0, before?.revives ?? 0);
+  return now > last ? now : last + 1 + Math.random() * 1000;
+}
+
+/** Keeps `revives` when a change replaces one that has it. Otherwise an old deletion would win again. */
 export function withRevival(entry: SyncRecord, other: SyncRecord | undefined): SyncRecord {
   const revives = other?.revives ?? -1;
-  const isNews = isLiving(entry) && revives > (entry.revives ?? -1);
-  return isNews ? { ...entry, operation: "update", revives } : entry;
+  if (revives <= (entry.revives ?? -1) || isLiving(entry) !== isLiving(other)) return entry;
+  return { ...entry, operation: isLiving(entry) ? "update" : entry.operation, revives };
 }
 
 export function isPlainObject(value: unknown): value is Record<string, unknown> {

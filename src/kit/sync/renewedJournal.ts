@@ -3,15 +3,12 @@
 
 import type { SyncRecord } from "../settings/configService";
 import { addressOf } from "./configDocument";
-import { isLiving, isSameEntry, isTable, type Journal, kindOf } from "./journal";
+import { isLiving, isSameEntry, isTable, type Journal, kindOf, timeAfter } from "./journal";
 
 /** Wins over all deletions until now, also over a known one by a device whose clock is fast. */
 function madeAnew(time: number, before: SyncRecord | undefined, now: number): SyncRecord {
-  return { operation: "update", time, revives: Math.max(now, before?.time || 0) };
+  return { operation: "update", time, revives: timeAfter(before, now) };
 }
-
-/** Now, or later if the entry before comes from a device whose clock is fast. */
-const timeAfter = (before: SyncRecord | undefined, now: number) => Math.max(now, (before?.time || 0) + 1);
 
 /** Makes everything on this device the newest version. What was deleted here stays deleted. */
 export function journalOfReset(before: Journal, present: ReadonlySet<string>, now: number): Journal {

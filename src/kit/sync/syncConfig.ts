@@ -8,6 +8,9 @@
 // - What the journal names but the files lack is left out of the next journal. The device that has it sends it again.
 // - Files that were written by another run than the journal may hold an older state than it names. What comes from
 //   them is stored as a little older than the journal says. Again, the device that has the newer state sends it.
+//
+// Clocks can be wrong by hours. So a change always gets a later time than the one it replaces (`timeAfter`), and what was
+// created again outlives deletions by devices that did not know of that (`revives`).
 
 import { databaseList, type TableName } from "../records/databaseList";
 import type { StoredRow } from "../records/sqlStatement";
@@ -99,6 +102,7 @@ class Exchange {
     await this.readOwnJournal();
     await this.setting.onRead?.(this.own, this.theirs);
     const document = await this.readDocument();
+    this.checkName(document);
     const { seen, own, theirs } = this;
     reviveCovers(document, this.storage.readSetting, { seen, own, theirs });
     const mode = this.conflictMode(document);
@@ -194,6 +198,20 @@ class Exchange {
     return !address || this.storage.hasSetting(address);
   }
 
+  /**
+   * The other devices know this one's syncs by their times, and take what it has added in a known sync and now lacks for
+   * removed. So it needs a new name when it has forgotten its last syncs, as after "Clear all data", or when a copy of
+   * its data goes on under the same name.
+   */
+  private checkName(document: ConfigDocument): void {
+    const address = stampAddress(this.storage.deviceId);
+    const known = Math.max(
+      timeOfStamp(document.valueAt(address)),
+      this.theirs.get(journalKeyOf(address))?.time || 0,
+    );
+    if (known > timeOfStamp(this.storage.readSetting(address))) this.storage.takeNewId();
+  }
+
   private conflictMode(document: ConfigDocument): ConflictMode {
     if (!this.storage.keepsLocal) return "cloud";
     const others = document.addresses(["cloudSyncTime"]).filter(({ key }) => key !== this.storage.deviceId);
@@ -228,7 +246,9 @@ class Exchange {
     if (entry && (value !== undefined || !isLiving(entry))) {
       // A device that has the state that the journal names will find its own newer, and send it again.
       const kind = kindOf(journalKey);
-      const time = kind && this.mixed.has(kind) && isLiving(entry) ? Math.max(entry.time - 1, 0) : entry.time;
+      // By less than a millisecond, so that an edit of this state still counts as newer than both.
+      const isOld = kind && this.mixed.has(kind) && isLiving(entry);
+      const time = isOld ? Math.max(entry.time - 0.001, 0) : entry.time;
       const adopted = withRevival({ ...entry, time }, this.own.get(journalKey));
       return { journalKey, value, entry: adopted, seen: this.seen.get(journalKey) };
     }

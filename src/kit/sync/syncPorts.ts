@@ -21,7 +21,9 @@ export interface Incoming<Value> {
 export type Change = Side & { entry: SyncRecord };
 
 export interface SyncStorage {
-  deviceId: string;
+  /** The name under which this device stamps its syncs. */
+  readonly deviceId: string;
+  takeNewId(): void;
   /** The user wants this device to win conflicts. */
   keepsLocal: boolean;
   /** The drive has had all book files that this device had at this time. */

@@ -23,11 +23,13 @@ test("a reset names all that is here as made anew, and what was deleted here", a
   expect(ConfigService.getAllSyncRecord()).toEqual({
     "database.sqlite.bookmarks.1": anew,
     "database.sqlite.bookmarks.2": { operation: "delete", time: now },
-    "config.listConfig.general.recentBooks": { operation: "update", time: dayAhead + 1, revives: dayAhead },
+    "config.listConfig.general.recentBooks": anew,
     "config.mapConfig.shelfList.Vol. 1": anew,
     "config.mapConfig.shelfList.Gone": { operation: "delete", time: now },
     "config.objectConfig.opdsCatalogs.shop": anew,
   });
+  const { time, revives } = ConfigService.getSyncRecord(ofFastClock);
+  expect(Math.min(time, revives ?? 0)).toBeGreaterThan(dayAhead);
 });
 
 test("a restore makes an edit of what it changes here, and none of what this device never knew", async () => {

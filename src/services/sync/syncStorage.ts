@@ -1,5 +1,6 @@
 // Gives a sync access to this device's records, settings and journal.
 
+import { bytesToHex, randomBytes } from "@noble/hashes/utils.js";
 import { files } from "@/device/storage/files";
 import { keyValue } from "@/device/storage/keyValue";
 import type { TableName } from "@/kit/records/databaseList";
@@ -25,9 +26,16 @@ const RECORDS_AT_ONCE = 100;
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 
+/** The settings item with the name that a sync has given this device in place of its fingerprint. It is not synced. */
+const SYNC_ID = "syncDeviceId";
+
 export async function openSyncStorage(): Promise<SyncStorage> {
+  const fingerprint = await TokenService.getFingerprint();
   return {
-    deviceId: await TokenService.getFingerprint(),
+    get deviceId() {
+      return ConfigService.getItem(SYNC_ID) || fingerprint;
+    },
+    takeNewId: () => ConfigService.setItem(SYNC_ID, bytesToHex(randomBytes(16))),
     keepsLocal: isOn("isKeepLocal"),
     filesSent: Number(ConfigService.getItem(FILES_COMPARED) ?? 0),
     readJournal,
