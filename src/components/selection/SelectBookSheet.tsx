@@ -24,7 +24,7 @@ import { ConfirmSheet } from "../sheets/ConfirmSheet";
 import { SheetButtons } from "../sheets/SheetButtons";
 import { closeSheetNamed } from "../sheets/sheetRequests";
 import { ShelfPickerSheet } from "../shelves/ShelfPickerSheet";
-import { batchChangeCover, batchDelete, batchDownload } from "./batchActions";
+import { batchChangeCover, batchDelete, batchDownload, batchJoin } from "./batchActions";
 import { useBookChoice } from "./useBookChoice";
 
 const titles: Record<SelectBookMode, string> = {
@@ -144,7 +144,7 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
           text={t(
             "The selected books will be removed from the library on all your devices. Their files and notes are kept.",
           )}
-          onConfirm={() => run(batchDelete)}
+          onConfirm={() => run(mode === "deleteDuplicate" ? batchJoin : batchDelete)}
           onClose={() => ask(null)}
         />
       )}

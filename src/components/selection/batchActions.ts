@@ -4,11 +4,14 @@
 import { i18n } from "@/locales/i18n";
 import { handlePrepareBook } from "@/services/library/bookDownload";
 import { BookUtil } from "@/services/library/bookUtil";
+import { joinCopies } from "@/services/library/joinBooks";
 import { bookFileName } from "@/services/library/libraryFolders";
 import { changeCovers, deleteBooks, type OnProgress } from "@/services/library/manyBooks";
 import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
+import { fetchLibraryFiles } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
+import { useNoteStore } from "@/stores/noteStore";
 import { refreshLibrary } from "@/stores/refreshLibrary";
 import { changeCover } from "../details/bookEditing";
 
@@ -17,11 +20,21 @@ const counting =
   (done) =>
     toast.loading(`${i18n.t(text)} (${done}/${total})`, { id });
 
-export async function batchDelete(keys: readonly string[]): Promise<boolean> {
+export const batchDelete = (keys: readonly string[]): Promise<boolean> =>
+  clear(() => deleteBooks(keys, counting("Clearing...", "clear", keys.length)));
+
+/** For duplicates: the copies that stay take over what belongs to these. */
+export const batchJoin = (keys: readonly string[]): Promise<boolean> =>
+  clear(async () => {
+    await joinCopies(keys).finally(fetchLibraryFiles);
+    await useNoteStore.getState().fetchNotes(true);
+  });
+
+async function clear(work: () => Promise<void>): Promise<boolean> {
   const id = "clear";
   toast.loading(i18n.t("Clearing..."), { id });
   try {
-    await deleteBooks(keys, counting("Clearing...", id, keys.length)).finally(refreshLibrary);
+    await work().finally(refreshLibrary);
     toast.success(i18n.t("Clear successfully"), { id });
     return true;
   } catch (error) {

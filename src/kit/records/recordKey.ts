@@ -14,6 +14,12 @@ export function createKey(now: number = Date.now()): string {
   return `${last}${String(random).padStart(RANDOM_DIGITS, "0")}`;
 }
 
+/** For a book whose key another book has, too: a key of the same time, which depends only on the book's MD5. */
+export function keyApart(key: string, md5: string): string {
+  const digits = [...md5].reduce((sum, digit) => (sum * 31 + digit.charCodeAt(0)) % 10 ** RANDOM_DIGITS, 0);
+  return key.slice(0, TIME_DIGITS) + String(digits).padStart(RANDOM_DIGITS, "0");
+}
+
 /** When a record was created, in milliseconds. */
 export const timeOfKey = (key: string): number => Number(key.slice(0, TIME_DIGITS));
 

@@ -21,6 +21,7 @@ export const configList = [
   "noteTags",
   "recordLocation",
   "bookCovers",
+  "joinedBooks",
   "thirdpartyToken",
   "sortedShelfList",
   "kindleDeviceList",

@@ -41,6 +41,7 @@ const items: Record<ItemName, { kind: ItemKind; isSound: (value: unknown) => boo
   noteTags: anyList,
   recordLocation: records,
   bookCovers: records,
+  joinedBooks: records,
   thirdpartyToken: records,
   sortedShelfList: texts,
   kindleDeviceList: texts,

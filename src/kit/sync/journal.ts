@@ -54,6 +54,10 @@ export function timeAfter(before: SyncRecord | undefined, now: number): number {
   return now > last ? now : last + 1 + Math.random() * 1000;
 }
 
+/** Whether two devices have each created a record, by chance with the same key: a sync would have made them the same. */
+export const isCreatedTwice = (one: SyncRecord, other: SyncRecord): boolean =>
+  [one, other].every(({ operation, time }) => operation === "save" && time > 0) && one.time !== other.time;
+
 /** Keeps `revives` when a change replaces one that has it. Otherwise an old deletion would win again. */
 export function withRevival(entry: SyncRecord, other: SyncRecord | undefined): SyncRecord {
   const revives = other?.revives ?? -1;

@@ -34,7 +34,9 @@ import {
   withCompanions,
 } from "./configDocument";
 import { reviveCovers } from "./coverTasks";
+import { keepJoinedBooks } from "./joinedBooks";
 import {
+  isCreatedTwice,
   isLiving,
   isSameEntry,
   isTable,
@@ -57,6 +59,11 @@ export interface SyncSetting {
   now: () => number;
   /** Called when only the journals were read. Rejecting ends the run. */
   onRead?: (own: Journal, theirs: Journal) => Promise<void>;
+  /**
+   * Called with the cloud's books and journal when some of this device's books may be others with the same keys. Answers
+   * whether it has given these new keys.
+   */
+  onSameKeys?: (books: CloudTable["rows"], theirs: Journal) => Promise<boolean>;
   /** Called when everything was read and nothing is stored yet. */
   onCompared?: (result: CompareResult) => void;
   /** Called when changes that the user can see were stored, before anything is uploaded. */
@@ -101,10 +108,18 @@ class Exchange {
     this.lastRun = typeof journal?.run === "string" ? journal.run : undefined;
     await this.readOwnJournal();
     await this.setting.onRead?.(this.own, this.theirs);
+    if (
+      this.mayShareKeys() &&
+      (await this.setting.onSameKeys?.((await this.readTable("books")).rows, this.theirs))
+    ) {
+      this.own.clear();
+      await this.readOwnJournal();
+    }
     const document = await this.readDocument();
     this.checkName(document);
     const { seen, own, theirs } = this;
     reviveCovers(document, this.storage.readSetting, { seen, own, theirs });
+    keepJoinedBooks(document, this.storage.readSetting, { own, theirs });
     const mode = this.conflictMode(document);
     const result = await compareAll(this.own, this.theirs, mode);
     const tables = databaseList.filter((table) => this.localKeys.has(table));
@@ -210,6 +225,16 @@ class Exchange {
       this.theirs.get(journalKeyOf(address))?.time || 0,
     );
     if (known > timeOfStamp(this.storage.readSetting(address))) this.storage.takeNewId();
+  }
+
+  /** At the first sync of two libraries, or when both devices have created a book under the same key. */
+  private mayShareKeys(): boolean {
+    const isFirst = !this.theirs.has(journalKeyOf(stampAddress(this.storage.deviceId)));
+    return [...this.own].some(([key, entry]) => {
+      const other = key.startsWith(recordPrefix("books")) ? this.theirs.get(key) : undefined;
+      if (!other || !isLiving(entry) || !isLiving(other)) return false;
+      return isFirst || isCreatedTwice(entry, other);
+    });
   }
 
   private conflictMode(document: ConfigDocument): ConflictMode {

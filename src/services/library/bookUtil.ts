@@ -4,7 +4,7 @@
 
 import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
-import { isInTrash } from "@/kit/library/trash";
+import { isInTrash, outsideTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { containsKeyword } from "@/kit/records/searchPattern";
 import { SqlStatement } from "@/kit/records/sqlStatement";
@@ -173,6 +173,13 @@ export const BookUtil = {
     return readColumns("books", ["key"], `SELECT key FROM books WHERE ${sql}`, values);
   },
 };
+
+/** All books outside the trash. Copies in the trash do not make a book a duplicate. */
+export async function listedBooks(): Promise<BookListRow[]> {
+  const books = await BookUtil.getBookList();
+  const listed = new Set(outsideTrash(books.map(({ key }) => key)));
+  return books.filter(({ key }) => listed.has(key));
+}
 
 /**
  * Removes books from all lists, shelves and collections, and deletes their entries in the settings named by `configs`.

@@ -1,22 +1,16 @@
 // Finds entries that can be cleaned up: books without a file, duplicate books, and notes of deleted books. All
 // functions reject if a listing could not be read, because then nothing is known to be missing.
 
-import { outsideTrash } from "@/kit/library/trash";
 import { timeOfKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SyncStamp } from "@/kit/sync/compareJournals";
+import { copiesAmong } from "@/kit/sync/joinedBooks";
 import { ConfigUtil } from "../records/configUtil";
 import { DatabaseService, readKeys } from "../records/databaseService";
-import { TokenService } from "../tokenService";
-import { type BookListRow, BookUtil, cacheName } from "./bookUtil";
+import { openSyncStorage } from "../sync/syncStorage";
+import { type BookListRow, BookUtil, cacheName, listedBooks } from "./bookUtil";
+import { finishJoins } from "./joinBooks";
 import { bookFileName, hasDataSource } from "./libraryFolders";
-
-/** All books outside the trash. Copies in the trash do not make a book a duplicate. */
-async function listedBooks(): Promise<BookListRow[]> {
-  const books = await BookUtil.getBookList();
-  const listed = new Set(outsideTrash(books.map(({ key }) => key)));
-  return books.filter(({ key }) => listed.has(key));
-}
 
 /**
  * Books without a file, original or converted, on the device and on the drive. Those whose file another device may still
@@ -24,7 +18,7 @@ async function listedBooks(): Promise<BookListRow[]> {
  */
 export async function getInvalidBooks(): Promise<BookListRow[]> {
   if (!hasDataSource()) throw new Error("There is no drive to look at");
-  const deviceId = await TokenService.getFingerprint();
+  const { deviceId } = await openSyncStorage();
   // Read before the files: a book added in between would otherwise seem to have no file.
   const books = await listedBooks();
   const present = new Set([...(await BookUtil.getCloudBookList()), ...(await BookUtil.getLocalBookList())]);
@@ -47,16 +41,11 @@ function mayHaveToSend({ time, filesSent = time }: SyncStamp, bookKey: string): 
   return added > filesSent && added <= time + LONGEST_SYNC;
 }
 
-/** Books with the same MD5 as an earlier one. */
+/** Copies of other books: all books with the same MD5 but the one with the lowest key. */
 export async function getDuplicateBooks(): Promise<BookListRow[]> {
-  const copies = new Map<string, BookListRow[]>();
-  for (const book of await listedBooks()) {
-    if (!book.md5) continue;
-    const known = copies.get(book.md5);
-    if (known) known.push(book);
-    else copies.set(book.md5, []);
-  }
-  return [...copies.values()].flat();
+  const books = await listedBooks();
+  const copies = copiesAmong(books);
+  return books.filter(({ key }) => copies.has(key));
 }
 
 /** Keys of notes and bookmarks whose book is gone, by table. */
@@ -64,6 +53,7 @@ export type Orphans = Record<"notes" | "bookmarks", string[]>;
 
 /** Books in the trash still count as existing. */
 export async function findOrphans(): Promise<Orphans> {
+  await finishJoins();
   const tables = await Promise.all([
     DatabaseService.getConnection("notes"),
     DatabaseService.getConnection("bookmarks"),

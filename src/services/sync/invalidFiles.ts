@@ -6,6 +6,7 @@ import { bookKeyOf } from "@/kit/sync/fileTasks";
 import { isLiving, type Journal, journalOf, recordPrefix } from "@/kit/sync/journal";
 import type { SyncCloud } from "@/kit/sync/syncPorts";
 import { BookUtil } from "../library/bookUtil";
+import { currentJoins } from "../library/joinBooks";
 import { bookFolder, coverFolder } from "../library/libraryFolders";
 import { withLibraryLock } from "../libraryLock";
 import { readKeys } from "../records/databaseService";
@@ -52,7 +53,10 @@ async function find(drive: SyncUtil, server?: SyncServer): Promise<InvalidFiles>
   // With Veldo Sync, the drive's own journal may be from before, or from devices without Veldo Sync. It is used only
   // for books that the account server's journal does not know.
   const former: Journal = server ? await journalIn(driveCloud(drive)) : new Map();
+  // The next sync deletes the files of joined copies, when the drive has those of the books that stay.
+  const joins = await currentJoins();
   const isValid = (key: string) => {
+    if (joins.has(key)) return true;
     const address = recordPrefix("books") + key;
     const known = present.flatMap((journal) => journal.get(address) ?? []);
     return keys.has(key) || (known.length > 0 ? known.some(isLiving) : isLiving(former.get(address)));

@@ -3,7 +3,7 @@
 
 import { databaseList } from "@/kit/records/databaseList";
 import { ConfigService } from "@/kit/settings/configService";
-import { isLiving, type Journal, recordPrefix } from "@/kit/sync/journal";
+import { isCreatedTwice, isLiving, type Journal, recordPrefix } from "@/kit/sync/journal";
 import { registerExitAppCallback } from "../account/session";
 import { currentAccount } from "../account/userInfo";
 import { readKeys } from "../records/databaseService";
@@ -44,7 +44,10 @@ export async function claimLibrary(own: Journal, theirs: Journal): Promise<void>
 /** Whether both have books, but none in common, not even deleted ones. */
 function areStrangers(own: Journal, theirs: Journal): boolean {
   const isBook = (key: string) => key.startsWith(recordPrefix("books"));
-  for (const key of own.keys()) if (isBook(key) && theirs.has(key)) return false;
+  for (const [key, entry] of own) {
+    const other = isBook(key) && theirs.get(key);
+    if (other && !isCreatedTwice(entry, other)) return false;
+  }
   const hasBooks = (journal: Journal) => [...journal].some(([key, entry]) => isBook(key) && isLiving(entry));
   return hasBooks(own) && hasBooks(theirs);
 }

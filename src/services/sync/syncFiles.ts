@@ -3,18 +3,55 @@
 import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { isOn } from "@/kit/settings/setting";
-import { type BookFile, bookKeyOf, type FileTask, isAnyBookAwaited, syncBook } from "@/kit/sync/fileTasks";
+import {
+  type BookFile,
+  bookKeyOf,
+  type FileTask,
+  isAnyBookAwaited,
+  type Listings,
+  syncBook,
+} from "@/kit/sync/fileTasks";
 import { BookUtil } from "../library/bookUtil";
+import { currentJoins } from "../library/joinBooks";
 import { entriesOf } from "../library/libraryFolders";
 import { listingsOf, localFolders, mayDownload } from "./fileTransfers";
 
-export async function planBooks(drive: SyncUtil): Promise<{ tasks: FileTask[]; isAnyAwaited: boolean }> {
+interface BookPlan {
+  tasks: FileTask[];
+  isAnyAwaited: boolean;
+  listings: Listings;
+}
+
+export async function planBooks(drive: SyncUtil): Promise<BookPlan> {
   const books: BookFile[] = await BookUtil.getBookList();
   const listings = await listingsOf(drive, "book");
   return {
     tasks: syncBook(listings, books, isOn("autoOffline") && mayDownload(drive)),
     isAnyAwaited: isAnyBookAwaited(listings, books),
+    listings,
   };
+}
+
+/**
+ * To be called when the planned transfers are done. Deletes the drive's files of copies that were joined into another
+ * book. If that book's own file is neither there nor here, it gets the copy's, and the answer is true: then the next sync
+ * has to send it.
+ */
+export async function settleCopies(drive: SyncUtil, { local, cloud }: Listings): Promise<boolean> {
+  const joins = await currentJoins();
+  const sent = new Set(local.map(({ name }) => name));
+  const sizes = new Map(cloud.map(({ name, size }) => [name, size]));
+  let hasFetched = false;
+  for (const file of joins.size > 0 ? cloud : []) {
+    const from = bookKeyOf(file.name) ?? "";
+    const into = joins.get(from);
+    if (!into) continue;
+    const name = file.name.replace(from, into);
+    if (sent.has(name) || (sizes.get(name) ?? -1) >= file.size) await drive.deleteListed(file.name, "book");
+    else hasFetched = (await drive.downloadListed(file, name, "book")) || hasFetched;
+  }
+  if (hasFetched) BookUtil.clearBookNameList();
+  return hasFetched;
 }
 
 /** Deletes them from this device only. Failures are logged and do not stop the sync. */

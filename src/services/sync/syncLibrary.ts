@@ -5,12 +5,13 @@ import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { fieldsOf } from "@/kit/sync/journal";
 import { type SyncSetting, syncConfig } from "@/kit/sync/syncConfig";
+import { finishJoins, joinCopies, separateBooks } from "../library/joinBooks";
 import { withLibraryLock } from "../libraryLock";
 import { readKeys } from "../records/databaseService";
 import { clearDeletedBooks, type OnProgress, planCovers, runFileTasks } from "./fileTransfers";
 import { markPending, pendingIn } from "./pendingOnDrive";
 import { driveCloud, type SyncServer, serverCloud } from "./syncClouds";
-import { planBooks } from "./syncFiles";
+import { planBooks, settleCopies } from "./syncFiles";
 import { FILES_COMPARED, openSyncStorage } from "./syncStorage";
 
 /** Set when books were added here or elsewhere, until a run has transferred all their files. It survives restarts. */
@@ -34,11 +35,13 @@ export interface SyncRequest {
 /** Rejects unless everything succeeded. What was done is kept, and the next run continues from there. */
 export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: SyncRequest): Promise<void> {
   const run = async () => {
+    await finishJoins();
     const unreadable = await syncConfig({
       storage: await openSyncStorage(),
       cloud: server ? serverCloud(server) : driveCloud(drive),
       now: Date.now,
       onRead,
+      onSameKeys: separateBooks,
       onCompared: ({ books, objectConfig }) => {
         if (books.save.length > 0 || books.upload.length > 0) markFilesDue();
         // Two different covers can have the same name and size, so these are compared by their checksums.
@@ -49,7 +52,11 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
           covers.flatMap(({ name, key }) => (name === COVER_CHOICES ? key : [])),
         );
       },
-      onApplied: onArrived,
+      async onApplied() {
+        // Like an import, which refuses a file that is there already.
+        await joinCopies();
+        await onArrived?.();
+      },
     });
     if (unreadable.length > 0) throw new Error(`These tables cannot be read: ${unreadable.join(", ")}`);
     await clearDeletedBooks(drive);
@@ -58,7 +65,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
     const start = Date.now();
     // Books before covers: another device uploads the cover first, so a book that is listed has its cover there
     // already.
-    const { tasks, isAnyAwaited } = await planBooks(drive);
+    const { tasks, isAnyAwaited, listings } = await planBooks(drive);
     // A routine check only uploads what the drive has lost. It must not download books that the user has removed here.
     const books = ConfigService.getItem(FILES_DUE)
       ? tasks
@@ -70,6 +77,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
     await runFileTasks(drive, books, (completed) => onProgress?.(covers.length + completed, total));
     if (!isAnyAwaited) ConfigService.removeItem(FILES_DUE);
     ConfigService.setItem(FILES_COMPARED, String(start));
+    if (await settleCopies(drive, listings)) markFilesDue();
   };
   return withLibraryLock(() => drive.runBatch(run));
 }

@@ -1,0 +1,69 @@
+// Copies of one book that are joined into one. The synced setting "joinedBooks" names for each copy the book that it has
+// gone into. Every device moves what it has of a copy to that book, also what arrives later from a device that did not
+// know, so two devices can join the same books at once, and each can be cut off at any time.
+
+import { compareKeys } from "../records/recordKey";
+import type { SyncRecord } from "../settings/configService";
+import { addressOf, type ConfigDocument, type SettingAddress } from "./configDocument";
+import { isLiving, type Journal, recordPrefix, settingKey } from "./journal";
+
+export const JOINED_BOOKS = "joinedBooks";
+
+export interface JoinedBook {
+  into: string;
+}
+
+/** Keys of copies, with the key of the book that each goes into. */
+export type Joins = ReadonlyMap<string, string>;
+
+/** Finds the copies among these books: of those with the same MD5, every device keeps the one with the lowest key. */
+export function copiesAmong(books: readonly { key: string; md5: string }[]): Joins {
+  const kept = new Map<string, string>();
+  for (const { key, md5 } of books) {
+    const known = kept.get(md5);
+    if (md5 && (known === undefined || compareKeys(key, known) < 0)) kept.set(md5, key);
+  }
+  return new Map(
+    books.flatMap(({ key, md5 }) => {
+      const into = kept.get(md5);
+      return into === undefined || into === key ? [] : [[key, into] as const];
+    }),
+  );
+}
+
+/** Follows joins of joins. */
+export function joinsIn(joined: Readonly<Record<string, JoinedBook>>): Joins {
+  const follow = (key: string): string => {
+    const next = joined[key]?.into;
+    // A book goes only into one with a lower key, so that there is always an end.
+    return next && compareKeys(next, key) < 0 ? follow(next) : key;
+  };
+  return new Map(Object.keys(joined).map((key) => [key, follow(key)]));
+}
+
+/**
+ * If one device deletes a book, and another has joined a copy into it meanwhile, the user has only deleted one of two:
+ * the book stays. Only one of the journals names the join then.
+ */
+export function keepJoinedBooks(
+  document: ConfigDocument,
+  readSetting: (address: SettingAddress) => unknown,
+  { own, theirs }: { own: Journal; theirs: Journal },
+): void {
+  const prefix = settingKey("objectConfig", JOINED_BOOKS, "");
+  const keep = (knowing: Journal, other: Journal, read: (address: SettingAddress) => unknown) => {
+    const kept = new Map<string, SyncRecord>();
+    for (const key of knowing.keys()) {
+      const address = key.startsWith(prefix) && !other.has(key) ? addressOf(key) : undefined;
+      if (!address) continue;
+      const { into = "" }: Partial<JoinedBook> = Object(read(address));
+      const book = recordPrefix("books") + into;
+      const [entry, deletion] = [knowing.get(book), other.get(book)];
+      if (entry && deletion && isLiving(entry) && !isLiving(deletion))
+        kept.set(book, { ...entry, operation: "update", revives: deletion.time });
+    }
+    for (const [book, entry] of kept) knowing.set(book, entry);
+  };
+  keep(own, theirs, readSetting);
+  keep(theirs, own, (address) => document.valueAt(address));
+}

@@ -1,0 +1,87 @@
+// Makes one book of several copies, and two of two books that have the same key. `joinedBooks.ts` tells the rules.
+
+import { keyApart } from "@/kit/records/recordKey";
+import type { StoredRow } from "@/kit/records/sqlStatement";
+import { ConfigService } from "@/kit/settings/configService";
+import { COVER_CHOICES } from "@/kit/sync/coverTasks";
+import { copiesAmong, JOINED_BOOKS, type JoinedBook, type Joins, joinsIn } from "@/kit/sync/joinedBooks";
+import { type Journal, recordPrefix } from "@/kit/sync/journal";
+import { createQueue } from "@/kit/util/serialQueue";
+import { DatabaseService, readKeys } from "../records/databaseService";
+import { markPending } from "../sync/pendingOnDrive";
+import { type BookListRow, BookUtil, listedBooks } from "./bookUtil";
+import { bookSettings, moveBooks } from "./moveBook";
+
+const inTurn = createQueue();
+
+const joined = () => ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS);
+
+/** Joins copies with the book that stays: all copies in the library, or only these. */
+export async function joinCopies(only?: readonly string[]): Promise<void> {
+  const copies = copiesAmong(await listedBooks());
+  for (const [key, into] of copies) {
+    const isWanted = !only || only.includes(key);
+    if (isWanted && joined()[key]?.into !== into) ConfigService.setObjectConfig(key, { into }, JOINED_BOOKS);
+  }
+  await finishJoins();
+}
+
+/** The copies whose book is in this library, each with the key of that book. */
+export async function currentJoins(): Promise<Joins> {
+  const joins = joinsIn(joined());
+  if (joins.size === 0) return joins;
+  const books = await readKeys("books");
+  if (!books) throw new Error("The table books cannot be read");
+  return new Map([...joins].filter(([from, into]) => from !== into && books.has(into)));
+}
+
+/**
+ * Moves what this device still has of joined copies, or has received since from others. Rejects if something could not
+ * be moved; the next sync or clean-up goes on with it.
+ */
+export function finishJoins(): Promise<void> {
+  return inTurn(async () => {
+    const joins = new Map(await currentJoins());
+    // A copy that is open now has to wait.
+    joins.delete(ConfigService.currentBookKey);
+    if (joins.size === 0) return;
+    await moveBooks(joins);
+    const trash = ConfigService.getAllListConfig("deletedBooks");
+    const others = trash.filter((key) => !joins.has(key));
+    if (others.length < trash.length) ConfigService.setAllListConfig(others, "deletedBooks");
+    const left = (await BookUtil.getBookList()).flatMap(({ key }) => (joins.has(key) ? [key] : []));
+    if (left.length === 0) return;
+    markPending("cover", left);
+    if (!(await DatabaseService.deleteRecords(left, "books", { keepsFile: true })))
+      throw new Error("The copies of a book stay");
+  });
+}
+
+/**
+ * Earlier versions of the app could give two books the same key on two devices. When these meet, this device's book gets
+ * a key of its own, the same on every device that has it, and the cloud's book comes as a new one. Answers whether there
+ * was any. What the cloud knows already under the old key stays there.
+ */
+export function separateBooks(rows: ReadonlyMap<string, StoredRow>, theirs: Journal): Promise<boolean> {
+  return inTurn(async () => {
+    const others = (await BookUtil.getBookList()).filter((book) => isOtherBook(book, rows.get(book.key)));
+    if (others.length === 0) return false;
+    const moves = new Map(others.map(({ key, md5 }) => [key, keyApart(key, md5)]));
+    for (const [key, into] of moves) {
+      const book = await DatabaseService.getRecord(key, "books");
+      if (!book || !(await DatabaseService.saveRecord({ ...book, key: into }, "books")))
+        throw new Error("A book cannot get a key of its own");
+    }
+    await moveBooks(moves, (table, key) => !theirs.has(recordPrefix(table) + key));
+    // Not journaled: these are no deletions. What is missing here is taken from the cloud.
+    for (const key of moves.keys()) {
+      for (const name of [...bookSettings, COVER_CHOICES]) ConfigService.deleteObjectConfig(key, name, false);
+      if (!(await DatabaseService.deleteRecord(key, "books", false))) throw new Error("The old key stays");
+    }
+    return true;
+  });
+}
+
+/** A missing MD5 is added later on each device, from its own file. So the same path counts as the same book. */
+const isOtherBook = ({ md5, path }: BookListRow, row: StoredRow | undefined): boolean =>
+  !!row && !!md5 && !!row.md5 && row.md5 !== md5 && (!path || row.path !== path);

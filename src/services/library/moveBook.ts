@@ -1,0 +1,184 @@
+// Moves all that belongs to a book to another key: notes, bookmarks, words, the place, stars, shelves, the collection,
+// files, and the book's own settings. Each step can be repeated, so whoever was cut off starts again from the beginning.
+//
+// A move is no edit. What moves keeps the time of its last edit, so that a newer one by another device still wins.
+
+import { files } from "@/device/storage/files";
+import { collectionUtil } from "@/kit/library/collectionUtil";
+import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
+import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
+import { bookKeyOf } from "@/kit/sync/fileTasks";
+import type { Joins } from "@/kit/sync/joinedBooks";
+import { readColumns, recordAddress, writeWithJournal } from "../records/databaseService";
+import { markPending } from "../sync/pendingOnDrive";
+import { bookFileNames } from "./bookFileNames";
+import { bookFolder, coverFolder, entriesOf } from "./libraryFolders";
+
+export const bookTables = ["notes", "bookmarks", "words"] as const;
+
+/** Settings with an entry for each book. Reading times stay: they are only shown as sums over all books. */
+export const bookSettings = [
+  "recordLocation",
+  "koreaderBooks",
+  "ttsLocation",
+  "pdfCrop",
+  "bookRules",
+  "seperateStyleConfig",
+  "aiAskHistory",
+  "aiChatHistory",
+];
+
+const bookLists = [
+  "favoriteBooks",
+  "recentAdd",
+  "recentBooks",
+  "topBooks",
+  "convertPDFBooks",
+  "fullTranslationBooks",
+  "multiRoleVoiceBooks",
+  "seperateStyleBooks",
+  "wordDefinitionBooks",
+];
+
+type IsMoved = (table: (typeof bookTables)[number], key: string) => boolean;
+
+/** Records for which `isMoved` answers false stay where they are. Rejects if something cannot be moved. */
+export async function moveBooks(moves: Joins, isMoved: IsMoved = () => true): Promise<void> {
+  for (const table of bookTables) await moveRecords(table, moves, isMoved);
+  for (const [from, into] of moves) {
+    for (const name of bookSettings) {
+      const value = ConfigService.getObjectConfig<unknown>(from, name, null);
+      if (value && isNewer(name, from, into)) takeOver(name, from, into, withBookKey(value, into));
+    }
+  }
+  moveInTextRules(moves);
+  moveInLists(moves);
+  moveInCollections(moves);
+  await moveCovers(moves);
+  await moveFiles(moves);
+}
+
+async function moveRecords(table: (typeof bookTables)[number], moves: Joins, isMoved: IsMoved) {
+  const sql = `SELECT key, bookKey FROM ${table} WHERE bookKey IN (SELECT value FROM json_each(?))`;
+  const rows = await readColumns(table, ["key", "bookKey"], sql, [JSON.stringify([...moves.keys()])]);
+  const keysOf = new Map<string, string[]>();
+  for (const { key, bookKey } of rows)
+    if (isMoved(table, key)) keysOf.set(bookKey, [...(keysOf.get(bookKey) ?? []), key]);
+  for (const [from, keys] of keysOf) {
+    const entries = keys.map((key) => {
+      const address = recordAddress(table, key);
+      const known = ConfigService.getSyncRecord(address);
+      // Half a millisecond later, so that others take the move over, but any edit that is not known here yet wins.
+      return { address, entry: { ...known, operation: "update", time: (known.time || 0) + 0.5 } };
+    });
+    const update = `UPDATE ${table} SET bookKey = ? WHERE key IN (SELECT value FROM json_each(?))`;
+    if (!(await writeWithJournal(table, update, [moves.get(from) ?? from, JSON.stringify(keys)], entries)))
+      throw new Error(`The ${table} of a book cannot be moved`);
+  }
+}
+
+const addressIn = (name: string, key: string): SyncRecordKey => ({
+  type: "config",
+  catergory: "objectConfig",
+  name,
+  key,
+});
+
+const timeOf = (name: string, key: string) => ConfigService.getSyncRecord(addressIn(name, key)).time || 0;
+
+/** Whether the entry at `from` was changed after the one at `into`, or is the only one. */
+function isNewer(name: string, from: string, into: string): boolean {
+  const [theirs, ours] = [timeOf(name, from), timeOf(name, into)];
+  return theirs > ours || (ours === 0 && !ConfigService.getObjectConfig(into, name, null));
+}
+
+/** The entry at `from` stays: another device may still change it, and then the newer one moves again. */
+function takeOver(name: string, from: string, into: string, value: unknown): void {
+  const address = addressIn(name, into);
+  const entry = { ...ConfigService.nextSyncRecord(address, "update"), time: timeOf(name, from) };
+  ConfigService.setObjectConfig(into, value, name, false);
+  ConfigService.setSyncRecord(address, entry);
+}
+
+const withBookKey = (value: unknown, bookKey: string): unknown =>
+  typeof value === "object" && value !== null && "bookKey" in value ? { ...value, bookKey } : value;
+
+function moveInTextRules(moves: Joins): void {
+  const rules = ConfigService.getAllObjectConfig<{ bookKey?: string }>("textRules");
+  for (const [id, rule] of Object.entries(rules)) {
+    const bookKey = moves.get(rule.bookKey ?? "");
+    if (bookKey) ConfigService.setObjectConfig(id, { ...rule, bookKey }, "textRules");
+  }
+}
+
+/** Undefined when the list has none of the books. */
+function moved(list: readonly string[], moves: Joins): string[] | undefined {
+  if (!list.some((key) => moves.has(key))) return undefined;
+  return [...new Set(list.map((key) => moves.get(key) ?? key))];
+}
+
+function moveInLists(moves: Joins): void {
+  for (const name of bookLists) {
+    const list = moved(ConfigService.getAllListConfig(name), moves);
+    if (list) ConfigService.setAllListConfig(list, name);
+  }
+  for (const [shelf, books] of Object.entries(ConfigService.getAllMapConfig("shelfList"))) {
+    const list = moved(books, moves);
+    if (list) ConfigService.setOneMapConfig(shelf, list, "shelfList");
+  }
+}
+
+/** A book is in one collection at most: one that it is in already counts. */
+function moveInCollections(moves: Joins): void {
+  for (const collection of collectionUtil.getCollectionList()) {
+    const isElsewhere = (key: string) => {
+      const other = collectionUtil.getCollectionByBook(key);
+      return other !== null && other !== collection;
+    };
+    const list = moved(collection.books, moves);
+    if (!list) continue;
+    const before = new Set(collection.books);
+    collection.books = list.filter((key) => before.has(key) || !isElsewhere(key));
+    collectionUtil.saveCollection(collection);
+  }
+}
+
+/** The newer choice of the user counts. A cover that came with the book only fills a gap. */
+async function moveCovers(moves: Joins): Promise<void> {
+  const covers = new Map<string, string>();
+  for (const { name } of await entriesOf(coverFolder)) covers.set(bookKeyOf(name) ?? "", name);
+  for (const [from, into] of moves) {
+    const [name, old] = [covers.get(from), covers.get(into)];
+    if (!name) continue;
+    const choice = ConfigService.getObjectConfig<CoverChoice | null>(from, COVER_CHOICES, null);
+    const isChosen = choice?.name === name && isNewer(COVER_CHOICES, from, into);
+    if (isChosen || !old) {
+      const target = name.replace(from, into);
+      if (isChosen) markPending("cover", [into]);
+      await files.copy(files.join(coverFolder, name), files.join(coverFolder, target));
+      if (old && old !== target) await files.remove(files.join(coverFolder, old));
+      if (isChosen) takeOver(COVER_CHOICES, from, into, { ...choice, name: target });
+    }
+    await files.remove(files.join(coverFolder, name));
+  }
+}
+
+async function moveFiles(moves: Joins): Promise<void> {
+  const sizes = new Map((await entriesOf(bookFolder)).map(({ name, size }) => [name, size]));
+  const [renamed, spare]: [{ from: string; to: string }[], string[]] = [[], []];
+  for (const [name, size] of [...sizes]) {
+    const from = bookKeyOf(name) ?? "";
+    const into = moves.get(from);
+    if (!into) continue;
+    const target = name.replace(from, into);
+    const path = files.join(bookFolder, name);
+    if (!sizes.has(target)) {
+      renamed.push({ from: path, to: files.join(bookFolder, target) });
+      sizes.set(target, size);
+    } else if (sizes.get(target) === size) spare.push(path);
+    // Otherwise the user has edited one of the two files, and both stay.
+  }
+  if (renamed.length > 0) await files.moveAll(renamed);
+  if (spare.length > 0) await files.removeAll(spare);
+  if (renamed.length + spare.length > 0) bookFileNames.clear();
+}

@@ -1,0 +1,166 @@
+// Copies of a book that two devices have imported each for itself, and different books with the same key.
+
+import { describe, expect, test } from "vitest";
+import type { Device } from "./device";
+import { all, setUp } from "./setUp";
+import { coverOf, pathsOf } from "./things";
+
+const [low, high] = ["1700000000001", "1700000000002"];
+const bytesOf = (text: string) => new TextEncoder().encode(text);
+const textAt = ({ disk }: Device, path: string) => new TextDecoder().decode(disk.get(path));
+
+async function setUpBooks() {
+  const setting = await setUp();
+  const { a, b, world } = setting;
+  const finish = <Result>(work: Promise<Result>) => world.finish(work);
+  for (const { app, drive } of [a, b]) {
+    app.ConfigService.setItem("defaultSyncOption", drive.type);
+    app.ConfigService.setReaderConfig("autoOffline", "yes");
+  }
+
+  /** Imports a file as a book, and writes a note in it. */
+  async function add(device: Device, key: string, text: string) {
+    const { app, disk } = device;
+    const md5 = text.padEnd(32, "0");
+    const book = new app.Book(key, text, "", "", md5, "", "EPUB", "", text.length, 0, "", "");
+    disk.set(pathsOf(key).book, bytesOf(text));
+    disk.set(pathsOf(key).cover, bytesOf(`cover of ${text}`));
+    await finish(app.DatabaseService.saveRecord(book, "books"));
+    await note(device, key, `${device.name} in ${text}`);
+  }
+  async function note({ app }: Device, bookKey: string, text: string) {
+    const made = new app.Note(bookKey, "", 0, "", "", "", text, "", "", []);
+    await finish(app.DatabaseService.saveRecord(made, "notes"));
+  }
+  /** Each book by its key, with its title, the text of its file, and its notes. */
+  async function libraryOf(device: Device) {
+    const notes = await device.app.DatabaseService.getAllRecords("notes");
+    return Object.fromEntries(
+      Object.entries(await all(device, "book")).map(([key, name]) => {
+        const own = notes.filter(({ bookKey }) => bookKey === key).map(({ notes }) => notes);
+        return [key, [name, textAt(device, pathsOf(key).book), ...own.sort()].join(" | ")];
+      }),
+    );
+  }
+  return { ...setting, finish, add, note, libraryOf };
+}
+
+describe("copies of one book", () => {
+  const joined = { [low]: "Sea | Sea | a in Sea | b in Sea" };
+
+  test.each(["a", "b"])("become one when two libraries are joined, and %s syncs first", async (first) => {
+    const { a, b, add, sync, libraryOf, stored } = await setUpBooks();
+    await add(a, high, "Sea");
+    await add(b, low, "Sea");
+    const order = first === "a" ? [a, b] : [b, a];
+    for (const device of [...order, ...order]) await sync(device);
+    for (const device of order) expect(await libraryOf(device)).toEqual(joined);
+    await sync(a);
+    const files = [...stored.keys()].filter((path) => !path.startsWith("config/"));
+    expect(files.sort()).toEqual([`book/${low}.epub`, `cover/${low}.png`]);
+  });
+
+  /** Both devices have both copies, as after a join by an earlier version of the app. */
+  async function setUpDoubles() {
+    const setting = await setUpBooks();
+    const { a, b, add, sync, finish } = setting;
+    await add(a, low, "Sea");
+    await add(b, high, "Other");
+    for (const device of [a, b, a]) await sync(device);
+    for (const { app, disk } of [a, b]) {
+      disk.set(pathsOf(high).book, bytesOf("Sea"));
+      const book = await app.DatabaseService.getRecord(high, "books");
+      const twin = await app.DatabaseService.getRecord(low, "books");
+      if (!book || !twin) throw new Error("A book is missing");
+      await finish(app.DatabaseService.updateRecord({ ...book, md5: twin.md5, size: 3 }, "books", false));
+    }
+    return setting;
+  }
+  const doubled = { [low]: "Sea | Sea | a in Sea | b in Other" };
+
+  test("are cleaned up on both devices at once, and the book stays with all that belonged to either", async () => {
+    const { a, b, sync, finish, libraryOf } = await setUpDoubles();
+    const { ConfigService } = b.app;
+    ConfigService.setListConfig(high, "favoriteBooks");
+    ConfigService.setMapConfig("Shelf", high, "shelfList");
+    ConfigService.setObjectConfig(high, { bookKey: high, text: "far" }, "recordLocation");
+    for (const { app } of [a, b]) {
+      expect((await finish(app.getDuplicateBooks())).map(({ key }) => key)).toEqual([high]);
+      await finish(app.joinCopies([high]));
+    }
+    for (const device of [a, b, a, b]) await sync(device);
+
+    for (const device of [a, b]) {
+      expect(await libraryOf(device)).toEqual(doubled);
+      const { ConfigService } = device.app;
+      expect(ConfigService.getAllListConfig("favoriteBooks")).toEqual([low]);
+      expect(ConfigService.getMapConfig("Shelf", "shelfList")).toEqual([low]);
+      expect(ConfigService.getObjectConfig(low, "recordLocation", {})).toEqual({ bookKey: low, text: "far" });
+    }
+  });
+
+  test("get what another device adds to the copy before it hears of the clean-up", async () => {
+    const { a, b, note, sync, finish, libraryOf } = await setUpDoubles();
+    await finish(a.app.joinCopies([high]));
+    await note(b, high, "late");
+    b.app.ConfigService.setObjectConfig(high, { text: "later" }, "recordLocation");
+    for (const device of [a, b, a, b]) await sync(device);
+
+    for (const device of [a, b]) {
+      expect(await libraryOf(device)).toEqual({ [low]: `${doubled[low]} | late` });
+      expect(device.app.ConfigService.getObjectConfig(low, "recordLocation", {})).toEqual({ text: "later" });
+    }
+  });
+
+  test.each(["a", "b"])(
+    "leave one, although another device deletes just that one by hand, and %s syncs first",
+    async (first) => {
+      const { a, b, sync, finish, libraryOf } = await setUpDoubles();
+      await finish(a.app.joinCopies([high]));
+      await finish(b.app.BookUtil.permenentDeleteBook({ key: low }));
+      const order = first === "a" ? [a, b] : [b, a];
+      for (const device of [...order, ...order, ...order]) await sync(device);
+
+      for (const device of [a, b]) {
+        const library = await libraryOf(device);
+        expect(Object.keys(library)).toEqual([low]);
+        expect(library[low]).toContain("Sea | Sea");
+        expect(library[low]).toContain("b in Other");
+      }
+    },
+  );
+
+  test("lose nothing when the app is killed at any step of the clean-up", async () => {
+    for (let steps = 0; steps < 40; steps++) {
+      const { a, b, world, sync, finish, libraryOf } = await setUpDoubles();
+      void a.app.joinCopies([high]).catch(() => {});
+      for (let step = 0; step < steps; step++) await world.step();
+      await a.boot();
+      await sync(a);
+      await finish(a.app.joinCopies());
+      for (const device of [a, b, a, b]) await sync(device);
+      for (const device of [a, b]) expect(await libraryOf(device), `killed after ${steps}`).toEqual(doubled);
+    }
+  });
+});
+
+test.each(["a", "b"])("two books with the same key become two, and %s syncs first", async (first) => {
+  const { a, b, add, sync, libraryOf, stored } = await setUpBooks();
+  await add(a, low, "Sea");
+  await add(b, low, "Hills");
+  for (const { app } of [a, b]) app.ConfigService.setListConfig(low, "favoriteBooks");
+  const order = first === "a" ? [a, b] : [b, a];
+  for (const device of [...order, ...order]) await sync(device);
+
+  for (const device of [a, b]) {
+    const library = await libraryOf(device);
+    expect(Object.values(library).sort()).toEqual(["Hills | Hills | b in Hills", "Sea | Sea | a in Sea"]);
+    for (const [key, book] of Object.entries(library)) {
+      expect(coverOf(device, key)).toBe(`cover of ${book.split(" ")[0]}`);
+      expect(new TextDecoder().decode(stored.get(`book/${key}.epub`))).toBe(book.split(" ")[0]);
+    }
+    expect([...device.app.ConfigService.getAllListConfig("favoriteBooks")].sort()).toEqual(
+      Object.keys(library).sort(),
+    );
+  }
+});
