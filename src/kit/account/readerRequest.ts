@@ -1,9 +1,11 @@
 // The client for the server's services for the reader: translation, dictionary, answers, speech, text recognition,
-// facts about books, mail to a Kindle. Speech, recognition and streams do not wait in the queue.
+// facts about books, mail to a Kindle. What the reader waits for does not stand in a queue. Whole pages do, in one of their
+// own.
 
 import * as v from "valibot";
 import type { FormFile } from "@/device/network/http";
-import { BaseRequest } from "./baseRequest";
+import { createQueue } from "../util/serialQueue";
+import { BaseRequest, type ServerRequest } from "./baseRequest";
 import type { StreamPiece } from "./exchange";
 import { readerReplies as replies } from "./readerReplies";
 import type { Shape } from "./serverReply";
@@ -30,6 +32,9 @@ export interface SpeechRequest {
   is_first: boolean;
 }
 
+/** A slow language model takes half a minute for a page. */
+const background = createQueue();
+
 const at = (name: string) => `/api/v1/pro/reader/${name}`;
 
 export class ReaderRequest extends BaseRequest {
@@ -47,15 +52,20 @@ export class ReaderRequest extends BaseRequest {
     { word: string; sentence: string; is_full_analysis: boolean } & Languages
   >("get_llm_dict_stream");
 
-  getDictionary = (data: { word: string } & Languages) =>
-    this.queued("get_llm_dict", replies.dictionary, data);
-  getBatchTrans = (data: { texts: readonly string[] } & Languages) =>
-    this.queued("get_llm_batch_trans", replies.translations, data);
-  getSplitSentence = (data: { texts: readonly { text: string; index: number }[] }) =>
-    this.queued("get_llm_split_sentence", replies.sentences, data);
-  detectLanguage = (data: { text: string }) => this.queued("detect_language", replies.language, data);
-  analyzeText = (data: { texts: readonly string[]; level: string; lang: string; to: string }) =>
-    this.queued("analyze_text", replies.definitions, data);
+  getDictionary = (data: { word: string } & Languages, signal?: AbortSignal) =>
+    this.executeRequest({ url: at("get_llm_dict"), shape: replies.dictionary, data, signal });
+  detectLanguage = (data: { text: string }, signal?: AbortSignal) =>
+    this.executeRequest({ url: at("detect_language"), shape: replies.language, data, signal });
+  getSplitSentence = (data: { texts: readonly { text: string; index: number }[] }, signal?: AbortSignal) =>
+    this.executeRequest({ url: at("get_llm_split_sentence"), shape: replies.sentences, data, signal });
+
+  getBatchTrans = (data: { texts: readonly string[] } & Languages, signal?: AbortSignal) =>
+    this.inBackground({ url: at("get_llm_batch_trans"), shape: replies.translations, data, signal });
+  analyzeText = (
+    data: { texts: readonly string[]; level: string; lang: string; to: string },
+    signal?: AbortSignal,
+  ) => this.inBackground({ url: at("analyze_text"), shape: replies.definitions, data, signal });
+
   getBookMetadata = (data: { name: string; author: string }) =>
     this.queued("get_book_metadata", replies.metadata, data);
   analyzeBookTitle = (data: { title: string }) => this.queued("analyze_book_title", replies.title, data);
@@ -91,6 +101,10 @@ export class ReaderRequest extends BaseRequest {
         },
       },
     });
+  }
+
+  private inBackground<Data>(wanted: ServerRequest<Data>) {
+    return background(() => this.executeRequest(wanted));
   }
 
   private queued<Data>(name: string, shape: Shape<Data>, data: unknown) {

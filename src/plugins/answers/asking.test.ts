@@ -1,13 +1,15 @@
 // Translation, dictionary and assistant without their sheets, against a real account server and a model.
 
 import { once } from "node:events";
-import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
+import { serviceRecords } from "@/services/integrations/outsideServices";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
 import { eventOf, startLanguageModel } from "../../../test/account/languageModel";
 import { signIn } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
+import { startSmallServer } from "../../../test/servers/frame";
 import { clearSettings, storeSettings } from "../../../test/settings";
 import { Assistant } from "../assistant/assistant";
 import { lookUpWord } from "../lookup/dictionary";
@@ -75,6 +77,58 @@ it("sends nothing to the server while AI is switched off", async () => {
   await expect.poll(() => cycle.shown.getState().failure, patience).toBe("AI features are switched off");
   expect(model.asked).toEqual([]);
   expect(useManagerStore.getState().currentSheet).toBe("allowThirdSheet");
+});
+
+it.each(["the server", "the user's model"])(
+  "exports a word once and whole, though its sheet was closed before the answer of %s",
+  async (who) => {
+    const exported: string[] = [];
+    const anki = await startSmallServer(({ body }) => {
+      const { action, params } = JSON.parse(body.toString());
+      if (action === "addNote") exported.push(params.note.fields.Definition);
+      return { body: { result: 1 } };
+    });
+    onTestFinished(anki.stop);
+    const { hostname: host, port } = new URL(anki.url);
+    const record = { host, port, deckName: "Words", modelName: "known" };
+    await serviceRecords.write("ankiSyncConfig", record);
+    if (who !== "the server") await chooseOwnAssistant();
+    storeSettings({
+      isEnableAnkiSync: "yes",
+      ...(who !== "the server" && {
+        isEnableDict: "yes",
+        defaultDictionary: "custom-ai-dict-plugin",
+        aiDictModel: "1",
+      }),
+    });
+    const held: (() => void)[] = [];
+    model.respond = (response) => {
+      response.write(eventOf("A **c"));
+      held.push(() => response.end(`${eventOf("at**")}data: [DONE]\n\n`));
+    };
+    void lookUpWord(word, cycle, () => {});
+    await expect.poll(() => held.length, patience).toBe(1);
+    // Another language was chosen, and then the sheet was closed.
+    void lookUpWord(word, cycle, () => {});
+    await expect.poll(() => held.length, patience).toBe(2);
+    cycle.reset();
+    // The server first looks for an entry, then asks for an explanation.
+    const finish = setInterval(() => {
+      for (const end of held.splice(0)) end();
+    }, 50);
+    onTestFinished(() => clearInterval(finish));
+    await expect.poll(() => exported, patience).toEqual([expect.stringContaining("<strong>cat</strong>")]);
+  },
+);
+
+it("hangs up on a look-up whose sheet was closed, when no service gets the word", async () => {
+  const hungUp = new Promise((resolve) => {
+    model.respond = (response) => response.on("close", resolve);
+  });
+  void lookUpWord(word, cycle, () => {});
+  await expect.poll(() => model.asked.length, patience).toBe(1);
+  cycle.reset();
+  await hungUp;
 });
 
 it("explains in full a word that has no entry", async () => {

@@ -44,7 +44,7 @@ export function DictionarySheet({ session }: { session: ReadingSession }) {
     setEntry(null);
     if (word) void lookUpWord({ word, from, bookName }, cycle, setEntry);
   }, [word, from, bookName, cycle]);
-  // Before the detection: the server's client sends one request after the other.
+  // Before the detection, for a model that answers one after the other.
   useEffect(lookUp, [lookUp]);
   const detected = useDetectedLanguage(word, from === "auto" && !hasOwnDictionary());
   const label = DictLangList.find(({ value }) => value === from)?.label ?? "auto";

@@ -15,7 +15,7 @@ import { fromOwnModel, fromServer } from "../answers/sources";
 import { getBuiltinPluginDefinition } from "../catalogue";
 import { getBuiltinTranslation } from "../registry";
 import { getPluginRequestError } from "../serviceFailure";
-import { httpClient } from "../serviceHttp";
+import { type HttpClient, httpClient } from "../serviceHttp";
 import {
   getPluginDefaultTargetCode,
   getPluginLangEntries,
@@ -92,7 +92,8 @@ function pluginEngine(key: string): TranslationEngine {
         const config = await withSecrets(key, record.config);
         const from = resolvePluginLangCode(plugin, pair.source, true);
         const to = resolvePluginLangCode(plugin, pair.target, false);
-        onPiece({ text: await adapter.translate(text, from, to, httpClient, config) });
+        const client: HttpClient = (wanted) => httpClient({ ...wanted, signal });
+        onPiece({ text: await adapter.translate(text, from, to, client, config) });
         return undefined;
       } catch (error) {
         if (signal.aborted) return undefined;

@@ -17,11 +17,12 @@ export function useDetectedLanguage(text: string, isWanted: boolean): string {
   const [language, setLanguage] = useState("");
   useEffect(() => {
     if (!text || !isWanted || !mayAskServer()) return;
-    let isCurrent = true;
-    void detectLanguage(text).then((reply) => isCurrent && reply?.data && setLanguage(reply.data.language));
-    return () => {
-      isCurrent = false;
-    };
+    const closing = new AbortController();
+    const { signal } = closing;
+    void detectLanguage(text, signal).then(
+      (reply) => !signal.aborted && reply?.data && setLanguage(reply.data.language),
+    );
+    return () => closing.abort();
   }, [text, isWanted]);
   return isWanted ? language : "";
 }

@@ -22,6 +22,9 @@ export class BookTranslation {
   /** One batch at a time, so that the next one finds these results in the cache. */
   readonly #inTurn = createQueue();
 
+  /** `left` aborts the requests when the book is left. */
+  constructor(private readonly left: AbortSignal) {}
+
   /**
    * Throttles the requests for the page's texts: returns the delay in milliseconds, or null if a request is planned
    * already. A request during a quick run of page turns is delayed, not dropped, because the last page is the one that
@@ -44,7 +47,9 @@ export class BookTranslation {
       const known = cache.get(target) ?? new Map<string, string>();
       const missing = texts.filter((text) => !known.has(text));
       const reply =
-        missing.length > 0 ? await getBatchTrans(missing, "Automatic", target, this.#hasFailed) : undefined;
+        missing.length > 0
+          ? await getBatchTrans(missing, "Automatic", target, this.#hasFailed, this.left)
+          : undefined;
       if (missing.length > 0) this.#hasFailed = !reply?.data;
       if (!this.isTargetConfirmed && isSameLanguage(reply?.data?.language, target)) return null;
       const arrived = new Map(missing.map((text, at) => [text, reply?.data?.texts[at]]));

@@ -28,6 +28,9 @@ export class WordMeanings {
   #memo: { key: string; findings: Findings } | null = null;
   readonly #inTurn = createQueue();
 
+  /** `left` aborts the requests when the book is left. */
+  constructor(private readonly left: AbortSignal) {}
+
   /**
    * Returns all known words of the chapter. Asks the server about all new `texts` as soon as one of those that are read
    * `soon` is new. `chapter` identifies the book, too.
@@ -45,7 +48,7 @@ export class WordMeanings {
       const isNew = (text: string) => !findings.texts.has(text);
       if (soon.some(isNew)) {
         const missing = texts.filter(isNew);
-        const reply = await getWordDefinitions(missing, level, language, to, this.#hasFailed);
+        const reply = await getWordDefinitions(missing, level, language, to, this.#hasFailed, this.left);
         this.#hasFailed = !reply?.data;
         if (reply?.data) {
           for (const text of missing) findings.texts.add(text);

@@ -22,6 +22,8 @@ vi.mock("@/services/account/readerApi", () => ({
   })),
 }));
 
+/** Aborts the request when the book is left. */
+const signal = expect.any(AbortSignal);
 const openBook = () => new ReadingSession(new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", ""), false);
 
 /** Sends a message to a session, by default a new one, and returns the calls that the page gets in reply. */
@@ -52,7 +54,7 @@ it("asks once for each text, but again after the daily limit", async () => {
   const texts = ["late", "a", "c", "b", "__proto__"];
   const results = [limit, "a!", "c!", "b!", "__proto__!"];
   expect(await say("batch-trans-texts", { texts })).toEqual([["handleBatchTransResult", texts, results]]);
-  expect(getBatchTrans).toHaveBeenLastCalledWith(["late", "c"], "Automatic", "English", false);
+  expect(getBatchTrans).toHaveBeenLastCalledWith(["late", "c"], "Automatic", "English", false, signal);
 });
 
 it("lets the page stop waiting after a failure, which is told once", async () => {
@@ -60,7 +62,7 @@ it("lets the page stop waiting after a failure, which is told once", async () =>
   for (const isTold of [false, true]) {
     const asked = await say("batch-trans-texts", { texts: ["down"] }, session);
     expect(asked).toEqual([["handleBatchTransResult", ["down"], [null]]]);
-    expect(getBatchTrans).toHaveBeenLastCalledWith(["down"], "Automatic", "English", isTold);
+    expect(getBatchTrans).toHaveBeenLastCalledWith(["down"], "Automatic", "English", isTold, signal);
   }
 });
 
@@ -93,7 +95,7 @@ it("asks for another language for a book that is in this one, and takes this one
 });
 
 it("checks once a second, and does not forget the last page", () => {
-  const translation = new BookTranslation();
+  const translation = new BookTranslation(new AbortController().signal);
   expect([5_000, 5_400, 5_800, 7_100].map((now) => translation.requestDelay(now))).toEqual([0, 600, null, 0]);
 });
 
@@ -102,7 +104,14 @@ it("has hard words explained at the level of the text's language, but no Korean 
   const asked = await explain(["これはくじらです"]);
   const whale = { word: "じらです", meanings: { en: "これはくじらです?" } };
   expect(asked).toEqual([["handleWordDefinitionResult", [whale], "ja", "en"]]);
-  expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(["これはくじらです"], "N3", "ja", "en", false);
+  expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(
+    ["これはくじらです"],
+    "N3",
+    "ja",
+    "en",
+    false,
+    signal,
+  );
 });
 
 it.each([
@@ -111,7 +120,14 @@ it.each([
 ])("names the Chinese level as learners do: %o is %s", async (settings, level) => {
   storeSettings(settings);
   await explain(["这是一条船"]);
-  expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(["这是一条船"], level, "zh", "en", false);
+  expect(getWordDefinitions).toHaveBeenCalledExactlyOnceWith(
+    ["这是一条船"],
+    level,
+    "zh",
+    "en",
+    false,
+    signal,
+  );
 });
 
 it("sends no text twice to have its words explained, unless in another language", async () => {
@@ -121,7 +137,7 @@ it("sends no text twice to have its words explained, unless in another language"
   expect(getWordDefinitions).toHaveBeenCalledTimes(1);
   const [[, words] = []] = await explain(["A boat", "An oar!"]);
   expect(words).toHaveLength(3);
-  expect(getWordDefinitions).toHaveBeenLastCalledWith(["An oar!"], "四级", "en", "en", false);
+  expect(getWordDefinitions).toHaveBeenLastCalledWith(["An oar!"], "四级", "en", "en", false, signal);
   await explain(["A ship", "An oar!"]);
   expect(getWordDefinitions).toHaveBeenCalledTimes(2);
   storeSettings({ lang: "it" });

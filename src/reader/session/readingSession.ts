@@ -89,8 +89,11 @@ export class ReadingSession {
     imageSource: "",
     chapterImageList: [],
   }));
-  readonly translation = new BookTranslation();
-  readonly meanings = new WordMeanings();
+  readonly #ending = new AbortController();
+  /** Aborts when the book is left, and with it all that is asked for it. */
+  readonly left = this.#ending.signal;
+  readonly translation = new BookTranslation(this.left);
+  readonly meanings = new WordMeanings(this.left);
   readonly isPaginated: boolean;
   readonly isRawPDF: boolean;
   readonly isConvertedScan: boolean;
@@ -118,8 +121,6 @@ export class ReadingSession {
   isScriptLoaded = false;
   isPdfReady = false;
   #staged: Promise<string> | null = null;
-  /** The book was left. Answers that arrive now must not change anything: the next book may be open. */
-  isClosed = false;
   #waiting: (() => void) | null = null;
   readonly #timers = new Set<ReturnType<typeof setTimeout>>();
 
@@ -131,6 +132,11 @@ export class ReadingSession {
     this.isPaginated = isPaginatedBook(book);
     this.isRawPDF = isReadingRawPDF(book);
     this.isConvertedScan = isConvertedScan(book);
+  }
+
+  /** The book was left. Answers that arrive now must not change anything: the next book may be open. */
+  get isClosed(): boolean {
+    return this.left.aborted;
   }
 
   /** By the current settings. */
@@ -213,7 +219,7 @@ export class ReadingSession {
   }
 
   close(): void {
-    this.isClosed = true;
+    this.#ending.abort();
     this.#clearTimers();
   }
 

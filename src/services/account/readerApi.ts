@@ -66,8 +66,8 @@ export function getDictionaryStream(
 }
 
 /** Shows no error: the explanation that is requested next would show the same one. */
-export const getDictionary = async (word: string, from: string, to: string) =>
-  inSession(await getReaderRequest().getDictionary({ word, from, to }), true);
+export const getDictionary = async (word: string, from: string, to: string, signal?: AbortSignal) =>
+  inSession(await getReaderRequest().getDictionary({ word, from, to }, signal), true);
 
 /** `to` is the code of an interface language. */
 export const getWordDefinitions = async (
@@ -76,14 +76,17 @@ export const getWordDefinitions = async (
   lang: string,
   to: string,
   isFailureKnown = false,
-) => inSession(await getReaderRequest().analyzeText({ texts, level, lang, to }), isFailureKnown);
+  signal?: AbortSignal,
+) =>
+  inSession(await getReaderRequest().analyzeText({ texts, level, lang, to }, signal), isFailureKnown, signal);
 
 export const getBatchTrans = async (
   texts: readonly string[],
   from: string,
   to: string,
   isFailureKnown = false,
-) => inSession(await getReaderRequest().getBatchTrans({ texts, from, to }), isFailureKnown);
+  signal?: AbortSignal,
+) => inSession(await getReaderRequest().getBatchTrans({ texts, from, to }, signal), isFailureKnown, signal);
 
 export const getBookMetadata = async (name: string, author: string) =>
   inSession(await getReaderRequest().getBookMetadata({ name, author }));
@@ -92,8 +95,8 @@ export const analyzeBookTitle = async (title: string) =>
   inSession(await getReaderRequest().analyzeBookTitle({ title }));
 
 /** Shows no error: the translation of the same text shows its own. */
-export const detectLanguage = async (text: string) =>
-  inSession(await getReaderRequest().detectLanguage({ text }), true);
+export const detectLanguage = async (text: string, signal?: AbortSignal) =>
+  inSession(await getReaderRequest().detectLanguage({ text }, signal), true);
 
 /** `image` is a data address. */
 export const getOcrResult = async (image: string) =>
@@ -122,8 +125,12 @@ export async function getTTSAudio(
   return reply;
 }
 
-export async function getSplitSentence(texts: readonly { text: string; index: number }[]) {
-  const reply = await getReaderRequest().getSplitSentence({ texts });
+export async function getSplitSentence(
+  texts: readonly { text: string; index: number }[],
+  signal?: AbortSignal,
+) {
+  const reply = await getReaderRequest().getSplitSentence({ texts }, signal);
+  if (signal?.aborted) return undefined;
   if (reply.code !== QUOTA_USED_UP) return reported(reply, FAILURE);
   const limit = i18n.t("You have reached the daily limit for this feature.");
   toast.error(`${limit} ${i18n.t("AI multi-role speech is paused for now.")} ${resetTime(reply.data?.ttl)}`);
@@ -143,8 +150,16 @@ export async function sendToKindle(path: string, email: string, fileName: string
   return undefined;
 }
 
-/** `isFailureKnown` keeps a request that every page repeats from showing the same error each time. */
-function inSession<Reply extends ServerReply>(reply: Reply, isFailureKnown = false): Reply | undefined {
+/**
+ * `isFailureKnown` keeps a request that every page repeats from showing the same error each time. Nothing is shown, either,
+ * of a request that was given up.
+ */
+function inSession<Reply extends ServerReply>(
+  reply: Reply,
+  isFailureKnown = false,
+  signal?: AbortSignal,
+): Reply | undefined {
+  if (signal?.aborted) return undefined;
   if (isFailureKnown && reply.code !== 401) return reply;
   return reported(reply, FAILURE).code === 401 ? undefined : reply;
 }

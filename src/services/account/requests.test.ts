@@ -11,7 +11,14 @@ import { useAlerts } from "../alert";
 import { setNavigator } from "../navigation";
 import { setToastDisplay } from "../toast";
 import { TokenService } from "../tokenService";
-import { getAnswerStream, getTransStream, getTTSAudio, sendToKindle } from "./readerApi";
+import {
+  getAnswerStream,
+  getBatchTrans,
+  getDictionary,
+  getTransStream,
+  getTTSAudio,
+  sendToKindle,
+} from "./readerApi";
 import { handleClearToken } from "./session";
 import { decryptToken, encryptToken, onSyncCallback } from "./thirdpartyApi";
 import { getUserRequest, loginRegister, updateUserConfig } from "./userApi";
@@ -94,6 +101,20 @@ it("tries twice under one id, and lets the next request wait for that", async ()
     "update_config Bearer new",
   ]);
   expect(asked[2]?.headers["x-request-id"]).toBe(asked[0]?.headers["x-request-id"]);
+});
+
+it("answers what the reader waits for while a page is being translated", async () => {
+  let finish = () => {};
+  answer = ({ name }) =>
+    name === "get_llm_batch_trans" ? new Promise((done) => (finish = () => done(ok()))) : ok();
+  const pages = [getBatchTrans(["a"], "", "", true), getBatchTrans(["b"], "", "", true)];
+  await expect.poll(sent).toHaveLength(1);
+  await Promise.all([getDictionary("a", "", ""), getUserRequest().getUserInfo()]);
+  expect(sent().filter((line) => line.includes("batch"))).toHaveLength(1);
+  finish();
+  await expect.poll(sent).toHaveLength(4);
+  finish();
+  await Promise.all(pages);
 });
 
 it.each<[string, typeof answer, number]>([

@@ -7,6 +7,7 @@ import type { LookedUpWord } from "@/kit/integrations/words/wordService";
 import { WordSyncManager, wordServices } from "@/kit/integrations/words/wordSyncManager";
 import type { Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { isOn } from "@/kit/settings/setting";
 import { reachServer } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
 import { DatabaseService } from "../records/databaseService";
@@ -63,6 +64,9 @@ export async function checkService(recordKey: string, entered: ServiceRecord): P
     return record;
   });
 }
+
+/** Whether words that are looked up go to a service. */
+export const exportsWords = (): boolean => wordServices.some(({ mode }) => isOn(mode));
 
 /** For a word that has been looked up. Nobody need wait for it, and it never rejects. */
 export async function exportWord({

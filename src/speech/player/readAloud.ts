@@ -51,7 +51,7 @@ export class ReadAloud {
   readonly player: Player;
   readonly #book: BookFollower;
   readonly #files = new ClipFiles();
-  readonly #roles = new RoleAnalysis();
+  readonly #roles: RoleAnalysis;
   /** The next text from the book sets the position, even if another one is being read. */
   #isPlaceAsked = false;
   #wasOpened = false;
@@ -59,6 +59,7 @@ export class ReadAloud {
   #cancelToast = () => {};
 
   constructor(private readonly session: ReadingSession) {
+    this.#roles = new RoleAnalysis(session.left);
     this.#book = new BookFollower(session, (chapter) => this.player.receiveChapter(chapter, 0));
     this.player = new Player(this.#ports());
   }

@@ -49,7 +49,11 @@ it.each<[string, string[], Partial<Record<Role, string>>, string, string]>([
   for (const role of roles) storeRoleVoice(role, voices[role] ?? "", OFFICIAL_ENGINE);
   useManagerStore.setState({ isAuthed: true });
   useReaderStore.setState({ speechVoice: "own", speechEngine: "system", speechLanguage: "en" });
-  const nodes = await makeSpeechNodes({ index: 0, blocks: [sentences] }, "7", new RoleAnalysis());
+  const nodes = await makeSpeechNodes(
+    { index: 0, blocks: [sentences] },
+    "7",
+    new RoleAnalysis(new AbortController().signal),
+  );
   const speakers = nodes.map(
     ({ speechVoice, speechPitch = 1 }) => speechVoice + (speechPitch === 1 ? "" : "^"),
   );

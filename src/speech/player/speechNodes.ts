@@ -25,6 +25,9 @@ interface Speech {
 export class RoleAnalysis {
   text = "";
   speeches: readonly Speech[] = [];
+
+  /** `left` aborts the requests when the book is left. */
+  constructor(readonly left: AbortSignal) {}
 }
 
 export async function makeSpeechNodes(
@@ -74,12 +77,12 @@ async function analyzeSpeechRoles(
   }
   toast.loading(i18n.t("Analyzing roles, please wait..."), { id: "tts-analysis" });
   const texts = blocks.flatMap((block, index) => block.map((sentence) => ({ text: sentence, index })));
-  const reply = await getSplitSentence(texts);
+  const reply = await getSplitSentence(texts, analysis.left);
   toast.dismiss("tts-analysis");
   const speeches = reply?.data?.sentences ?? [];
   if (speeches.length === 0) {
     // Why the server has refused has been told.
-    if (reply.code === 200) toast.error(i18n.t("Analysis failed"));
+    if (reply?.code === 200) toast.error(i18n.t("Analysis failed"));
     return null;
   }
   analysis.text = text;
