@@ -1,14 +1,15 @@
 // A book with fixed-layout pages, each a document of its own. Chapters of flowing text can stand between them.
 
 import { type Book, isFixedPage } from "./book/book";
-import type { Place } from "./locations";
+import type { Place, Spot } from "./locations";
 import type { BookOpenOptions, Progress } from "./protocol";
 import { Reader, type Scroller } from "./reader";
-import type { Span } from "./text/blocks";
+import { blockSpans, type Span } from "./text/blocks";
+import type { SectionText } from "./text/sectionText";
 import type { Geometry } from "./view/geometry";
 import type { Size } from "./view/imageSize";
 import { fillPage, isMadeForScreen, pageSize, pictureSize } from "./view/pageSize";
-import { PageStrip, type Run, spreadsOf } from "./view/pageStrip";
+import { type Aim, PageStrip, type Run, spreadsOf } from "./view/pageStrip";
 import type { PageView } from "./view/pageView";
 import type { Pull } from "./view/pull";
 import type { Stage } from "./view/stage";
@@ -182,8 +183,48 @@ export class FixedReader extends Reader {
       return;
     }
     this.strip.reveal(this.strip.pagesWith(page));
-    this.strip.scrollToPage(page);
+    this.strip.seek(page, this.#aimOn(view));
     this.stage.hide();
+  }
+
+  /** What the place asks for on its page. Undefined if that is only the page itself. */
+  #aimOn(view: PageView): Aim | undefined {
+    const { offset, part, depth } = this.place;
+    if (part) return part;
+    if (depth !== undefined) return { x: 0, y: depth };
+    if (!offset || offset <= view.startOf(0)) return undefined;
+    const boxes = view.rangeOf(offset, offset + 20).getClientRects();
+    const box = [...boxes].find(({ width }) => width > 0);
+    const { width, height } = this.strip.sizeOf(view.text.index);
+    return box && { x: Math.max(0, box.left / width), y: Math.max(0, box.top / height) };
+  }
+
+  protected override spotOn(page: number): Spot | undefined {
+    if (!isFixedPage(this.book, page)) return undefined;
+    return { part: this.strip.partOf(page), depth: this.strip.depthOn(page) };
+  }
+
+  /** Many contents entries name only a page. Their headings are found by their words. */
+  override async goToChapter(section: number, id: string, label: string): Promise<void> {
+    const text = !id && isFixedPage(this.book, section) && (await this.textOf(section));
+    const offset = text ? headingAt(text, label) : undefined;
+    if (offset === undefined) return super.goToChapter(section, id, label);
+    await this.goTo({ section, offset });
+  }
+
+  override async goToAnchor(section: number, id: string): Promise<void> {
+    const page = id ? this.book.sections[section] : undefined;
+    if (page?.depthOf) await this.textOf(section);
+    const depth = page?.depthOf?.(id);
+    if (depth === undefined) return super.goToAnchor(section, id);
+    await this.goTo({ section, offset: 0, depth });
+  }
+
+  override async goToFraction(fraction: number): Promise<void> {
+    const { section, inside } = this.locations.atFraction(fraction);
+    if (!isFixedPage(this.book, section)) return super.goToFraction(fraction);
+    const now = this.strip.isScrolled ? this.strip.partOf(this.place.section) : undefined;
+    await this.goTo({ section, offset: 0, part: now && { ...now, top: inside } });
   }
 
   protected override async refit(geometry: Geometry): Promise<void> {
@@ -262,4 +303,16 @@ export class FixedReader extends Reader {
     if (this.book.layout === "reflowable") return { currentPage: 1, totalPage: 1 };
     return { currentPage: view.text.index + 1, totalPage: this.strip.count };
   }
+}
+
+/** The paragraph that consists of these words and little else, such as a number before them. */
+function headingAt(text: SectionText, label: string): number | undefined {
+  const plainly = (words: string) => words.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
+  const wanted = plainly(label).replace(/^\p{N}+/u, "");
+  // Without contents, the pages are listed by their numbers.
+  if (!wanted) return undefined;
+  return blockSpans(text).find(({ start, end }) => {
+    const own = plainly(text.slice(start, end));
+    return own.length < wanted.length + 12 && own.includes(wanted);
+  })?.start;
 }

@@ -1,5 +1,6 @@
 // Converts between places (a document and an offset in its text) and the positions that the app stores.
 
+import { type PagePart, writePagePart } from "../src/kit/text/pagePart";
 import type { Book, ContentsItem, Section } from "./book/book";
 import { resolveLink } from "./book/links";
 import type { BookLocation, ChapterItem, LocationLike } from "./protocol";
@@ -11,6 +12,17 @@ import { parseXpath, xpathAt } from "./text/xpath";
 export interface Place {
   section: number;
   offset: number;
+  /** On a fixed page: what was on the screen. */
+  part?: PagePart;
+  /** On a fixed page: what to show if the text doesn't tell, as a fraction of the page's height. */
+  depth?: number;
+}
+
+/** What is known of a place on a fixed page beside its text. */
+export interface Spot {
+  part?: PagePart;
+  /** How far down the page the user is reading. */
+  depth: number;
 }
 
 interface ContentsEntry {
@@ -25,7 +37,7 @@ interface ContentsEntry {
 export class Locations {
   readonly chapterList: ChapterItem[];
   readonly #entries: ContentsEntry[] = [];
-  readonly #anchors = new WeakMap<SectionText, { entry: ContentsEntry; at: number }[]>();
+  readonly #anchors = new WeakMap<SectionText, { entry: ContentsEntry; at: number; depth: number }[]>();
   /** The fraction of its document that precedes each contents entry: known once the document has been shown. */
   readonly #shares = new Map<ContentsEntry, number>();
   readonly #before: number[] = [];
@@ -57,9 +69,13 @@ export class Locations {
   }
 
   /** The fraction of the book before a place, from 0 to 1. */
-  fractionAt(text: SectionText, offset: number): number {
+  fractionAt(text: SectionText, offset: number, part?: PagePart): number {
     const section = this.book.sections[text.index];
-    const inside = text.length ? Math.min(1, offset / text.length) : 0;
+    const inside = part
+      ? Math.max(0, Math.min(1, part.top))
+      : text.length
+        ? Math.min(1, offset / text.length)
+        : 0;
     return ((this.#before[text.index] ?? 0) + inside * (section ? this.#sizeOf(section) : 0)) / this.#total;
   }
 
@@ -80,28 +96,33 @@ export class Locations {
     return this.book.layout === "pre-paginated" ? 1 : Math.max(1, section.size);
   }
 
-  #anchorsIn(text: SectionText): { entry: ContentsEntry; at: number }[] {
+  #anchorsIn(text: SectionText): { entry: ContentsEntry; at: number; depth: number }[] {
     let anchors = this.#anchors.get(text);
     if (!anchors) {
       anchors = this.#entries
         .filter((entry) => entry.section === text.index)
-        .map((entry) => ({ entry, at: entry.id ? (text.offsetOfId(entry.id) ?? 0) : 0 }));
+        .map((entry) => ({
+          entry,
+          at: entry.id ? (text.offsetOfId(entry.id) ?? 0) : 0,
+          depth: this.book.sections[text.index]?.depthOf?.(entry.id) ?? 0,
+        }));
       this.#anchors.set(text, anchors);
       for (const { entry, at } of anchors) this.#shares.set(entry, at / Math.max(1, text.length));
     }
     return anchors;
   }
 
-  chapterAt(text: SectionText, offset: number): { label: string; href: string } {
-    const entry = this.#entryAt(text, offset);
+  chapterAt(text: SectionText, offset: number, depth?: number): { label: string; href: string } {
+    const entry = this.#entryAt(text, offset, depth);
     return { label: entry?.label ?? "", href: entry?.href ?? this.book.sections[text.index]?.href ?? "" };
   }
 
   /** The contents entry that a place belongs to: the last one at or before it. */
-  #entryAt(text: SectionText, offset: number): ContentsEntry | undefined {
+  #entryAt(text: SectionText, offset: number, depthHere = 1): ContentsEntry | undefined {
     let best: ContentsEntry | undefined;
     let bestOffset = -1;
-    for (const { entry, at } of this.#anchorsIn(text)) {
+    for (const { entry, at, depth } of this.#anchorsIn(text)) {
+      if (depth > depthHere) continue;
       // White space before a heading belongs to its chapter.
       const isHere = at <= offset || (at - offset < 200 && !text.slice(offset, at).trim());
       if (isHere && at >= bestOffset) {
@@ -179,9 +200,10 @@ export class Locations {
     return best;
   }
 
-  describe(text: SectionText, offset: number, isLast: boolean): BookLocation {
-    const chapter = this.chapterAt(text, offset);
-    const share = Math.min(0.9999, Math.round(this.fractionAt(text, offset) * 1e6) / 1e6);
+  describe(text: SectionText, offset: number, isLast: boolean, spot?: Spot): BookLocation {
+    const chapter = this.chapterAt(text, offset, spot?.depth);
+    const share = Math.min(0.9999, Math.round(this.fractionAt(text, offset, spot?.part) * 1e6) / 1e6);
+    const pagePart = spot?.part && writePagePart(spot.part);
     const xpath = this.book.hasCfi ? xpathAt(text, offset) : undefined;
     return {
       text: readable(text, offset, 80),
@@ -192,6 +214,7 @@ export class Locations {
       percentage: isLast ? "1" : String(share),
       cfi: this.book.hasCfi ? text.cfiAt(offset) : "",
       page: "",
+      ...(pagePart && { pagePart }),
       ...(xpath && { xpath }),
       timestamp: Math.floor(Date.now() / 1000),
     };

@@ -22,6 +22,8 @@ export interface BookLocation {
   percentage: string;
   cfi: string;
   page: string;
+  /** The visible part of a fixed page, as `writePagePart` returns it; absent if the page is shown from its top. */
+  pagePart?: string;
   /** The position in KOReader's format; absent if it can't be given exactly. */
   xpath?: string;
   /** Unix time in seconds at which the user came to this place. */
@@ -79,6 +81,8 @@ export interface PageCrop {
 export interface OutlineEntry {
   title: string;
   pageIndex: number;
+  /** A point on the page, in the file's own coordinates: "x,y". */
+  point?: string;
   children: OutlineEntry[];
 }
 

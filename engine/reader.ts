@@ -3,12 +3,13 @@
 // All commands run in one queue, in order, and each waits until the previous one has shown its page. A move posts at
 // most one "content-loaded" and then exactly one "page-changed".
 
+import { readPagePart } from "../src/kit/text/pagePart";
 import { type Book, isFixedPage } from "./book/book";
 import { BookPages } from "./bookPages";
 import { BookTexts } from "./bookTexts";
 import type { Feature } from "./feature";
 import { BookError, post, postError } from "./host";
-import { Locations, offsetIn, type Place } from "./locations";
+import { Locations, offsetIn, type Place, type Spot } from "./locations";
 import { PageCounts } from "./pageCounts";
 import {
   type BookLocation,
@@ -208,11 +209,12 @@ export class Reader {
     const text = await this.textOf(section);
     const share = this.locations.atFraction(Number(location.percentage));
     const offset = offsetIn(text, location, share.section === section ? share.inside : 0);
+    const part = readPagePart(location.pagePart);
     // The saved position is reported unchanged until the user moves, so that no rounding alters it.
     const kept = isOwn(location) && !this.locations.isRecut(location, section) ? location : undefined;
     // A jump to a place from elsewhere is a move, made now.
     const timestamp = Math.floor(Date.now() / 1000);
-    await this.goTo({ section, offset }, kept && !this.#isRelaid ? { ...kept, timestamp } : kept);
+    await this.goTo({ section, offset, part }, kept && !this.#isRelaid ? { ...kept, timestamp } : kept);
   }
 
   /** Finds a place that was saved when the text was split into other documents: in the likely document or beside it. */
@@ -254,6 +256,10 @@ export class Reader {
     await this.goTo({ section, offset: word < 0 ? near : Math.max(0, near - 40) + word });
   }
 
+  async goToChapter(section: number, id: string, _label: string): Promise<void> {
+    await this.goToAnchor(section, id);
+  }
+
   async goToAnchor(section: number, id: string): Promise<void> {
     if (!this.book.sections[section]) return;
     const text = await this.textOf(section);
@@ -266,11 +272,8 @@ export class Reader {
     view.showOffset(place.offset);
     const { index } = view.text;
     this.place = index === place.section ? place : { section: index, offset: 0 };
-    const isKept = kept?.chapterDocIndex === String(index);
-    this.#location = isKept
-      ? kept
-      : this.locations.describe(view.text, this.place.offset, this.isLastPage(view));
     this.reveal(view);
+    this.#location = kept?.chapterDocIndex === String(index) ? kept : this.#describe(view);
     this.announce(view);
   }
 
@@ -483,8 +486,22 @@ export class Reader {
     if (!view || !this.#isStarted) return undefined;
     const offset = view.shownRange().start;
     this.place = { section: view.text.index, offset };
-    this.#location = this.locations.describe(view.text, offset, this.isLastPage(view));
+    this.#location = this.#describe(view);
     return this.#location;
+  }
+
+  #describe(view: PageView): BookLocation {
+    return this.locations.describe(
+      view.text,
+      this.place.offset,
+      this.isLastPage(view),
+      this.spotOn(view.text.index),
+    );
+  }
+
+  /** On a fixed page: what of it is on the screen. */
+  protected spotOn(_page: number): Spot | undefined {
+    return undefined;
   }
 
   /** Updates the place and tells the app, wherever the user has scrolled to. */

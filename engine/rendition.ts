@@ -31,10 +31,10 @@ function moves(reader: Reader) {
         });
         return Object.fromEntries(found);
       }),
-    goToChapter: (index: number, href: string, _label: string) =>
+    goToChapter: (index: number, href: string, label: string) =>
       reader.run(() => {
         const id = href.includes("#") ? href.slice(href.indexOf("#") + 1) : "";
-        return reader.goToAnchor(index, id);
+        return reader.goToChapter(index, id, label);
       }),
     goToChapterDocIndex: (index: number) => reader.do(() => reader.goToAnchor(index, "")),
     goToPercentage: (fraction: number) => reader.run(() => reader.goToFraction(fraction)),

@@ -27,6 +27,11 @@ export interface Section {
   layout?: Layout;
   /** Paints a fixed page. Its document then contains the invisible text layer. */
   paint?: Painter;
+  /**
+   * How far down the page the fragment of an address leads, from 0 to 1, if the format has such addresses. Known once the
+   * document has been loaded.
+   */
+  depthOf?(id: string): number | undefined;
   /** The page's size, if it can be had before the text: painting can then start earlier. */
   measure?(): Promise<Size>;
   /**

@@ -2,8 +2,12 @@
 
 import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
+import { post } from "../host";
 import type { Reader } from "../reader";
 import type { PageView } from "../view/pageView";
+
+/** Zooming and panning have ended after this time without movement. */
+const restTime = 200;
 
 export function zooming(reader: Reader): Feature {
   if (!(reader instanceof FixedReader) || reader.book.layout !== "pre-paginated") return {};
@@ -14,10 +18,26 @@ export function zooming(reader: Reader): Feature {
     view.document.documentElement.style.touchAction = strip.zoom.isZoomed ? "pan-x pan-y" : "";
   };
   strip.zoom.watch(document, closing.signal);
+  let rest: ReturnType<typeof setTimeout> | undefined;
+  /** The part of the page that the user has moved to belongs to the place. */
+  const tellSoon = () => {
+    clearTimeout(rest);
+    rest = setTimeout(() => {
+      if (!strip.isMovedByUser) return;
+      reader.do(() => {
+        const bookLocation = reader.updatePlace();
+        if (bookLocation) post({ event: "scroll-text", bookLocation });
+      });
+    }, restTime);
+  };
   strip.zoom.onChange = () => {
     strip.views.forEach(freeFingers);
     strip.sharpenSoon();
+    tellSoon();
   };
+  // In a strip, `scrolling` tells of this.
+  if (!strip.isScrolled)
+    strip.element.addEventListener("scroll", tellSoon, { passive: true, signal: closing.signal });
   return {
     attach: (view) =>
       strip.zoom.watch(view.document, closing.signal, ({ x, y }) => {
@@ -25,6 +45,9 @@ export function zooming(reader: Reader): Feature {
         return { x: left + x * view.scale, y: top + y * view.scale };
       }),
     decorate: freeFingers,
-    close: () => closing.abort(),
+    close: () => {
+      closing.abort();
+      clearTimeout(rest);
+    },
   };
 }

@@ -1,6 +1,7 @@
 // Fixed-layout books: single pages, double pages, and pages in a scrolled strip.
 
 import { afterAll, beforeAll, expect, it } from "vitest";
+import type { EngineMessage } from "../protocol";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
 
@@ -183,6 +184,60 @@ it("keeps its pages and its place in a window of another size", async () => {
     return visible?.getBoundingClientRect().toJSON();
   });
   expect(frame).toMatchObject({ top: 20, height: 360, width: 240 });
+});
+
+it("comes back to the same lines of a high page, in a window of any size", async () => {
+  const reading = await openStrip(5, 2000);
+  await reading.settled();
+  await reading.page.mouse.move(200, 300);
+  await reading.page.mouse.wheel(0, 2730);
+  const { bookLocation } = await reading.next("scroll-text");
+  expect(bookLocation.chapterDocIndex).toBe("1");
+  const [first = ""] = await shown(reading);
+  expect(first).toBe("page1.7");
+  const url = `${lab.url}/dav/strip.epub`;
+  for (const [width, height] of [
+    [400, 800],
+    [1000, 700],
+    [300, 400],
+  ] as const) {
+    const other = await lab.openPage({ width, height });
+    const { place } = await other.open(url, { readerMode: "scroll" }, bookLocation);
+    expect(place.bookLocation).toEqual(bookLocation);
+    expect((await shown(other))[0]).toBe(first);
+    await other.page.setViewportSize({ width: 500, height: 600 });
+    await other.next("content-loaded");
+    expect((await shown(other))[0]).toBe(first);
+  }
+  // As stored before positions had a height on the page.
+  const { pagePart: _, ...old } = bookLocation;
+  const last = await lab.openPage();
+  await last.open(url, { readerMode: "scroll" }, old);
+  expect((await shown(last))[0]).toBe("page1.0");
+});
+
+it("keeps a page enlarged where it was, unless a narrower window would cut off its lines", async () => {
+  const reading = await lab.openPage({ width: 900, height: 600 });
+  const frame = (of: Reading) =>
+    of.page.locator("iframe[style*='visibility: visible']").evaluate((element) => {
+      const { left, top, width } = element.getBoundingClientRect();
+      return [left, top, width].map(Math.round);
+    });
+  await reading.open(book, {}, { chapterDocIndex: "4" });
+  await reading.page.keyboard.press("+");
+  await reading.page.keyboard.press("+");
+  await reading.page.mouse.move(450, 300);
+  await reading.page.mouse.wheel(0, 100);
+  await expect.poll(async () => (await frame(reading))[1]).toBeLessThan(-150);
+  await reading.settled(500);
+  const told = reading.messages.findLast(({ event }) => event === "scroll-text");
+  const { bookLocation } = told as Extract<EngineMessage, { event: "scroll-text" }>;
+  const same = await lab.openPage({ width: 900, height: 600 });
+  await same.open(book, {}, bookLocation);
+  expect(await frame(same)).toEqual(await frame(reading));
+  const narrow = await lab.openPage({ width: 300, height: 600 });
+  await narrow.open(book, {}, bookLocation);
+  expect((await frame(narrow))[2]).toBe(300);
 });
 
 it("stays where it is when the pages above turn out higher than thought", async () => {

@@ -15,13 +15,14 @@ export interface PdfPage {
   size?: [width: number, height: number];
   /** Edge of a square picture behind the text, stored with a byte a dot. */
   picture?: number;
-  /** Areas 100 wide and 20 high; `action` is written into the file as it is. */
-  links?: { x: number; y: number; page?: number; action?: string }[];
+  /** Areas 100 wide and 20 high; `action` is written into the file as it is. `height` is the target's, from the bottom. */
+  links?: { x: number; y: number; page?: number; height?: number; action?: string }[];
 }
 
 export interface PdfContent {
   pages: PdfPage[];
-  outline?: [title: string, page: number][];
+  /** An entry without a height leads to the whole page. */
+  outline?: [title: string, page: number, height?: number][];
   info?: Record<string, string>;
   password?: string;
   /** Further entries of the catalogue. */
@@ -46,7 +47,8 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
   const reserve = () => objects.push([]);
   const [root, tree] = [reserve(), reserve()];
   const pageIds = pages.map(reserve);
-  const target = (page: number) => `/Dest[${pageIds[page]} 0 R/Fit]`;
+  const target = (page: number, height?: number) =>
+    `/Dest[${pageIds[page]} 0 R${height === undefined ? "/Fit" : `/XYZ null ${height} null`}]`;
   const font = add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
 
   for (const [
@@ -66,8 +68,8 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
       ),
     ];
     const areas = links.map(
-      ({ x, y, page, action }) =>
-        `<</Subtype/Link/Border[0 0 0]/Rect[${x} ${height - y - 20} ${x + 100} ${height - y}]${action ? `/A<<${action}>>` : target(page ?? 0)}>>`,
+      ({ x, y, page, height: at, action }) =>
+        `<</Subtype/Link/Border[0 0 0]/Rect[${x} ${height - y - 20} ${x + 100} ${height - y}]${action ? `/A<<${action}>>` : target(page ?? 0, at)}>>`,
     );
     const contents = stream("", Buffer.from(drawing.join("\n"), "latin1"));
     const resources = `<</Font<</F ${font}>>${image ? `/XObject<</I ${image}>>` : ""}>>`;
@@ -76,9 +78,9 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
     ];
   }
   const firstEntry = objects.length + 1;
-  for (const [i, [title, page]] of outline.entries()) {
+  for (const [i, [title, ...place]] of outline.entries()) {
     add(
-      `<</Title${literal(title)}${target(page)}${i + 1 < outline.length ? `/Next ${firstEntry + i + 1} 0 R` : ""}>>`,
+      `<</Title${literal(title)}${target(...place)}${i + 1 < outline.length ? `/Next ${firstEntry + i + 1} 0 R` : ""}>>`,
     );
   }
   objects[root - 1] = [

@@ -179,6 +179,56 @@ it("follows its outline and its links, and does nothing else that it asks for", 
   expect((await reading.next("page-changed")).progress).toEqual({ currentPage: 2, totalPage: 3 });
 });
 
+it("shows what was looked for on a page that is higher than the window", async () => {
+  const words = ["Opening", "Linked", "Listed", "Found"];
+  const texts = words.map((text, i) => ({ text, x: 200, y: 300 + i * 500, size: 30 }));
+  const heightOf = (word: string) => 2000 - 270 - words.indexOf(word) * 500;
+  const high: PdfPage = { texts, size: [600, 2000] };
+  const first = { ...high, links: [{ x: 50, y: 100, page: 1, height: heightOf("Linked") }] };
+  const outline: [string, number, number?][] = [
+    ["2. Found", 1],
+    ["Part", 1, heightOf("Listed")],
+  ];
+  const reading = await openPage({ width: 1280 });
+  const { book } = await reading.open(
+    lab.stage("high.pdf", makePdf({ pages: [first, high, high], outline })),
+    asPdf({ readerMode: "scroll" }),
+  );
+  const inSight = () =>
+    reading.page.evaluate(() =>
+      [...document.querySelectorAll("iframe")]
+        .filter((frame) => frame.contentDocument?.body.textContent?.includes("Opening"))
+        .flatMap((frame) => {
+          const outer = frame.getBoundingClientRect();
+          return [...(frame.contentDocument?.querySelectorAll("p span") ?? [])].flatMap((word) => {
+            const top = outer.top + (word.getBoundingClientRect().top * outer.height) / frame.clientHeight;
+            return top > 20 && top < 300 ? [word.textContent?.trim()] : [];
+          });
+        }),
+    );
+  const arrived = async () => (await reading.next("page-changed")).bookLocation;
+
+  await clickOn(reading, "a");
+  expect(await arrived()).toMatchObject({ chapterDocIndex: "1", chapterTitle: "2. Found" });
+  expect(await inSight()).toEqual(["Linked"]);
+  for (const [entry, word] of [
+    [1, "Listed"],
+    [0, "Found"],
+  ] as const) {
+    const { index = 0, href = "", label = "" } = book.chapterList[entry] ?? {};
+    await reading.call("goToChapter", index, href, label);
+    expect((await arrived()).chapterTitle).toBe("Part");
+    expect(await inSight()).toEqual([word]);
+  }
+  const hits = await reading.call("doSearch", "listed");
+  await reading.call("goToPosition", hits[2]?.cfi ?? "");
+  await reading.call("highlightSearchNode", "listed", "");
+  const { top } = await reading.next("hit-shown");
+  expect(top).toBeGreaterThan(20);
+  expect(top).toBeLessThan(300);
+  expect(await inSight()).toEqual(["Listed"]);
+});
+
 it("asks for the notes of every scrolled page, reads only what it shows, and lets far pages go", async () => {
   const pages = Array.from({ length: 80 }, (_, i) => ({ ...plain(`Page ${i}`), picture: 1000 }));
   const bytes = makePdf({ pages });

@@ -63,6 +63,29 @@ export class Zoom {
     Object.assign(element.style, { overflow: "auto", touchAction: "pan-x pan-y" });
   }
 
+  /** The point of the content that is in the element's upper left corner. */
+  get corner(): Point {
+    const { scrollLeft, scrollTop } = this.element;
+    return { x: (scrollLeft - this.#shift.x) / this.scale, y: (scrollTop - this.#shift.y) / this.scale };
+  }
+
+  /** Scrolls a point of the content to the upper left corner. */
+  show(corner: Point, wanted = this.scale): void {
+    // Calculated scales are never quite the same.
+    const scale = Math.abs(wanted - this.scale) < 0.001 ? this.scale : wanted;
+    if (scale !== this.scale) {
+      cancelAnimationFrame(this.#glide);
+      this.scale = scale;
+      this.refresh();
+      this.onChange();
+    }
+    const left = this.isZoomed ? this.#shift.x + corner.x * scale : 0;
+    const top = this.#shift.y + corner.y * scale;
+    const { scrollLeft, scrollTop } = this.element;
+    // If nothing has moved, the scroll position is left alone: setting it would stop a running scroll.
+    if (Math.abs(left - scrollLeft) > 1 || Math.abs(top - scrollTop) > 1) this.element.scrollTo(left, top);
+  }
+
   reset(): void {
     cancelAnimationFrame(this.#glide);
     if (this.isZoomed) this.#set(1, this.#middle);

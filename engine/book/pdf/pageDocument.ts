@@ -10,8 +10,7 @@ import type { PageCrop } from "../../protocol";
 import { htmlDocument } from "../markup";
 import { html } from "../paged/elements";
 import { ascent, linkArea, type PageLink, textLayerSheet, textSpan } from "../paged/textLayer";
-import { pageHref } from "../pageList";
-import { pageOf } from "./outline";
+import { destinationHref, destinationOf } from "./outline";
 import { type PageBox, pageBox } from "./painting";
 import { jointOf, paragraphsOf, usualThresholds } from "./paragraphs";
 import { type PageRun, runsOf } from "./runs";
@@ -78,8 +77,8 @@ export async function linksOf(page: PDFPageProxy, file: PDFDocumentProxy, box: P
       const [x, y, right, bottom] = Util.normalizeRect(viewport.convertToViewportRectangle(rect));
       const area = { x, y, width: right - x, height: bottom - y };
       if (/^(https?|mailto):/i.test(url ?? "")) return [{ href: String(url), ...area }];
-      const index = await pageOf(file, dest);
-      return index === undefined ? [] : [{ href: pageHref(index), ...area }];
+      const target = await destinationOf(file, dest);
+      return target ? [{ href: destinationHref(target), ...area }] : [];
     });
   return (await Promise.all(links)).flat();
 }

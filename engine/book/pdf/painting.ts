@@ -39,6 +39,15 @@ export function pageBox(page: PDFPageProxy, crop?: PageCrop): PageBox {
   return { zoom, left, top, width, height };
 }
 
+/** How far down the visible part of a page a point of the file's own coordinates lies, as a fraction of its height. */
+export function depthsOf(page: PDFPageProxy, box: PageBox): (point: [x: number, y: number]) => number {
+  const viewport = page.getViewport({ scale: box.zoom, offsetX: -box.left, offsetY: -box.top });
+  return ([x, y]) => {
+    const [, top = 0] = viewport.convertToViewportPoint(x, y);
+    return Math.max(0, Math.min(1, top / box.height));
+  };
+}
+
 function cropped(length: number, before = 0, after = 0): [start: number, length: number] {
   const [start = 0, end = 0] = [before, after].map(
     (cent) => Math.max(0, Math.min(50, Number(cent) || 0)) / 100,

@@ -3,13 +3,20 @@
 import { PDFDateString, type PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { BookError, unlessAway } from "../../host";
 import { engineErrorTexts, type OutlineEntry, type PageCrop } from "../../protocol";
-import { type Book, type BookFile, type BookMetadata, type ContentsItem, emptyMetadata } from "../book";
+import {
+  type Book,
+  type BookFile,
+  type BookMetadata,
+  type ContentsItem,
+  emptyMetadata,
+  type Section,
+} from "../book";
 import { emptyDocument } from "../markup";
 import { pageHref, pageItem } from "../pageList";
 import { convertedPages, hasNoText, samplesOf } from "./converted";
-import { outlineOf } from "./outline";
+import { destinationHref, outlineOf, pointIn } from "./outline";
 import { pageDocument } from "./pageDocument";
-import { pageBox, pagePicture, painterOf, preparePage } from "./painting";
+import { depthsOf, pageBox, pagePicture, painterOf, preparePage } from "./painting";
 import { PdfFile } from "./pdfFile";
 
 export async function openPdf({ url, size, bytes, options }: BookFile): Promise<Book> {
@@ -45,21 +52,29 @@ export async function openPdf({ url, size, bytes, options }: BookFile): Promise<
   };
 }
 
-function pageSection(file: PdfFile, index: number, crop: PageCrop | undefined) {
+function pageSection(file: PdfFile, index: number, crop: PageCrop | undefined): Section {
+  let depthOf: ReturnType<typeof depthsOf> | undefined;
   return {
     href: pageHref(index),
     size: 1,
     load: () =>
       file
-        .withPage(index, (page, document) => pageDocument(page, document, crop))
+        .withPage(index, (page, document) => {
+          depthOf = depthsOf(page, pageBox(page, crop));
+          return pageDocument(page, document, crop);
+        })
         .catch(unlessAway(emptyDocument)),
+    depthOf: (id) => {
+      const point = pointIn(id);
+      return point && depthOf?.(point);
+    },
     paint: painterOf(file, index, { crop }),
     measure: () => file.withPage(index, async (page) => pageBox(page, crop)),
   };
 }
 
-function contentsItem({ title, pageIndex, children }: OutlineEntry): ContentsItem {
-  return { label: title, href: pageHref(pageIndex), subitems: children.map(contentsItem) };
+function contentsItem({ title, children, ...target }: OutlineEntry): ContentsItem {
+  return { label: title, href: destinationHref(target), subitems: children.map(contentsItem) };
 }
 
 const lockedBook: Book = {

@@ -63,8 +63,8 @@ function isSamePlace(before: LocationLike, location: BookLocation): boolean {
   // With a smaller font the same position can become the last page: that is progress.
   if (location.percentage === "1" && String(before.percentage) !== "1") return false;
   if (before.xpath) return before.xpath === location.xpath;
-  const fields = ["chapterDocIndex", "count", "cfi"] as const;
-  return fields.every((field) => String(before[field] ?? "") === location[field]);
+  const fields = ["chapterDocIndex", "count", "cfi", "pagePart"] as const;
+  return fields.every((field) => String(before[field] ?? "") === (location[field] ?? ""));
 }
 
 export function updatePosition(bookKey: string, location: BookLocation | undefined): void {
