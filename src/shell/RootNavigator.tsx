@@ -52,8 +52,8 @@ export function RootNavigator() {
       <StatusBar style={isDark ? "light" : "dark"} />
       <ReaderBackground />
       <GestureHandlerRootView style={styles.fill}>
-        <View style={[styles.fill, insets]}>
-          <BottomSheetModalProvider>
+        <BottomSheetModalProvider>
+          <View style={[styles.fill, insets]}>
             <SyncTask />
             <Stack
               screenOptions={{
@@ -67,10 +67,11 @@ export function RootNavigator() {
               <Stack.Screen name="pdf-reader" options={reader} />
               <Stack.Screen name="comic-reader" options={reader} />
             </Stack>
-            <SheetHost />
             <HiddenPages />
-          </BottomSheetModalProvider>
-        </View>
+          </View>
+          {/* Sheets reach the window's edge and keep their own distance from the system's bars. */}
+          <SheetHost />
+        </BottomSheetModalProvider>
       </GestureHandlerRootView>
       <Toasts />
     </View>

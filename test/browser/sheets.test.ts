@@ -271,3 +271,21 @@ it.each([
   expect(covered).toEqual([]);
   expect(isInTheWay).toBe(false);
 });
+
+it("reaches the edge of a screen with rounded corners and system bars, with its content above them", async () => {
+  app = await openApp();
+  const { page } = app;
+  const insets = { top: 47, topMax: 47, bottom: 34, bottomMax: 34 };
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setSafeAreaInsetsOverride", { insets });
+  await page.reload();
+  await page.getByRole("button", { name: "Add", exact: true }).click();
+  await row(page, "From OPDS").click({ trial: true });
+  const lowerEdge = async (name: string) => {
+    const box = await page.getByRole("dialog").getByRole("button", { name }).last().boundingBox();
+    return (box?.y ?? 0) + (box?.height ?? 0);
+  };
+  const dialog = await sheet(page, "Select book source").boundingBox();
+  expect((dialog?.y ?? 0) + (dialog?.height ?? 0)).toBeGreaterThan(799);
+  expect(await lowerEdge("Scan local books")).toBeLessThanOrEqual(800 - 34);
+});

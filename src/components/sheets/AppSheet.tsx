@@ -76,6 +76,7 @@ export function AppSheet({
   // Makes the sheet taller by the height of the keyboard.
   const covered = Math.max(insets.bottom, useKeyboardHeight());
   const window = useWindowDimensions();
+  const beside = Math.max(insets.left, insets.right, (window.width - maxWidth) / 2);
   // One pixel less than the full height, because the bottom sheet library ignores a move to the very top, so a sheet
   // that has to shrink would stay too high.
   const full = window.height - insets.top - 1;
@@ -144,7 +145,7 @@ export function AppSheet({
         isEinkMode && [styles.eink, { borderColor: colors.text }],
       ]}
       handleComponent={heading}
-      style={{ marginHorizontal: Math.max(0, (window.width - maxWidth) / 2) }}
+      style={{ marginHorizontal: beside }}
       accessible={false}
       accessibilityRole="none"
       accessibilityLabel=""
