@@ -5,12 +5,14 @@ import { File, UploadType } from "expo-file-system";
 import { DeviceError } from "../deviceError";
 import type { HttpReplyHead, TransferProgress } from "../host/hostProtocol";
 import { cacheDirectory, ownAddress, readableAddress } from "../storage/addresses.native";
-import { piecesOf } from "../storage/fileBytes.native";
+import { joined, piecesOf } from "../storage/fileBytes.native";
 import { writeWhole } from "../storage/wholeFiles.native";
 import type { FileForm, HttpReply, HttpRequest, UploadRequest } from "./http";
 import { askingForNetwork } from "./localNetwork.native";
 import { multipart } from "./multipart";
 import { type Asked, afterRedirect, MOST_REDIRECTS } from "./redirects";
+
+type Reply = Awaited<ReturnType<typeof fetch>>;
 
 export const request = (wanted: HttpRequest): Promise<HttpReply> => askingForNetwork(() => ask(wanted));
 
@@ -28,14 +30,16 @@ async function ask(wanted: HttpRequest): Promise<HttpReply> {
   const timer = timeout > 0 ? setTimeout(tooLate, timeout) : undefined;
   try {
     const { reply, url } = await follow(wanted, stop.signal);
+    const bytes = () => wholeBody(reply, wanted);
+    const text = async () => new TextDecoder().decode(await bytes());
     return {
       status: reply.status,
       statusText: reply.statusText,
       headers: headersOf(reply.headers),
       url: reply.url || url,
-      text: () => reply.text(),
-      json: () => reply.json(),
-      bytes: () => reply.bytes(),
+      text,
+      json: async () => JSON.parse(await text()),
+      bytes,
       // Asking for it begins the reading, which the others then could not do.
       get stream() {
         return reply.body;
@@ -50,6 +54,26 @@ async function ask(wanted: HttpRequest): Promise<HttpReply> {
   } finally {
     clearTimeout(timer);
   }
+}
+
+/**
+ * Only the stream of a reply fails when the connection breaks or the request is given up; its other methods would wait
+ * forever. On Android a reply that breaks off ends like a whole one, but is too short.
+ */
+async function wholeBody(reply: Reply, { method, signal }: HttpRequest): Promise<Uint8Array<ArrayBuffer>> {
+  const pieces: Uint8Array[] = [];
+  try {
+    const reader = reply.body?.getReader();
+    for (let piece = await reader?.read(); piece?.value; piece = await reader?.read())
+      pieces.push(piece.value);
+  } catch (error) {
+    throw signal?.aborted ? abortError(error) : unreachable(error);
+  }
+  const body = joined(pieces);
+  // An encoded body has another length than its content, and the reply to HEAD names one that does not come.
+  const length = reply.headers.get("content-encoding") ? 0 : Number(reply.headers.get("content-length"));
+  if (length && body.length !== length && method !== "HEAD") throw endedEarly();
+  return body;
 }
 
 async function follow(wanted: HttpRequest, signal: AbortSignal) {
@@ -156,6 +180,9 @@ const lowerCased = (headers: Record<string, string>): Record<string, string> =>
 function abortError(cause: unknown): Error {
   return Object.assign(new Error("The request was given up", { cause }), { name: "AbortError" });
 }
+
+export const endedEarly = () =>
+  new DeviceError({ code: "unreachable", message: "The connection ended early" });
 
 function unreachable(cause: unknown): DeviceError {
   const message = cause instanceof Error ? cause.message : String(cause);

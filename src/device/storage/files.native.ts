@@ -6,8 +6,9 @@ import { unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
 import { request } from "../network/http";
+import { endedEarly } from "../network/http.native";
 import { entryAddress, isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
-import { copyFile, digestOf, fillCopy, piecesOf } from "./fileBytes.native";
+import { copyFile, digestOf, fillCopy, joined, piecesOf } from "./fileBytes.native";
 import type { DownloadOptions } from "./files";
 import { removeHanded } from "./handedCopies.native";
 import { joinAddress } from "./joinAddress";
@@ -157,7 +158,7 @@ export const files = {
         }
         // An encoded body has another length than the file.
         const isWhole = !total || head.headers["content-encoding"] || part.size === total;
-        if (!isWhole) throw new DeviceError({ code: "unreachable", message: "The connection ended early" });
+        if (!isWhole) throw endedEarly();
       });
       return head;
     }),
@@ -182,10 +183,10 @@ function infoOf(address: string): FileInfo {
 }
 
 function factsOf(entry: Directory | File): Omit<FolderEntry, "name"> {
-  const isFolder = entry instanceof Directory;
-  // The system adds up all that is in a folder, and in a lent one that takes minutes.
-  const { size, modificationTime } = isFolder && isLent(entry.uri) ? {} : entry.info();
-  return { isFolder, size: isFolder ? 0 : (size ?? 0), modified: Math.round(modificationTime ?? 0) };
+  // For a folder the system would add up all that is in it, which can take minutes.
+  if (entry instanceof Directory) return { isFolder: true, size: 0, modified: 0 };
+  const { size, modificationTime } = entry.info();
+  return { isFolder: false, size: size ?? 0, modified: Math.round(modificationTime ?? 0) };
 }
 
 async function existing(path: string): Promise<string> {
@@ -212,16 +213,6 @@ function moveNow(from: string, to: string): void {
   const target = new Directory(entryAddress(to));
   target.parentDirectory.create({ intermediates: true, idempotent: true });
   source.moveSync(target);
-}
-
-function joined(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const all = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
-  let at = 0;
-  for (const piece of pieces) {
-    all.set(piece, at);
-    at += piece.length;
-  }
-  return all;
 }
 
 /** What the system says becomes a `DeviceError`. */
