@@ -15,6 +15,9 @@ export async function setScreenBrightness(value: number): Promise<void> {
   shade.style.opacity = String((1 - brightness) * darkest);
 }
 
+/** `original` is what was shown before the app changed it. */
+export const restoreScreenBrightness = (original: number): Promise<void> => setScreenBrightness(original);
+
 function hangShade(): HTMLElement {
   const element = document.createElement("div");
   element.style.cssText = "position:fixed;inset:0;background:black;pointer-events:none;z-index:2147483647";

@@ -7,6 +7,7 @@ import { showNavigationBar } from "@/device/screen/navigationBar";
 import type { Book } from "@/kit/records/records";
 import { isOn } from "@/kit/settings/setting";
 import { handleNavBar } from "@/services/display/handleNavBar";
+import { applyReaderBrightness, restoreOriginalBrightness } from "@/services/display/readerBrightness";
 import type { CurrentReader } from "@/services/library/currentReader";
 import { useManagerStore } from "@/stores/managerStore";
 import { syncChanges } from "@/stores/requestSync";
@@ -74,7 +75,11 @@ export function useReaderLifecycle(book: Book, reader: CurrentReader, onBookmark
       }),
       navigation.addListener("blur", () => void showNavigationBar()),
       useManagerStore.subscribe(({ appState }, before) => {
-        if (appState === "active" && before.appState !== "active") void handleNavBar();
+        if ((appState === "active") === (before.appState === "active")) return;
+        // The reader's brightness is not for other apps.
+        if (appState !== "active") return void restoreOriginalBrightness();
+        void applyReaderBrightness();
+        void handleNavBar();
       }),
     ];
     return () => {

@@ -9,6 +9,9 @@ vi.mock("@/device/screen/screenBrightness", () => ({
   setScreenBrightness: async (value: number) => {
     screen.brightness = value;
   },
+  restoreScreenBrightness: async (original: number) => {
+    screen.brightness = original;
+  },
 }));
 
 beforeEach(() => {

@@ -2,7 +2,11 @@
 // value is kept in the setting `originalSystemBrightness` (in per cent) until it is restored, so that it survives a
 // crash.
 
-import { getScreenBrightness, setScreenBrightness } from "@/device/screen/screenBrightness";
+import {
+  getScreenBrightness,
+  restoreScreenBrightness,
+  setScreenBrightness,
+} from "@/device/screen/screenBrightness";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 import { createQueue } from "@/kit/util/serialQueue";
@@ -39,7 +43,7 @@ async function restore(): Promise<void> {
   const original = setting(ORIGINAL);
   if (isFixed() || !original) return;
   try {
-    await setPercent(Number.parseInt(original, 10));
+    await setPercent(Number.parseInt(original, 10), restoreScreenBrightness);
     keepOriginal("");
   } catch (error) {
     console.error("Failed to restore original brightness:", error);
@@ -62,7 +66,7 @@ async function apply(auto = isOn("isAutoBrightness")): Promise<void> {
   }
 }
 
-async function setPercent(value: number): Promise<void> {
+async function setPercent(value: number, set = setScreenBrightness): Promise<void> {
   if (Number.isNaN(value)) return;
-  await setScreenBrightness(Math.min(1, Math.max(0, value / 100)));
+  await set(Math.min(1, Math.max(0, value / 100)));
 }
