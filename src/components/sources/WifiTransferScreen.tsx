@@ -1,6 +1,7 @@
 // Books from another device of the same network: the address and the code to enter there, and what has arrived.
 
 import { setStringAsync } from "expo-clipboard";
+import { useKeepAwake } from "expo-keep-awake";
 import { useFocusEffect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useRef, useState } from "react";
@@ -24,6 +25,8 @@ import { SourceScreen } from "./SourceScreen";
 export function WifiTransferScreen() {
   const t = useT();
   const { transfer, failure, restart } = useTransfer();
+  // A locked phone ends the transfer.
+  useKeepAwake();
   const [books, setBooks] = useState<readonly UploadedBook[]>([]);
 
   const detectFileChanges = () =>

@@ -2,6 +2,7 @@
 
 import { getDocumentAsync } from "expo-document-picker";
 import { launchImageLibraryAsync } from "expo-image-picker";
+import { Platform } from "react-native";
 import { files } from "../storage/files";
 import { removeHanded } from "../storage/handedCopies.native";
 import type { GivenFile } from "./givenFiles";
@@ -14,7 +15,8 @@ export const pickPictures = (): Promise<GivenFile[]> => pickFromLibrary(true);
 export const pickPicture = async (): Promise<GivenFile | undefined> => (await pickFromLibrary(false))[0];
 
 async function pickDocuments(wishes: { multiple?: boolean; type?: string }): Promise<GivenFile[]> {
-  const { assets } = await getDocumentAsync({ ...wishes, copyToCacheDirectory: true });
+  // On Android the app can read the files where they lie, and the picker's copying would freeze the screen.
+  const { assets } = await getDocumentAsync({ ...wishes, copyToCacheDirectory: Platform.OS === "ios" });
   return (assets ?? []).map(({ uri, name, mimeType = "" }) => givenFile(uri, name, mimeType));
 }
 

@@ -39,8 +39,9 @@ export const UpdateService = {
   /** Restarts the app's JavaScript. */
   async reloadApp(): Promise<boolean> {
     try {
-      const { reloadAsync } = await import("expo-updates");
-      await reloadAsync();
+      // iPhones have no module for updates.
+      const updates = await loadUpdates().catch(() => null);
+      await (updates ? updates.reloadAsync() : (await import("expo")).reloadAppAsync());
       return true;
     } catch (error) {
       console.error("Failed to reload app:", error);
