@@ -245,6 +245,8 @@ const buildProperties = {
   },
   ios: {
     deploymentTarget: "16.4",
+    // iOS 27 does not start apps without scenes.
+    enableSceneSupport: true,
     extraPods,
   },
 };
@@ -367,6 +369,7 @@ export const AppConfig: ExpoConfig = {
     ["expo-screen-orientation", { initialOrientation: "DEFAULT" }],
     "./plugins/enableLargeHeap",
     "./plugins/withSharedTextFiles",
+    "./plugins/withVolumeKeys",
     "./plugins/withAndroidSigning",
     "./plugins/enableWebDav",
     "./plugins/enableIOSWebDav",

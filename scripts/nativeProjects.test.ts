@@ -94,6 +94,15 @@ it("receives text files shared on Android as files, both at startup and later", 
   expect(activity).toMatch(/markTextFile\(intent\)\s+super\.onNewIntent\(intent\)/);
 });
 
+it("starts on iOS with scenes, and hears Android's volume keys before any view does", () => {
+  expect(read("ios/VeldoReader/Info.plist")).toContain("EXExpoAppSceneDelegate");
+  expect(read("ios/VeldoReader/AppDelegate.swift")).toContain("ExpoReactNativeFactoryProvider {");
+  const activity = read("android/app/src/main/java/com/veldoreader/app/MainActivity.kt");
+  expect(activity).toMatch(
+    /dispatchKeyEvent\(.*\s+com\.veldoreader\.volumekeys\.VolumeKeysModule\.take\(event\)/,
+  );
+});
+
 it("builds for phones and emulators, and keeps the class names that a PDF's outline needs", () => {
   expect(read("android/gradle.properties")).toContain(
     "reactNativeArchitectures=arm64-v8a,armeabi-v7a,x86_64\n",

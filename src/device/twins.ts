@@ -47,6 +47,7 @@ export type Twins = [
   Held<typeof import("./sound/clock"), typeof import("./sound/clock.native")>,
   Held<typeof import("./sound/sound"), typeof import("./sound/sound.native")>,
   Held<typeof import("./sound/speech"), typeof import("./sound/speech.native")>,
+  Held<typeof import("./sound/systemPanel"), typeof import("./sound/systemPanel.native")>,
   Held<typeof import("./sound/volume"), typeof import("./sound/volume.native")>,
   Held<typeof import("./storage/archives"), typeof import("./storage/archives.native")>,
   Held<typeof import("./storage/changes"), typeof import("./storage/changes.native")>,

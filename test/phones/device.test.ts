@@ -74,24 +74,43 @@ it("stops playing when a sound is replaced or released", async () => {
   }
 });
 
-it("keeps the player on the lock screen until reading aloud ends", async () => {
+it("shows on the lock screen what is read, until reading aloud ends, and hears its button", async () => {
   const { audioPlayer } =
     require("../../src/device/sound/audioPlayer") as typeof import("../../src/device/sound/audioPlayer");
   const { onLockScreen } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules)
     .ExpoAudio.AudioPlayer;
-  const readChapter = () => {
-    audioPlayer.addMediaItem({ mediaId: "1", url: "file:///documents/a.mp3" });
-    return audioPlayer.play();
-  };
-  await readChapter();
-  const [player] = onLockScreen;
-  expect(player).toBeDefined();
+  const heard: string[] = [];
+  audioPlayer.registerPlaybackService(async () => {});
+  audioPlayer.addEventListener("RemotePause", () => heard.push("pause"));
+  audioPlayer.addEventListener("RemotePlay", () => heard.push("play"));
+  audioPlayer.showToSystem({ title: "Chapter 1", artist: "A book" }, true);
+  const [panel] = onLockScreen;
+  panel?.emit("playbackStatusUpdate", { playing: true });
+  audioPlayer.addMediaItem({ mediaId: "1", url: "file:///documents/a.mp3" });
+  await audioPlayer.play();
   audioPlayer.clear();
-  expect([...onLockScreen]).toEqual([player]);
-  await readChapter();
-  expect([...onLockScreen]).toEqual([player]);
+  audioPlayer.showToSystem({ title: "Chapter 2", artist: "A book" }, true);
+  expect([...onLockScreen]).toEqual([panel]);
+  expect(heard).toEqual([]);
+  for (const playing of [false, true]) panel?.emit("playbackStatusUpdate", { playing });
+  expect(heard).toEqual(["pause", "play"]);
   audioPlayer.release();
+  audioPlayer.showToSystem({ title: "Chapter 2", artist: "A book" }, false);
   expect(onLockScreen.size).toBe(0);
+});
+
+it("hears Android's volume keys until the book is left", () => {
+  if (process.env.EXPO_OS !== "android") return;
+  const { takeVolumeKeys } =
+    require("../../src/device/sound/volume") as typeof import("../../src/device/sound/volume");
+  const { hearing } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules)
+    .VolumeKeys;
+  const pressed: string[] = [];
+  const stop = takeVolumeKeys((key) => pressed.push(key));
+  for (const hear of hearing) hear({ key: "down" });
+  expect(pressed).toEqual(["down"]);
+  stop();
+  expect(hearing.size).toBe(0);
 });
 
 it("finds books in a folder that was picked on Android", async () => {

@@ -1,7 +1,8 @@
 // Plays a queue of sounds, one after the other, and takes the commands of the device's media keys and of the panel in
 // which the system shows what is playing.
 
-import { createSound, listenToSystem, prepareOutput, type Sound, showToSystem } from "./sound";
+import { createSound, prepareOutput, type Sound } from "./sound";
+import { leaveSystem, listenToSystem, type ShownItem, showToSystem } from "./systemPanel";
 
 export interface MediaItem {
   mediaId: string;
@@ -9,9 +10,6 @@ export interface MediaItem {
   url: string;
   /** How fast it is played; 1, the default, is as it was recorded. The pitch stays. */
   rate?: number;
-  title?: string;
-  artist?: string;
-  artworkUrl?: string;
   extras?: Readonly<Record<string, string>>;
 }
 
@@ -51,6 +49,7 @@ export const audioPlayer = {
   /** Runs once, before the first sound, and answers the remote commands from then on. */
   registerPlaybackService(service: () => Promise<void>): void {
     startService = service;
+    listenToSystem((command) => tell(command, undefined));
   },
 
   addEventListener<Name extends keyof PlayerEvents>(
@@ -69,6 +68,11 @@ export const audioPlayer = {
 
   /** Where the system asks what a sound is for, it hears that this one goes on in the background. */
   prepareOutput,
+
+  /** Shows in the system's panel what is read, until `release`: also by a voice of the device, which needs no queue. */
+  showToSystem(item: ShownItem, isPlaying: boolean): void {
+    showToSystem(item, isPlaying);
+  },
 
   /** Puts an item at the end of the queue. The first one becomes the active one. */
   addMediaItem(item: MediaItem): void {
@@ -99,7 +103,7 @@ export const audioPlayer = {
     setState("idle");
   },
 
-  /** Empties the queue. The player stays in the system's panel, and may go on with other items. */
+  /** Empties the queue. The player may go on with other items. */
   clear(): void {
     queue = [];
     active = -1;
@@ -112,6 +116,7 @@ export const audioPlayer = {
   release(): void {
     audioPlayer.clear();
     for (const each of [sound, ahead?.sound]) each?.release();
+    leaveSystem();
   },
 
   skipToIndex(position: number): void {
@@ -149,9 +154,7 @@ function setState(next: PlaybackState): void {
 }
 
 function player(): Sound {
-  if (sound) return sound;
-  sound = makeSound();
-  listenToSystem((command) => tell(command, undefined));
+  sound ??= makeSound();
   return sound;
 }
 
@@ -196,6 +199,5 @@ function activate(
   } else before.load(item.url, item.rate);
   if (plays) void player().play();
   setState("buffering");
-  showToSystem(player(), item);
   tell("MediaItemTransition", { index: position, reason });
 }

@@ -1,17 +1,13 @@
-// One sound on a phone, and what the lock screen shows and commands of it. That has only play and pause.
+// One sound on a phone.
 
 import { type AudioPlayer, createAudioPlayer, setAudioModeAsync } from "expo-audio";
+import { Platform } from "react-native";
 import { files } from "../storage/files";
-import type { MediaItem } from "./audioPlayer";
 import { beat } from "./clock.native";
-import type { Sound, SoundEvents, SystemCommand } from "./sound";
+import type { Sound, SoundEvents } from "./sound";
+import { getMediaVolume } from "./volume.native";
 
 const addressOf = (url: string): string => (url.startsWith("file:///") ? files.pageAddress(url) : url);
-
-let tellCommand: (command: SystemCommand) => void = () => {};
-/** What the lock screen shows now. */
-let shown: AudioPlayer | null = null;
-const players = new WeakMap<Sound, () => AudioPlayer>();
 
 export function createSound(events: SoundEvents): Sound {
   let player: AudioPlayer | null = null;
@@ -31,11 +27,7 @@ export function createSound(events: SoundEvents): Sound {
     player = made;
     made.addListener("playbackStatusUpdate", (status) => {
       beat();
-      if (isEmpty) {
-        // By the lock screen, which still shows the sound before.
-        if (status.playing) made.pause();
-        return;
-      }
+      if (isEmpty) return;
       const before = last;
       last = status;
       canRewind ||= status.isLoaded;
@@ -49,13 +41,7 @@ export function createSound(events: SoundEvents): Sound {
       } else {
         if (status.isLoaded && !before.isLoaded) events.ready?.();
         if (status.isBuffering && !before.isBuffering) events.waiting?.();
-        if (status.playing === before.playing || made !== shown) return;
-        if (status.playing) events.playing?.();
-        // The lock screen works the player by itself, and the app hears of it in this way.
-        if (status.playing !== isWanted && !status.isBuffering) {
-          isWanted = status.playing;
-          tellCommand(status.playing ? "RemotePlay" : "RemotePause");
-        }
+        if (status.playing && !before.playing) events.playing?.();
       }
     });
     return made;
@@ -80,10 +66,6 @@ export function createSound(events: SoundEvents): Sound {
     release() {
       sound.load(null);
       if (!player) return;
-      if (player === shown) {
-        shown = null;
-        player.clearLockScreenControls();
-      }
       player.remove();
       // Releases the decoder now instead of at the next garbage collection.
       player.release();
@@ -107,20 +89,12 @@ export function createSound(events: SoundEvents): Sound {
     hasEnded: () => hasEnded,
     hasFailed: () => hasFailed,
   };
-  players.set(sound, open);
   return sound;
 }
 
-export const prepareOutput = (): Promise<void> =>
-  setAudioModeAsync({ playsInSilentMode: true, shouldPlayInBackground: true, interruptionMode: "doNotMix" });
-
-export function listenToSystem(hear: (command: SystemCommand) => void): void {
-  tellCommand = hear;
-}
-
-export function showToSystem(sound: Sound, { title, artist, artworkUrl }: MediaItem): void {
-  const player = players.get(sound)?.();
-  if (!player) return;
-  shown = player;
-  player.setActiveForLockScreen(true, { title, artist, artworkUrl: artworkUrl && addressOf(artworkUrl) });
+export async function prepareOutput(): Promise<void> {
+  // The first use of the module for the volume has an iPhone mute this app while it is locked. So that comes before.
+  if (Platform.OS === "ios") await getMediaVolume();
+  const inBackground = { playsInSilentMode: true, shouldPlayInBackground: true } as const;
+  await setAudioModeAsync({ ...inBackground, interruptionMode: "doNotMix" });
 }

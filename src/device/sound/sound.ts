@@ -1,7 +1,6 @@
-// One sound that can be loaded, played and stopped, and what the system shows and commands of it.
+// One sound that can be loaded, played and stopped.
 
 import { files } from "../storage/files";
-import type { MediaItem } from "./audioPlayer";
 
 declare global {
   interface Navigator {
@@ -25,7 +24,6 @@ export interface Sound {
 }
 
 export type SoundEvents = Partial<Record<"ready" | "waiting" | "playing" | "ended" | "failed", () => void>>;
-export type SystemCommand = "RemotePlay" | "RemotePause" | "RemoteStop" | "RemoteNext" | "RemotePrevious";
 
 export function createSound(events: SoundEvents): Sound {
   const audio = new Audio();
@@ -67,26 +65,4 @@ export function createSound(events: SoundEvents): Sound {
 /** Where the system asks what a sound is for, it hears that this one goes on in the background. */
 export async function prepareOutput(): Promise<void> {
   if (navigator.audioSession) navigator.audioSession.type = "playback";
-}
-
-export function listenToSystem(hear: (command: SystemCommand) => void): void {
-  const commands = {
-    play: "RemotePlay",
-    pause: "RemotePause",
-    stop: "RemoteStop",
-    nexttrack: "RemoteNext",
-    previoustrack: "RemotePrevious",
-  } as const;
-  for (const action of Object.keys(commands) as (keyof typeof commands)[]) {
-    navigator.mediaSession?.setActionHandler(action, () => hear(commands[action]));
-  }
-}
-
-/** In the panel in which the system shows what is playing. */
-export function showToSystem(_sound: Sound, { title, artist, artworkUrl }: MediaItem): void {
-  if (!navigator.mediaSession) return;
-  const artwork = artworkUrl
-    ? [{ src: artworkUrl.startsWith("file:///") ? files.pageAddress(artworkUrl) : artworkUrl }]
-    : [];
-  navigator.mediaSession.metadata = new MediaMetadata({ title, artist, artwork });
 }

@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
 
 const phone = vi.hoisted(() => ({ volume: 0.1, hasOwnKeys: true }));
+vi.mock("expo", () => ({}));
 vi.mock("react-native-volume-manager", () => ({
   getVolume: async () => ({ volume: phone.volume }),
   setVolume: async (volume: number) => Object.assign(phone, { volume }),

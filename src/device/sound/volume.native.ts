@@ -1,6 +1,15 @@
 // The phone's media volume, from 0 to 1, and its volume keys.
 
+import { requireNativeModule } from "expo";
+import { Platform } from "react-native";
 import { addVolumeListener, getVolume, setVolume, showNativeVolumeUI } from "react-native-volume-manager";
+
+type Key = "up" | "down";
+
+/** Our own module, in `modules/volume-keys`. */
+interface AndroidKeys {
+  addListener(name: "press", hear: (event: { key: Key }) => void): { remove(): void };
+}
 
 export async function getMediaVolume(): Promise<number> {
   return (await getVolume()).volume;
@@ -8,6 +17,17 @@ export async function getMediaVolume(): Promise<number> {
 
 const unseen = { showUI: false };
 const report = (error: unknown) => console.error("Error enabling volume key interception:", error);
+
+/** Until the returned function is called, the keys do not change the volume but are told here. */
+export function takeVolumeKeys(press: (key: Key) => void): () => void {
+  return Platform.OS === "android" ? takeAndroidKeys(press) : takeVolume(press);
+}
+
+function takeAndroidKeys(press: (key: Key) => void): () => void {
+  const keys = requireNativeModule<AndroidKeys>("VolumeKeys");
+  const subscription = keys.addListener("press", ({ key }) => press(key));
+  return () => subscription.remove();
+}
 
 // A reader may open while another one closes: the phone gets back the volume that it had before the first of them.
 let takers = 0;
@@ -18,10 +38,10 @@ const inTurn = (work: () => Promise<void>) => {
 };
 
 /**
- * Until the returned function is called, the keys do not change the volume but are told here. The system tells only of
- * changes, so the volume is kept in the middle, where both keys change it, and gets its old level back at the end.
+ * An iPhone only tells of changes of the volume. It is therefore kept in the middle, where both keys change it, and gets
+ * its old level back at the end.
  */
-export function takeVolumeKeys(press: (key: "up" | "down") => void): () => void {
+function takeVolume(press: (key: Key) => void): () => void {
   let isTaken = true;
   let middle = 0.5;
   let subscription = { remove() {} };

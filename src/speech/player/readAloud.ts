@@ -243,11 +243,17 @@ export class ReadAloud {
     this.view.setState(view);
     if (!view.isPlaying) this.#refillSheet();
     if (view.isWaiting !== before.isWaiting || view.trouble !== before.trouble) this.#showWaiting(view);
+    if (view.isPlaying || before.isPlaying) this.#showToSystem(view.isPlaying);
     if (view.isPlaying === before.isPlaying) return;
     useReaderStore.getState().setIsAudioPlaying(view.isPlaying);
     if (!view.isPlaying) return;
     void ensureNotificationPermission();
     askForBatteryExemption();
+  }
+
+  #showToSystem(isPlaying: boolean): void {
+    const title = useReaderStore.getState().currentChapter;
+    audioPlayer.showToSystem({ title, artist: this.session.book.name, artworkUrl: this.#artwork }, isPlaying);
   }
 
   #showWaiting({ isWaiting, trouble }: PlayerView): void {
@@ -289,9 +295,6 @@ export class ReadAloud {
             mediaId,
             url,
             rate: rateOf(speechEngine),
-            title: useReaderStore.getState().currentChapter,
-            artist: book.name,
-            artworkUrl: this.#artwork,
             extras: { description: speechText },
           }),
         skipTo: audioPlayer.skipToIndex,

@@ -50,7 +50,9 @@ export function givenByOther(fileName: string, content: string | Uint8Array): st
 }
 
 /** Like the real player, it keeps playing when its sound is replaced, and when it is garbage-collected. */
-class Sound extends globalThis.expo.SharedObject {
+class Sound extends globalThis.expo.SharedObject<{
+  playbackStatusUpdate(status: { playing: boolean }): void;
+}> {
   static readonly heard = new Set<Sound>();
   static readonly onLockScreen = new Set<Sound>();
   play() {
@@ -154,6 +156,13 @@ export const expoModules = {
   ExpoStoreReview: { isAvailableAsync: async () => false, requestReview: done },
   ExpoNetwork: { getIpAddressAsync: async () => "192.0.2.1", addListener: listener },
   ImageColors: { getColors: async () => ({ platform: "android", average: "#ffffff", dominant: "#000000" }) },
+  VolumeKeys: {
+    hearing: new Set<(event: { key: string }) => void>(),
+    addListener(_name: string, hear: (event: { key: string }) => void) {
+      this.hearing.add(hear);
+      return { remove: () => this.hearing.delete(hear) };
+    },
+  },
   ExpoWebBrowser: { openBrowserAsync: done, openAuthSessionAsync: done, dismissBrowser: done },
   ExpoAlternateAppIcons: {
     supportsAlternateIcons: true,
