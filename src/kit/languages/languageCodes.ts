@@ -5,12 +5,23 @@ import { languageCNMap, languageENMap } from "./languageNames/languageNames";
 
 const interfaceLanguage = () => ConfigService.getReaderConfig("lang") ?? "";
 
+/** Dialects that speech services mark like countries: "SC" would be the Seychelles. In English and Chinese. */
+const dialects = new Map([
+  ["zh-BJ", ["Chinese (Beijing)", "中文 (北京)"]],
+  ["zh-SC", ["Chinese (Sichuan)", "中文 (四川)"]],
+  ["zh-SH", ["Chinese (Shanghai)", "中文 (上海)"]],
+  ["zh-YUE", ["Cantonese", "粤语"]],
+]);
+
 /** The display name for a language tag, such as "English (United States)"; an unknown tag is returned as it is. */
 export function langToName(tag: string): string {
   const parts = tag.split("-");
   const language = parts[0] ?? "";
   const territory = parts.at(-1) ?? "";
-  const names = interfaceLanguage().startsWith("zh") ? languageCNMap : languageENMap;
+  const isChinese = interfaceLanguage().startsWith("zh");
+  const dialect = dialects.get(tag)?.[isChinese ? 1 : 0];
+  if (dialect) return dialect;
+  const names = isChinese ? languageCNMap : languageENMap;
   const name = names.languages[language];
   if (!languageENMap.languages[language] || !name) return tag;
   const place = names.territories[territory];

@@ -31,11 +31,12 @@ test("recognises the message that the daily limit is reached", () => {
 
 test("language names follow the interface", () => {
   ConfigService.setReaderConfig("lang", "en");
-  expect(["en-US", "zh-Hans", "xx-YY", "fr"].map(langToName)).toEqual([
+  expect(["en-US", "zh-Hans", "xx-YY", "fr", "zh-SC"].map(langToName)).toEqual([
     "English (United States)",
     "Chinese",
     "xx-YY",
     "French",
+    "Chinese (Sichuan)",
   ]);
 
   ConfigService.setReaderConfig("lang", "zhTW");

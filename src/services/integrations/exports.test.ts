@@ -318,6 +318,30 @@ it.each(names.filter((name) => name !== "Ima"))(
   },
 );
 
+const id = "a8aec43384f447ed84390e8e42c2e089";
+
+it.each([
+  [
+    "Notion",
+    "databaseId",
+    `https://www.notion.so/ann/Books-${id}?v=${"b".repeat(32)}`,
+    `databases/${id}/query`,
+  ],
+  ["Yuque", "namespace", "https://www.yuque.com/ann/books?view=1", "repos/ann/books/docs"],
+  ["Anki", "host", "http://192.168.1.5:8766/", "192.168.1.5:8766"],
+  ["Anki", "host", "desk", "desk:8765"],
+] as const)("understands what people copy from %s as its %s: %s", async (name, field, typed, asked) => {
+  answer = () => ({ body: { result: ["Words"] } });
+  const [key, record] = recordOf(name);
+  await checkService(key, { ...record, [field]: typed });
+  expect(got[0]?.[0]).toMatch(new RegExp(`${asked}$`));
+});
+
+it("tells that a Notion database is not shared with the integration", async () => {
+  answer = () => ({ status: 404, body: { code: "object_not_found", message: "Could not find database" } });
+  await expect(checkService(...recordOf("Notion"))).rejects.toThrow("Please share it with your integration");
+});
+
 it("finds the user's own server by an address without http", async () => {
   answer = () => ({ body: { code: 0 } });
   const [key, record] = recordOf("SiYuan");

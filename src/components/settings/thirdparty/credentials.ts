@@ -9,7 +9,7 @@ import { i18n } from "@/locales/i18n";
 import { explainFailure } from "@/services/explainFailure";
 import { checkService, nameOfService, serviceRecords } from "@/services/integrations/outsideServices";
 import { toast } from "@/services/toast";
-import type { InputValues } from "@/stores/managerStore";
+import { type InputValues, useManagerStore } from "@/stores/managerStore";
 import type { CredentialSwitchRow } from "../rows";
 import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
 
@@ -67,7 +67,12 @@ async function accept(
   toast.loading(i18n.t("Validating server info..."), { id });
   try {
     await serviceRecords.write(authConfigKey, await checkService(authConfigKey, values));
-    toast.success(i18n.t("Validation successful"), { id });
+    const valid = i18n.t("Validation successful");
+    // Positions are exchanged with each sync, which needs an account.
+    const isWaiting = authConfigKey === "koReaderSyncConfig" && !useManagerStore.getState().isAuthed;
+    if (isWaiting)
+      toast.plain(`${valid}\n${i18n.t("Please sign in to use this feature")}`, { id, duration: 6_000 });
+    else toast.success(valid, { id });
     return true;
   } catch (error) {
     console.error("A service did not take what was entered", error);

@@ -49,9 +49,21 @@ async function findOrCreatePage(link: ServiceLink, givenId: string, bookName: st
   return textAt(made, "id");
 }
 
+/** A text key. Notion also answers so when the database is there, but not shared with the user's integration. */
+const notFound =
+  "Notion does not find this database. Please share it with your integration there, and check its ID.";
+
+/** People copy the database's whole address, in which the ID follows its title. Another one behind the "?" is a view's. */
+function idIn(given: string): string {
+  const ids = given
+    .replace(/[?#].*/s, "")
+    .match(/[\da-f]{8}(-?)[\da-f]{4}\1[\da-f]{4}\1[\da-f]{4}\1[\da-f]{12}(?![\da-f])/gi);
+  return ids?.at(-1) ?? given.trim();
+}
+
 /** The user may have given the page that holds the database. */
-async function queryDatabase(link: ServiceLink, givenId: string, query: object, subject = "") {
-  let databaseId = givenId;
+async function queryDatabase(link: ServiceLink, given: string, query: object, subject = "") {
+  let databaseId = idIn(given);
   let reply = await link.call("POST", `/databases/${databaseId}/query`, query);
   const isPage =
     reply.status === 400 &&
@@ -63,6 +75,11 @@ async function queryDatabase(link: ServiceLink, givenId: string, query: object, 
     reply = await link.call("POST", `/databases/${databaseId}/query`, query);
   }
   const line = `Database query failed for databaseId "${databaseId}"${subject}`;
+  const isUnknown = dig(reply.body, "code") === "object_not_found";
+  if (isUnknown || textAt(reply.body, "message").includes("database_id")) {
+    link.logRefusal(line, reply);
+    throw new Error(notFound);
+  }
   return { databaseId, found: link.expect(reply, line, "Notion API error") };
 }
 
@@ -79,7 +96,7 @@ async function resolveDatabaseId(link: ServiceLink, pageId: string): Promise<str
     `No child_database block found under page ${pageId}. Available block types:`,
     blocks.map((block) => dig(block, "type")),
   );
-  throw new Error(`No child database found in page ${pageId}. Please provide a Database ID directly.`);
+  throw new Error(notFound);
 }
 
 async function appendBlocks(link: ServiceLink, pageId: string, note: Note): Promise<void> {

@@ -11,7 +11,7 @@ export class YuqueSync extends NoteExporter {
   static readonly API_BASE = "https://www.yuque.com/api/v2";
 
   protected link(record: ServiceRecord): ServiceLink {
-    return new ServiceLink(this.name, record, `${YuqueSync.API_BASE}/repos/${record.namespace}/docs`, {
+    return new ServiceLink(this.name, record, `${YuqueSync.API_BASE}/repos/${namespaceIn(record)}/docs`, {
       "X-Auth-Token": record.token ?? "",
       "Content-Type": "application/json",
     });
@@ -35,6 +35,12 @@ export class YuqueSync extends NoteExporter {
     );
     return true;
   }
+}
+
+/** People copy the repo's whole address, perhaps with a doc's. */
+function namespaceIn({ namespace = "" }: ServiceRecord): string {
+  const path = namespace.trim().replace(/^(\w+:\/\/)?(www\.)?yuque\.com\/|^\//, "");
+  return path.split(/[/?#]/, 2).join("/");
 }
 
 async function findOrCreateDoc(link: ServiceLink, namespace: string, title: string): Promise<unknown> {

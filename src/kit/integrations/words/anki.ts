@@ -2,6 +2,7 @@
 
 import { listAt, textAt } from "@/kit/util/dig";
 import { Refusal } from "@/kit/util/refusal";
+import { withoutTrailingSlash } from "@/kit/util/serverAddress";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 import { bodyOf, logged, type WordService } from "./wordService";
@@ -67,7 +68,9 @@ export const anki: WordService = {
 
 function linkFor(record: ServiceRecord) {
   const { host, port, apiKey } = record;
-  const address = `http://${host || "127.0.0.1"}:${port || "8765"}`;
+  const typed = withoutTrailingSlash(host || "127.0.0.1");
+  const server = /^\w+:\/\//.test(typed) ? typed : `http://${typed}`;
+  const address = /:\d+$/.test(server) ? server : `${server}:${port?.trim() || "8765"}`;
   const link = new ServiceLink(anki.name, record, address);
   const ask = (action: string, params: object) =>
     bodyOf(link.call("POST", "", { action, version: 6, params, ...(apiKey && { key: apiKey }) }));
