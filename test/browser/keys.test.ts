@@ -92,6 +92,21 @@ it("scrolls an open book by lines, and selects with Shift, without a click befor
   await page.getByRole("button", { name: "Highlight" }).waitFor();
 });
 
+it("chooses from the menus of a sheet by keys", async () => {
+  const { page } = await openBook();
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Settings", exact: true }).press("Enter");
+  const mode = (name: string) => page.getByRole("button", { name: `Reading mode: ${name}` });
+  await mode("Single page mode").press("Enter");
+  const entry = (name: string) => page.getByRole("button", { name, exact: true });
+  await expect
+    .poll(() => entry("Single page mode").evaluate((it) => it === document.activeElement), patience)
+    .toBe(true);
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await mode("Scroll mode").waitFor();
+});
+
 it("selects a word by double click, and extends the selection with Shift", async () => {
   const { page, word } = await openBook();
   await quickClicks(page, 2, 200, 93);

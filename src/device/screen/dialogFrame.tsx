@@ -5,6 +5,7 @@ import {
   type KeyboardEvent,
   type ReactNode,
   type RefObject,
+  type SyntheticEvent,
   useCallback,
   useEffect,
   useLayoutEffect,
@@ -69,13 +70,18 @@ export function DialogFrame({
       aria-label={title}
       tabIndex={-1}
       // In the capture phase, because text fields stop the propagation of their keys.
-      onKeyDownCapture={moveFocus}
-      onBlur={() => setTimeout(keepFocus)}
+      onKeyDownCapture={(event) => isInside(event) && moveFocus(event)}
+      onBlur={(event) => isInside(event) && setTimeout(keepFocus)}
       style={{ display: "flex", flexDirection: "column", flex: 1, minHeight: 0, outline: "none" }}
     >
       {children}
     </div>
   );
+}
+
+/** React also tells of what happens in a menu that was opened from here, though it is a dialog of its own. */
+function isInside({ currentTarget, target }: SyntheticEvent<Element>): boolean {
+  return target instanceof Node && currentTarget.contains(target);
 }
 
 /**
