@@ -30,6 +30,8 @@ export interface SliderProps extends Range {
 }
 
 const thumbSize = 22;
+/** How far a finger or the mouse moves before it is clear what it drags. */
+const dragStart = 5;
 
 export function Slider({
   label,
@@ -47,16 +49,20 @@ export function Slider({
   const { colors } = useTheme();
   const accent = useAccent();
   const [dragged, setDragged] = useState<number | null>(null);
-  const drag = useRef({ start: 0, width: 1 });
+  const drag = useRef({ start: 0, value, width: 1 });
   const shown = dragged ?? value;
   const fraction = Math.min(Math.max((shown - minValue) / (maxValue - minValue), 0), 1);
 
   const share = (distance: number) => (isFromRight ? -distance : distance) / drag.current.width;
+  /** Storing a setting can open the book anew, which must not happen for nothing. */
+  const change = (next: number) => next !== value && onCommit(next);
   const pan = Gesture.Pan()
     .runOnJS(true)
-    .minDistance(0)
-    .onBegin(() => {
-      drag.current.start = fraction;
+    // A finger that moves up or down scrolls what the slider stands in.
+    .activeOffsetX([-dragStart, dragStart])
+    .failOffsetY([-dragStart, dragStart])
+    .onStart(() => {
+      Object.assign(drag.current, { start: fraction, value });
     })
     .onUpdate(({ translationX }) => {
       const reached = valueAt(drag.current.start + share(translationX), range);
@@ -64,21 +70,23 @@ export function Slider({
       onDrag?.(reached);
     })
     .onEnd(({ translationX }, isDone) => {
-      if (isDone) onCommit(valueAt(drag.current.start + share(translationX), range));
+      const reached = valueAt(drag.current.start + share(translationX), range);
+      // Who follows the thumb hears where it has stopped, also if that is where it began.
+      if (isDone && (onDrag || reached !== drag.current.value)) onCommit(reached);
     })
     .onFinalize(() => setDragged(null));
   const press = Gesture.Tap()
     .runOnJS(true)
     .enabled(!!followsPress)
-    .onEnd(({ x }) => onCommit(valueAt(Number(isFromRight) + share(x), range)));
-  const lower = () => onCommit(normalise(value - step, range));
-  const raise = () => onCommit(normalise(value + step, range));
+    .onEnd(({ x }) => change(valueAt(Number(isFromRight) + share(x), range)));
+  const lower = () => change(normalise(value - step, range));
+  const raise = () => change(normalise(value + step, range));
 
   const percent = `${fraction * 100}%` as const;
   const ink = color ?? accent.text;
   return (
     <View style={styles.slider}>
-      <GestureDetector gesture={press}>
+      <GestureDetector gesture={press} touchAction="pan-y">
         <View
           style={styles.track}
           onLayout={({ nativeEvent }) => (drag.current.width = nativeEvent.layout.width)}
@@ -87,7 +95,7 @@ export function Slider({
           <View style={[styles.line, { backgroundColor: ink, width: percent }]} />
         </View>
       </GestureDetector>
-      <GestureDetector gesture={pan}>
+      <GestureDetector gesture={pan} touchAction="pan-y">
         <View
           role="slider"
           aria-label={label}

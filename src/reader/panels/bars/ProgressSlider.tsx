@@ -23,8 +23,6 @@ export function ProgressSlider() {
   if (!hasChapters) return <View style={styles.row} />;
 
   const commit = (value: number) => {
-    // One per cent can be many pages: touching the thumb without moving it must not turn to another one.
-    if (value === Math.round(shown.value)) return;
     setShown({ value, percentage });
     goToPercentage(value);
   };
