@@ -1,15 +1,20 @@
-// Pictures for the app's image viewer: the one that was tapped, and all pictures of its chapter.
+// Pictures for the app's image viewer: the one that was tapped, and all pictures of its chapter. A page that is a picture
+// needs its taps to turn the page and to bring up the menu, so there the picture is shown after a long press.
 
 import { pictureSource, pictureUrl } from "../book/cover";
 import { resolvePath } from "../book/links";
 import type { Feature } from "../feature";
 import { post } from "../host";
 import type { Reader } from "../reader";
+import { PICTURE } from "../text/sectionText";
 import type { PageView } from "../view/pageView";
 import { tapped } from "../view/tapped";
 
 /** Smaller pictures are symbols in the text. */
 const smallest = 32;
+/** The time that makes a press a long one, in milliseconds, and the movement that ends it. */
+const holdTime = 500;
+const holdReach = 10;
 
 export function pictures(reader: Reader): Feature {
   /** Always the same data URL for a picture, since the app looks up the tapped one in the chapter's list. */
@@ -19,18 +24,46 @@ export function pictures(reader: Reader): Feature {
     return address ? pictureUrl(await (await fetch(address)).blob()).catch(() => "") : "";
   };
 
+  const show = (source: string) =>
+    urlOf(source, "").then(
+      (imgSrc) => imgSrc && post({ event: "view-image", imgSrc }),
+      (error) => console.warn("Unreadable picture", error),
+    );
+
   return {
-    attach: (view) =>
-      view.document.addEventListener("click", (event) => {
-        const picture = tapped<Element>(event, "img, image");
-        const source = pictureSource(picture);
-        if (!picture || !source || !isForViewing(view, picture, event)) return;
+    attach: (view) => {
+      const doc = view.document;
+      let hold: { x: number; y: number; timer: ReturnType<typeof setTimeout> } | undefined;
+      let hasShown = false;
+      const letGo = () => {
+        clearTimeout(hold?.timer);
+        hold = undefined;
+      };
+      doc.addEventListener("pointerdown", (event) => {
+        letGo();
+        hasShown = false;
+        const source = sourceAt(view, event, "hold");
+        if (!source || event.button) return;
+        const finish = () => {
+          hasShown = true;
+          void show(source);
+        };
+        hold = { x: event.screenX, y: event.screenY, timer: setTimeout(finish, holdTime) };
+      });
+      doc.addEventListener("pointermove", ({ screenX, screenY }) => {
+        if (hold && Math.hypot(screenX - hold.x, screenY - hold.y) > holdReach) letGo();
+      });
+      doc.addEventListener("pointerup", letGo);
+      doc.addEventListener("pointercancel", letGo);
+      // A finger that is held still would open the browser's own menu for the picture.
+      doc.addEventListener("contextmenu", (event) => hold && event.preventDefault());
+      doc.addEventListener("click", (event) => {
+        const source = hasShown ? "" : sourceAt(view, event, "tap");
+        if (!hasShown && !source) return;
         event.stopImmediatePropagation();
-        urlOf(source, "").then(
-          (imgSrc) => imgSrc && post({ event: "view-image", imgSrc }),
-          (error) => console.warn("Unreadable picture", error),
-        );
-      }),
+        if (source) void show(source);
+      });
+    },
     operations: {
       getImageList: async (index) => {
         const section = reader.book.sections[index];
@@ -43,11 +76,23 @@ export function pictures(reader: Reader): Feature {
   };
 }
 
-/** On a page that consists of a picture, only a tap in the middle opens the viewer. The sides turn the page. */
-function isForViewing(view: PageView, picture: Element, { clientX }: MouseEvent): boolean {
-  const { width, height } = picture.getBoundingClientRect();
-  const { width: pageWidth, height: pageHeight, mode } = view.geometry;
-  if (width < smallest && height < smallest) return false;
-  if (width < pageWidth * 0.7 || height < pageHeight * 0.7) return true;
-  return mode !== "page" && clientX > pageWidth / 3 && clientX < (pageWidth * 2) / 3;
+/** The picture under the pointer, if this kind of press shows it. */
+function sourceAt(view: PageView, event: MouseEvent, press: "tap" | "hold"): string | undefined {
+  const picture = tapped<Element>(event, "img, image");
+  const source = pictureSource(picture);
+  if (!picture || !source) return undefined;
+  const { left, right, width, height } = picture.getBoundingClientRect();
+  const page = view.geometry;
+  if (width < smallest && height < smallest) return undefined;
+  const isInMiddle = left < page.width / 2 && right > page.width / 2;
+  const isPage = (isInMiddle && height >= page.height * 0.7) || isAlone(view);
+  // Fixed pages are zoomed instead.
+  if (isPage && page.mode === "page") return undefined;
+  return isPage === (press === "hold") ? source : undefined;
+}
+
+/** Whether the page has one picture and no text. */
+function isAlone(view: PageView): boolean {
+  const { start, end } = view.shownRange();
+  return view.units.slice(start, end).trim() === PICTURE;
 }

@@ -114,10 +114,18 @@ it("shows a tapped picture as it stands in the chapter's list", async () => {
   expect((await answers(reading, "img + img")).map(({ event }) => event)).toEqual(["left"]);
 });
 
-it("still turns pages that are pictures", async () => {
+it("takes taps on a page that is a picture for its own, and shows the picture after a long press", async () => {
   const reading = await open(3);
-  expect(await answers(reading, "img", 0.1)).toEqual([{ event: "left" }]);
-  expect(await answers(reading, "img", 0.9)).toEqual([{ event: "right" }]);
-  await tap(reading, "img", 0.5);
+  for (const [across, action] of [
+    [0.1, "left"],
+    [0.5, "center"],
+    [0.9, "right"],
+  ] as const) {
+    expect(await answers(reading, "img", across)).toEqual([{ event: action }]);
+  }
+  await reading.page.mouse.move(200, 400);
+  await reading.page.mouse.down();
   await reading.next("view-image");
+  await reading.page.mouse.up();
+  expect(await reading.settled()).toEqual([]);
 });

@@ -2,6 +2,7 @@
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { BrowserContextOptions } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
@@ -23,8 +24,8 @@ afterEach(async () => {
   for (const app of opened.splice(0)) await app.close();
 });
 
-async function openReader(folder: string): Promise<OpenedApp> {
-  const app = await openApp({}, folder);
+async function openReader(folder: string, options?: BrowserContextOptions): Promise<OpenedApp> {
+  const app = await openApp(options, folder);
   opened.push(app);
   await app.page.goto(`${app.host.origin}/reader`);
   return app;
@@ -72,6 +73,35 @@ it("stays on the page if the progress slider is pressed but not moved", async ()
   await page.keyboard.press("Escape");
   await page.keyboard.press("PageDown");
   expect(await turned(page, words.at(-1))).toBe(words.at(-2));
+});
+
+it("scrolls a sheet by a finger on a slider, and moves the slider only sideways", async () => {
+  const { page } = await openReader(await makeBookFolder(book), { hasTouch: true });
+  await turned(page);
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Settings", exact: true }).last().click();
+  const slider = page.getByRole("slider", { name: "Font size" });
+  await slider.click({ trial: true });
+  const screen = await page.context().newCDPSession(page);
+  const drag = async (across: number, down: number) => {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await slider.boundingBox()) ?? {};
+    const touch = (type: "touchStart" | "touchMove", part: number) =>
+      screen.send("Input.dispatchTouchEvent", {
+        type,
+        touchPoints: [{ x: x + width / 2 + across * part, y: y + height / 2 + down * part }],
+      });
+    await touch("touchStart", 0);
+    for (const part of [0.25, 0.5, 0.75, 1]) await touch("touchMove", part);
+    await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  };
+  const value = () => slider.getAttribute("aria-valuenow");
+  const top = async () => (await slider.boundingBox())?.y;
+  const [size, place = 0] = [await value(), await top()];
+  await drag(8, -150);
+  await expect.poll(top).toBeLessThan(place - 50);
+  expect(await value()).toBe(size);
+  await drag(40, 8);
+  await expect.poll(value).not.toBe(size);
 });
 
 it("bookmarks a page, and returns to the library", async () => {
