@@ -28,6 +28,12 @@ export function langToName(tag: string): string {
   return place ? `${name} (${place})` : name;
 }
 
+/** The English name of the language that a book states, such as "de-AT"; empty if it is unknown. */
+export function languageOfTag(tag: string): string {
+  const [language = ""] = tag.trim().toLowerCase().split(/[-_]/);
+  return languageENMap.languages[language] ?? "";
+}
+
 const sameOcrCode = "en ja ko fr de es it pt ru ar hi id tr vi th nl pl sv ms".split(" ");
 const ocrCodes = new Map([
   ["zhCN", "zh-Hans"],

@@ -3,6 +3,7 @@ import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { getBatchTrans, getWordDefinitions } from "@/services/account/readerApi";
 import { useManagerStore } from "@/stores/managerStore";
+import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
 import { clearSettings, storeSettings } from "../../../test/settings";
 import { BookTranslation } from "../aids/bookTranslation";
@@ -15,7 +16,8 @@ vi.mock("@/services/account/readerApi", () => ({
     if (texts.includes("down")) return { code: 503, data: null };
     if (texts.includes("slow")) storeSettings({ fullTranslationTarget: "it" });
     const translated = texts.map((text) => (text === "lost" ? null : text === "late" ? limit : `${text}!`));
-    return { data: { texts: translated, language: texts.includes("Hallo") ? "German" : "French" } };
+    const language = texts.includes("Hallo") ? "German" : texts.includes("Motto") ? "English" : "French";
+    return { data: { texts: translated, language } };
   }),
   getWordDefinitions: vi.fn(async (texts: string[], _level: string, _language: string, to: string) => ({
     data: { results: texts.map((text) => ({ word: text.slice(-4), meanings: { [to]: `${text}?` } })) },
@@ -24,7 +26,10 @@ vi.mock("@/services/account/readerApi", () => ({
 
 /** Aborts the request when the book is left. */
 const signal = expect.any(AbortSignal);
-const openBook = () => new ReadingSession(new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", ""), false);
+function openBook(language = "") {
+  const book = new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", "");
+  return new ReadingSession({ ...book, language }, false);
+}
 
 /** Sends a message to a session, by default a new one, and returns the calls that the page gets in reply. */
 async function say(event: string, fields: object = {}, session = openBook()) {
@@ -72,8 +77,9 @@ it("shows no translation that was asked for before the user chose another langua
 
 it("asks for another language for a book that is in this one, and takes this one when it is meant", async () => {
   storeSettings({ lang: "de" });
-  const session = openBook();
+  let session = openBook();
   const answer = async (value: string | null) => {
+    session = openBook();
     const answered = say("batch-trans-texts", { texts: ["Hallo"] }, session);
     await expect.poll(() => useManagerStore.getState().currentSheet).toBe("generalListSheet");
     const { sheetListConfig } = useManagerStore.getState();
@@ -86,12 +92,22 @@ it("asks for another language for a book that is in this one, and takes this one
     useManagerStore.setState({ currentSheet: "" });
   };
   await answer(null);
-  expect(ConfigService.getAllListConfig("fullTranslationBooks")).toEqual([]);
+  expect(ConfigService.getAllListConfig("fullTranslationBooks")).toEqual(["7"]);
   await answer("de");
   expect(ConfigService.getReaderConfig("fullTranslationTarget")).toBe("de");
   expect(await say("batch-trans-texts", { texts: ["Hallo"] }, session)).toEqual([
     ["handleBatchTransResult", ["Hallo"], ["Hallo!"]],
   ]);
+});
+
+it("translates a book on over a motto in the target language", async () => {
+  const motto = ["handleBatchTransResult", ["Motto"], ["Motto!"]];
+  expect(await say("batch-trans-texts", { texts: ["Motto"] }, openBook("de-AT"))).toEqual([motto]);
+  const unmarked = openBook();
+  await say("batch-trans-texts", { texts: ["Hallo"] }, unmarked);
+  useReaderStore.setState({ currentChapterDocIndex: 1 });
+  expect(await say("batch-trans-texts", { texts: ["Motto"] }, unmarked)).toEqual([motto]);
+  useReaderStore.setState({ currentChapterDocIndex: 0 });
 });
 
 it("checks once a second, and does not forget the last page", () => {

@@ -89,8 +89,8 @@ function askForTexts(session: ReadingSession): void {
   else if (delay !== null) session.later(delay, check);
 }
 
-/** The book is in the target language already. If the user does not choose another, the translation is switched off. */
-async function askForOtherTarget({ book, webView, translation }: ReadingSession, language: string) {
+/** The book is in the target language already. If the user does not choose another, everything stays as it is. */
+async function askForOtherTarget({ translation }: ReadingSession, language: string) {
   const { sheet } = translationTargetPicker();
   const answer = await openListSheet({
     title: sheet.title,
@@ -102,10 +102,8 @@ async function askForOtherTarget({ book, webView, translation }: ReadingSession,
     target: "translationTarget",
     height: 600,
   });
-  translation.isTargetConfirmed = answer !== null;
-  if (answer) return sheet.onPick(answer.value);
-  ConfigService.deleteListConfig(book.key, "fullTranslationBooks");
-  WebViewUtil.render(webView);
+  translation.isTargetConfirmed = true;
+  if (answer) sheet.onPick(answer.value);
 }
 
 /** Tells why a scanned page is not converted to text. */

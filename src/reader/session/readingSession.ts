@@ -5,6 +5,7 @@ import { type BookLocation, type EngineMessage, engineErrorTexts, type Progress 
 import { createRef, type RefObject } from "react";
 import { createStore } from "zustand";
 import type { WebViewHandle } from "@/device/pages/webView";
+import { languageOfTag } from "@/kit/languages/languageCodes";
 import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { bookPath } from "@/services/library/libraryFolders";
@@ -92,7 +93,7 @@ export class ReadingSession {
   readonly #ending = new AbortController();
   /** Aborts when the book is left, and with it all that is asked for it. */
   readonly left = this.#ending.signal;
-  readonly translation = new BookTranslation(this.left);
+  readonly translation: BookTranslation;
   readonly meanings = new WordMeanings(this.left);
   readonly isPaginated: boolean;
   readonly isRawPDF: boolean;
@@ -129,6 +130,7 @@ export class ReadingSession {
     /** Auto scrolling is on. */
     readonly isAutoReading: boolean,
   ) {
+    this.translation = new BookTranslation(this.left, languageOfTag(book.language));
     this.isPaginated = isPaginatedBook(book);
     this.isRawPDF = isReadingRawPDF(book);
     this.isConvertedScan = isConvertedScan(book);
