@@ -56,12 +56,12 @@ export function speech(reader: Reader): Feature {
   const highlight = async (sentence: string, style: string) => {
     const view = reader.view;
     const found = view && find(view, sentence);
-    const wasFollowed = view && spoken?.text === view.text && isOn(spoken, view.shownRange());
+    const isGoingOn = view && spoken?.text === view.text;
     clear();
     spoken = view && found ? { ...found, text: view.text, style } : undefined;
     if (!view || !spoken) return;
-    // A sentence may be longer than the page. Then the page is turned when the next sentence begins.
-    if (wasFollowed && spoken.start >= view.shownRange().end) {
+    // The last sentence was longer than the page, or the user has turned back. Who has read ahead stays there.
+    if (isGoingOn && spoken.start >= view.shownRange().end) {
       await reader.goTo({ section: view.text.index, offset: spoken.start });
     }
     const now = reader.view;

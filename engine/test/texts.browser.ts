@@ -202,6 +202,27 @@ it("keeps the spoken sentence on the page, as the app turns it", async () => {
   expect(turns).toBeGreaterThan(2);
 });
 
+it("leads back to the spoken sentence who has turned back, but not who has read ahead", async () => {
+  const reading = await open({}, 1);
+  const queue = (await reading.call("audioText")).flatMap((text) => splitSentences(text));
+  const shows = async (sentence: string) =>
+    (await reading.visibleText()).includes(sentence.split(" ").slice(0, 3).join(" "));
+  await reading.turn("next");
+  const here = await Promise.all(queue.map(shows));
+  const [first, second, third] = queue.slice(here.indexOf(true));
+  if (!first || !second || !third) throw new Error("The page has too few sentences");
+  await reading.call("highlightAudioNode", first, "color: red");
+  await reading.turn("next");
+  await reading.call("highlightAudioNode", second, "color: red");
+  expect(await reading.settled()).toEqual([]);
+  expect(await shows(second)).toBe(false);
+  await reading.turn("prev");
+  await reading.turn("prev");
+  await reading.call("highlightAudioNode", third, "color: red");
+  await reading.next("page-changed");
+  expect(await shows(third)).toBe(true);
+});
+
 it("marks formulas only as a whole", async () => {
   const reading = await open({ isBionic: "yes" }, 6);
   await reading.call("highlightAudioNode", "So x 2 = 4 holds.", "color: red");

@@ -145,7 +145,16 @@ withEspeak(
     await hear(one.slice(0, 6));
     await turned(page, "a0");
 
+    // Reading goes on after another voice was chosen.
     await heard();
+    await press(page, "Select TTS voice");
+    await press(page, "eSpeak English (America, New York City)");
+    await page.evaluate(() => {
+      ear.held = "";
+    });
+    await page.goBack();
+    expect(await heard()).toBe(one[6]);
+    await openPlayer(page);
     await mediaKey(page, "previoustrack");
     await hear([...one.slice(5), ...two.slice(0, 1)]);
     await heard();

@@ -25,7 +25,8 @@ export function BookCoverItem({ book, width, height, isAudioPlayer, isReaderShee
   const t = useT();
   const { colors } = useTheme();
   const pageColor = useReaderStore((state) => state.textColor);
-  const progress = useReadingProgress(book.key);
+  const saved = useReadingProgress(book.key);
+  const shown = useReaderStore((state) => (isAudioPlayer ? state.percentage / 100 : undefined));
   const color = (isReaderSheet && pageColor) || colors.text;
   const frame = [styles.row, { width, height }];
   const content = (
@@ -38,7 +39,7 @@ export function BookCoverItem({ book, width, height, isAudioPlayer, isReaderShee
         <Text numberOfLines={1} style={[styles.author, { color }]}>
           {book.author || t("Unknown author")}
         </Text>
-        <ProgressLine progress={progress} color={color} />
+        <ProgressLine progress={shown ?? saved} color={color} />
         {isAudioPlayer && <CurrentChapter color={color} />}
       </View>
     </>

@@ -55,6 +55,7 @@ export class ReadAloud {
   /** The next text from the book sets the position, even if another one is being read. */
   #isPlaceAsked = false;
   #wasOpened = false;
+  #isInterrupted = false;
   #artwork: string | undefined;
   #cancelToast = () => {};
 
@@ -104,7 +105,10 @@ export class ReadAloud {
         }
         if (currentSheet === before.currentSheet) return;
         // The voices of the roles may have changed.
-        if (before.currentSheet === "audioOptionSheet") player.refresh();
+        if (before.currentSheet === "audioOptionSheet") {
+          player.refresh();
+          this.goOn();
+        }
         if (currentSheet === "audioPlayerSheet") this.#sheetOpened();
         if (before.currentSheet === "audioPlayerSheet" && currentSheet === "") this.#sheetClosed();
       }),
@@ -124,6 +128,18 @@ export class ReadAloud {
     if (this.view.getState().isPlaying) this.player.pause();
     else if (this.#hasVoice()) this.player.play();
     else this.#askForVoice();
+  }
+
+  /** Pauses while the user chooses another voice or other options. */
+  interrupt(): void {
+    this.#isInterrupted = this.view.getState().isPlaying;
+    this.player.pause();
+  }
+
+  /** Reads on if `interrupt` has paused it. */
+  goOn(): void {
+    if (this.#isInterrupted) this.player.play();
+    this.#isInterrupted = false;
   }
 
   /**

@@ -1,7 +1,8 @@
 // The read-aloud player of the open book. It is mounted as long as the book is open, and goes on when its sheet is
 // closed.
 
-import { useEffect, useState } from "react";
+import { useFocusEffect } from "expo-router";
+import { useCallback, useEffect, useState } from "react";
 import { useWindowDimensions } from "react-native";
 import { BookCoverItem } from "@/components/books/BookCoverItem";
 import { useT } from "@/locales/i18n";
@@ -16,6 +17,8 @@ export function AudioPlayerSheet({ session }: { session: ReadingSession }) {
   const t = useT();
   const [readAloud] = useState(() => new ReadAloud(session));
   useEffect(() => readAloud.connect(), [readAloud]);
+  // The user is back from the voice list.
+  useFocusEffect(useCallback(() => readAloud.goOn(), [readAloud]));
   const isShown = useManagerStore((state) => state.currentSheet === "audioPlayerSheet");
   const isLow = useWindowDimensions().height < 520;
   if (!isShown) return null;

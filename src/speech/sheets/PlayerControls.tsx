@@ -26,12 +26,12 @@ export function PlayerControls({ readAloud }: { readAloud: ReadAloud }) {
   const { setCurrentSheet } = useManagerStore.getState();
 
   const chooseVoice = () => {
-    player.pause();
+    readAloud.interrupt();
     setCurrentSheet("");
     navigation.push("/voice-list");
   };
   const openOptions = () => {
-    player.pause();
+    readAloud.interrupt();
     setCurrentSheet("audioOptionSheet");
   };
   return (
