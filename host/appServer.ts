@@ -10,6 +10,7 @@ import type { Boot } from "../src/device/host/hostProtocol";
 import { isSecret, newSecret, packBoot, startScript } from "./entrance";
 import { failureOf } from "./files";
 import { forBrowsers, listen, portOf } from "./listen";
+import { passOn, passSocketOn } from "./livePage";
 import type { PageChannel } from "./pageChannel";
 import type { Paths } from "./paths";
 import { answer, serveFile } from "./serveFile";
@@ -27,7 +28,8 @@ export interface ServiceInput {
 }
 
 export interface AppServerParts {
-  pageFolder: string;
+  /** The folder of the built page or, for work on the app, the address of the server that builds it. */
+  page: string | URL;
   paths: Paths;
   channel: PageChannel;
   services: Record<string, Service>;
@@ -48,6 +50,10 @@ export class AppServer {
     this.server.on("upgrade", (request, socket, head) => {
       // Any web page can send requests here: invalid ones must not crash the host.
       const [path, query] = (request.url ?? "").split("?");
+      if (parts.page instanceof URL && path !== "/channel") {
+        passSocketOn(request, socket, parts.page);
+        return;
+      }
       const parameters = new URLSearchParams(query);
       const isAllowed = this.isFromApp(request) && isSecret(parameters.get("key"), this.secret);
       if (!isAllowed || path !== "/channel") {
@@ -140,10 +146,12 @@ export class AppServer {
   }
 
   private async servePage(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (request.method !== "GET" && request.method !== "HEAD") return answer(response, 405, "Read only");
-    const root = resolve(this.parts.pageFolder);
     response.setHeader("X-Frame-Options", "DENY");
     response.setHeader("Referrer-Policy", "no-referrer");
+    const withStart = (page: string) => page.replace("<head>", () => `<head>${startScript}`);
+    if (this.parts.page instanceof URL) return passOn(request, response, this.parts.page, withStart);
+    if (request.method !== "GET" && request.method !== "HEAD") return answer(response, 405, "Read only");
+    const root = resolve(this.parts.page);
     if (/^\/(_expo\/|assets\/|favicon\.ico$)/.test(url.pathname)) {
       const path = resolve(join(root, decodeURIComponent(url.pathname)));
       if (!path.startsWith(root + sep)) return answer(response, 404, "Not found");
@@ -155,7 +163,7 @@ export class AppServer {
     const page = await readFile(join(root, "index.html"), "utf8");
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     response.setHeader("Cache-Control", "no-store");
-    response.end(page.replace("<head>", () => `<head>${startScript}`));
+    response.end(withStart(page));
   }
 
   /** Browsers send the origin of the page that makes a request. */

@@ -17,7 +17,7 @@ import { makeServices, systemFacts } from "./services";
 export interface HostOptions {
   dataFolder: string;
   /** The built app. */
-  pageFolder: string;
+  page: string | URL;
   /** The files that the app ships with. */
   assetFolder: string;
   /** 0: a new one. */
@@ -54,7 +54,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const remote = new RemoteServers(paths, secure);
   const open = (files: string[]) => channel.handOverFiles(files.map((file) => paths.addOpenedFile(file)));
   const server: AppServer = new AppServer({
-    pageFolder: options.pageFolder,
+    page: options.page,
     paths,
     channel,
     services: makeServices({

@@ -56,7 +56,9 @@ async function main(): Promise<void> {
   const project = resolve(__dirname, "..");
   const options = {
     dataFolder,
-    pageFolder: values.page ?? join(project, "dist"),
+    page: isWebAddress(values.page ?? "")
+      ? new URL(values.page ?? "")
+      : (values.page ?? join(project, "dist")),
     assetFolder: join(project, "assets"),
     port,
     accountServer,

@@ -22,8 +22,9 @@ export function startTestHost(
   assetFolder = join(project, "assets"),
   port = 0,
   accountServer?: string,
+  page: string | URL = join(project, "dist"),
 ): Promise<TestHost> {
-  const folders = { dataFolder, pageFolder: join(project, "dist"), assetFolder };
+  const folders = { dataFolder, page, assetFolder };
   return startHost({ ...folders, port, accountServer: async () => accountServer }).then((host) => ({
     ...host,
     dataFolder,
