@@ -28,7 +28,7 @@ export function NoteListScreen() {
   const names = useBookNames(notes);
   const rows = useAsyncValue(async () => {
     if (keyword.trim()) return ConfigUtil.searchNotesByKeyword(keyword, bookKey, kind);
-    return bookKey || kind ? ConfigUtil.getNotesByBookKeyAndType(bookKey, kind) : notes;
+    return ConfigUtil.getNotesByBookKeyAndType(bookKey, kind);
   }, [keyword, bookKey, kind, notes]);
 
   // If the screen was opened by its URL, the notes tab has not loaded the notes yet.

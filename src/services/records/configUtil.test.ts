@@ -27,10 +27,10 @@ test.each<[string, NoteType, string | undefined, string[]]>([
   expect(keysOf(await ConfigUtil.getNotesByBookKeyAndType(bookKey, type, direction))).toEqual(keys);
 });
 
-test("the search finds a keyword in notes and in highlighted texts", async () => {
+test("the search finds a keyword in notes and in highlighted texts, the newest first", async () => {
   expect(await ConfigUtil.searchNotesByKeyword("ab", "", "")).toEqual([
-    { key: "1", bookKey: "a", chapterIndex: 7, notes: "" },
     { key: "2", bookKey: "a", chapterIndex: 7, notes: "xaby" },
+    { key: "1", bookKey: "a", chapterIndex: 7, notes: "" },
   ]);
   expect(keysOf(await ConfigUtil.searchNotesByKeyword("ab", "a", "note"))).toEqual(["2"]);
   expect(keysOf(await ConfigUtil.getNoteList())).toEqual(["1", "2", "3"]);

@@ -29,14 +29,15 @@ export const ConfigUtil = {
     return (await readColumns("notes", lightColumns, sql, bookKey ? [bookKey] : [])).map(toNoteRow);
   },
 
-  /** Searches in the notes' own text and in the highlighted text. */
+  /** Searches in the notes' own text and in the highlighted text. The newest come first. */
   async searchNotesByKeyword(
     keyword: string,
     bookKey: string,
     type: NoteType,
   ): Promise<(NoteRow & { notes: string })[]> {
     const found = containsKeyword(["notes", "text"], keyword);
-    const sql = `SELECT key, bookKey, chapterIndex, notes FROM notes WHERE ${found.sql} AND ${filter(bookKey, type)}`;
+    const columns = "key, bookKey, chapterIndex, notes";
+    const sql = `SELECT ${columns} FROM notes WHERE ${found.sql} AND ${filter(bookKey, type)} ORDER BY key DESC`;
     const values = [...found.values, ...(bookKey ? [bookKey] : [])];
     const rows = await readColumns("notes", [...lightColumns, "notes"], sql, values);
     return rows.map((row) => Object.assign(toNoteRow(row), { notes: row.notes }));

@@ -12,14 +12,14 @@ it.each([
   expect(validationErrorOf(ruleFormOf(rule))).toBe(fault);
 });
 
-it("keeps the position of a changed rule, and drops fields that its type does not use", () => {
+it("keeps the position of a changed rule and the blank after a deleted word, and drops fields that its type does not use", () => {
   saveRule(ruleFormOf({ type: "delete", pattern: " old ", scope: "book", bookKey: "7" }), "Whales");
   saveRule(ruleFormOf({ type: "highlight", pattern: "new" }), "");
   const [newer, older] = getAllTextRules();
-  expect(older).toMatchObject({ pattern: "old", bookKey: "7", bookName: "Whales" });
+  expect(older).toMatchObject({ pattern: "old ", bookKey: "7", bookName: "Whales" });
   saveRule(ruleFormOf({ type: "delete", ...older, scope: "all" }), "");
   expect(getAllTextRules()).toEqual([
     newer,
-    { id: older?.id, type: "delete", pattern: "old", matchType: "plain", scope: "all" },
+    { id: older?.id, type: "delete", pattern: "old ", matchType: "plain", scope: "all" },
   ]);
 });

@@ -47,7 +47,8 @@ export function saveRule(form: RuleForm, bookName: string): void {
   const rule: TextRule = {
     id,
     type,
-    pattern: form.pattern.trim(),
+    // Without its blank, a deleted word would leave two.
+    pattern: type === "delete" ? form.pattern.trimStart() : form.pattern.trim(),
     matchType,
     scope,
     ...(type === "replace" && { replacement: form.replacement.trim() }),
