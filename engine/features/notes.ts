@@ -18,6 +18,8 @@ import { tapped } from "../view/tapped";
 export interface NoteRange extends Span {
   section: number;
   length: number;
+  /** The book's own words, if text rules show others, which the note has. */
+  words?: string;
 }
 
 interface Kept {
@@ -32,8 +34,9 @@ export function notes(reader: Reader): Feature {
   const kept = new Map<string, Kept>();
   let onClick: NoteClickHandler | undefined;
 
-  const keep = (note: NoteRecord): Kept => {
-    const range = readRange(note.range);
+  const keep = (record: NoteRecord): Kept => {
+    const range = readRange(record.range);
+    const note = { ...record, text: range?.words ?? record.text };
     const section = range?.section ?? Number(note.chapterIndex);
     const location = readJson<LocationLike>(note.cfi ?? "");
     const isRecut = location && reader.locations.isRecut(location, section, note.text.length);
@@ -124,9 +127,9 @@ function isAlike(one: NoteRecord, other: NoteRecord | undefined): boolean {
 }
 
 function readRange(text: string): NoteRange | null {
-  const { section = -1, start = -1, end = -1, length = -1 } = readJson<NoteRange>(text) ?? {};
+  const { section = -1, start = -1, end = -1, length = -1, words } = readJson<NoteRange>(text) ?? {};
   const isSound = [section, start, end, length].every(Number.isInteger) && start < end && end <= length;
-  return isSound && section >= 0 ? { section, start, end, length } : null;
+  return isSound && section >= 0 ? { section, start, end, length, words } : null;
 }
 
 function readJson<Value extends object>(text: string): Partial<Value> | null {

@@ -7,9 +7,10 @@ import type { Feature } from "../feature";
 import { post } from "../host";
 import type { SelectionPosition } from "../protocol";
 import type { Reader } from "../reader";
-import type { Span } from "../text/blocks";
+import { blockOf, type Span } from "../text/blocks";
 import { tighten } from "../text/find";
 import { paragraphsOf, readAloud } from "../text/paragraphs";
+import { isText } from "../text/sectionText";
 import type { PageView } from "../view/pageView";
 import type { NoteRange } from "./notes";
 import { SelectionReach } from "./selectionReach";
@@ -19,6 +20,8 @@ const restTime = 300;
 interface Selected extends Span {
   view: PageView;
   text: string;
+  /** The book's own words, if text rules show others. */
+  words?: string;
 }
 
 export function selection(reader: Reader): Feature {
@@ -45,8 +48,8 @@ export function selection(reader: Reader): Feature {
     const now = selected();
     if (!now || isSame(now, told)) return;
     told = now;
-    const { view, text, start, end } = now;
-    const range: NoteRange = { section: view.text.index, start, end, length: view.text.length };
+    const { view, text, words, start, end } = now;
+    const range: NoteRange = { section: view.text.index, start, end, length: view.text.length, words };
     post({
       event: "select-text",
       selectedText: text,
@@ -159,13 +162,11 @@ function isSame(one: Selected | null, other: Selected | null): boolean {
 function readSelection(view: PageView): Selected | null {
   const chosen = view.document.getSelection();
   if (view.isEmpty || !chosen?.rangeCount || chosen.isCollapsed) return null;
-  const text = chosen
-    .toString()
-    .replace(/[\u00ad\u200b]/g, "")
-    .trim();
   const range = chosen.getRangeAt(0);
   const start = view.units.offsetOf(range.startContainer, range.startOffset);
   const end = view.units.offsetOf(range.endContainer, range.endOffset);
+  const shown = ruledText(view, { start, end });
+  const text = (shown ?? chosen.toString()).replace(/[\u00ad\u200b]/g, "").trim();
   const own = view.text.text.slice(start, end);
   if (!text || !own.trim()) return null;
   return {
@@ -173,7 +174,35 @@ function readSelection(view: PageView): Selected | null {
     text,
     start: start + own.length - own.trimStart().length,
     end: end - own.length + own.trimEnd().length,
+    ...(shown !== null && { words: own.trim() }),
   };
+}
+
+const ruled = ".pavrik-text-rule-replace,.pavrik-text-rule-delete";
+
+/**
+ * The text as the user's text rules show it. The browser would give the words that they hide. Null if there are none in
+ * this part.
+ */
+function ruledText({ document, units: list }: PageView, { start, end }: Span): string | null {
+  if (!document.querySelector(ruled)) return null;
+  let text = "";
+  let lastRule: HTMLElement | null | undefined;
+  let isRuled = false;
+  let block: Element | undefined;
+  for (let i = list.indexAt(start); (list.starts[i] ?? end) < end; i++) {
+    const [unit, at] = [list.units[i], list.starts[i] ?? end];
+    if (!unit || !isText(unit)) continue;
+    const own = blockOf(unit);
+    if (text && (own !== block || list.breaks.has(i))) text += "\n";
+    block = own;
+    const rule = unit.parentElement?.closest<HTMLElement>(ruled);
+    if (rule) isRuled = true;
+    if (!rule) text += unit.data.slice(Math.max(0, start - at), end - at).replace(/\s+/g, " ");
+    else if (rule !== lastRule) text += rule.dataset.pavrikReplacement ?? "";
+    lastRule = rule;
+  }
+  return isRuled ? text.replace(/ +/g, " ") : null;
 }
 
 /** The sentence as read-aloud splits it, so that reading can start there. */

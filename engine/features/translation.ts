@@ -5,7 +5,7 @@ import type { Feature } from "../feature";
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
 import { blockOf } from "../text/blocks";
-import { paragraphsIn, readSpan } from "../text/paragraphs";
+import { paragraphsIn, readLines } from "../text/paragraphs";
 import { ownMark } from "../text/sectionText";
 import { addMarks, formulaOf } from "../view/marks";
 import type { PageView } from "../view/pageView";
@@ -109,7 +109,7 @@ export function translation(reader: Reader): Feature {
 function textsIn({ text, piece }: PageView, part: Span): Paragraph[] {
   return paragraphsIn(text, piece)
     .filter(({ start, end }) => start < part.end && end > part.start)
-    .map((span) => ({ ...span, source: readSpan(text, span) }));
+    .map((span) => ({ ...span, source: readLines(text, span) }));
 }
 
 /** Whether the translation belongs to a heading or a centred line. */

@@ -252,6 +252,16 @@ describe("text rules", () => {
     expect(await marked(reading, ".pavrik-text-rule-delete")).toEqual(["dear", "won\u00adderful "]);
     expect(await marked(reading, ".pavrik-text-rule-highlight")).toEqual(["red colour"]);
     expect(await reading.visibleText()).not.toContain("derful");
+    // The words on show are selected, but a note keeps to the book's own.
+    await reading.page.evaluate(() => {
+      const frames = [...document.querySelectorAll("iframe")];
+      const text = frames.find(({ style }) => style.visibility === "visible")?.contentDocument;
+      const [first] = text?.querySelectorAll("p") ?? [];
+      if (first) text?.getSelection()?.selectAllChildren(first);
+    });
+    const { selectedText, range } = await reading.next("select-text");
+    expect(selectedText).toContain("She said: “Enter, best friend”, and he came.");
+    expect(range).toMatchObject({ words: expect.stringMatching(/^She said: “Come\sin, dear\sfriend”/) });
   });
 
   it("stop a pattern that runs for ever, and go on with the others", async () => {
@@ -330,6 +340,7 @@ describe("translation", () => {
     const reading = await open({ fullTranslationMode });
     const texts = await reading.call("getBatchTransTexts");
     expect(texts).toHaveLength(4);
+    expect(texts).toContain("One line\nanother line. Yes.");
     expect(await reading.call("getBatchTransTexts")).toEqual([]);
     expect(await marked(reading, ".pavrik-translation-loading")).toHaveLength(4);
     await reading.call(

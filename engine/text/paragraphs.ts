@@ -167,4 +167,14 @@ export const readAloud = (list: UnitList, span: Span): string => lineOf(spokenTe
 /** A single line of plain text, for translation and other questions. */
 export const readSpan = (list: UnitList, span: Span): string => lineOf(new ReadText(list, span));
 
+/** The same with its forced line breaks, such as those of verse. */
+export function readLines(list: UnitList, { start, end }: Span): string {
+  const starts = [start];
+  for (let i = list.indexAt(start) + 1; (list.starts[i] ?? end) < end; i++) {
+    if (list.breaks.has(i)) starts.push(list.starts[i] ?? end);
+  }
+  const lines = starts.map((at, i) => readSpan(list, { start: at, end: starts[i + 1] ?? end }));
+  return lines.filter(Boolean).join("\n");
+}
+
 const lineOf = ({ text }: ReadText) => text.replace(/\s+/g, " ").trim();

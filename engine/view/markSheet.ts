@@ -15,6 +15,7 @@ rt,rp{-webkit-user-select:none;user-select:none}
 .pavrik-bionic{font-weight:bold}
 html:not(#a#b) :is(.pavrik-flat,.pavrik-flat *){text-indent:0 !important}
 .pavrik-own-indent{font-size:0 !important}
+.pavrik-translation-host::after{white-space:pre-line}
 .pavrik-source{position:absolute !important;inline-size:100px;line-height:0 !important;font-size:1px !important;visibility:hidden !important;text-indent:0 !important}
 `;
 
