@@ -1,4 +1,5 @@
-// The kit's common utilities under one name.
+// The kit's common utilities under one name, for programs that use the kit without knowing its folders. The app itself
+// imports each from its own module.
 
 import { EmailProviders } from "./account/emailProviders";
 import { getDisableThinkingParams } from "./config/disableThinkingParams";

@@ -1,5 +1,5 @@
-// A DOC stores formatting as differences from a style: a list of property modifiers
-// (sprms), each with a code and a value.
+// A DOC stores formatting as differences from a style: a list (grpprl) of property modifiers (sprms), each with a code
+// and a value.
 
 import { i16, u8, u16 } from "./wordFile";
 

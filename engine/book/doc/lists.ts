@@ -1,4 +1,5 @@
-// The lists of a DOC. Paragraphs refer to a list override, counted from 1, which may replace some of the list's levels.
+// The lists of a DOC. Paragraphs refer to a list override (LFO), counted from 1, which may replace some of the levels
+// (LVLF) of a list (LSTF).
 
 import { decodeCodePage } from "../office/codePages";
 import { formatOfCode, type List, type ListLevel, withPlaceholders } from "../word/numbering";

@@ -5,26 +5,26 @@ import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
 import { isCompoundFile, openCompoundFile } from "../office/compoundFile";
 
-/** Indices in the FIB's list of tables. */
+/** Indices in the FIB's list of tables, with the names under which they are published. */
 const tables = {
-  styles: 1,
-  footnoteSigns: 2,
-  footnotes: 3,
-  commentSigns: 4,
-  comments: 5,
-  runs: 12,
-  paragraphs: 13,
-  fonts: 15,
-  bookmarkNames: 21,
-  bookmarks: 22,
-  pieces: 33,
-  shapes: 40,
-  endnoteSigns: 46,
-  endnotes: 47,
-  drawings: 50,
-  boxes: 56,
-  lists: 73,
-  listUses: 74,
+  styles: 1, // STSH
+  footnoteSigns: 2, // PlcffndRef
+  footnotes: 3, // PlcffndTxt
+  commentSigns: 4, // PlcfandRef
+  comments: 5, // PlcfandTxt
+  runs: 12, // PlcBteChpx
+  paragraphs: 13, // PlcBtePapx
+  fonts: 15, // SttbfFfn
+  bookmarkNames: 21, // SttbfBkmk
+  bookmarks: 22, // PlcfBkf
+  pieces: 33, // Clx
+  shapes: 40, // PlcfSpa
+  endnoteSigns: 46, // PlcfendRef
+  endnotes: 47, // PlcfendTxt
+  drawings: 50, // OfficeArtContent
+  boxes: 56, // PlcftxbxTxt
+  lists: 73, // PlfLst
+  listUses: 74, // PlfLfo
 };
 
 /** The parts of the text in their order in the file. */

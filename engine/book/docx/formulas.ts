@@ -1,6 +1,6 @@
 // Converts Office formulas (OMML) to MathML.
 
-import { escapeMarkup } from "../word/html";
+import { escapeXml } from "../word/html";
 import { child, childrenOf, textIn, valueIn, type XmlNode } from "./xml";
 
 /** Formulas that map directly to a MathML element with these parts. */
@@ -17,7 +17,7 @@ export function mathMlOf(formula: XmlNode, isOwnLine: boolean): string {
 }
 
 const tag = (name: string, ...content: string[]) => `<${name}>${content.join("")}</${name}>`;
-const sign = (text: string) => tag("mo", escapeMarkup(text));
+const sign = (text: string) => tag("mo", escapeXml(text));
 
 function row(node: XmlNode | undefined): string {
   return tag("mrow", node?.children.map(convert).join("") ?? "");
@@ -78,10 +78,10 @@ function convert(node: XmlNode): string {
 function tokens(run: XmlNode): string {
   const text = textIn(run);
   const properties = child(run, "rPr");
-  if (child(properties, "nor")) return tag("mtext", escapeMarkup(text));
+  if (child(properties, "nor")) return tag("mtext", escapeXml(text));
   const pattern =
     valueIn(properties, "sty") === "p" ? /([\d.]+)|(\p{L}+)|[^\s&]/gu : /([\d.]+)|(\p{L})|[^\s&]/gu;
   return [...text.matchAll(pattern)]
-    .map(([token, number, name]) => tag(number ? "mn" : name ? "mi" : "mo", escapeMarkup(token)))
+    .map(([token, number, name]) => tag(number ? "mn" : name ? "mi" : "mo", escapeXml(token)))
     .join("");
 }

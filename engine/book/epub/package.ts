@@ -1,9 +1,9 @@
 // The package document of an EPUB: its files, their reading order, and the metadata.
 
 import { type BookMetadata, emptyMetadata, type Layout, type Section } from "../book";
+import { isbnIn } from "../isbn";
 import { isOutside, resolvePath } from "../links";
 import { isWellFormed, parseBrokenXml, parseXml } from "../markup";
-import { isbnIn } from "../metadata";
 import type { Archive } from "../zip";
 
 export interface Item {

@@ -11,8 +11,8 @@ import {
   type Section,
 } from "../book";
 import { decodeMarkup } from "../encoding";
+import { isbnIn } from "../isbn";
 import { isSound, parseBrokenXml, parseXml } from "../markup";
-import { isbnIn } from "../metadata";
 import { convertFb2, fb2Sheet, hrefOf, idIn } from "./fb2Markup";
 
 /** Sections with more text are split at their inner sections. */

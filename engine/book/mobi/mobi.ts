@@ -1,8 +1,8 @@
 // MOBI, AZW and AZW3. Old files contain one long HTML text, newer ones the chapters of an EPUB in fragments.
 
 import { type Book, type BookFile, type BookMetadata, emptyMetadata } from "../book";
+import { isbnIn } from "../isbn";
 import { textOfMarkup } from "../markup";
-import { isbnIn } from "../metadata";
 import { pictureType } from "../pictureType";
 import { readKf8 } from "./kf8";
 import { readMobi6 } from "./mobi6";

@@ -57,7 +57,8 @@ const noteSigns = {
 const rtlLetters = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/g;
 const monospace = /courier|consolas|console|\bmono\b|menlo|monaco/i;
 
-export function escapeMarkup(text: string): string {
+/** XML allows no control characters, not even escaped. */
+export function escapeXml(text: string): string {
   return text
     .replace(/(?![\t\n])[\p{Cc}\ufffc]/gu, "")
     .replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
@@ -125,7 +126,7 @@ class Writer {
       .map((block) => {
         if (block.kind === "paragraph") return this.#paragraph(block);
         if (block.kind === "table") return this.#table(block.rows);
-        if (block.kind === "page") return `<word-page data-path="${escapeMarkup(block.path)}"></word-page>`;
+        if (block.kind === "page") return `<word-page data-path="${escapeXml(block.path)}"></word-page>`;
         const inner = this.#blocks(block.blocks);
         return /<(p|h\d)\b/.test(inner) ? `<div class="box">${inner}</div>\n` : inner;
       })
@@ -173,7 +174,7 @@ class Writer {
     // In right-to-left text, formats and programs disagree on which side "end" is.
     const align = paragraph.align === "end" && isRtl ? undefined : paragraph.align;
     const alignment = align && `text-align:${align}`;
-    const label = escapeMarkup(paragraph.label?.trim() ?? "");
+    const label = escapeXml(paragraph.label?.trim() ?? "");
     const isNumber = /[\p{L}\p{N}]/u.test(label) && label !== "o";
     const content = this.#inlines(inlines, paragraph);
     this.#letters += text.length;
@@ -201,7 +202,7 @@ class Writer {
     let [html, link, open, close] = ["", "", "", ""];
     for (const inline of inlines) {
       const leadsOn = !("blocks" in inline) && /^(#|https?:|mailto:|ftp:)/i.test(inline.link ?? "");
-      const next = leadsOn ? `<a href="${escapeMarkup(inline.link ?? "")}">` : "";
+      const next = leadsOn ? `<a href="${escapeXml(inline.link ?? "")}">` : "";
       const tags = inline.kind === "text" ? this.#tags(inline.look, paragraph, leadsOn) : (["", ""] as const);
       if (next !== link) html += close + (link && "</a>") + next + tags[0];
       else if (tags[0] !== open) html += close + tags[0];
@@ -217,13 +218,13 @@ class Writer {
   #inline(inline: Inline): string {
     switch (inline.kind) {
       case "text":
-        return escapeMarkup(inline.text);
+        return escapeXml(inline.text);
       case "break":
         return "<br>";
       case "anchor":
-        return `<word-place id="${escapeMarkup(inline.name)}"></word-place>`;
+        return `<word-place id="${escapeXml(inline.name)}"></word-place>`;
       case "ruby":
-        return `<ruby>${escapeMarkup(inline.base)}<rt>${escapeMarkup(inline.reading)}</rt></ruby>`;
+        return `<ruby>${escapeXml(inline.base)}<rt>${escapeXml(inline.reading)}</rt></ruby>`;
       case "formula":
         return inline.mathMl;
       case "picture":
@@ -245,7 +246,7 @@ class Writer {
       this.#hasCover = this.#letters < 200 && width >= 200 && height >= Math.max(250, width);
     const size = width > 0 && height > 0 ? ` width="${width}" height="${height}"` : "";
     const address = `/pictures/${this.#pictures.push(picture) - 1}`;
-    return `<img src="${address}" alt="${escapeMarkup(picture.description ?? "")}"${size}>`;
+    return `<img src="${address}" alt="${escapeXml(picture.description ?? "")}"${size}>`;
   }
 
   #tags(look: Look, { heading }: Paragraph, isLink: boolean): [string, string] {

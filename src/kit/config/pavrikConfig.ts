@@ -1,5 +1,5 @@
-// All configuration tables in one object. They are read-only: copy a table to change it. Modules that need only one
-// table import it directly.
+// All configuration tables in one object, for programs that use the kit without knowing its folders. They are read-only:
+// copy a table to change it. The app itself imports each from its own module.
 
 import { AiProviderList, DefaultPrompts } from "./aiProviders";
 import { CloudConfig, CloudMode, ThirdpartyConfig } from "./cloudConfig";

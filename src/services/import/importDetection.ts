@@ -23,8 +23,8 @@ export async function getFileExtension(name: string, path: string, mimeType: str
  * The regular expression for chapter headings in TXT books: from the parser chosen for this book, or from the default
  * parser. Empty for other formats.
  */
-export function getParserRegex(text: string, bookKey = ""): string {
-  if (!text.toLowerCase().endsWith("txt")) return "";
+export function getParserRegex(extension: string, bookKey = ""): string {
+  if (!extension.toLowerCase().endsWith("txt")) return "";
   const rules = ConfigService.getObjectConfig<{ defaultTxtParser?: string }>(bookKey, "bookRules", {});
   const name = rules.defaultTxtParser || "Default parser";
   const own = Object.values(ConfigService.getAllObjectConfig<ContentParser>("txtParsers"));

@@ -1,5 +1,3 @@
-// Helpers for the metadata of several formats.
-
 /** The ISBN in an identifier, if its check digit is correct. */
 export function isbnIn(identifier: string): string {
   const digits = identifier.replace(/^urn:isbn:/i, "").replace(/[\s-]/g, "");
