@@ -29,8 +29,8 @@ it("speaks with a browser's voice, and calls nobody back for what it has dropped
   say("heard", "too");
   await expect.poll(() => said.map(({ text }) => text)).toEqual(["overtaken", "heard"]);
   said[1]?.onend?.();
-  expect(ended).toEqual(["heard"]);
   await expect.poll(() => said.map(({ text }) => text)).toEqual(["overtaken", "heard", "too"]);
+  expect(ended).toEqual(["heard"]);
   speech.stop();
   said[2]?.onend?.();
   expect(ended).toEqual(["heard"]);

@@ -16,7 +16,7 @@ const browserVoices = () => globalThis.speechSynthesis?.getVoices() ?? [];
 const browserVoice = (id: string) => browserVoices().find(({ voiceURI }) => voiceURI === id);
 
 let counter = 0;
-let stopSound = () => {};
+let talk = new AbortController();
 
 export const speech = {
   async getAvailableVoices(): Promise<DeviceVoice[]> {
@@ -40,37 +40,15 @@ export const speech = {
   },
 
   /** One after the other, in the place of what is being said. `onEnd` is called after each, never at once. */
-  speak([order, ...others]: readonly SpeechOrder[], onEnd: (error?: unknown) => void): void {
+  speak(orders: readonly SpeechOrder[], onEnd: (error?: unknown) => void): void {
     speech.stop();
-    if (!order) return;
-    let isWanted = true;
-    let silence = () => {};
-    const stop = () => {
-      isWanted = false;
-      silence();
-    };
-    stopSound = stop;
-    const end = (error?: unknown) => {
-      if (!isWanted) return;
-      isWanted = false;
-      onEnd(error);
-      // Unless that was told to stop, or to say something else.
-      if (stopSound === stop) speech.speak(others, onEnd);
-    };
-    const play = ({ filePath }: { filePath: string }) => {
-      if (isWanted) silence = playSample(filePath, (hasFailed) => end(hasFailed ? noVoice() : undefined));
-    };
-    const say = () => {
-      if (browserVoices().length === 0) end(noVoice());
-      else if (isWanted) silence = utter(order, end);
-    };
-    speech.synthesizeSpeech(order).then(play, say);
+    void sayAll(orders, onEnd, talk.signal);
   },
 
   /** No callback of what it drops is called. */
   stop(): void {
-    stopSound();
-    stopSound = () => {};
+    talk.abort();
+    talk = new AbortController();
   },
 
   /** Whether what was begun is still being said. Nobody takes the voice away from a browser. */
@@ -79,6 +57,40 @@ export const speech = {
   /** Opens the system's settings for voices, and answers whether it has such a page. */
   openSettings: async (): Promise<boolean> => false,
 };
+
+async function sayAll(
+  orders: readonly SpeechOrder[],
+  onEnd: (error?: unknown) => void,
+  signal: AbortSignal,
+): Promise<void> {
+  for (const order of orders) {
+    const error = await say(order, signal).then(
+      () => undefined,
+      (reason) => reason,
+    );
+    if (signal.aborted) return;
+    onEnd(error);
+    // It may have ended the talk.
+    if (signal.aborted) return;
+  }
+}
+
+/** Rejects if nothing can be heard. */
+async function say(order: SpeechOrder, signal: AbortSignal): Promise<void> {
+  const made = await speech.synthesizeSpeech(order).catch(() => null);
+  if (signal.aborted) return;
+  if (!made && browserVoices().length === 0) throw noVoice();
+  await new Promise<void>((resolve, reject) => {
+    const end = (error?: unknown) => (error === undefined ? resolve() : reject(error));
+    const silence = made
+      ? playSample(made.filePath, (hasFailed) => end(hasFailed ? noVoice() : undefined))
+      : utter(order, end);
+    signal.addEventListener("abort", () => {
+      silence();
+      resolve();
+    });
+  });
+}
 
 const noVoice = () => new DeviceError({ code: "missing", message: "No voice can say this" });
 
