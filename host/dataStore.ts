@@ -1,19 +1,12 @@
 // The app's settings and pending changes, in `app.db`. Writes are on the disk when the call returns, so a killed host
 // loses nothing that it has confirmed.
 
-import { chmodSync, existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ChangeStore } from "../src/device/storage/changeStore";
 import { HostFailure } from "./paths";
 import { SqliteFile } from "./sqlite";
 
 export class DataFolderInUse extends Error {}
-
-/** Before SQLite opens it, which gives the files beside it the same rights. */
-function keepPrivate(path: string): void {
-  if (!existsSync(path)) writeFileSync(path, "", { flag: "a", mode: 0o600 });
-  for (const file of [path, `${path}-wal`]) if (existsSync(file)) chmodSync(file, 0o600);
-}
 
 export class DataStore extends ChangeStore {
   private constructor(private readonly db: SqliteFile) {
@@ -23,7 +16,6 @@ export class DataStore extends ChangeStore {
   /** Opens the store and holds it: a second host on the same folder gets `DataFolderInUse`. */
   static open(folder: string): DataStore {
     const path = join(folder, "app.db");
-    keepPrivate(path);
     const db = new SqliteFile(path);
     try {
       // The lock lives as long as this process, however it ends.

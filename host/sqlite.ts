@@ -1,6 +1,7 @@
 // Opens SQLite files. Node contains SQLite since version 22.13. On an older one, this loads the package `libsql`, which
 // is not available everywhere: it needs a library that Windows does not come with, and there is none for Windows on ARM.
 
+import { chmodSync, existsSync, writeFileSync } from "node:fs";
 import type { SqlFile } from "../src/device/storage/changeStore";
 
 type Value = string | number | Uint8Array | null;
@@ -19,12 +20,19 @@ type Library = new (
   close(): unknown;
 };
 
+/** Only this user may read them. SQLite gives the files that it makes beside a database the same rights. */
+function keepPrivate(path: string): void {
+  if (!existsSync(path)) writeFileSync(path, "", { flag: "a", mode: 0o600 });
+  for (const file of [path, `${path}-wal`]) if (existsSync(file)) chmodSync(file, 0o600);
+}
+
 /** Statements have plain `?` for their values: Node 22.13 does not know numbered ones. */
 export class SqliteFile implements SqlFile {
   private readonly db: InstanceType<Library>;
   private readonly prepared = new Map<string, Statement>();
 
   constructor(path: string) {
+    keepPrivate(path);
     const Opened: Library = nodesOwn() ?? require("libsql");
     this.db = new Opened(path);
   }

@@ -11,6 +11,9 @@ import { hasCode } from "../host/listen";
 import { networkAddresses } from "../host/networkAddresses";
 import { type AccountServer, DEFAULT_PORT, type ServerOptions, startServer } from "./server";
 
+// What the server makes is its owner's alone.
+process.umask(0o077);
+
 const EVERYWHERE = "0.0.0.0";
 
 async function main(): Promise<void> {

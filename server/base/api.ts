@@ -66,6 +66,22 @@ export class Call {
     return Number(this.context.env.incoming.headers["content-length"] ?? Number.POSITIVE_INFINITY);
   }
 
+  /** Whether its body or its reply is on the way; in between the server works on it. */
+  get isMoving(): boolean {
+    const { incoming, outgoing } = this.context.env;
+    return !incoming.complete || outgoing.headersSent;
+  }
+
+  /** Bytes that have come and gone, also those of earlier calls on the same connection. */
+  get moved(): number {
+    const { socket } = this.context.env.incoming;
+    return socket.bytesRead + socket.bytesWritten;
+  }
+
+  hangUp(): void {
+    this.context.env.incoming.socket.destroy();
+  }
+
   /** Runs when the reply has been sent or the client has disconnected. */
   onEnd(run: () => void): void {
     const { outgoing } = this.context.env;

@@ -39,7 +39,8 @@ it("refuses who has waited too long, and gives a turn back when its caller has l
   vi.useFakeTimers();
   const turns = new LargeTurns();
   const leave: (() => void)[] = [];
-  const take = (account: string) => turns.take({ onEnd: (run) => leave.push(run) }, account, 6e7);
+  const call = { onEnd: (run: () => void) => leave.push(run), isMoving: false, moved: 0, hangUp: vi.fn() };
+  const take = (account: string) => turns.take(call, account, 6e7);
   await take("ann");
   const late = expect(take("bob")).rejects.toMatchObject({ code: 429 });
   await vi.advanceTimersByTimeAsync(60_000);
@@ -47,4 +48,40 @@ it("refuses who has waited too long, and gives a turn back when its caller has l
   const next = take("bob");
   leave[0]?.();
   await next;
+});
+
+it("hangs up on who is slow while others wait, and on nobody else", async () => {
+  vi.useFakeTimers();
+  const turns = new LargeTurns();
+  const begin = (account: string, isMoving: boolean) => {
+    let end = () => {};
+    const hangUp = vi.fn(() => end());
+    const onEnd = (run: () => void) => {
+      end = run;
+    };
+    const call = { onEnd, isMoving, moved: 0, hangUp };
+    return { call, turn: turns.take(call, account, 6e7) };
+  };
+  const slow = begin("ann", true);
+  await slow.turn;
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(slow.call.hangUp).not.toHaveBeenCalled();
+  const next = begin("bob", true);
+  await vi.advanceTimersByTimeAsync(1_000);
+  await next.turn;
+  expect(slow.call.hangUp).toHaveBeenCalledOnce();
+
+  // One that is fast enough, and then one that waits for the server's own work.
+  const third = begin("cem", false);
+  for (let second = 0; second < 50; second++) {
+    next.call.moved += 260_000;
+    await vi.advanceTimersByTimeAsync(1_000);
+  }
+  expect(next.call.hangUp).not.toHaveBeenCalled();
+  next.call.hangUp();
+  await third.turn;
+  void begin("dee", true).turn;
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(third.call.hangUp).not.toHaveBeenCalled();
+  third.call.hangUp();
 });

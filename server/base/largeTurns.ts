@@ -7,6 +7,12 @@ const LARGE = 2 * MB;
 /** Milliseconds. An app that hears nothing for two minutes gives up, and part of these it needs for sending. */
 const PATIENCE = 60_000;
 
+/** Seconds for which a turn may be slow, and what it then has to have moved in each second while others wait. */
+const GRACE = 20;
+const LEAST_SPEED = 250_000;
+
+type Transfer = Pick<Call, "onEnd" | "isMoving" | "moved" | "hangUp">;
+
 interface Turn {
   account: string;
   size: number;
@@ -18,12 +24,18 @@ export class LargeTurns {
   private waiting: Turn[] = [];
 
   /** Waits for the account's turn with something of this size. It lasts until the call has its whole reply. */
-  async take(call: Pick<Call, "onEnd">, account: string, size: number): Promise<void> {
+  async take(call: Transfer, account: string, size: number): Promise<void> {
     if (size <= LARGE) return;
-    await new Promise<void>((begin, refuse) => {
+    await new Promise<void>((done, refuse) => {
+      let watch: ReturnType<typeof setInterval> | undefined;
+      const begin = () => {
+        watch = setInterval(this.speedCheck(call), 1_000);
+        done();
+      };
       const turn = { account, size, begin };
       const leave = () => {
         clearTimeout(timer);
+        clearInterval(watch);
         this.running = this.running.filter((other) => other !== turn);
         this.waiting = this.waiting.filter((other) => other !== turn);
         this.beginNext();
@@ -39,6 +51,17 @@ export class LargeTurns {
       this.waiting.push(turn);
       this.beginNext();
     });
+  }
+
+  /** To be called every second. A sender of single bytes would otherwise keep all others waiting. */
+  private speedCheck(call: Transfer): () => void {
+    const before = call.moved;
+    let seconds = 0;
+    return () => {
+      if (call.isMoving) seconds += 1;
+      const isSlow = call.moved - before < LEAST_SPEED * (seconds - GRACE);
+      if (isSlow && this.waiting.length > 0) call.hangUp();
+    };
   }
 
   private beginNext(): void {
