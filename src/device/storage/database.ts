@@ -19,6 +19,7 @@ export class Database {
   static async open(name: string, image?: Uint8Array): Promise<Database> {
     const database = new Database(name, await openInMemory(image && withoutWal(image)));
     try {
+      database.refuseProgram();
       // Checks every page now: damage that is found later may already have been written over the good file.
       const [found] = database.all("PRAGMA quick_check(1)");
       if (found?.quick_check !== "ok") throw new Error(`The database is damaged: ${found?.quick_check}`);
@@ -26,6 +27,19 @@ export class Database {
     } catch (error) {
       database.close();
       throw error;
+    }
+  }
+
+  /**
+   * Images come from drives and backups, too. A schema can hold expressions that SQLite computes at a read or a write,
+   * and a view that never ends would stop the app at every start. Tables of the app have none.
+   */
+  private refuseProgram(): void {
+    const program = /\b(as|check|default|virtual)\b/i;
+    for (const { type, sql } of this.all("SELECT type, sql FROM sqlite_master")) {
+      // The indexes that SQLite makes itself have no statement.
+      const isPlain = type === "table" ? !program.test(String(sql)) : type === "index" && sql === null;
+      if (!isPlain) throw new Error(`The database holds more than tables: ${String(sql).slice(0, 100)}`);
     }
   }
 

@@ -128,12 +128,25 @@ function sqliteFile(...statements: string[]): Buffer {
   return readFileSync(path);
 }
 
+const noteColumns =
+  "key, bookKey, date, chapter, chapterIndex, text, cfi, range, notes, percentage, color, tag";
+
 test.each<[string, (sound: Buffer) => Buffer]>([
   ["a text", () => Buffer.from("Not a database at all. ".repeat(100))],
   ["a cut-off image", (sound) => sound.subarray(0, sound.length / 2)],
   ["an image with a page of zeros", (sound) => Buffer.from(sound).fill(0, 8192, 12288)],
   ["another app's database", () => sqliteFile("CREATE TABLE recipes (name text)")],
   ["a table of the same name with other columns", () => sqliteFile("CREATE TABLE notes (body text)")],
+  // Views and generated columns are computed whenever somebody looks, and may never end.
+  [
+    "a view that takes records",
+    () =>
+      sqliteFile(
+        `CREATE VIEW notes (${noteColumns}) AS VALUES (1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12)`,
+        "CREATE TRIGGER saved INSTEAD OF INSERT ON notes BEGIN SELECT 1; END",
+      ),
+  ],
+  ["a table that computes", () => sqliteFile(`CREATE TABLE notes (${noteColumns}, more AS (hex(key)))`)],
 ])("%s instead of a database file is reported once and not overwritten", async (_, damage) => {
   const note = (key: string) => {
     const fields = new Note("book", "", 0, "words ".repeat(100), "", "", "", "", "", []);

@@ -176,10 +176,13 @@ async function rowsOf(table: TableName, database: Database): Promise<Map<string,
     const page = database.all(`SELECT * FROM ${table} WHERE key > ? ORDER BY key LIMIT ${ROWS_AT_ONCE}`, [
       last,
     ]);
+    const before = rows.size;
     for (const row of page) {
       last = String(row.key);
       rows.set(last, row);
     }
+    // With keys that are no texts, the same page would come again and again.
+    if (page.length > 0 && rows.size === before) throw new Error("The keys are damaged");
     if (page.length < ROWS_AT_ONCE) return rows;
   }
 }

@@ -1,0 +1,28 @@
+import { expect, it } from "vitest";
+import { Database } from "@/device/storage/database";
+import { files } from "@/device/storage/files";
+import { SyncUtil } from "@/kit/drives/syncUtil";
+import { SqlStatement } from "@/kit/records/sqlStatement";
+import { driveCloud } from "./syncClouds";
+
+it.each([
+  ["CAST(value AS TEXT)", 600],
+  ["CAST(value AS BLOB)", undefined],
+])("reads a table from a drive with the keys %s to an end", async (key, count) => {
+  const database = await Database.open("made");
+  database.run(SqlStatement.sqlStatement.createTableStatement.words);
+  const numbers = JSON.stringify(Array.from({ length: 600 }, (_, number) => number));
+  database.run(`INSERT INTO words (key) SELECT ${key} FROM json_each(?)`, [numbers]);
+  const { bytes } = database.toImage();
+  const unused = () => Promise.reject(new Error("Not needed here"));
+  const client = {
+    listFileInfos: async () => [
+      { name: "words.db", size: bytes.length, type: "file" as const, modified: "" },
+    ],
+    downloadFile: (_path: string, target: { path: string }) => files.write(target.path, bytes),
+    uploadFile: unused,
+    deleteFile: unused,
+  };
+  const found = await driveCloud(new SyncUtil("webdav", {}, { client, pace: 0 })).getCloudDatabase("words");
+  expect(found?.rows.size).toBe(count);
+});
