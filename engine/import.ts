@@ -1,6 +1,7 @@
 // Importing a file into the library: reads its metadata and its cover. The app sends one file at a time and expects
 // exactly one answer for each.
 
+import { withShortTexts } from "../src/kit/text/bookTexts";
 import { coverUrl } from "./book/cover";
 import { openBook } from "./book/open";
 import { post, postError } from "./host";
@@ -37,7 +38,7 @@ async function readInfo(
   signal.addEventListener("abort", () => book.close?.());
   const { title, ...metadata } = book.metadata;
   lastKey = Math.max(Date.now(), lastKey + 1);
-  const bookInfo = {
+  const bookInfo = withShortTexts({
     ...metadata,
     key: String(lastKey),
     name: title || name,
@@ -49,6 +50,6 @@ async function readInfo(
     path,
     charset: book.charset ?? "",
     layout: book.layout === "pre-paginated" ? book.layout : "",
-  };
+  });
   return book.isIncomplete ? { bookInfo, isIncomplete: true } : { bookInfo };
 }

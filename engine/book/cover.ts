@@ -6,10 +6,12 @@ import type { Book } from "./book";
 import { isOutside, resolvePath } from "./links";
 import { pictureType } from "./pictureType";
 
-/** Used unchanged, unless they are so large that they would slow down the library's lists. */
+/** Used unchanged, unless their bytes or pixels would slow down the library's lists. */
 const plainTypes = ["image/png", "image/jpeg", "image/gif", "image/webp"];
 const largeFile = 1_000_000;
 const longestEdge = 1600;
+/** Only to make a picture smaller, 4 bytes are needed for each pixel. */
+const mostPixels = 100_000_000;
 const xlink = "http://www.w3.org/1999/xlink";
 
 /** Empty if the book has no readable cover. */
@@ -65,7 +67,10 @@ async function toDataUrl(picture: Blob): Promise<string> {
   const typed = await withType(picture);
   const { type, size } = typed;
   if (type === "image/svg+xml") return drawSvg(await typed.text());
-  if (plainTypes.includes(type) && size < largeFile) return readAsUrl(typed);
+  const { width, height } = imageSize(new Uint8Array(await typed.arrayBuffer())) ?? { width: 0, height: 0 };
+  if (width * height > mostPixels) throw new Error(`A cover of ${width} × ${height} pixels`);
+  const isSmall = size < largeFile && Math.max(width, height) <= 2 * longestEdge;
+  if (plainTypes.includes(type) && isSmall) return readAsUrl(typed);
   const image = await createImageBitmap(typed);
   const scale = Math.min(1, longestEdge / Math.max(image.width, image.height));
   return draw(image, image.width * scale, image.height * scale, "image/jpeg");

@@ -4,6 +4,7 @@ import { engineErrorTexts } from "../protocol";
 import { addBook, isMetadata } from "./addBook";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
+import { makePng } from "./makePng";
 
 let lab: Lab;
 /** One page for all files, as in the app. */
@@ -50,6 +51,35 @@ it("answers a file once, with all that the book says of itself", async () => {
       layout: "pre-paginated",
     },
   });
+});
+
+it("cuts a title that unpacks to millions of letters", async () => {
+  const chapters = [{ name: "one.xhtml", body: "<p>Words.</p>" }];
+  const bytes = makeEpub({ title: "long ".repeat(1_000_000), chapters });
+  expect(bytes.length).toBeLessThan(20_000);
+  const [answer] = await addBook(lab, reading, "a.epub", bytes);
+  if (!isMetadata(answer)) throw new Error(JSON.stringify(answer));
+  expect(answer.bookInfo.name).toMatch(/^(long ){199}long…$/);
+});
+
+/** Its head says what a picture of a few kilobytes can be. */
+const immense = makePng(300, 400);
+new DataView(immense.buffer, immense.byteOffset).setUint32(16, 20_000);
+new DataView(immense.buffer, immense.byteOffset).setUint32(20, 20_000);
+
+it.each([
+  [
+    "makes a cover of many pixels smaller, whatever its bytes",
+    makePng(3_500, 3_500),
+    /^data:image\/jpeg;base64/,
+  ],
+  ["takes no cover that would fill the memory", immense, /^$/],
+])("%s", async (_, picture, expected) => {
+  const chapters = [{ name: "one.xhtml", body: `<img src="front.png"/>` }];
+  const bytes = makeEpub({ chapters, files: { "front.png": picture } });
+  const [answer] = await addBook(lab, reading, "a.epub", bytes);
+  if (!isMetadata(answer)) throw new Error(JSON.stringify(answer));
+  expect(answer.bookInfo.cover.slice(0, 30)).toMatch(expected);
 });
 
 it("keeps the direction of a title whose first letter says otherwise", async () => {

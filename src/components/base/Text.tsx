@@ -11,6 +11,7 @@ import {
 import { fontFamily } from "@/device/screen/fontFamily";
 import { textRoom } from "@/device/screen/textRoom";
 import { textStart } from "@/device/screen/textStart";
+import { shorten } from "@/kit/text/bookTexts";
 import { useManagerStore } from "@/stores/managerStore";
 
 /** A context with the largest font size, after scaling, for all texts in places with limited room. */
@@ -22,7 +23,11 @@ export interface TextProps extends PlainTextProps {
   maxFontSize?: number;
 }
 
-export function Text({ style, isBold, maxFontSize, ...rest }: TextProps) {
+/** Even of a text that shows two lines, all is laid out. */
+const longest = 100_000;
+const longestLine = 1_000;
+
+export function Text({ style, isBold, maxFontSize, children, ...rest }: TextProps) {
   const { colors } = useTheme();
   const systemFont = useManagerStore((state) => state.systemFont);
   const scale = useManagerStore((state) => state.systemFontSize);
@@ -38,5 +43,10 @@ export function Text({ style, isBold, maxFontSize, ...rest }: TextProps) {
   // With a custom app font, the weight comes from `style`.
   const weight: TextStyle | null = systemFont ? null : { fontWeight: isBold ? "bold" : "normal" };
   const room = textRoom(rest.numberOfLines);
-  return <PlainText {...rest} style={[textStart, room, base, own, weight, { fontSize: size }]} />;
+  const most = rest.numberOfLines ? rest.numberOfLines * longestLine : longest;
+  return (
+    <PlainText {...rest} style={[textStart, room, base, own, weight, { fontSize: size }]}>
+      {typeof children === "string" ? shorten(children, most) : children}
+    </PlainText>
+  );
 }

@@ -80,6 +80,13 @@ test("old databases open: missing columns are added once, and their rows get def
   for (const statement of sqlStatement.migrateStatement.books) expect(() => db.run(statement)).toThrow();
 });
 
+test("a title of any length from a drive is read cut, without half a character", () => {
+  const { name, path } = sqliteToJson.books({ name: `a${"📖".repeat(1_000_000)}`, path: "/".repeat(5_000) });
+
+  expect(name).toBe(`a${"📖".repeat(499)}…`);
+  expect(path).toHaveLength(5_000);
+});
+
 test("a row with invalid JSON in one column is still read", () => {
   const note = sqliteToJson.notes({ key: "1", text: "kept", date: "{", tag: "no list" });
 

@@ -1,6 +1,7 @@
 // The record tables: their columns, their SQL statements, and the conversion between records and rows. Database files
 // are synced between devices, so columns, their order and their types must not change.
 
+import { withShortTexts } from "../text/bookTexts";
 import { parseJson } from "../util/json";
 import type { TableName } from "./databaseList";
 import type { Book, Bookmark, Note, PluginRecord, RecordDate, WordRecord } from "./records";
@@ -204,7 +205,7 @@ function parsedDate(value: unknown): RecordDate {
 }
 
 function rowToBook(row: StoredRow): Book {
-  return {
+  return withShortTexts({
     key: text(row.key),
     name: text(row.name),
     author: text(row.author),
@@ -225,7 +226,7 @@ function rowToBook(row: StoredRow): Book {
     rights: text(row.rights),
     isbn: text(row.isbn),
     layout: text(row.layout),
-  };
+  });
 }
 
 function rowToNote(row: StoredRow): Note {
