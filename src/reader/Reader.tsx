@@ -8,6 +8,7 @@ import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useStore } from "zustand";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
+import { SheetBoundary } from "@/components/sheets/SheetBoundary";
 import { WebView } from "@/device/pages/webView";
 import { passKeyOn } from "@/device/screen/windowKeys";
 import type { Book } from "@/kit/records/records";
@@ -141,7 +142,12 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
 function CurrentSheet({ sheets, session }: Pick<ReaderProps, "sheets"> & { session: ReadingSession }) {
   const name = useManagerStore((state) => state.currentSheet);
   const Sheet = name && sheets?.[name];
-  return Sheet ? <Sheet key={name} session={session} /> : null;
+  if (!Sheet) return null;
+  return (
+    <SheetBoundary>
+      <Sheet key={name} session={session} />
+    </SheetBoundary>
+  );
 }
 
 /** A new address reloads the page, so the address changes only after the window has stopped being resized. */

@@ -1,5 +1,7 @@
 // Short messages over the screen. Everybody calls these; the root of the app shows them.
 
+import { shorten } from "@/kit/text/bookTexts";
+
 export type ToastKind = "plain" | "success" | "error" | "loading";
 
 export interface Toast {
@@ -49,6 +51,7 @@ export function holdToasts(): void {
 function send(kind: ToastKind, text: string, duration: number, options: ToastOptions = {}): string {
   counter += 1;
   const id = options.id ?? `toast-${counter}`;
-  show({ id, kind, text, duration: options.duration ?? duration });
+  // A server's message can be of any length, and something else than text.
+  show({ id, kind, text: shorten(String(text), 1_000), duration: options.duration ?? duration });
   return id;
 }

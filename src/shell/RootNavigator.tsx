@@ -7,6 +7,7 @@ import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { Boundary } from "@/components/base/Boundary";
 import { useLoginVisit } from "@/components/sheets/loginVisit";
 import { SyncTask } from "@/components/sync/SyncTask";
 import { HiddenPages } from "@/device/pages/hiddenPages";
@@ -56,6 +57,7 @@ export function RootNavigator() {
           <View style={[styles.fill, insets]}>
             <SyncTask />
             <Stack
+              screenLayout={({ children }) => <Boundary>{children}</Boundary>}
               screenOptions={{
                 headerShown: false,
                 animation: isEink ? "none" : "fade_from_bottom",

@@ -12,13 +12,14 @@ import { SelectBookSheet } from "@/components/selection/SelectBookSheet";
 import { AlertSheet } from "@/components/sheets/AlertSheet";
 import { GeneralInputSheet } from "@/components/sheets/GeneralInputSheet";
 import { GeneralListSheet } from "@/components/sheets/GeneralListSheet";
+import { SheetBoundary } from "@/components/sheets/SheetBoundary";
 import { VeldoSyncSheet } from "@/components/sync/VeldoSyncSheet";
 import { AddNoteSheet } from "@/reader/selection/AddNoteSheet";
 import { UpdateAppSheet } from "./UpdateAppSheet";
 
 export function SheetHost() {
   return (
-    <>
+    <SheetBoundary>
       <GeneralInputSheet />
       <UpdateAppSheet />
       <GeneralListSheet />
@@ -34,6 +35,6 @@ export function SheetHost() {
       <AddNoteSheet />
       <FileDrop />
       <AlertSheet />
-    </>
+    </SheetBoundary>
   );
 }

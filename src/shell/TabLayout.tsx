@@ -5,6 +5,7 @@ import { Tabs } from "expo-router/js-tabs";
 import { PlatformPressable, useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef } from "react";
 import { StyleSheet, useWindowDimensions } from "react-native";
+import { Boundary } from "@/components/base/Boundary";
 import * as icons from "@/components/base/TabIcons";
 import { Text } from "@/components/base/Text";
 import { landingPath, type Tab, TabConfig } from "@/components/base/tabConfig";
@@ -37,6 +38,7 @@ export function TabLayout() {
 
   return (
     <Tabs
+      screenLayout={({ children }) => <Boundary>{children}</Boundary>}
       screenOptions={{
         tabBarPosition: isTablet ? "left" : "bottom",
         tabBarVariant: isTablet ? "material" : "uikit",

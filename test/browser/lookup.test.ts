@@ -40,6 +40,7 @@ const answers: [string, string][] = [
   ["Translate each", '{"texts":["All happy families are alike."]}'],
   ["French", "familles heureuses"],
   ["Translate the", "happy families"],
+  ["Again", "1. ".repeat(5_000)],
   ["Third", richAnswer],
   ["", "It is about families."],
 ];
@@ -149,6 +150,10 @@ it("translates, explains and discusses a Russian book", { timeout: 300_000 }, as
     { role: "user", content: "Third?" },
     { role: "assistant", content: richAnswer },
   ]);
+  // A small model may repeat itself.
+  await page.getByRole("textbox").fill("Again?");
+  await press(page, "Send");
+  await said(page, "1. 1. 1.");
   await closeSheet(page);
 
   await choose(page, "похожи", "Highlight");

@@ -12,6 +12,7 @@ import {
   RowFrame,
   showsScrollBar,
 } from "@/device/screen/listFrame";
+import { Boundary } from "./Boundary";
 
 type Row = readonly string[];
 type Parts = "ListHeaderComponent" | "ListFooterComponent" | "refreshControl" | "contentContainerStyle";
@@ -54,7 +55,7 @@ export function RecordList<Item>({
           {items.map((item, column) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the list recycles its row views for other records
             <View key={column} style={{ width: `${100 / columns}%` }}>
-              {renderItem(item)}
+              <Boundary of={item}>{renderItem(item)}</Boundary>
             </View>
           ))}
         </RowFrame>

@@ -14,6 +14,7 @@ import { Keyboard, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { useManagerStore } from "@/stores/managerStore";
+import { Boundary } from "../base/Boundary";
 import { Text } from "../base/Text";
 import { useOpenSheet } from "./openSheets";
 import { useKeyboardHeight } from "./useKeyboardHeight";
@@ -169,7 +170,9 @@ export function AppSheet({
     >
       <DialogFrame frame={frame} title={title}>
         <ThemeProvider value={theme}>
-          <View style={[styles.content, { paddingBottom: covered }]}>{children}</View>
+          <View style={[styles.content, { paddingBottom: covered }]}>
+            <Boundary>{children}</Boundary>
+          </View>
         </ThemeProvider>
       </DialogFrame>
     </BottomSheetModal>

@@ -80,8 +80,8 @@ export const ConfigService = {
     if (journal) addToJournal("readerConfig", "mobile", key, "update");
   },
 
-  getAllListConfig<T = string>(name: string): readonly T[] {
-    return KeyValueStore.listOf(name) as readonly T[];
+  getAllListConfig(name: string): readonly string[] {
+    return KeyValueStore.listOf(name);
   },
 
   /** Moves an item to the front of a list, or adds it there. */
@@ -122,11 +122,16 @@ export const ConfigService = {
   },
 
   getAllMapConfig(name: string): StoredObject<readonly string[]> {
-    return KeyValueStore.objectOf(name) as StoredObject<readonly string[]>;
+    const map = KeyValueStore.objectOf(name);
+    const lists = Object.entries(map).filter(([, list]) => Array.isArray(list));
+    // Another device may have sent something else than lists, which no screen could show.
+    const sound = lists.length === Object.keys(map).length ? map : Object.fromEntries(lists);
+    return sound as StoredObject<readonly string[]>;
   },
 
-  getMapConfig<T = string>(key: string, name: string): readonly T[] {
-    return (KeyValueStore.objectOf(name)[key] as readonly T[]) || [];
+  getMapConfig(key: string, name: string): readonly string[] {
+    const list = KeyValueStore.objectOf(name)[key];
+    return Array.isArray(list) ? list : [];
   },
 
   /** The keys of all lists that contain the item, such as the names of the shelves that hold a book. */

@@ -11,7 +11,7 @@ interface ParsedObject {
 }
 
 const parsedObjects = new Map<string, ParsedObject>();
-const parsedLists = new Map<string, readonly unknown[]>();
+const parsedLists = new Map<string, readonly string[]>();
 
 export const KeyValueStore = {
   getItem(name: string): string | undefined {
@@ -60,12 +60,13 @@ export const KeyValueStore = {
     keyValue.setEntry(name, key, json ?? null);
   },
 
-  listOf(name: string): readonly unknown[] {
+  listOf(name: string): readonly string[] {
     const known = parsedLists.get(name);
     if (known) return known;
     const read = () => {
       const value: unknown = JSON.parse(keyValue.getText(name) || "[]") ?? [];
-      if (Array.isArray(value)) return value;
+      // All lists hold texts. Another device may have sent something else, which no screen could show.
+      if (Array.isArray(value)) return value.filter((entry) => typeof entry === "string");
       if (JSON.stringify(value) === "{}") return [];
       throw new SyntaxError(`${name} holds no list`);
     };

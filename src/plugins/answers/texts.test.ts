@@ -42,3 +42,13 @@ it("never changes the kind of a block that was shown", () => {
     shown = now.length;
   }
 });
+
+it.each(["1. ", "> "])("reads an answer that repeats %j without end", (mark) => {
+  const text = mark.repeat(5_000);
+  const read = markdownReader();
+  for (const isGrowing of [true, false]) {
+    const pieces = JSON.stringify(read(text, isGrowing));
+    // Text is kept once at each level, so little of it means few levels.
+    expect(pieces.length).toBeLessThan(100 * text.length);
+  }
+});

@@ -1,6 +1,7 @@
 // An answer in markdown. The code that reads it is loaded when the first one is drawn, with or without text.
 
 import { lazy, Suspense } from "react";
+import { Boundary } from "@/components/base/Boundary";
 import { Text } from "@/components/base/Text";
 
 export interface MarkdownProps {
@@ -20,8 +21,10 @@ const MarkdownView = lazy<React.ComponentType<MarkdownProps>>(() =>
 
 export function Markdown(props: MarkdownProps) {
   return (
-    <Suspense>
-      <MarkdownView {...props} />
-    </Suspense>
+    <Boundary of={props.text} instead={<Plain {...props} />}>
+      <Suspense>
+        <MarkdownView {...props} />
+      </Suspense>
+    </Boundary>
   );
 }

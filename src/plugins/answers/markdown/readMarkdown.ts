@@ -1,7 +1,7 @@
 // Reads an answer's markdown, with formulas between dollar signs or TeX's brackets. Of one that still grows, the end is
 // held back as far as the next letters could change its shape.
 
-import { Marked, type MarkedToken, type Token, type TokenizerExtension } from "marked";
+import { Marked, type MarkedToken, type Token, Tokenizer, type TokenizerExtension } from "marked";
 
 export interface FormulaToken {
   type: "formulaBlock" | "formula";
@@ -40,6 +40,45 @@ const reader = new Marked({
     ),
   ],
 });
+
+/** A model that repeats itself writes "1. 1. 1. …", and each number would be a list within the one before. */
+const DEEPEST = 8;
+
+class ShallowTokenizer extends Tokenizer {
+  private depth = 0;
+
+  /** Beyond the limit, marks are plain text. */
+  private within<Found>(read: () => Found | undefined): Found | undefined {
+    if (this.depth === DEEPEST) return undefined;
+    this.depth += 1;
+    try {
+      return read();
+    } finally {
+      this.depth -= 1;
+    }
+  }
+
+  override list(source: string) {
+    return this.within(() => super.list(source));
+  }
+
+  override blockquote(source: string) {
+    return this.within(() => super.blockquote(source));
+  }
+
+  override link(source: string) {
+    return this.within(() => super.link(source));
+  }
+
+  override emStrong(source: string, masked: string, before?: string) {
+    return this.within(() => super.emStrong(source, masked, before));
+  }
+
+  override del(source: string, masked: string, before?: string) {
+    return this.within(() => super.del(source, masked, before));
+  }
+}
+reader.setOptions({ tokenizer: new ShallowTokenizer() });
 
 /** The library's own type allows for extensions that are not there. */
 export const piecesOf = (tokens: readonly Token[] = []): Piece[] =>
