@@ -384,7 +384,7 @@ test("a book whose file another device has yet to send is not invalid, and delet
   for (const { app, drive } of [a, b]) app.ConfigService.setItem("defaultSyncOption", drive.type);
   const invalidOn = async ({ app }: Device) =>
     (await world.finish(app.getInvalidBooks())).map((book) => book.key);
-  const [first, second] = [world.now(), world.now()].map(String) as [string, string];
+  const [first, second] = [world.now(), world.now() - 3_600_000].map(String) as [string, string];
   await make(a, "book", first);
   // The drive has no room for books.
   await expect(sync(a, /^upload book/)).rejects.toThrow();

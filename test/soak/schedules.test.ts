@@ -3,6 +3,7 @@
 import { writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { isDriveType } from "@/kit/drives/driveKinds";
+import { runJoining } from "./joining";
 import { runSchedule, type Verdict } from "./schedule";
 
 const order: { first?: number; count?: number; drive?: string; report?: string } = JSON.parse(
@@ -10,17 +11,23 @@ const order: { first?: number; count?: number; drive?: string; report?: string }
 );
 const { first = 1, count = 12, drive = "", report } = order;
 const onceFailed = [945, 4840, 8304];
+const onceFailedToJoin = [286, 343, 551];
 
 test("three devices lose no data", { timeout: report ? 0 : undefined }, async () => {
   if (drive && !isDriveType(drive)) throw new Error(`There is no drive ${drive}`);
   const verdicts: (Partial<Verdict> & Pick<Verdict, "losses">)[] = [];
   const seeds = Array.from({ length: count }, (_, at) => first + at);
-  for (const seed of report ? seeds : [...seeds, ...onceFailed]) {
-    const verdict = await runSchedule(seed, isDriveType(drive) ? drive : undefined).catch((error) => ({
-      losses: [`a clean run failed: ${error.stack}`],
-    }));
+  const judge = async (seed: number, run: () => Promise<Verdict>) => {
+    const verdict = await run().catch((error) => ({ losses: [`a clean run failed: ${error.stack}`] }));
     verdicts.push({ ...verdict, losses: verdict.losses.map((loss) => `seed ${seed}: ${loss}`) });
+  };
+  for (const seed of report ? seeds : [...seeds, ...onceFailed]) {
+    await judge(seed, () => runSchedule(seed, isDriveType(drive) ? drive : undefined));
   }
+  // Libraries that are joined.
+  const joining = drive ? [] : seeds.filter((seed) => seed % 4 === 1);
+  for (const seed of report ? joining : [...joining, ...onceFailedToJoin])
+    await judge(seed, () => runJoining(seed));
   if (report) writeFileSync(report, JSON.stringify(verdicts));
   else expect(verdicts.flatMap(({ losses }) => losses)).toEqual([]);
 });

@@ -20,6 +20,9 @@ export function keyApart(key: string, md5: string): string {
   return key.slice(0, TIME_DIGITS) + String(digits).padStart(RANDOM_DIGITS, "0");
 }
 
+/** The key that a book with a `keyApart` has had before. */
+export const formerKey = (key: string): string => key.slice(0, TIME_DIGITS);
+
 /** When a record was created, in milliseconds. */
 export const timeOfKey = (key: string): number => Number(key.slice(0, TIME_DIGITS));
 

@@ -38,6 +38,9 @@ export class Book {
   ) {}
 }
 
+/** What tells a book from others, also when these have its key. */
+export type BookIdentity = Pick<Book, "key" | "md5" | "path">;
+
 /** A note. With empty `notes` it is a plain highlight. */
 export class Note {
   key: string;

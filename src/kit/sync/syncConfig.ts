@@ -36,7 +36,6 @@ import {
 import { reviveCovers } from "./coverTasks";
 import { keepJoinedBooks } from "./joinedBooks";
 import {
-  isCreatedTwice,
   isLiving,
   isSameEntry,
   isTable,
@@ -50,6 +49,7 @@ import {
   textOfJournal,
   withRevival,
 } from "./journal";
+import { findSameKeys, type SameKeys } from "./sameKeys";
 import { isStamp, ListExchange } from "./syncLists";
 import type { CloudTable, Incoming, SyncCloud, SyncStorage } from "./syncPorts";
 
@@ -59,11 +59,8 @@ export interface SyncSetting {
   now: () => number;
   /** Called when only the journals were read. Rejecting ends the run. */
   onRead?: (own: Journal, theirs: Journal) => Promise<void>;
-  /**
-   * Called with the cloud's books and journal when some of this device's books may be others with the same keys. Answers
-   * whether it has given these new keys.
-   */
-  onSameKeys?: (books: CloudTable["rows"], theirs: Journal) => Promise<boolean>;
+  /** Called when books may have the same key as others in the cloud. Answers whether some have got new keys. */
+  onSameKeys?: (found: SameKeys) => Promise<boolean>;
   /** Called when everything was read and nothing is stored yet. */
   onCompared?: (result: CompareResult) => void;
   /** Called when changes that the user can see were stored, before anything is uploaded. */
@@ -108,10 +105,13 @@ class Exchange {
     this.lastRun = typeof journal?.run === "string" ? journal.run : undefined;
     await this.readOwnJournal();
     await this.setting.onRead?.(this.own, this.theirs);
-    if (
-      this.mayShareKeys() &&
-      (await this.setting.onSameKeys?.((await this.readTable("books")).rows, this.theirs))
-    ) {
+    const readBooks = async () => (await this.readTable("books")).rows;
+    const sameKeys = await findSameKeys(
+      { own: this.own, theirs: this.theirs },
+      this.storage.deviceId,
+      readBooks,
+    );
+    if (sameKeys && (await this.setting.onSameKeys?.(sameKeys))) {
       this.own.clear();
       await this.readOwnJournal();
     }
@@ -225,16 +225,6 @@ class Exchange {
       this.theirs.get(journalKeyOf(address))?.time || 0,
     );
     if (known > timeOfStamp(this.storage.readSetting(address))) this.storage.takeNewId();
-  }
-
-  /** At the first sync of two libraries, or when both devices have created a book under the same key. */
-  private mayShareKeys(): boolean {
-    const isFirst = !this.theirs.has(journalKeyOf(stampAddress(this.storage.deviceId)));
-    return [...this.own].some(([key, entry]) => {
-      const other = key.startsWith(recordPrefix("books")) ? this.theirs.get(key) : undefined;
-      if (!other || !isLiving(entry) || !isLiving(other)) return false;
-      return isFirst || isCreatedTwice(entry, other);
-    });
   }
 
   private conflictMode(document: ConfigDocument): ConflictMode {

@@ -1,15 +1,15 @@
 // Makes one book of several copies, and two of two books that have the same key. `joinedBooks.ts` tells the rules.
 
 import { keyApart } from "@/kit/records/recordKey";
-import type { StoredRow } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { copiesAmong, JOINED_BOOKS, type JoinedBook, type Joins, joinsIn } from "@/kit/sync/joinedBooks";
-import { type Journal, recordPrefix } from "@/kit/sync/journal";
+import { recordPrefix } from "@/kit/sync/journal";
+import type { SameKeys } from "@/kit/sync/sameKeys";
 import { createQueue } from "@/kit/util/serialQueue";
 import { DatabaseService, readKeys } from "../records/databaseService";
 import { markPending } from "../sync/pendingOnDrive";
-import { type BookListRow, BookUtil, listedBooks } from "./bookUtil";
+import { BookUtil, listedBooks } from "./bookUtil";
 import { bookSettings, moveBooks } from "./moveBook";
 
 const inTurn = createQueue();
@@ -58,13 +58,12 @@ export function finishJoins(): Promise<void> {
 }
 
 /**
- * Earlier versions of the app could give two books the same key on two devices. When these meet, this device's book gets
- * a key of its own, the same on every device that has it, and the cloud's book comes as a new one. Answers whether there
- * was any. What the cloud knows already under the old key stays there.
+ * Gives this device's book a key of its own when another one in the cloud has the same: the same new key on every device
+ * that has the book. The cloud's then comes as a new book. Answers whether there was any.
  */
-export function separateBooks(rows: ReadonlyMap<string, StoredRow>, theirs: Journal): Promise<boolean> {
+export function separateBooks({ isOther, isShared }: SameKeys): Promise<boolean> {
   return inTurn(async () => {
-    const others = (await BookUtil.getBookList()).filter((book) => isOtherBook(book, rows.get(book.key)));
+    const others = (await BookUtil.getBookList()).filter(isOther);
     if (others.length === 0) return false;
     const moves = new Map(others.map(({ key, md5 }) => [key, keyApart(key, md5)]));
     for (const [key, into] of moves) {
@@ -72,7 +71,7 @@ export function separateBooks(rows: ReadonlyMap<string, StoredRow>, theirs: Jour
       if (!book || !(await DatabaseService.saveRecord({ ...book, key: into }, "books")))
         throw new Error("A book cannot get a key of its own");
     }
-    await moveBooks(moves, (table, key) => !theirs.has(recordPrefix(table) + key));
+    await moveBooks(moves, (table, key) => !isShared(recordPrefix(table) + key));
     // Not journaled: these are no deletions. What is missing here is taken from the cloud.
     for (const key of moves.keys()) {
       for (const name of [...bookSettings, COVER_CHOICES]) ConfigService.deleteObjectConfig(key, name, false);
@@ -81,7 +80,3 @@ export function separateBooks(rows: ReadonlyMap<string, StoredRow>, theirs: Jour
     return true;
   });
 }
-
-/** A missing MD5 is added later on each device, from its own file. So the same path counts as the same book. */
-const isOtherBook = ({ md5, path }: BookListRow, row: StoredRow | undefined): boolean =>
-  !!row && !!md5 && !!row.md5 && row.md5 !== md5 && (!path || row.path !== path);

@@ -32,13 +32,13 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
   );
 }
 
-/** A sync takes less than this. A book can be added while one is running. */
-const LONGEST_SYNC = 3_600_000;
+/** Adding a book takes less than this, and so does a sync until it has sent the records. The two can overlap. */
+const OVERLAP = 600_000;
 
 /** Whether a device may have added the book after it last sent all its files. */
 function mayHaveToSend({ time, filesSent = time }: SyncStamp, bookKey: string): boolean {
   const added = timeOfKey(bookKey);
-  return added > filesSent && added <= time + LONGEST_SYNC;
+  return added > filesSent - OVERLAP && added < time + OVERLAP;
 }
 
 /** Copies of other books: all books with the same MD5 but the one with the lowest key. */

@@ -2,6 +2,7 @@
 
 import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
+import { formerKey, keyApart } from "@/kit/records/recordKey";
 import { isOn } from "@/kit/settings/setting";
 import {
   type BookFile,
@@ -13,7 +14,7 @@ import {
 } from "@/kit/sync/fileTasks";
 import { BookUtil } from "../library/bookUtil";
 import { currentJoins } from "../library/joinBooks";
-import { entriesOf } from "../library/libraryFolders";
+import { bookFileName, bookPath, entriesOf } from "../library/libraryFolders";
 import { listingsOf, localFolders, mayDownload } from "./fileTransfers";
 
 interface BookPlan {
@@ -52,6 +53,30 @@ export async function settleCopies(drive: SyncUtil, { local, cloud }: Listings):
   }
   if (hasFetched) BookUtil.clearBookNameList();
   return hasFetched;
+}
+
+/**
+ * Two books that had the same key also had one file on the drive. If a book has got the other's file from there, it is
+ * deleted here and there, and the device with the right one sends it. Answers whether there was any.
+ */
+export async function dropMixedFiles(drive: SyncUtil, { cloud }: Listings): Promise<boolean> {
+  const books = new Map((await BookUtil.getBookList()).map((book) => [book.key, book]));
+  let isAnyMixed = false;
+  for (const { key, md5, format } of books.values()) {
+    const other = books.get(formerKey(key));
+    if (!other || other.key === key || keyApart(other.key, md5) !== key) continue;
+    const { exists, size, ...file } = await files.info(bookPath(other), { md5: true });
+    if (!exists || file.md5 !== md5) continue;
+    const own = bookPath({ key, format });
+    if ((await files.info(own)).exists) await files.remove(bookPath(other));
+    else await files.move(bookPath(other), own);
+    const name = bookFileName(other);
+    if (cloud.some((listed) => listed.name === name && listed.size === size))
+      await drive.deleteListed(name, "book");
+    isAnyMixed = true;
+  }
+  if (isAnyMixed) BookUtil.clearBookNameList();
+  return isAnyMixed;
 }
 
 /** Deletes them from this device only. Failures are logged and do not stop the sync. */

@@ -11,7 +11,7 @@ import { readKeys } from "../records/databaseService";
 import { clearDeletedBooks, type OnProgress, planCovers, runFileTasks } from "./fileTransfers";
 import { markPending, pendingIn } from "./pendingOnDrive";
 import { driveCloud, type SyncServer, serverCloud } from "./syncClouds";
-import { planBooks, settleCopies } from "./syncFiles";
+import { dropMixedFiles, planBooks, settleCopies } from "./syncFiles";
 import { FILES_COMPARED, openSyncStorage } from "./syncStorage";
 
 /** Set when books were added here or elsewhere, until a run has transferred all their files. It survives restarts. */
@@ -77,7 +77,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
     await runFileTasks(drive, books, (completed) => onProgress?.(covers.length + completed, total));
     if (!isAnyAwaited) ConfigService.removeItem(FILES_DUE);
     ConfigService.setItem(FILES_COMPARED, String(start));
-    if (await settleCopies(drive, listings)) markFilesDue();
+    if ((await settleCopies(drive, listings)) || (await dropMixedFiles(drive, listings))) markFilesDue();
   };
   return withLibraryLock(() => drive.runBatch(run));
 }
