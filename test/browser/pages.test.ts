@@ -131,6 +131,24 @@ it("shows a scan in the PDF view, bookmarks a page before the first chapter, and
   expect(app.errors).toEqual([]);
 });
 
+it("stays on the options over a scan when one is changed, and then goes on with the same book", async () => {
+  const page = await open("/pdf-reader", pdf, { format: "PDF", description: "scanned" });
+  const loading = page.getByText("Book loading, please wait...");
+  await loading.waitFor();
+  await loading.waitFor({ state: "detached" });
+  await page.mouse.click(200, 300);
+  await press(page, "Options");
+  await page.getByRole("switch", { name: "Hide header while reading" }).click();
+  // By then, the reader knows of the change.
+  await page.waitForTimeout(2_000);
+  expect(new URL(page.url()).pathname).toBe("/setting/reading-option");
+  await page.goBack();
+  await loading.waitFor();
+  await loading.waitFor({ state: "detached" });
+  expect(await page.locator("iframe[src*='pdfview']").count()).toBe(1);
+  expect(app.errors).toEqual([]);
+});
+
 it("explains in the PDF view how to enter a file's password", async () => {
   const page = await open("/pdf-reader", makePdf({ pages: [{}], password: "open" }), { format: "PDF" });
   await page.getByRole("alert").getByText("protected PDF: #password#").waitFor();

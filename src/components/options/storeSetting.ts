@@ -74,7 +74,6 @@ export function storeSetting(key: SettingKey, value: string): void {
 /** The plain PDF view reads its settings only when it opens. */
 function reopenPdf(): void {
   const reader = currentReader();
-  if (reader?.route !== "/pdf-reader") return;
   // The reader may have been closed by then.
-  setTimeout(() => currentReader() === reader && navigation.replace(reader.route), 1_500);
+  if (reader?.reopen) setTimeout(() => currentReader() === reader && reader.reopen?.(), 1_500);
 }

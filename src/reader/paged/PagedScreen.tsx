@@ -22,6 +22,7 @@ interface PagedScreenProps {
   book: Book;
   route: CurrentReader["route"];
   Settings: SettingsPage;
+  reopen?: () => void;
   /** For the keys. */
   turn: (step: 1 | -1) => void;
   goToEnd: (side: 1 | -1) => void;
@@ -36,6 +37,7 @@ export function PagedScreen({
   book,
   route,
   Settings,
+  reopen,
   turn,
   goToEnd,
   enlarge,
@@ -47,7 +49,7 @@ export function PagedScreen({
   ConfigService.currentBookKey = book.key;
   const { colors } = useTheme();
   const page = useReaderStore((state) => state.backgroundColor);
-  const reader = useMemo(() => ({ route }), [route]);
+  const reader = useMemo(() => ({ route, reopen }), [route, reopen]);
   useReaderLifecycle(book, reader, () => showPageBookmark(book.key));
   const toggleMenu = () => {
     toggleControls();

@@ -1,7 +1,8 @@
 // The reader of very large and of scanned PDF files: the system's PDF view, with the readers' controls over it.
 
 import type { ChapterItem, OutlineEntry, PdfViewSettings } from "@engine/protocol";
-import { useEffect, useRef, useState } from "react";
+import { useIsFocused } from "expo-router";
+import { useEffect, useReducer, useRef, useState } from "react";
 import { StyleSheet } from "react-native";
 import { CircleAnimation } from "@/components/base/CircleAnimation";
 import { View as ThemedView } from "@/components/base/View";
@@ -18,13 +19,18 @@ import { LeaveReaderButton, OpeningFailure } from "../OpeningFailure";
 import { PagedScreen } from "../paged/PagedScreen";
 import { followJumps, pageChapter, recordPage, startPage } from "../paged/pagePlace";
 import { type ChapterRow, flattenChapters } from "../panels/contents/chapters";
-import { toggleControls } from "../session/controls";
+import { reopenReader, toggleControls } from "../session/controls";
 import { useCurrentBook } from "../session/useCurrentBook";
 import { PDFReaderStyleOption } from "./PDFReaderStyleOption";
 
 export function PDFReaderScreen() {
   const book = useCurrentBook();
-  return book && <OpenPdf key={book.key} book={book} />;
+  const [isOutdated, reopen] = useReducer(() => true, false);
+  const isFocused = useIsFocused();
+  useEffect(() => {
+    if (isOutdated && isFocused) reopenReader("/pdf-reader");
+  }, [isOutdated, isFocused]);
+  return book && <OpenPdf key={book.key} {...{ book, reopen }} />;
 }
 
 interface Place {
@@ -36,7 +42,7 @@ interface Place {
   wanted?: number;
 }
 
-function OpenPdf({ book }: { book: Book }) {
+function OpenPdf({ book, reopen }: { book: Book; reopen: () => void }) {
   const t = useT();
   const hasServer = useManagerStore((state) => state.serverUrl !== "");
   const [settings] = useState(() => viewSettings(book));
@@ -82,6 +88,7 @@ function OpenPdf({ book }: { book: Book }) {
       book={book}
       route="/pdf-reader"
       Settings={PDFReaderStyleOption}
+      reopen={reopen}
       turn={turn}
       goToEnd={(side) => goTo(side > 0 ? now.current.count - 1 : 0)}
       takeFocus={isLoaded ? () => view.current?.requestFocus() : undefined}

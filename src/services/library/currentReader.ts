@@ -3,6 +3,8 @@
 
 export interface CurrentReader {
   route: "/reader" | "/pdf-reader" | "/comic-reader";
+  /** Opens the book again with the current settings, as soon as no other screen covers it. Only for the PDF view. */
+  reopen?: () => void;
   /** Only for books that the reader engine shows. */
   engine?: {
     /** Reloads the book at the same position. */
