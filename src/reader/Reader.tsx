@@ -13,6 +13,7 @@ import { WebView } from "@/device/pages/webView";
 import { passKeyOn } from "@/device/screen/windowKeys";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { setting } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import { fetchScript } from "@/services/localServer/fetchScript";
 import { useManagerStore } from "@/stores/managerStore";
@@ -156,7 +157,8 @@ function usePageAddress(session: ReadingSession, serverUrl: string): string {
   const insets = useSafeAreaInsets();
   const window = useWindowDimensions();
   useManagerStore((state) => state.isEinkMode);
-  const mobileMargin = useReaderStore((state) => state.mobileMargin);
+  // The store has the margin of the previous book until this one has rendered.
+  const mobileMargin = useReaderStore(() => Math.trunc(setting("mobileMargin")));
   const width = useDebounced(window.width - insets.left - insets.right, 300);
   session.themeColor = String(useTheme().colors.background);
   session.isWide = useDebounced(window.width > window.height, 300);

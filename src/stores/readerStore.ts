@@ -192,6 +192,9 @@ const actions = {
   // The misspelt name is kept because others use it.
   fetchCurerntVolume: async () => set("currentVolume", await getMediaVolume()),
 
+  /** Call it when another book's settings apply: some books have a style of their own. */
+  fetchSettings: (): void => useReaderStore.setState(readMirrors()),
+
   async fetchSystemBrightness(): Promise<void> {
     try {
       const shown = Math.round((await getScreenBrightness()) * 100) || 20;

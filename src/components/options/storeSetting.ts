@@ -57,8 +57,7 @@ const effects: Record<SettingEffect, () => void> = {
   },
   footerMargin: () => useReaderStore.getState().fetchFooterMargin(),
   ownStyle() {
-    useReaderStore.getState().fetchTextColor();
-    useReaderStore.getState().fetchBackgroundColor();
+    useReaderStore.getState().fetchSettings();
     effects.renderSoon();
   },
   volumeKeys: () => toast.success(i18n.t("Please close the book and reopen it")),

@@ -2,9 +2,12 @@
 
 export const StyleKeys = [
   "backgroundColor",
+  "backgroundImage",
   "textColor",
   "fontSize",
   "margin",
+  "mobileMargin",
+  "bookLayout",
   "pageGap",
   "letterSpacing",
   "paraSpacing",

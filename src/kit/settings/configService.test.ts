@@ -76,6 +76,13 @@ describe("a book with its own style", () => {
     expect(ConfigService.getReaderConfig("lineHeight")).toBe("1.5");
   });
 
+  it.each(["backgroundImage", "bookLayout", "mobileMargin"] as const)("keeps its %s to itself", (key) => {
+    ConfigService.setReaderConfig(key, "5");
+    expect(ConfigService.getReaderConfig(key)).toBe("5");
+    ConfigService.currentBookKey = "";
+    expect(ConfigService.getReaderConfig(key)).toBeUndefined();
+  });
+
   it("shares all other settings with the other books", () => {
     ConfigService.setReaderConfig("lang", "fr");
     ConfigService.currentBookKey = "";

@@ -15,10 +15,10 @@ const first = { route: "/reader" } as const;
 const second = { route: "/reader" } as const;
 const book = new Book("7", "A book", "", "", "", "", "EPUB", "", 0, 0, "", "");
 
-/** Settings, facts about the device, and the listener's sleep timer. */
+/** What the user has chosen for all books, facts about the device, and the listener's sleep timer. */
 const lasting =
-  "backgroundColorList backgroundList currentVolume customBackgrounds defaultDictionary defaultTranslator " +
-  "speechEngine speechLanguage speechSpeed speechVoice subFontFamily systemBrightness textColorList timerValue";
+  "backgroundList currentVolume customBackgrounds defaultDictionary defaultTranslator " +
+  "speechSpeed systemBrightness timerValue";
 
 const fields = () =>
   Object.entries(useReaderStore.getState()).filter(([, value]) => typeof value !== "function");

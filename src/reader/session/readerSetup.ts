@@ -19,12 +19,7 @@ export function setUpReader(bookKey: string, reader: CurrentReader, onBookmarks:
   const store = useReaderStore.getState();
   // A tap in the list of notes sets the place before it opens the book.
   store.resetBook({ jumpPosition: store.jumpPosition });
-  store.fetchFontFamily();
-  store.fetchTextColor();
-  store.fetchBackgroundColor();
-  store.fetchBackgroundImage();
-  store.fetchMobileMargin();
-  store.fetchFooterMargin();
+  store.fetchSettings();
   void store.fetchCurerntVolume();
   void store.fetchSystemBrightness();
   useManagerStore.getState().fetchCustomFonts();
@@ -48,4 +43,5 @@ export function tearDownReader(reader: CurrentReader): void {
   void restoreOriginalBrightness();
   useManagerStore.getState().setCurrentSheet("");
   useReaderStore.getState().resetBook();
+  useReaderStore.getState().fetchSettings();
 }

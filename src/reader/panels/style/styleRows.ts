@@ -11,7 +11,6 @@ import type { NumberKey, SettingKey, SwitchKey } from "@/kit/settings/readerSett
 import { isOn, setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { toast } from "@/services/toast";
-import { useReaderStore } from "@/stores/readerStore";
 import { PdfCropSection } from "../../pdf/PdfCropSection";
 import { isConvertedScan } from "../../session/openOptions";
 import { codePicker, fontPicker, type PickerRow, parserPicker } from "./pickers";
@@ -93,8 +92,6 @@ const ownStyle: StyleRow = {
   before(isWanted, book) {
     if (isWanted) ConfigService.setListConfig(book.key, "seperateStyleBooks");
     else ConfigService.deleteListConfig(book.key, "seperateStyleBooks");
-    useReaderStore.getState().fetchFontFamily();
-    useReaderStore.getState().fetchSubFontFamily();
   },
 };
 
