@@ -1,6 +1,7 @@
 // Colour arithmetic for the pages and the controls over them.
 
 import { ConfigService, type ConfigStore } from "@/kit/settings/configService";
+import { pageColor } from "@/kit/settings/pageColor";
 import { isOn, setting } from "@/kit/settings/setting";
 import { getContrastRatio, readColor, textColorsOn } from "@/kit/util/colors";
 
@@ -33,7 +34,7 @@ export const isDarkColor = (color: string) => textColorsOn(hexOf(color)).textCol
 
 /** Whether the page's background is dark. Without a background colour of its own the page follows the app's theme. */
 export function isDarkPage(settings: ConfigStore = ConfigService): boolean {
-  const color = setting("backgroundColor", settings);
+  const color = pageColor(settings);
   if (color) return isDarkColor(color);
   const skin = setting("appSkin", settings);
   return skin === "night" || (skin === "system" && isOn("isOSNight", settings));

@@ -11,6 +11,7 @@ import { everySecond } from "@/device/sound/clock";
 import { getMediaVolume } from "@/device/sound/volume";
 import type { Bookmark, Note } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
+import { pageColor } from "@/kit/settings/pageColor";
 import { setting } from "@/kit/settings/setting";
 import { DatabaseService } from "@/services/records/databaseService";
 
@@ -36,7 +37,8 @@ const list = (name: string) => ConfigService.getAllListConfig(name);
 /** Fields that mirror a setting, with the function that reads it. */
 const mirrors = {
   textColor: () => setting("textColor"),
-  backgroundColor: () => setting("backgroundColor"),
+  /** The colour behind the text, also if that is a picture. */
+  backgroundColor: () => pageColor(),
   backgroundImage: () => setting("backgroundImage"),
   textColorList: () => list("textColorList"),
   backgroundColorList: () => list("backgroundColorList"),

@@ -2,6 +2,7 @@
 // for labels that are proper names. `mode` is the key of the setting.
 
 import type { PageCrop } from "@engine/protocol";
+import { pictureColors, pictureName } from "@/kit/config/pictureColors";
 import type { NumberKey, SwitchKey } from "@/kit/settings/readerSettings";
 import { backgroundPictures } from "../customise/backgrounds/backgroundPictures";
 import { type MenuRow, menuRow, plainChoices, type SwitchRow } from "../settings/rows";
@@ -146,30 +147,10 @@ export const FontColorConfig: readonly Colour[] = [
   { key: "green", color: "rgba(54,80,62,1)", hexColor: "#36503E" },
 ];
 
-/** Text and background colours that match the built-in background images, in the same order. */
-const pictureColours = [
-  ["rgba(51, 51, 51, 1)", "rgba(223, 227, 230, 1)"],
-  ["rgba(52, 73, 94, 1)", "rgba(197, 227, 229, 1)"],
-  ["rgba(0,0,0,1)", "rgba(194, 195, 197, 1)"],
-  ["rgba(68, 68, 68, 1)", "rgba(249, 249, 249, 1)"],
-  ["rgba(68, 68, 68, 1)", "rgba(238, 235, 228, 1)"],
-  ["rgba(74, 74, 74, 1)", "rgba(222, 222, 222, 1)"],
-  ["rgba(105, 78, 56, 1)", "rgba(210, 204, 190, 1)"],
-  ["rgba(0, 0, 0, 1)", "rgba(244, 244, 244, 1)"],
-  ["rgba(68, 68, 68, 1)", "rgba(248, 248, 246, 1)"],
-  ["rgba(74, 74, 74, 1)", "rgba(245, 240, 237, 1)"],
-  ["rgba(105, 78, 56, 1)", "rgba(223, 206, 162, 1)"],
-  ["rgba(105, 78, 56, 1)", "rgba(218, 207, 175, 1)"],
-  ["rgba(93, 64, 55, 1)", "rgba(215, 203, 179, 1)"],
-  ["rgba(44, 44, 44, 1)", "rgba(217, 211, 194, 1)"],
-  ["rgba(120, 81, 45, 1)", "rgba(231, 213, 189, 1)"],
-  ["rgba(110, 75, 50, 1)", "rgba(232, 204, 157, 1)"],
-  ["rgba(33, 33, 33, 1)", "rgba(197, 190, 180, 1)"],
-] as const;
-
-export const BackgroundImageConfig = pictureColours.map(([textColor, backgroundColor], index) => ({
+/** The built-in background images, with the colours that match them. */
+export const BackgroundImageConfig = pictureColors.map(([textColor, backgroundColor], index) => ({
   id: String(index + 1),
-  name: `${index + 1}.jpg`,
+  name: pictureName(index),
   textColor,
   backgroundColor,
   uri: backgroundPictures[index],

@@ -17,6 +17,12 @@ it.each([
   [{ backgroundColor: "rgba(44,47,49,1)" }, "color: white !important; "],
   [{ backgroundColor: "#14281E", textColor: "#C8DCC8" }, "color: #C8DCC8 !important; "],
   [{ backgroundColor: "rgba(240, 230, 250,1)", appSkin: "night", textColor: black }, `color: ${black}; `],
+  [{ isOverwriteText: "yes" }, "color: black !important; "],
+  // This background image is light.
+  [{ backgroundImage: "3.jpg", appSkin: "night", textColor: black }, `color: ${black}; `],
+  [{ isHyphenation: "yes" }, "text-align: justify !important; "],
+  [{ isHyphenation: "yes", textAlign: "left" }, "text-align: left !important; writing-mode"],
+  [{ isHyphenation: "yes", textAlign: "left" }, "hyphens: auto !important; word-wrap"],
   // The page has followed the system's dark mode, and the chosen colour is unreadable on it.
   [{ appSkin: "system", isOSNight: "yes", textColor: black }, "color: white !important; "],
   [

@@ -2,6 +2,7 @@
 // validated: none can end a declaration or a rule.
 
 import type { ConfigStore } from "@/kit/settings/configService";
+import { pageColor } from "@/kit/settings/pageColor";
 import type { SettingKey } from "@/kit/settings/readerSettings";
 import { isOn, setting } from "@/kit/settings/setting";
 import { isDarkPage, night, readableTextColor, white } from "../readerColors";
@@ -61,7 +62,8 @@ export const StyleHelper = {
       !isVertical(settings) && "writing-mode: horizontal-tb !important",
       isOn("isItalic", settings) && "font-style: italic !important",
       isOn("isShadow", settings) && "text-shadow: 2px 2px 2px #cccccc !important",
-      isOn("isHyphenation", settings) && "hyphens: auto !important; text-align: justify !important",
+      isOn("isHyphenation", settings) &&
+        `hyphens: auto !important${align ? "" : "; text-align: justify !important"}`,
       isOn("isOrphanWidow", settings) && "orphans: 1 !important; widows: 1 !important",
       isOn("isIndent", settings) && `text-indent: ${isTitle ? 0 : 2}em !important`,
       isOn("isUnderline", settings) && "text-decoration: underline !important",
@@ -231,9 +233,9 @@ function fontWeight(names: string): number | undefined {
 
 function color(settings: ConfigStore): string {
   const isDark = isDarkPage(settings);
-  const background = setting("backgroundColor", settings) || (isDark ? night : white);
-  const value =
-    keyword(readableTextColor(background, setting("textColor", settings))) || (isDark ? "white" : "");
+  const background = pageColor(settings) || (isDark ? night : white);
   const isForced = isDark || isOn("isOverwriteText", settings);
+  const usual = isDark ? "white" : isForced ? "black" : "";
+  const value = keyword(readableTextColor(background, setting("textColor", settings))) || usual;
   return value && `color: ${value}${isForced ? " !important" : ""}`;
 }

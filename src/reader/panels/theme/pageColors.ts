@@ -4,6 +4,7 @@ import type { PageLook } from "@/components/customise/pageLook";
 import type { PresetTheme } from "@/kit/config/presetThemeList";
 import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import { ConfigService } from "@/kit/settings/configService";
+import { setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../../bridge/webViewUtil";
@@ -39,9 +40,11 @@ const effectiveBackground = (color: string) =>
 
 /** "" goes back to the default. */
 export function chooseColor(changed: ColorSetting, color: string): void {
-  const isNewBackground = changed === "backgroundColor" && color !== "";
-  if (isNewBackground) setPicture("");
-  showColors(withContrast(useReaderStore.getState(), changed, color), isNewBackground);
+  const before = useReaderStore.getState();
+  const colors = withContrast(before, changed, color);
+  // A background image would cover the new colour.
+  if (changed === "backgroundColor" || colors.backgroundColor !== before.backgroundColor) setPicture("");
+  showColors(colors, changed === "backgroundColor" && color !== "");
 }
 
 export function chooseTheme(theme: PresetTheme): void {
@@ -65,9 +68,8 @@ function showColors({ textColor, backgroundColor }: Colors, repaintsPdf: boolean
   const before = useReaderStore.getState();
   const { webviewRef } = before;
   const book = useManagerStore.getState().currentBook;
-  if (textColor !== before.textColor) ConfigService.setReaderConfig("textColor", textColor);
-  if (backgroundColor !== before.backgroundColor)
-    ConfigService.setReaderConfig("backgroundColor", backgroundColor);
+  store("textColor", textColor);
+  store("backgroundColor", backgroundColor);
   WebViewUtil.setStyle(webviewRef, false, book.key, isPaginatedBook(book));
   before.fetchTextColor();
   before.fetchBackgroundColor();
@@ -76,6 +78,10 @@ function showColors({ textColor, backgroundColor }: Colors, repaintsPdf: boolean
   // The engine adapts the book's own boxes and colours to a dark page only when it opens the book.
   else if (isNight(backgroundColor) !== isNight(before.backgroundColor)) WebViewUtil.render(webviewRef);
   else if (backgroundColor) WebViewUtil.addPageAnimation(webviewRef, backgroundColor);
+}
+
+function store(key: ColorSetting, color: string): void {
+  if (color !== setting(key)) ConfigService.setReaderConfig(key, color);
 }
 
 const isNight = (color: string) => isDarkColor(effectiveBackground(color));
