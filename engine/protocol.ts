@@ -35,6 +35,14 @@ export type LocationLike = Partial<Record<keyof BookLocation, string | number | 
   isFirst?: boolean;
 };
 
+/** How most of a chapter's text looks, in pixels. */
+export interface TextStyle {
+  fontSize: number;
+  letterSpacing: number;
+  /** The distance between paragraphs. */
+  paraSpacing: number;
+}
+
 export interface Progress {
   currentPage: number;
   totalPage: number;
@@ -297,6 +305,7 @@ export type EngineMessage =
       sideRoom?: number;
       /** Space between the top of the window and the glyphs of the first line. */
       headRoom?: number;
+      textStyle?: TextStyle;
     }
   | {
       event: "page-changed";

@@ -30,6 +30,7 @@ import { copyPiece } from "./view/pieces";
 import type { Pull } from "./view/pull";
 import { Resources } from "./view/resources";
 import { Stage } from "./view/stage";
+import { textStyleOf } from "./view/textStyle";
 import type { Zoom } from "./view/zoom";
 
 /** Delay before the next pages are loaded, so that the browser paints the current one first. */
@@ -524,6 +525,7 @@ export class Reader {
         progress,
         sideRoom: view.sideRoom,
         headRoom: view.headRoom,
+        textStyle: textStyleOf(view.document),
       });
       this.#isRelaid = false;
       this.#shownSection = view.text.index;
@@ -626,7 +628,7 @@ export class Reader {
     this.#isRelaid = false;
     const told = { bookLocation: this.#location, progress: this.progress(view) };
     const { sideRoom, headRoom } = view;
-    post({ event: "content-loaded", ...told, sideRoom, headRoom });
+    post({ event: "content-loaded", ...told, sideRoom, headRoom, textStyle: textStyleOf(view.document) });
     // The place is the same, but the page may now contain other bookmarks.
     const pageRange = view.shownRange();
     if (pageRange.start === before?.start && pageRange.end === before.end) return;

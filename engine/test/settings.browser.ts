@@ -159,3 +159,32 @@ it("tells the page of each contents entry within one document, once it was shown
   }
   expect(Object.keys(await pages())).toHaveLength(5);
 });
+
+it.each([
+  [400, [200, 360, 380]],
+  [1280, [380, 540, 1260]],
+])(
+  "sets shorter lines for a larger page margin and longer ones for a smaller, %i px wide",
+  async (width, expected) => {
+    const url = lab.stage(
+      "margin.epub",
+      makeEpub({ chapters: [{ name: "a.xhtml", body: numberedText(5) }] }),
+    );
+    const widths = [];
+    for (const margin of [80, 0, -10]) {
+      const reading = await lab.openPage({ width, query: `?mobileMargin=${margin}` });
+      await reading.open(url);
+      widths.push(Number.parseFloat(await styleOf(reading, "p", "width")));
+    }
+    expect(widths).toEqual(expected);
+  },
+);
+
+it("tells how most paragraphs look, whatever stands between them", async () => {
+  const reading = await lab.openPage();
+  const head = "<style>p{font-size:20px;margin:7px 0 9px} .small{font-size:10px;margin:40px}</style>";
+  const body = `<ul>${"<li>a</li>".repeat(70)}</ul><p class="small">b</p><p>c</p><p>d</p>`;
+  const url = lab.stage("style.epub", makeEpub({ chapters: [{ name: "a.xhtml", head, body }] }));
+  const { content } = await reading.open(url);
+  expect(content.textStyle).toEqual({ fontSize: 20, letterSpacing: 0, paraSpacing: 9 });
+});

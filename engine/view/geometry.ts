@@ -4,6 +4,8 @@ import type { ReaderMode } from "../protocol";
 
 /** The margin of the window in which the app draws the header and footer lines. */
 export const border = 20;
+/** The smallest page margin that the app offers. */
+export const leastMargin = -10;
 /** Scrolling by one screen leaves this much of the previous one visible, so that the user finds the line again. */
 export const overlap = 30;
 
@@ -12,6 +14,8 @@ export interface Geometry {
   mode: ReaderMode | "page";
   /** Distance of the text area from the left and right edges of the window. */
   inset: number;
+  /** The page margin that the user has chosen: 0 unless changed, and as little as `leastMargin`. */
+  margin: number;
   /** Distance of the text area from the upper and lower edges. */
   top: number;
   width: number;
@@ -35,6 +39,7 @@ export function measureWindow(mode: ReaderMode, pageGap: string | undefined): Ge
   return {
     mode,
     inset,
+    margin,
     top,
     width: Math.max(width, 80),
     height: Math.max(height, 80),

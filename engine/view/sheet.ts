@@ -3,7 +3,7 @@
 import type { Direction } from "../text/direction";
 import { initialLine, initialSize, leastLine, mostMargin } from "./bookCss";
 import { formulaSheet } from "./formulas";
-import type { Flow, Geometry } from "./geometry";
+import { type Flow, type Geometry, leastMargin } from "./geometry";
 import { overflowSheet } from "./overflow";
 import { inkSheet } from "./readableText";
 
@@ -29,6 +29,16 @@ const breath = 8;
 /** With an odd number of columns, the last spread is half empty. Without this element it could not be scrolled to. */
 const lastHalf = `${strong}::after{content:"";display:block;break-before:column;height:1px;width:100%}`;
 
+/**
+ * The space on each side of a column that keeps its lines short. It does not depend on a positive page margin, which
+ * would change nothing if it only took from this space. A negative one makes the lines longer, up to the whole column.
+ */
+function sideRoom(column: number, columns: number, margin: number, fontSize: number): number {
+  const unchanged = column + (2 * margin) / columns;
+  const room = Math.max(0, (unchanged - longestLine * fontSize) / 2);
+  return Math.round(margin < 0 ? room * Math.max(0, 1 - margin / leastMargin) : room);
+}
+
 function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
   const { width, height, gap, mode } = geometry;
   if (mode === "page") {
@@ -39,7 +49,7 @@ function pageSheet(geometry: Geometry, flow: Flow, fontSize = 18): string {
   const columns = mode === "double" && !isVertical ? 2 : 1;
   const room = mode === "scroll" ? height : height - 2 * breath;
   const column = isVertical ? room : (width - gap * (columns - 1)) / columns;
-  const side = isVertical ? 0 : Math.max(0, Math.round((column - longestLine * fontSize) / 2));
+  const side = isVertical ? 0 : sideRoom(column, columns, geometry.margin, fontSize);
   const frame =
     mode === "scroll"
       ? `${strong}{overflow:auto !important;height:auto !important;scrollbar-width:none;overscroll-behavior-x:none}html::-webkit-scrollbar{display:none}

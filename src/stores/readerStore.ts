@@ -1,7 +1,14 @@
 // What the readers, their panels and sheets share. Nothing is stored here: `fetch…` actions copy the settings into the
 // store, and whoever changes a setting calls the matching one.
 
-import type { BookLocation, ChapterItem, LocationLike, SearchHit, SelectionPosition } from "@engine/protocol";
+import type {
+  BookLocation,
+  ChapterItem,
+  LocationLike,
+  SearchHit,
+  SelectionPosition,
+  TextStyle,
+} from "@engine/protocol";
 import { getLocales } from "expo-localization";
 import type { RefObject } from "react";
 import { create } from "zustand";
@@ -83,6 +90,8 @@ const bookState = {
   currentChapterList: [] as readonly ChapterItem[],
   /** By the `href` of the contents entry. */
   chapterPages: {} as Readonly<Record<string, number>>,
+  /** How the text looks, for the settings that are left to the book. */
+  textStyle: null as TextStyle | null,
   /** Of a book that is read without the engine. */
   pageCount: 0,
   /** The page on show has a bookmark. */

@@ -24,11 +24,12 @@ interface SliderWrapperProps extends Range {
 export function SliderWrapper(props: SliderWrapperProps) {
   const { title, mode, unsetValue, valueText, onStore, ...range } = props;
   const t = useT();
-  const [value, setValue] = useState(() =>
-    ConfigService.getReaderConfig(mode) ? setting(mode) : (unsetValue ?? setting(mode)),
+  const [stored, setStored] = useState(() =>
+    ConfigService.getReaderConfig(mode) ? setting(mode) : undefined,
   );
+  const value = stored ?? unsetValue ?? setting(mode);
   const commit = (next: number) => {
-    setValue(next);
+    setStored(next);
     storeSetting(mode, storedValue(mode, next));
     onStore?.();
   };

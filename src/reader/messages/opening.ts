@@ -81,7 +81,7 @@ export const openingMessages: MessageHandlers = {
     useReaderStore.getState().setWebviewRef(webView);
   },
 
-  "content-loaded": async ({ bookLocation, progress, sideRoom = 0, headRoom = 20 }, session) => {
+  "content-loaded": async ({ bookLocation, progress, sideRoom = 0, headRoom = 20, textStyle }, session) => {
     const { book, webView, isPaginated, isRawPDF, isAutoReading, screen } = session;
     const { isAudioPlaying } = useReaderStore.getState();
     const chapter = Number.parseInt(String(bookLocation?.chapterDocIndex), 10);
@@ -93,6 +93,7 @@ export const openingMessages: MessageHandlers = {
     if (!isRawPDF) {
       updatePosition(book.key, bookLocation);
       if (progress) screen.setState({ progress, sideRoom, headRoom });
+      if (textStyle) useReaderStore.setState({ textStyle });
     }
     if (isAutoReading) {
       WebViewUtil.autoScroll(webView, "yes");

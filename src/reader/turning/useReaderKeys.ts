@@ -6,6 +6,7 @@ import { SliderList } from "@/components/options/optionTables";
 import { storeSetting } from "@/components/options/storeSetting";
 import { listenToFind, listenToWindowKeys } from "@/device/screen/windowKeys";
 import { takeVolumeKeys } from "@/device/sound/volume";
+import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -58,7 +59,8 @@ export function useReaderKeys(session: ReadingSession): void {
 
 function changeFontSize(step: Step): void {
   const range = SliderList.find(({ mode }) => mode === "fontSize");
-  const size = setting("fontSize") + step;
+  const inBook = useReaderStore.getState().textStyle?.fontSize ?? setting("fontSize");
+  const size = (Number(ConfigService.getReaderConfig("fontSize")) || Math.round(inBook)) + step;
   if (!range || size < range.minValue || size > range.maxValue) return;
   storeSetting("fontSize", String(size));
 }

@@ -1,5 +1,6 @@
 // A settings row with a slider.
 
+import type { TextStyle } from "@engine/protocol";
 import { type ComponentProps, type ReactNode, useReducer, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";
@@ -10,6 +11,7 @@ import { storeSetting } from "@/components/options/storeSetting";
 import { ConfigService } from "@/kit/settings/configService";
 import type { NumberKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
+import { useReaderStore } from "@/stores/readerStore";
 
 export interface SliderRowProps extends ComponentProps<typeof SliderWrapper> {
   /** The book's own value applies until the user sets one, and can be restored. */
@@ -21,6 +23,7 @@ export function SliderRow({ isInBook, ...slider }: SliderRowProps) {
   const t = useT();
   const [isStored, setStored] = useState(() => !!ConfigService.getReaderConfig(key));
   const [resets, countReset] = useReducer((count: number) => count + 1, 0);
+  const inBook = useReaderStore(({ textStyle }) => (isTextStyle(key) ? textStyle?.[key] : undefined));
   if (!isInBook) {
     return (
       <TitledSlider title={title}>
@@ -49,12 +52,16 @@ export function SliderRow({ isInBook, ...slider }: SliderRowProps) {
       <SliderWrapper
         key={resets}
         {...slider}
+        unsetValue={inBook && Math.round(inBook)}
         valueText={isStored ? undefined : "Default"}
         onStore={() => setStored(true)}
       />
     </TitledSlider>
   );
 }
+
+const isTextStyle = (key: string): key is keyof TextStyle =>
+  ["fontSize", "letterSpacing", "paraSpacing"].includes(key);
 
 interface TitledSliderProps {
   title: string;
