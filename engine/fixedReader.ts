@@ -9,10 +9,11 @@ import type { SectionText } from "./text/sectionText";
 import type { Geometry } from "./view/geometry";
 import type { Size } from "./view/imageSize";
 import { fillPage, isMadeForScreen, pageSize, pictureSize } from "./view/pageSize";
-import { type Aim, PageStrip, type Run, spreadsOf } from "./view/pageStrip";
+import { PageStrip, type Run, spreadsOf } from "./view/pageStrip";
 import type { PageView } from "./view/pageView";
 import type { Pull } from "./view/pull";
 import type { Stage } from "./view/stage";
+import type { Aim } from "./view/viewpoint";
 import type { Zoom } from "./view/zoom";
 
 /** Options that would move the invisible text of a painted page away from the painted glyphs are switched off. */
@@ -183,7 +184,7 @@ export class FixedReader extends Reader {
       return;
     }
     this.strip.reveal(this.strip.pagesWith(page));
-    this.strip.seek(page, this.#aimOn(view));
+    this.strip.viewpoint.seek(page, this.#aimOn(view));
     this.stage.hide();
   }
 
@@ -287,7 +288,7 @@ export class FixedReader extends Reader {
   /** After scrolling, the page that is being read becomes the place. */
   override async followScroll(): Promise<void> {
     if (this.isFlowing) return;
-    const page = this.strip.pageOnShow;
+    const page = this.strip.viewpoint.page;
     await this.#surround(page);
     this.place = { section: page, offset: 0 };
   }

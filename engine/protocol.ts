@@ -362,9 +362,16 @@ export type EngineMessage =
 
 // `pdfview.html` is a plain PDF viewer, independent of the engine. Its global function `pdfView` takes the commands.
 
-export interface PdfViewSettings {
-  /** The first page to show, counted from 1. */
+/** A page, counted from 1, and what of it to show. */
+export interface PdfViewPlace {
   page: number;
+  /** What was visible, as in a `BookLocation`. */
+  pagePart?: string;
+  /** A point, as in an `OutlineEntry`. */
+  point?: string;
+}
+
+export interface PdfViewSettings extends PdfViewPlace {
   isHorizontal: boolean;
   /** Scrolls page by page. */
   isPaged: boolean;
@@ -378,13 +385,13 @@ export type PdfViewCommand =
   | { name: "show"; url: string; password: string; settings: PdfViewSettings }
   | { name: "count"; url: string; password: string }
   | { name: "render"; url: string; password: string; index: number; scale: number }
-  | { name: "goToPage"; page: number };
+  | ({ name: "goToPage" } & PdfViewPlace);
 
 export type PdfViewMessage =
   | { event: "loaded"; pageCount: number; outline: OutlineEntry[] }
   /** The first page has been painted. */
   | { event: "shown" }
-  | { event: "page"; page: number; pageCount: number }
+  | { event: "page"; page: number; pageCount: number; pagePart: string }
   | { event: "tap" }
   | { event: "link"; target: string }
   | { event: "picture"; url: string }

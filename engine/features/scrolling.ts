@@ -107,8 +107,8 @@ export function scrolling(reader: Reader): Feature {
   }
   let lastPage = 0;
   strip?.element.addEventListener("scroll", () => {
-    if (strip.pageOnShow !== lastPage) {
-      lastPage = strip.pageOnShow;
+    if (strip.viewpoint.page !== lastPage) {
+      lastPage = strip.viewpoint.page;
       reader.do(() => reader.followScroll());
     }
     awaitRest();

@@ -23,7 +23,7 @@ export function zooming(reader: Reader): Feature {
   const tellSoon = () => {
     clearTimeout(rest);
     rest = setTimeout(() => {
-      if (!strip.isMovedByUser) return;
+      if (!strip.viewpoint.isMovedByUser) return;
       reader.do(() => {
         const bookLocation = reader.updatePlace();
         if (bookLocation) post({ event: "scroll-text", bookLocation });

@@ -1,10 +1,11 @@
 // The script of `pdfview.html`: a plain PDF viewer and page renderer, used on systems that have none.
 
 import "../polyfills";
+import { readPagePart } from "../../src/kit/text/pagePart";
 import { readAsUrl } from "../book/cover";
 import { outlineOf } from "../book/pdf/outline";
 import { linksOf } from "../book/pdf/pageDocument";
-import { pageBox, pagePicture, painterOf } from "../book/pdf/painting";
+import { depthsOf, pageBox, pagePicture, painterOf } from "../book/pdf/painting";
 import { PdfFile, prepareWorker } from "../book/pdf/pdfFile";
 import { fetchStart } from "../book/ranges";
 import { BookError } from "../host";
@@ -12,6 +13,7 @@ import {
   engineErrorTexts,
   type PdfViewCommand,
   type PdfViewMessage,
+  type PdfViewPlace,
   type PdfViewSettings,
 } from "../protocol";
 import { inTime } from "../timeLimit";
@@ -23,7 +25,7 @@ function fail(error: unknown, usual: string = engineErrorTexts.damaged): void {
   post({ event: "error", error: String(error), message: error instanceof BookError ? error.text : usual });
 }
 
-let row: PageRow | undefined;
+let view: { file: PdfFile; row: PageRow } | undefined;
 
 async function open(url: string, password: string): Promise<PdfFile> {
   return inTime(PdfFile.open({ url, password, ...(await fetchStart(url)) }));
@@ -38,11 +40,11 @@ async function show(file: PdfFile, settings: PdfViewSettings): Promise<void> {
   post({ event: "loaded", pageCount, outline });
   if (!settings.hasAntialiasing) document.body.style.imageRendering = "pixelated";
   let isTold = false;
-  row = new PageRow(settings, size, {
+  const row = new PageRow(settings, size, {
     count: pageCount,
     sizeOf,
     painterOf: (index) => painterOf(file, index, { withoutAnnotations: !settings.hasAnnotations }),
-    onPage: (index) => post({ event: "page", page: index + 1, pageCount }),
+    onPlace: (index, pagePart) => post({ event: "page", page: index + 1, pageCount, pagePart }),
     onTap: (hit) => {
       post({ event: "tap" });
       if (hit) void tellLink(file, hit.index, hit).catch(console.warn);
@@ -52,9 +54,19 @@ async function show(file: PdfFile, settings: PdfViewSettings): Promise<void> {
       isTold = true;
     },
   });
-  row.goTo(start);
+  view = { file, row };
+  await goTo({ ...settings, page: start + 1 });
   await row.painted();
   post({ event: "shown" });
+}
+
+async function goTo({ page, pagePart, point }: PdfViewPlace): Promise<void> {
+  if (!view) return;
+  const { file, row } = view;
+  const depthOf = (told: string) =>
+    file.withPage(page - 1, async (own) => depthsOf(own, pageBox(own))(told.split(",").map(Number)));
+  const depth = point ? await depthOf(point).catch(() => 0) : 0;
+  row.goTo(page - 1, readPagePart(pagePart) ?? (depth ? { x: 0, y: depth } : undefined));
 }
 
 async function tellLink(file: PdfFile, index: number, { x, y }: { x: number; y: number }): Promise<void> {
@@ -66,7 +78,7 @@ async function tellLink(file: PdfFile, index: number, { x, y }: { x: number; y: 
 }
 
 async function obey(command: PdfViewCommand): Promise<void> {
-  if (command.name === "goToPage") return row?.goTo(command.page - 1);
+  if (command.name === "goToPage") return goTo(command);
   const file = await open(command.url, command.password);
   if (command.name === "show") return show(file, command.settings);
   if (command.name === "count") return post({ event: "loaded", pageCount: file.pageCount, outline: [] });

@@ -1,7 +1,7 @@
 // Displays fixed-layout pages: one, two side by side, or all of them below each other in a scrolled strip. Only pages
 // near the current one have a frame.
 
-import { type PagePart, zoomFor } from "../../src/kit/text/pagePart";
+import type { PagePart } from "../../src/kit/text/pagePart";
 import type { Painter, Section } from "../book/book";
 import type { ReaderMode } from "../protocol";
 import { takeFrameInto } from "./contentFrame";
@@ -12,7 +12,8 @@ import { isStrip } from "./pageSize";
 import { PageView } from "./pageView";
 import { Pull, slideTiming } from "./pull";
 import { screenStep } from "./screenSteps";
-import { type Point, Zoom } from "./zoom";
+import { Viewpoint } from "./viewpoint";
+import { Zoom } from "./zoom";
 
 interface Slot extends Size {
   left: number;
@@ -40,11 +41,6 @@ export interface Run {
   last: number;
 }
 
-/** Exactly this part of a page; or a point of it, in fractions of its size, with some of what precedes the point. */
-export type Aim = PagePart | Point;
-
-/** The part of the screen that shows what precedes a point. */
-const lead = 0.12;
 /** The part of the screen above the line that is being read. */
 const readingLine = 0.4;
 /** Number of frames kept in addition to the visible ones. */
@@ -56,6 +52,7 @@ export class PageStrip {
   readonly element = document.createElement("div");
   readonly pull = new Pull(this.element);
   readonly zoom: Zoom;
+  readonly viewpoint: Viewpoint;
   readonly #inner = document.createElement("div");
   readonly #sizes = new Map<number, Size>();
   /** The least recently used first. */
@@ -70,12 +67,6 @@ export class PageStrip {
   #slots: Slot[] = [];
   #shown: number[] = [];
   #running: Animation[] = [];
-  /**
-   * What should be on the screen, whatever size the pages and the window turn out to have: where the user has been sent
-   * to or has scrolled to. `standing` is the scroll position that this has led to.
-   */
-  #sought: { page: number; aim: Aim | undefined; isByUser: boolean; standing: string } | undefined;
-  #window = "";
 
   constructor(
     readonly setting: StripSetting,
@@ -85,8 +76,10 @@ export class PageStrip {
     this.element.style.cssText = `position:fixed;inset:${border}px 0;overflow:hidden ${isScrolled ? "auto" : "hidden"};visibility:hidden;scrollbar-width:none;touch-action:pan-y`;
     this.#inner.style.cssText = "position:relative";
     this.zoom = new Zoom(this.element, this.#inner, () => this.#extent);
+    const pageHere = () => (this.isScrolled ? this.#pageAtLine : (this.#shown[0] ?? this.run.first));
+    this.viewpoint = new Viewpoint(this.element, this.zoom, (page) => this.#slots[page], pageHere);
     const follow = () => {
-      this.#follow();
+      this.viewpoint.follow();
       this.sharpenSoon();
     };
     this.element.addEventListener("scroll", follow, { passive: true });
@@ -109,7 +102,7 @@ export class PageStrip {
   setRun(run: Run): void {
     this.run = run;
     this.#slots = [];
-    this.#sought = undefined;
+    this.viewpoint.forget();
     this.layout();
   }
 
@@ -214,11 +207,10 @@ export class PageStrip {
 
   /** Calculates all positions again, for example after a resize, and keeps the visible lines in view. */
   layout(): void {
-    this.#follow();
+    this.viewpoint.follow();
     const { margin, gap } = this.setting;
     const width = Math.max(80, this.element.clientWidth - 2 * margin);
     const height = Math.max(80, this.element.clientHeight);
-    this.#window = this.#windowNow;
     this.#slots = [];
     let top = 0;
     for (let page = this.run.first; page <= this.run.last; page++) {
@@ -247,7 +239,7 @@ export class PageStrip {
     this.zoom.refresh();
     this.sharpenSoon();
     for (const [page, view] of this.#views) this.#place(page, view);
-    if (this.#sought) this.#goTo(this.#sought);
+    this.viewpoint.restore();
   }
 
   #place(page: number, view: PageView): void {
@@ -306,86 +298,14 @@ export class PageStrip {
 
   // Scrolling
 
-  /** Brings a page into view: from its top, unless something on it is wanted. */
-  seek(page: number, aim?: Aim): void {
-    this.#goTo({ page, aim, isByUser: false });
-  }
-
-  #goTo(sought: { page: number; aim: Aim | undefined; isByUser: boolean }): void {
-    const slot = this.#slots[sought.page];
-    const aim = sought.aim ?? { x: 0, y: 0 };
-    if (slot && "zoom" in aim) this.#showPart(slot, aim);
-    else if (slot && !("zoom" in aim) && this.#canMove) this.#showPoint(slot, aim);
-    this.#sought = { ...sought, standing: this.#standing };
+  /** The visible part of a page. Undefined if the page is simply shown whole. */
+  partOf(page: number): PagePart | undefined {
+    return this.#canMove ? this.viewpoint.partOf(page) : undefined;
   }
 
   /** Without zoom, only a strip can be scrolled. */
   get #canMove(): boolean {
     return this.isScrolled || this.zoom.isZoomed;
-  }
-
-  #showPart(slot: Slot, part: PagePart): void {
-    const corner = { x: slot.left + part.left * slot.width, y: slot.top + part.top * slot.height };
-    this.zoom.show(corner, zoomFor(part, this.element.clientWidth / slot.width));
-  }
-
-  #showPoint(slot: Slot, { x, y }: Point): void {
-    const { clientWidth, clientHeight } = this.element;
-    const screen = { width: clientWidth / this.zoom.scale, height: clientHeight / this.zoom.scale };
-    const [across, down] = [x * slot.width, y * slot.height];
-    this.zoom.show({
-      x: slot.left + (across < screen.width * (1 - lead) ? 0 : across - screen.width * lead),
-      y: slot.top + (slot.height <= screen.height ? 0 : Math.max(0, down - screen.height * lead)),
-    });
-  }
-
-  get #standing(): string {
-    const { scrollLeft, scrollTop } = this.element;
-    return [scrollLeft, scrollTop, this.zoom.scale].join();
-  }
-
-  get #windowNow(): string {
-    return [this.element.clientWidth, this.element.clientHeight].join();
-  }
-
-  get #isAsSought(): boolean {
-    return this.#sought?.standing === this.#standing;
-  }
-
-  /** The user has scrolled or zoomed since they were sent here. */
-  get isMovedByUser(): boolean {
-    this.#follow();
-    return Boolean(this.#sought?.isByUser);
-  }
-
-  /** Notes where the user has scrolled to. In a window that has just been resized, it was the browser that scrolled. */
-  #follow(): void {
-    if (this.#isAsSought || !this.#slots.length || this.#window !== this.#windowNow) return;
-    const page = this.isScrolled ? this.#pageAtLine : (this.#shown[0] ?? this.run.first);
-    this.#sought = { page, aim: this.partOf(page), isByUser: true, standing: this.#standing };
-  }
-
-  /** The visible part of a page. Undefined if the page is simply shown whole. */
-  partOf(page: number): PagePart | undefined {
-    const slot = this.#slots[page];
-    if (!slot || !this.#canMove) return undefined;
-    const { scale, corner } = this.zoom;
-    // Browsers scroll by whole pixels.
-    const top = Math.abs(corner.y - slot.top) < 1 ? 0 : corner.y - slot.top;
-    return {
-      top: top / slot.height,
-      left: (corner.x - slot.left) / slot.width,
-      width: this.element.clientWidth / scale / slot.width,
-      zoom: scale,
-    };
-  }
-
-  /**
-   * The page that the user is reading: the one above the middle of the screen or, near the
-   * ends of the book, nearer to the edge.
-   */
-  get pageOnShow(): number {
-    return this.#sought && this.#isAsSought ? this.#sought.page : this.#pageAtLine;
   }
 
   /** The line that the user is reading, as a distance from the top of the strip. */
@@ -397,11 +317,14 @@ export class PageStrip {
   /** How far down a page the user is reading, in fractions of its height; 1 for a page that is shown whole. */
   depthOn(page: number): number {
     const slot = this.#slots[page];
-    const aim = this.#isAsSought ? this.#sought?.aim : undefined;
-    if (aim && "y" in aim) return aim.y;
-    return slot && this.#canMove ? (this.#line - slot.top) / slot.height : 1;
+    const whole = slot && this.#canMove ? (this.#line - slot.top) / slot.height : 1;
+    return this.viewpoint.point?.y ?? whole;
   }
 
+  /**
+   * The page that the user is reading: the one above the middle of the screen or, near the
+   * ends of the book, nearer to the edge.
+   */
   get #pageAtLine(): number {
     const line = this.#line;
     const next = this.#slots.findIndex((slot: Slot | undefined) => slot && slot.top > line);

@@ -79,9 +79,10 @@ export class Zoom {
       this.refresh();
       this.onChange();
     }
-    const left = this.isZoomed ? this.#shift.x + corner.x * scale : 0;
-    const top = this.#shift.y + corner.y * scale;
-    const { scrollLeft, scrollTop } = this.element;
+    const { scrollLeft, scrollTop, scrollWidth, scrollHeight, clientWidth, clientHeight } = this.element;
+    const within = (distance: number, room: number) => Math.max(0, Math.min(distance, room));
+    const left = within(this.#shift.x + corner.x * scale, scrollWidth - clientWidth);
+    const top = within(this.#shift.y + corner.y * scale, scrollHeight - clientHeight);
     // If nothing has moved, the scroll position is left alone: setting it would stop a running scroll.
     if (Math.abs(left - scrollLeft) > 1 || Math.abs(top - scrollTop) > 1) this.element.scrollTo(left, top);
   }

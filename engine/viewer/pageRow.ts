@@ -1,18 +1,21 @@
 // A row or column of painted pages, scrolled freely or page by page. Only pages near the viewport exist.
 
+import { writePagePart } from "../../src/kit/text/pagePart";
 import type { Painter } from "../book/book";
 import type { PdfViewSettings } from "../protocol";
 import { isShortcut, passFindOn } from "../shortcuts";
 import type { Size } from "../view/imageSize";
 import { PageCanvas } from "../view/pageCanvas";
 import { screenStep } from "../view/screenSteps";
+import { type Aim, type Box, Viewpoint } from "../view/viewpoint";
 import { doubleTapTime, type Point, Zoom } from "../view/zoom";
 
 export interface RowPages {
   count: number;
   sizeOf(index: number): Promise<Size>;
   painterOf(index: number): Painter;
-  onPage(index: number): void;
+  /** The user has come to a page, or to another part of it. */
+  onPlace(index: number, pagePart: string): void;
   /** `hit` is the position on the tapped page, in the page's own coordinates. */
   onTap(hit: (Point & { index: number }) | undefined): void;
   onError(error: unknown): void;
@@ -52,11 +55,8 @@ export class PageRow {
   /** In order from the top or the left. */
   #cells: Cell[] = [];
   #page = -1;
-  /**
-   * The scroll position after a jump. At the ends of the row, several short pages are visible, so the position alone
-   * does not tell the current one.
-   */
-  #soughtAt: number | undefined;
+  #pagePart = "";
+  readonly #viewpoint: Viewpoint;
   #rest: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -70,6 +70,14 @@ export class PageRow {
     this.#inner.style.position = "relative";
     document.body.append(this.#element);
     this.#zoom = new Zoom(this.#element, this.#inner);
+    const pageHere = () => this.#pageHere;
+    this.#viewpoint = new Viewpoint(
+      this.#element,
+      this.#zoom,
+      (index) => this.#boxOf(index),
+      pageHere,
+      settings.isPaged,
+    );
     this.#zoom.watch(document);
     this.#zoom.onChange = () => this.#moved();
     this.#element.addEventListener("scroll", () => this.#moved(), { passive: true });
@@ -78,15 +86,13 @@ export class PageRow {
     this.#layOut();
   }
 
-  goTo(wanted: number): void {
+  goTo(wanted: number, aim?: Aim): void {
     const index = Math.min(Math.max(wanted, 0), this.pages.count - 1);
     this.#element.style.scrollSnapType = "";
     if (this.settings.isPaged) this.#zoom.reset();
-    const { start = 0, length = 0 } = this.#cellOf(index) ?? {};
-    this.#scrolled = this.settings.isHorizontal ? start + (length - this.#screen) / 2 : start;
-    this.#soughtAt = this.#scrolled;
-    this.#setPage(index);
+    this.#viewpoint.seek(index, aim);
     this.#moved();
+    this.#tellPlace();
   }
 
   /** Resolves when the current page is painted, even if it has changed meanwhile. */
@@ -130,9 +136,7 @@ export class PageRow {
   #layOut(): void {
     const { isHorizontal, isPaged, spacing } = this.settings;
     const { count } = this.pages;
-    const isSought = this.#soughtAt === this.#scrolled;
-    const old = this.#cellOf(this.#page);
-    const inside = old ? (this.#scrolled - old.start) / old.length : 0;
+    this.#viewpoint.follow();
     const along = isHorizontal ? "width" : "height";
     const screen = { width: innerWidth, height: innerHeight };
     let end = -spacing;
@@ -146,31 +150,54 @@ export class PageRow {
     Object.assign(this.#inner.style, { width: `${whole.width}px`, height: `${whole.height}px` });
     this.#zoom.refresh();
     for (const index of this.#standing.keys()) this.#place(index);
-    const cell = this.#cellOf(this.#page);
-    if (!old || !cell) return;
-    const wanted = cell.start + inside * cell.length;
-    // If nothing has moved, the scroll position is left alone: setting it would stop a running scroll.
-    if (Math.abs(wanted - this.#scrolled) > 1) this.#scrolled = wanted;
-    if (isSought) this.#soughtAt = this.#scrolled;
-    this.#moved();
+    this.#viewpoint.restore();
+    if (this.#page >= 0) this.#moved();
+  }
+
+  /** The part of the row that a page has to itself. */
+  #roomOf(index: number): Box | undefined {
+    const cell = this.#cellOf(index);
+    if (!cell) return undefined;
+    return this.settings.isHorizontal
+      ? { left: cell.start, top: 0, width: cell.length, height: innerHeight }
+      : { left: 0, top: cell.start, width: innerWidth, height: cell.length };
+  }
+
+  /** The page itself, in the middle of that part. */
+  #boxOf(index: number): Box | undefined {
+    const room = this.#roomOf(index);
+    const { width, height } = this.#fitted(index);
+    return (
+      room && {
+        left: room.left + ((room.width - width) >> 1),
+        top: room.top + ((room.height - height) >> 1),
+        width,
+        height,
+      }
+    );
   }
 
   #place(index: number): void {
     const { holder, pageCanvas } = this.#standing.get(index) ?? {};
-    const cell = this.#cellOf(index);
-    if (!holder || !pageCanvas || !cell) return;
-    const box = this.settings.isHorizontal
-      ? { left: cell.start, top: 0, width: cell.length, height: innerHeight }
-      : { left: 0, top: cell.start, width: innerWidth, height: cell.length };
-    const size = this.#fitted(index);
-    const own = { ...size, left: (box.width - size.width) >> 1, top: (box.height - size.height) >> 1 };
+    const [room, box] = [this.#roomOf(index), this.#boxOf(index)];
+    if (!holder || !pageCanvas || !room || !box) return;
+    const inside = { ...box, left: box.left - room.left, top: box.top - room.top };
     for (const edge of ["left", "top", "width", "height"] as const) {
-      holder.style[edge] = `${box[edge]}px`;
-      pageCanvas.element.style[edge] = `${own[edge]}px`;
+      holder.style[edge] = `${room[edge]}px`;
+      pageCanvas.element.style[edge] = `${inside[edge]}px`;
     }
   }
 
+  /** The user reads in the middle of the screen or, near the ends of the row, nearer to the edge. */
+  get #pageHere(): number {
+    const [from, screen] = [this.#scrolled, this.#screen];
+    const after = this.#inner[this.settings.isHorizontal ? "offsetWidth" : "offsetHeight"] - from - screen;
+    const line = from + (from < 1 ? 0 : Math.max(Math.min(screen / 2, from), screen - after - 1));
+    return this.#cells.findLast(({ start }) => start <= line)?.index ?? this.#page;
+  }
+
   #moved(): void {
+    this.#viewpoint.follow();
     const [from, screen] = [this.#scrolled, this.#screen];
     const reach = screen * 1.1 + this.settings.spacing;
     const near = this.#cells.filter(
@@ -186,20 +213,23 @@ export class PageRow {
     const isSnapping = this.settings.isPaged && !this.#zoom.isZoomed;
     this.#element.style.scrollSnapType = isSnapping ? "both mandatory" : "";
 
-    // The user reads in the middle of the screen or, near the ends of the row, nearer to the edge.
-    const after = this.#inner[this.settings.isHorizontal ? "offsetWidth" : "offsetHeight"] - from - screen;
-    const line = from + (from < 1 ? 0 : Math.max(Math.min(screen / 2, from), screen - after - 1));
-    if (this.#soughtAt !== from)
-      this.#setPage(near.findLast(({ start }) => start <= line)?.index ?? this.#page);
+    if (this.#page !== this.#viewpoint.page) this.#tellPlace();
     clearTimeout(this.#rest);
     this.#rest = setTimeout(() => {
       for (const { pageCanvas } of this.#standing.values()) void pageCanvas.update();
+      if (this.#viewpoint.isMovedByUser) this.#tellPlace();
     }, restTime);
   }
 
-  #setPage(index: number): void {
-    if (index !== this.#page) this.pages.onPage(index);
-    this.#page = index;
+  #tellPlace(): void {
+    const { isHorizontal, isPaged } = this.settings;
+    const { page } = this.#viewpoint;
+    const isWhole = (isHorizontal || isPaged) && !this.#zoom.isZoomed;
+    const part = isWhole ? undefined : this.#viewpoint.partOf(page);
+    const pagePart = part ? writePagePart(part) : "";
+    if (page !== this.#page || pagePart !== this.#pagePart) this.pages.onPlace(page, pagePart);
+    this.#page = page;
+    this.#pagePart = pagePart;
   }
 
   #add(index: number): void {

@@ -9,6 +9,7 @@ import Animated, {
   clamp,
   Easing,
   type SharedValue,
+  useAnimatedReaction,
   useAnimatedStyle,
   useSharedValue,
   withDecay,
@@ -16,10 +17,11 @@ import Animated, {
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
 import { wheel } from "@/device/screen/wheel";
+import { type PagePart, zoomFor } from "@/kit/text/pagePart";
 
 export interface PagerHandle {
-  /** Goes to a page. A strip is shown from its top, or from its bottom when `isAtEnd`. */
-  show: (index: number, isAtEnd?: boolean) => void;
+  /** Goes to a page: to its top, its end, or a part of it. */
+  show: (index: number, part?: PagePart | "end") => void;
   /** Scrolls a strip by one screen. False when there is nothing left to scroll. */
   scroll: (step: 1 | -1) => boolean;
   /** Zooms one step in or out. */
@@ -37,6 +39,10 @@ interface ImagePagerProps {
    */
   renderPage: (index: number, onAspect: (aspect: number) => void) => ReactNode;
   onIndexChange: (index: number) => void;
+  /** Where the first page is opened. */
+  initialPart?: PagePart;
+  /** The user has scrolled or zoomed the page. Undefined for a page that is shown whole. */
+  onPartChange?: (part: PagePart | undefined) => void;
   onTap?: () => void;
 }
 
@@ -58,10 +64,13 @@ const KEY_ZOOM = 1.25;
 const KEY_STEP = 0.9;
 /** A picture at least this many times as high as wide is a strip. */
 const STRIP_RATIO = 2;
+/** Panning and zooming have ended after this time without movement. */
+const REST_TIME = 300;
+const END: PagePart = { top: 1, left: 0, width: 1, zoom: 1 };
 const glide = { duration: 250, easing: Easing.out(Easing.cubic) };
 
 export function ImagePager(props: ImagePagerProps) {
-  const { ref, first = 0, count, initialIndex, renderPage, onIndexChange, onTap } = props;
+  const { ref, first = 0, count, initialIndex, renderPage, onIndexChange, onPartChange, onTap } = props;
   const last = first + count - 1;
   const [{ width, height }, setBox] = useState<Pick<LayoutRectangle, "width" | "height">>({
     width: 0,
@@ -100,18 +109,13 @@ export function ImagePager(props: ImagePagerProps) {
     x.value = 0;
     y.value = isAtEnd ? -topPan(index) : topPan(index);
   };
+  /** What the user came for, or has moved to. It stays on the screen when the picture or the window gets another size. */
+  const part = useRef(props.initialPart);
   const arrive = (index: number) => {
+    part.current = undefined;
     setShown(index);
     onIndexChange(index);
   };
-
-  const firstPan = topPan(shown);
-  // The picture's size is known only once it has loaded, and the window may be resized.
-  const measured = useRef({ shown, firstPan });
-  useEffect(() => {
-    if (measured.current.shown === shown && zoom.value === 1) y.value = firstPan;
-    measured.current = { shown, firstPan };
-  }, [firstPan, shown, zoom, y]);
 
   /** How far the picture can be panned at this zoom, in both directions. */
   const room = (scale: number) => {
@@ -122,6 +126,61 @@ export function ImagePager(props: ImagePagerProps) {
       y: Math.max(0, (size.height * scale - height) / 2),
     };
   };
+  const motion = () => [zoom.value, x.value, y.value].join();
+  /** The last motion that was not the user's. */
+  const given = useRef("");
+  const keepPart = () => {
+    const size = fitted(shown);
+    if (part.current) {
+      const { top, left } = part.current;
+      const scale = zoomFor(part.current, width / size.width);
+      const most = room(scale);
+      zoom.value = scale;
+      x.value = clamp(size.width * scale * (0.5 - left) - width / 2, -most.x, most.x);
+      y.value = clamp(size.height * scale * (0.5 - top) - height / 2, -most.y, most.y);
+    } else if (zoom.value === 1) {
+      y.value = topPan(shown);
+    }
+    given.current = part.current === END ? "" : motion();
+  };
+  // The picture's size is known only once it has loaded, and the window may be resized.
+  const measured = useRef({ shown, size: "" });
+  const size = [width, height, aspects[shown]].join();
+  useEffect(() => {
+    if (measured.current.shown === shown ? measured.current.size !== size : part.current) keepPart();
+    measured.current = { shown, size };
+  });
+
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const notePart = () => {
+    if (held.value !== shown || motion() === given.current) return;
+    const { width: across, height: down } = fitted(shown);
+    const scale = zoom.value;
+    const isWhole = scale === 1 && topPan(shown) === 0;
+    part.current = isWhole
+      ? undefined
+      : {
+          top: 0.5 - (height / 2 + y.value) / (down * scale),
+          left: 0.5 - (width / 2 + x.value) / (across * scale),
+          width: width / (across * scale),
+          zoom: scale,
+        };
+    onPartChange?.(part.current);
+  };
+  const latestNote = useRef(notePart);
+  latestNote.current = notePart;
+  const awaitRest = () => {
+    clearTimeout(rest.current);
+    rest.current = setTimeout(() => latestNote.current(), REST_TIME);
+  };
+  useEffect(() => () => clearTimeout(rest.current), []);
+  useAnimatedReaction(
+    () => [zoom.value, x.value, y.value].join(),
+    (now, before) => {
+      if (before !== null && now !== before) scheduleOnRN(awaitRest);
+    },
+  );
+
   /** The pan offset that keeps the point under the fingers in place while the zoom changes. */
   const shiftFor = (scale: number, atX: number, atY: number) => {
     "worklet";
@@ -202,10 +261,12 @@ export function ImagePager(props: ImagePagerProps) {
     .enabled(!!onTap)
     .onEnd(() => onTap && scheduleOnRN(onTap));
 
-  const show = (index: number, isAtEnd?: boolean) => {
-    hold(index, isAtEnd);
+  const show = (index: number, wanted?: PagePart | "end") => {
+    part.current = wanted === "end" ? END : wanted;
+    hold(index, wanted === "end");
     page.value = index;
     position.value = index;
+    if (index === shown) keepPart();
     setShown(index);
   };
   const moveDown = (distance: number): boolean => {
@@ -220,7 +281,7 @@ export function ImagePager(props: ImagePagerProps) {
     if (moveDown(distance) || !isNew || zoom.value !== 1) return;
     const next = clamp(shown + Math.sign(distance), first, last);
     if (next === shown) return;
-    show(next, next < shown);
+    show(next, next < shown ? "end" : undefined);
     onIndexChange(next);
   };
 

@@ -32,6 +32,12 @@ export interface AudioChapter {
 }
 
 /** A background image of the user's. `name` is its file name in the folder `background/`. */
+/** A part of a page, or the address of a chapter that begins on it. */
+export interface PageTarget {
+  pagePart?: string;
+  href?: string;
+}
+
 export interface CustomBackground {
   id: string;
   name: string;
@@ -87,6 +93,8 @@ const bookState = {
   percentage: 0,
   currentChapter: "",
   currentChapterDocIndex: 0,
+  /** What to show of that page, for a reader that works without the engine. */
+  pageTarget: null as PageTarget | null,
   currentChapterList: [] as readonly ChapterItem[],
   /** By the `href` of the contents entry. */
   chapterPages: {} as Readonly<Record<string, number>>,

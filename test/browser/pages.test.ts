@@ -6,7 +6,7 @@ import { zipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { makeRar } from "../../engine/test/makeComic";
-import { makePdf } from "../../engine/test/makePdf";
+import { makePdf, type PdfPage } from "../../engine/test/makePdf";
 import { makePng } from "../../engine/test/makePng";
 import type { Book } from "../../src/kit/records/records";
 import { makeBookFolder } from "../bookFolder";
@@ -82,6 +82,43 @@ it("shows a long strip at full width, and scrolls it by wheel, keys and touch be
   await expect.poll(() => top(2)).toEqual([0, 0, 400, 2000]);
   await page.keyboard.press("PageUp");
   await expect.poll(() => top(1)).toEqual([0, -1200, 400, 2000]);
+
+  // The same lines stay at the top, also after a restart and in a smaller window.
+  await page.mouse.wheel(0, -200);
+  await expect.poll(() => top(1)).toEqual([0, -1000, 400, 2000]);
+  await page.waitForTimeout(600);
+  await page.setViewportSize({ width: 200, height: 400 });
+  await expect.poll(() => top(1), patience).toEqual([0, -500, 200, 1000]);
+  await page.reload();
+  await expect.poll(() => top(1), patience).toEqual([0, -500, 200, 1000]);
+});
+
+it("opens the PDF view at the same lines, leads to a chapter's heading, and a bookmark to where it was set", async () => {
+  const high: PdfPage = { size: [600, 1600] };
+  const content = makePdf({ pages: [high, high, high], outline: [["Heading", 1, 800]] });
+  const page = await open("/pdf-reader", content, { format: "PDF", description: "scanned" });
+  const scrolled = () =>
+    frameOf(page, "pdfview")
+      .locator("body > div")
+      .evaluate(({ scrollTop }) => Math.round(scrollTop))
+      .catch(() => -1);
+  await expect.poll(scrolled, patience).toBe(0);
+  await page.mouse.move(200, 300);
+  await page.mouse.wheel(0, 400);
+  await expect.poll(scrolled).toBe(400);
+  await page.waitForTimeout(500);
+  await page.mouse.click(200, 300);
+  await page.getByRole("button", { name: "Bookmark" }).first().click();
+  await press(page, "Content");
+  await page.getByRole("dialog").getByText("Heading").click();
+  // The heading stands in the middle of a page that is 1,067 pixels high, a little below the top of the window.
+  await expect.poll(scrolled, patience).toBe(1515);
+  await page.reload();
+  await expect.poll(scrolled, patience).toBe(1515);
+  await page.mouse.click(200, 300);
+  await press(page, "Bookmark");
+  await page.getByRole("dialog").getByText("p. 1").click();
+  await expect.poll(scrolled, patience).toBe(400);
 });
 
 const pdf = makePdf({

@@ -40,9 +40,9 @@ export function pageBox(page: PDFPageProxy, crop?: PageCrop): PageBox {
 }
 
 /** How far down the visible part of a page a point of the file's own coordinates lies, as a fraction of its height. */
-export function depthsOf(page: PDFPageProxy, box: PageBox): (point: [x: number, y: number]) => number {
+export function depthsOf(page: PDFPageProxy, box: PageBox): (point: number[]) => number {
   const viewport = page.getViewport({ scale: box.zoom, offsetX: -box.left, offsetY: -box.top });
-  return ([x, y]) => {
+  return ([x = 0, y = 0]) => {
     const [, top = 0] = viewport.convertToViewportPoint(x, y);
     return Math.max(0, Math.min(1, top / box.height));
   };

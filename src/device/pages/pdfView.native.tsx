@@ -22,7 +22,7 @@ export function PdfView({ ref, path, password, title, settings, ...handlers }: P
     find().catch((error) => latest.current.onError(engineErrorTexts.notFound, error));
   }, [path]);
   useImperativeHandle(ref, () => ({
-    setPage: (page) => view.current?.setPage(page),
+    goTo: ({ page }) => view.current?.setPage(page),
     // The system's view hears no keys.
     requestFocus: () => {},
   }));
@@ -46,7 +46,7 @@ export function PdfView({ ref, path, password, title, settings, ...handlers }: P
         handlers.onLoaded(count, outlineOf(contents));
         handlers.onShown();
       }}
-      onPageChanged={handlers.onPageChanged}
+      onPageChanged={(now, count) => handlers.onPlaceChanged(now, count, "")}
       onPageSingleTap={handlers.onSingleTap}
       onPressLink={handlers.onLinkPressed}
       onError={(error) => handlers.onError(reasonOf(String(error)), error)}

@@ -4,6 +4,7 @@ import {
   engineErrorTexts,
   type OutlineEntry,
   type PdfViewMessage,
+  type PdfViewPlace,
   type PdfViewSettings,
 } from "@engine/protocol";
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
@@ -13,8 +14,7 @@ import { commandScript, viewerPage } from "./pdfRenderer";
 import { WebView, type WebViewHandle } from "./webView";
 
 export interface PdfViewHandle {
-  /** Pages count from 1. */
-  setPage: (page: number) => void;
+  goTo: (place: PdfViewPlace) => void;
   /** For its own keys. */
   requestFocus: () => void;
 }
@@ -30,7 +30,8 @@ export interface PdfViewProps {
   onLoaded: (pageCount: number, outline: OutlineEntry[]) => void;
   /** The first page can be seen. */
   onShown: () => void;
-  onPageChanged: (page: number, pageCount: number) => void;
+  /** `pagePart` is empty where the system's view does not tell it. */
+  onPlaceChanged: (page: number, pageCount: number, pagePart: string) => void;
   onSingleTap: () => void;
   onLinkPressed: (target: string) => void;
   /** `reason` is a text key. Once the file is loaded it is about single pages. */
@@ -47,7 +48,7 @@ export function PdfView({ ref, ...props }: PdfViewProps) {
     lendFile(path).then(setLent, (error) => latest.current.onError(engineErrorTexts.notFound, error));
   }, [path]);
   useImperativeHandle(ref, () => ({
-    setPage: (page) => view.current?.injectJavaScript(commandScript({ name: "goToPage", page })),
+    goTo: (place) => view.current?.injectJavaScript(commandScript({ name: "goToPage", ...place })),
     requestFocus: () => view.current?.requestFocus(),
   }));
   if (!lent) return null;
@@ -56,7 +57,7 @@ export function PdfView({ ref, ...props }: PdfViewProps) {
     const message: PdfViewMessage = JSON.parse(text);
     if (message.event === "loaded") props.onLoaded(message.pageCount, message.outline);
     if (message.event === "shown") props.onShown();
-    if (message.event === "page") props.onPageChanged(message.page, message.pageCount);
+    if (message.event === "page") props.onPlaceChanged(message.page, message.pageCount, message.pagePart);
     if (message.event === "tap") props.onSingleTap();
     if (message.event === "link") props.onLinkPressed(message.target);
     if (message.event === "error") props.onError(message.message, message.error);

@@ -86,8 +86,10 @@ function Pages({ reading }: { reading: ComicReading }) {
         ref={reading.pager}
         count={file.pages.length}
         initialIndex={index}
+        initialPart={reading.startPart}
         renderPage={(at, onAspect) => <ComicPicture file={file} index={at} onAspect={onAspect} />}
         onIndexChange={(at) => reading.handleImageIndexChange(at)}
+        onPartChange={(part) => reading.handlePartChange(part)}
         onTap={toggleControls}
       />
       {areBarsHidden ? (

@@ -3,7 +3,7 @@
 import type { ChapterItem } from "@engine/protocol";
 import { currentReader } from "@/services/library/currentReader";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
-import { useReaderStore } from "@/stores/readerStore";
+import { type PageTarget, useReaderStore } from "@/stores/readerStore";
 import { readLocation, savedLocation, saveLocation } from "../messages/position";
 import type { ChapterRow } from "../panels/contents/chapters";
 
@@ -18,10 +18,13 @@ export const pageChapter = (
   subitems,
 });
 
-/** The index of the page to open at: that of a note which leads here, else the saved one. */
-export function startPage(bookKey: string): number {
+/** Where to open: at a note that leads here, else at the saved place. */
+export function startPlace(bookKey: string): { index: number; pagePart: string } {
   const location = useReaderStore.getState().jumpPosition ?? savedLocation(bookKey);
-  return Math.max(0, Number.parseInt(String(location?.chapterDocIndex), 10) || 0);
+  return {
+    index: Math.max(0, Number.parseInt(String(location?.chapterDocIndex), 10) || 0),
+    pagePart: String(location?.pagePart ?? ""),
+  };
 }
 
 /** Saves a page as the place, and shows it in the bars. One that no chapter holds is saved without. */
@@ -30,6 +33,7 @@ export function recordPage(
   index: number,
   count: number,
   chapter: ChapterRow | undefined,
+  pagePart = "",
 ): void {
   const location = {
     bookKey,
@@ -41,6 +45,7 @@ export function recordPage(
     percentage: String((index + 1) / count),
     cfi: "",
     page: "",
+    ...(pagePart && { pagePart }),
   };
   saveLocation(bookKey, location);
   useReaderStore.setState({
@@ -64,10 +69,13 @@ export function showPageBookmark(bookKey: string): void {
   useReaderStore.setState({ currentBookmark, isShowBookmark: currentBookmark !== null });
 }
 
-/** The panels move these readers by setting the store's page. Answers the way to stop listening. */
-export function followJumps(jump: (index: number) => void): () => void {
-  return useReaderStore.subscribe(({ currentChapterDocIndex: index }, before) => {
+/**
+ * The panels move these readers by setting the store's page, and what to show of it. Answers the way to stop listening.
+ */
+export function followJumps(jump: (index: number, target: PageTarget | null) => void): () => void {
+  return useReaderStore.subscribe(({ currentChapterDocIndex: index, pageTarget }, before) => {
+    const target = pageTarget === before.pageTarget ? null : pageTarget;
     // Leaving the book empties the store, which is no jump to the first page.
-    if (index !== before.currentChapterDocIndex && currentReader()) jump(index);
+    if ((target || index !== before.currentChapterDocIndex) && currentReader()) jump(index, target);
   });
 }

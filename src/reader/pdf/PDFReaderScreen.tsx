@@ -17,7 +17,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { LeaveReaderButton, OpeningFailure } from "../OpeningFailure";
 import { PagedScreen } from "../paged/PagedScreen";
-import { followJumps, pageChapter, recordPage, startPage } from "../paged/pagePlace";
+import { followJumps, pageChapter, recordPage, startPlace } from "../paged/pagePlace";
 import { type ChapterRow, flattenChapters } from "../panels/contents/chapters";
 import { reopenReader, toggleControls } from "../session/controls";
 import { useCurrentBook } from "../session/useCurrentBook";
@@ -32,6 +32,9 @@ export function PDFReaderScreen() {
   }, [isOutdated, isFocused]);
   return book && <OpenPdf key={book.key} {...{ book, reopen }} />;
 }
+
+/** Separates a page's address from the point that a contents entry leads to. */
+const pointMark = "#at=";
 
 interface Place {
   index: number;
@@ -53,8 +56,12 @@ function OpenPdf({ book, reopen }: { book: Book; reopen: () => void }) {
   const [failure, setFailure] = useState("");
 
   useEffect(() => {
-    if (isLoaded)
-      return followJumps((index) => index !== now.current.index && view.current?.setPage(index + 1));
+    if (!isLoaded) return;
+    return followJumps((index, target) => {
+      if (!target && index === now.current.index) return;
+      const point = target?.href?.split(pointMark)[1];
+      view.current?.goTo({ page: index + 1, pagePart: target?.pagePart, point });
+    });
   }, [isLoaded]);
 
   const showContents = (pageCount: number, outline: OutlineEntry[]) => {
@@ -65,16 +72,16 @@ function OpenPdf({ book, reopen }: { book: Book; reopen: () => void }) {
     useReaderStore.getState().setCurrentChapterList(contents);
     setLoaded(true);
   };
-  const record = (page: number, pageCount: number) => {
+  const record = (page: number, pageCount: number, pagePart: string) => {
     now.current.index = page - 1;
     if (now.current.wanted === page - 1) now.current.wanted = undefined;
     const chapter = now.current.chapters.findLast(({ index }) => index < page);
-    recordPage(book.key, page - 1, pageCount, chapter);
+    recordPage(book.key, page - 1, pageCount, chapter, pagePart);
   };
   const goTo = (index: number) => {
     if (index < 0 || index >= now.current.count) return;
     now.current.wanted = index;
-    view.current?.setPage(index + 1);
+    view.current?.goTo({ page: index + 1 });
   };
   const turn = (step: 1 | -1) => goTo((now.current.wanted ?? now.current.index) + step);
   const fail = (reason: string, error: unknown) => {
@@ -103,7 +110,7 @@ function OpenPdf({ book, reopen }: { book: Book; reopen: () => void }) {
           settings={settings}
           onLoaded={showContents}
           onShown={() => setShown(true)}
-          onPageChanged={record}
+          onPlaceChanged={record}
           onSingleTap={toggleControls}
           onLinkPressed={() => console.info("A link of the PDF was pressed")}
           onError={fail}
@@ -121,8 +128,10 @@ function OpenPdf({ book, reopen }: { book: Book; reopen: () => void }) {
 }
 
 function viewSettings(book: Book): PdfViewSettings {
+  const { index, pagePart } = startPlace(book.key);
   return {
-    page: startPage(book.key) + 1,
+    page: index + 1,
+    pagePart,
     isHorizontal: isOn("isPDFHorizontal"),
     isPaged: isOn("enablePDFPage"),
     // The second is the one that this reader's settings offer.
@@ -133,8 +142,9 @@ function viewSettings(book: Book): PdfViewSettings {
   };
 }
 
-function chapterOf({ title, pageIndex, children }: OutlineEntry): ChapterItem {
-  return pageChapter(pageIndex, title, children.map(chapterOf));
+function chapterOf({ title, pageIndex, point, children }: OutlineEntry): ChapterItem {
+  const chapter = pageChapter(pageIndex, title, children.map(chapterOf));
+  return point ? { ...chapter, href: chapter.href + pointMark + point } : chapter;
 }
 
 const styles = StyleSheet.create({

@@ -9,21 +9,22 @@ import { savedLocation } from "../messages/position";
 import { hideControls } from "./controls";
 
 export function jumpToChapter({ index, href, label }: ChapterItem): void {
-  const { webviewRef, setCurrentChapterDocIndex } = useReaderStore.getState();
+  const { webviewRef } = useReaderStore.getState();
   if (webviewRef?.current) {
     beginJump();
     WebViewUtil.goToChapter(webviewRef, index, href, label);
   }
-  // The comic and PDF readers follow this field.
-  setCurrentChapterDocIndex(index);
+  // The comic and PDF readers follow these fields.
+  useReaderStore.setState({ currentChapterDocIndex: index, pageTarget: { href } });
   hideControls();
 }
 
 export function jumpToLocation(location: LocationLike): void {
-  const { webviewRef, setCurrentChapterDocIndex } = useReaderStore.getState();
+  const { webviewRef } = useReaderStore.getState();
   const page = Number.parseInt(String(location.chapterDocIndex), 10);
   if (!webviewRef?.current) {
-    if (page >= 0) setCurrentChapterDocIndex(page);
+    const pageTarget = { pagePart: String(location.pagePart ?? "") };
+    if (page >= 0) useReaderStore.setState({ currentChapterDocIndex: page, pageTarget });
   } else if (Object.keys(location).length > 0) {
     beginJump();
     WebViewUtil.goToPosition(webviewRef, location);
