@@ -223,10 +223,16 @@ export class Device {
     return {
       join: realFiles.join,
       info: async (path) => ({ exists: disk.has(path), ...facts(path), md5: md5Of(disk.get(path)) }),
-      list: async (folder) =>
-        [...disk.keys()]
-          .filter((path) => path.startsWith(`${folder}/`))
-          .map((path) => ({ name: decodeURIComponent(path.slice(folder.length + 1)), ...facts(path) })),
+      async list(folder) {
+        const start = `${folder.replace(/\/$/, "")}/`;
+        const below = [...disk.keys()].filter((path) => path.startsWith(start));
+        const names = new Set(below.map((path) => path.slice(start.length).split("/")[0] ?? ""));
+        return [...names].map((name) => ({
+          name: decodeURIComponent(name),
+          ...facts(start + name),
+          isFolder: !disk.has(start + name),
+        }));
+      },
       readBytes: async (path) => read(path),
       readText: async (path) => new TextDecoder().decode(read(path)),
       write: (path, content) =>

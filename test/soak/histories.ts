@@ -1,7 +1,17 @@
 // Records what the simulated users did to each thing, and judges what is left of it at the end.
 
 import { type Device, md5Of } from "./device";
-import { coverOf, fileOf, pathsOf, type ThingKind, type ThingName, things } from "./things";
+import {
+  coverOf,
+  fileOf,
+  pathsOf,
+  readFor,
+  secondsOfDay,
+  secondsRead,
+  type ThingKind,
+  type ThingName,
+  things,
+} from "./things";
 import type { World } from "./world";
 
 interface History {
@@ -38,6 +48,8 @@ type State = Map<string, { kind: ThingName; key: string; text: string; entry: st
 export interface Backup {
   archive: Uint8Array;
   state: State;
+  /** What had been read and not been sent yet. */
+  unsent: ReadonlyMap<string, number>;
 }
 
 /** Things that are listed twice are edited more often. */
@@ -48,6 +60,10 @@ const edited: readonly ThingName[] = [
 
 export class Histories {
   private readonly all = new Map<string, History>();
+  /** The seconds that were read in each book, and those of them that a restore may have removed or doubled. */
+  private readonly reading = new Map<string, { seconds: number; mayLack: number; mayDouble: number }>();
+  private readonly unsent = new Map<Device, Map<string, number>>();
+  private readonly restored = new Set<Device>();
   /** The time of the last restore or reset, for each list. */
   private readonly revivals = new Map<ThingName, number>();
 
@@ -57,8 +73,33 @@ export class Histories {
     private readonly areClocksRight = true,
   ) {}
 
+  read(device: Device): void {
+    const book = this.world.pick(["1", "2"]) ?? "";
+    const seconds = 1 + Math.floor(this.world.random() * 100);
+    const known = this.readingOf(book);
+    known.seconds += seconds;
+    // Until the next sync, a restored total is only compared with the others.
+    if (this.restored.has(device)) known.mayLack += seconds;
+    const unsent = this.unsent.get(device) ?? new Map<string, number>();
+    this.unsent.set(device, unsent.set(book, (unsent.get(book) ?? 0) + seconds));
+    readFor(device, book, seconds);
+  }
+
+  /** To be called when a sync has sent all that was done on a device. */
+  noteSent(device: Device): void {
+    this.unsent.delete(device);
+    this.restored.delete(device);
+  }
+
+  private readingOf(book: string) {
+    const reading = this.reading.get(book) ?? { seconds: 0, mayLack: 0, mayDouble: 0 };
+    this.reading.set(book, reading);
+    return reading;
+  }
+
   async edit(device: Device): Promise<void> {
     const { world } = this;
+    if (world.chance(0.15)) return this.read(device);
     const kind = world.pick(edited) ?? "note";
     const thing: ThingKind = things[kind];
     const present = await thing.read(device);
@@ -101,15 +142,20 @@ export class Histories {
   }
 
   async backUp(device: Device): Promise<Backup> {
-    return { archive: await this.world.until(device.backUp()), state: await stateOf(device) };
+    const unsent = new Map(this.unsent.get(device));
+    return { archive: await this.world.until(device.backUp()), state: await stateOf(device), unsent };
   }
 
-  async restore(device: Device, { archive, state }: Backup): Promise<void> {
+  async restore(device: Device, { archive, state, unsent }: Backup): Promise<void> {
     // Wait for what was written a moment ago, so that the restore replaces it too.
     await this.world.until(device.app.afterWrites(async () => {}));
     const before = await stateOf(device);
     const journal = device.app.ConfigService.getAllSyncRecord();
     await this.world.until(device.restore(archive));
+    for (const [book, seconds] of this.unsent.get(device) ?? []) this.readingOf(book).mayLack += seconds;
+    // The device that has made the backup may send it, too.
+    for (const [book, seconds] of unsent) this.readingOf(book).mayDouble += seconds;
+    this.restored.add(device);
     this.noteRevival(device);
     for (const [id, { kind, key, text, entry }] of state) {
       const thing: ThingKind = things[kind];
@@ -143,6 +189,11 @@ export class Histories {
   async judge(devices: readonly Device[]): Promise<Findings> {
     const findings: Findings = { losses: [], things: this.all.size };
     for (const history of this.all.values()) await judge(history, devices, findings, this.areClocksRight);
+    for (const [book, { seconds, mayLack, mayDouble }] of this.reading) {
+      const found = devices.flatMap((device) => [secondsRead(device, book), secondsOfDay(device, book)]);
+      const isRight = found.every((each) => each <= seconds + mayDouble && each >= seconds - mayLack);
+      if (!isRight) findings.losses.push(`${seconds} s were read in book ${book}: ${found.join(" | ")}`);
+    }
     for (const kind of ["star", "shelved", "collected"] as const) {
       const lists = await Promise.all(
         devices.map(async (device) => [...(await things[kind].read(device)).keys()].join()),

@@ -69,7 +69,11 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
     running.add(device);
     edited.delete(device);
     sync(device)
-      .then(() => edited.has(device) || synced.add(device))
+      .then(() => {
+        if (edited.has(device)) return;
+        synced.add(device);
+        histories.noteSent(device);
+      })
       .catch(() => verdict.failedRuns++)
       .finally(() => running.delete(device));
   }

@@ -154,3 +154,27 @@ export const things = {
 } satisfies Record<string, ThingKind>;
 
 export type ThingName = keyof typeof things;
+
+const DAY = "2026-05-01";
+
+export const secondsRead = ({ app }: Device, book: string): number =>
+  app.ConfigService.getObjectConfig(book, "readingTime", 0);
+
+/** The same in the statistics of the days. */
+export function secondsOfDay({ app }: Device, book: string): number {
+  const entry = app.ConfigService.getMapConfig(DAY, "readingStats").find((text) =>
+    text.startsWith(`${book}-`),
+  );
+  return Number(entry?.split("-")[1] ?? 0);
+}
+
+/** As the reader does when a session ends. */
+export function readFor(device: Device, book: string, seconds: number): void {
+  const { ConfigService } = device.app;
+  const ofDay = secondsOfDay(device, book) + seconds;
+  ConfigService.setObjectConfig(book, secondsRead(device, book) + seconds, "readingTime");
+  const others = ConfigService.getMapConfig(DAY, "readingStats").filter(
+    (text) => !text.startsWith(`${book}-`),
+  );
+  ConfigService.setOneMapConfig(DAY, [...others, `${book}-${ofDay}`], "readingStats");
+}

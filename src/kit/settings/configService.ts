@@ -5,6 +5,7 @@ import type { StoredEntry } from "@/device/storage/keyValue";
 import { StyleKeys } from "../config/styleKeys";
 import { isMerged, addressOf as settingOf } from "../sync/configDocument";
 import { timeAfter } from "../sync/journal";
+import { isReadingTime, type Shares } from "../sync/readingShares";
 import { KeyValueStore } from "./keyValueStore";
 import type { SettingKey } from "./readerSettings";
 
@@ -29,6 +30,8 @@ export interface SyncRecord {
   revives?: number;
   /** Set on a deleted book whose file stays on the devices that have it. */
   keepsFile?: true;
+  /** On reading times: how much each device has contributed. What the total has above that was read here since. */
+  shares?: Shares;
 }
 
 export type StoredObject<T = unknown> = Readonly<Record<string, T>>;
@@ -191,11 +194,17 @@ export const ConfigService = {
   nextSyncRecord(key: SyncRecordKey, operation: string): SyncRecord {
     const last = ConfigService.getSyncRecord(key);
     const time = timeAfter(last, Date.now());
-    if (!last.operation) return { operation, time };
+    const setting = settingOf(addressOf(key));
+    if (!last.operation) return { operation, time, ...(isReadingTime(setting) && { shares: {} }) };
     const isDeletion = operation === "delete";
-    const isAnew = !isDeletion && last.operation === "delete" && !isMerged(settingOf(addressOf(key)));
+    const isAnew = !isDeletion && last.operation === "delete" && !isMerged(setting);
     const revives = isAnew ? last.time : last.revives;
-    return { operation: isDeletion ? operation : "update", time, ...(revives !== undefined && { revives }) };
+    return {
+      operation: isDeletion ? operation : "update",
+      time,
+      ...(revives !== undefined && { revives }),
+      ...(last.shares && { shares: last.shares }),
+    };
   },
 
   /** The journal entry in its stored form, for callers that write it in one transaction with the change itself. */

@@ -4,6 +4,7 @@
 import { configList } from "../settings/configList";
 import { parseJson } from "../util/json";
 import { fieldsOf, isPlainObject, type Journal, journalOf, kindOf, settingKey } from "./journal";
+import { isReadingTime } from "./readingShares";
 
 export type ItemName = (typeof configList)[number];
 export type ItemKind = "listConfig" | "objectConfig" | "mapConfig";
@@ -68,14 +69,20 @@ export function addressOf(journalKey: string): SettingAddress | undefined {
   return known && known.kind === kind ? { kind: known.kind, item, key } : undefined;
 }
 
-/** Whether a setting holds a list that is merged when two devices have changed it. */
+/** Whether a setting is merged when two devices have changed it: a list, or a reading time. */
 export const isMerged = (address: SettingAddress | undefined): address is SettingAddress =>
-  !!address && (address.kind !== "objectConfig" || address.item === "bookCollection");
+  !!address &&
+  (address.kind !== "objectConfig" || address.item === "bookCollection" || isReadingTime(address));
 
 export const mergedItems: readonly ItemName[] = configList.filter((item) => {
   const kind = items[item]?.kind;
   return kind && isMerged({ kind, item, key: "" });
 });
+
+/** Those that hold lists. */
+export const mergedLists: readonly ItemName[] = mergedItems.filter(
+  (item) => item !== "readingTime" && item !== "readingStats",
+);
 
 export function journalKeyOf({ kind, item, key }: SettingAddress): string {
   return settingKey(kind, kind === "listConfig" ? "general" : item, key);

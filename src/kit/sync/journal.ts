@@ -3,6 +3,7 @@
 import { databaseList, type TableName } from "../records/databaseList";
 import type { SyncRecord } from "../settings/configService";
 import { inSlices, joinInSlices } from "../util/inSlices";
+import { sharesIn } from "./readingShares";
 
 /** Entries by journal key: "database.sqlite.TABLE.KEY" or "config.KIND.NAME.KEY". */
 export type Journal = Map<string, SyncRecord>;
@@ -76,11 +77,13 @@ export async function journalOf(document: Readonly<Record<string, unknown>>): Pr
     const entry = document[key];
     if (!isPlainObject(entry) || typeof entry.operation !== "string") return;
     const { operation, time, revives, keepsFile } = entry;
+    const shares = entry.shares === undefined ? undefined : sharesIn(entry.shares);
     journal.set(key, {
       operation,
       time: typeof time === "number" ? time : Number.NaN,
       ...(typeof revives === "number" && { revives }),
       ...(keepsFile === true && { keepsFile }),
+      ...(shares && { shares }),
     });
   });
   return journal;

@@ -4,7 +4,7 @@
 import * as v from "valibot";
 import { parseJson } from "../util/json";
 import { timeOfStamp } from "./compareJournals";
-import { ConfigDocument, mergedItems } from "./configDocument";
+import { ConfigDocument, mergedLists } from "./configDocument";
 import { isWithin, type Stamps } from "./listOrigins";
 
 export interface ListBase {
@@ -70,7 +70,7 @@ export function withBase(bases: readonly ListBase[], base: ListBase, origin?: Li
 export const documentOf = ({ lists }: ListBase): ConfigDocument => new ConfigDocument(lists);
 
 export function baseFrom(document: ConfigDocument): ListBase {
-  const texts = mergedItems.map((name) => [name, document.textOf(name)]);
+  const texts = mergedLists.map((name) => [name, document.textOf(name)]);
   return {
     stamps: stampsOf(document),
     lists: Object.fromEntries(texts.filter(([, text]) => text !== undefined)),

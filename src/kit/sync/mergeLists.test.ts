@@ -25,7 +25,7 @@ test.each([
     value: listOf(text),
     entry: { operation: text === undefined ? "delete" : "update", time },
   });
-  expect(mergeSetting("shelfList", listOf(base), side(ours, 1), side(theirs, 2))).toEqual(listOf(merged));
+  expect(mergeSetting(listOf(base), side(ours, 1), side(theirs, 2))).toEqual(listOf(merged));
 });
 
 test("what a restore has brought back is taken away only by who knew of it", () => {
@@ -35,8 +35,8 @@ test("what a restore has brought back is taken away only by who knew of it", () 
     entry: { operation: "update", time: 6, ...(revives && { revives }) },
   });
   const merge = (side: Side) => [
-    mergeSetting("favoriteBooks", ["a", "b"], restored, side),
-    mergeSetting("favoriteBooks", ["a", "b"], side, restored),
+    mergeSetting(["a", "b"], restored, side),
+    mergeSetting(["a", "b"], side, restored),
   ];
   const all = expect.arrayContaining(["a", "b", "c"]);
   expect(merge(without())).toEqual([all, all]);
@@ -46,16 +46,11 @@ test("what a restore has brought back is taken away only by who knew of it", () 
   ]);
 });
 
-test("a collection gets the new name and the new books, and a day's reading names each book once", () => {
+test("a collection gets the new name and the new books", () => {
   const at = (time: number, value: unknown) => ({ value, entry: { operation: "update", time } });
   const collection = (name: string, ...books: string[]) => ({ key: "c", name, books });
   const base = collection("Old", "1");
-  expect(
-    mergeSetting("bookCollection", base, at(1, collection("New", "1")), at(2, collection("Old", "1", "2"))),
-  ).toEqual(collection("New", "1", "2"));
-  expect(mergeSetting("readingStats", ["7-60"], at(1, ["7-90", "8-5"]), at(2, ["7-60", "9-5"]))).toEqual([
-    "7-90",
-    "9-5",
-    "8-5",
-  ]);
+  expect(mergeSetting(base, at(1, collection("New", "1")), at(2, collection("Old", "1", "2")))).toEqual(
+    collection("New", "1", "2"),
+  );
 });

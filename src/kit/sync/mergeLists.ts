@@ -2,7 +2,6 @@
 // state that both have in common. Without it, and without the entries' origins, nothing is removed.
 
 import type { SyncRecord } from "../settings/configService";
-import type { ItemName } from "./configDocument";
 import { isPlainObject } from "./journal";
 import { knows, type Origin, type Stamps } from "./listOrigins";
 
@@ -17,9 +16,9 @@ export interface Side {
 }
 
 /** Undefined when it is deleted. If one device deletes a shelf and another adds a book, the shelf keeps that book. */
-export function mergeSetting(item: ItemName, base: unknown, ours: Side, theirs: Side): unknown {
+export function mergeSetting(base: unknown, ours: Side, theirs: Side): unknown {
   const [newer, older] = timeOf(ours) > timeOf(theirs) ? [ours, theirs] : [theirs, ours];
-  const list = mergeLists(listIn(base), newer, older, idOfItem(item));
+  const list = mergeLists(listIn(base), newer, older);
   if (newer.value !== undefined && older.value !== undefined) {
     const isRenamed = frameOf(newer.value) !== frameOf(base);
     return withList(isRenamed ? newer.value : older.value, list);
@@ -34,15 +33,11 @@ export function mergeSetting(item: ItemName, base: unknown, ours: Side, theirs: 
 const isAnew = ({ entry }: Side, other: Side): boolean =>
   (entry?.revives ?? -1) > (other.entry?.revives ?? -1);
 
-/** Entries with the same id are versions of each other. */
-const idOfItem = (item: ItemName): ((entry: unknown) => string) =>
-  item === "readingStats" ? bookOfStat : JSON.stringify;
+const idOf = (entry: unknown): string => JSON.stringify(entry);
 
-export const idsIn = (item: ItemName, value: unknown): string[] => [
-  ...new Set(listIn(value).map(idOfItem(item))),
-];
+export const idsIn = (value: unknown): string[] => [...new Set(listIn(value).map(idOf))];
 
-function mergeLists(base: unknown[], newer: Side, older: Side, idOf: (entry: unknown) => string): unknown[] {
+function mergeLists(base: unknown[], newer: Side, older: Side): unknown[] {
   const byId = (list: unknown[]) => new Map(list.map((item) => [idOf(item), item]));
   const [inBase, inNewer, inOlder] = [byId(base), byId(listIn(newer.value)), byId(listIn(older.value))];
   const isKept = (id: string) => {
@@ -53,13 +48,11 @@ function mergeLists(base: unknown[], newer: Side, older: Side, idOf: (entry: unk
     const isRemoved = origin?.[0] && other.stamps ? knows(other.stamps, origin) : inBase.has(id);
     return !isRemoved || isAnew(holder, other);
   };
-  const latest = (id: string) => {
-    const isChanged = JSON.stringify(inNewer.get(id)) !== JSON.stringify(inBase.get(id));
-    return (isChanged ? inNewer.get(id) : undefined) ?? inOlder.get(id) ?? inNewer.get(id);
-  };
   const places = new Map([...inBase.keys()].map((id, place) => [id, place]));
   const moved = [inNewer, inOlder].flatMap((side) => movedToFront([...side.keys()], places));
-  return [...new Set([...moved, ...inBase.keys()])].filter(isKept).map(latest);
+  return [...new Set([...moved, ...inBase.keys()])]
+    .filter(isKept)
+    .map((id) => inNewer.get(id) ?? inOlder.get(id));
 }
 
 /** The ids that were moved or added to the front: all before the longest tail that still has the old order. */
@@ -76,9 +69,6 @@ function movedToFront(ids: string[], places: ReadonlyMap<string, number>): strin
 }
 
 const timeOf = ({ entry }: Side) => entry?.time || 0;
-
-/** An entry of "readingStats" is "BOOK-SECONDS"; the book identifies it. */
-const bookOfStat = (entry: unknown) => String(entry).replace(/-[^-]*$/, "");
 
 /** A collection holds its list in the field "books". */
 function listIn(value: unknown): unknown[] {

@@ -15,7 +15,8 @@ export function journalOfReset(before: Journal, present: ReadonlySet<string>, no
   const journal: Journal = new Map();
   for (const key of present) {
     const known = before.get(key);
-    journal.set(key, madeAnew(timeAfter(known, now), known, now));
+    const entry = madeAnew(timeAfter(known, now), known, now);
+    journal.set(key, known?.shares ? { ...entry, shares: known.shares } : entry);
   }
   for (const [key, entry] of before) {
     if (!present.has(key) && (!isLiving(entry) || isStamp(key))) journal.set(key, entry);

@@ -12,6 +12,7 @@ import {
   isMerged,
   journalKeyOf,
   mergedItems,
+  mergedLists,
   type SettingAddress,
 } from "./configDocument";
 import { fieldsOf, isLiving, type Journal } from "./journal";
@@ -27,6 +28,7 @@ import {
 } from "./listBases";
 import { type ListOrigins, type Origin, originsIn, type Stamps, textOfOrigins, UNKNOWN } from "./listOrigins";
 import { idsIn, mergeSetting, type Side } from "./mergeLists";
+import { isReadingTime, mergeReadingTime } from "./readingShares";
 import type { SyncStorage } from "./syncPorts";
 
 export class ListExchange {
@@ -65,9 +67,13 @@ export class ListExchange {
     const keys = new Set(addresses.map(journalKeyOf));
     const journal = (await document.listJournal()) ?? this.theirs;
     await inSlices(journal.keys(), (key) => isMerged(addressOf(key)) && keys.add(key));
+    // What was read here gets this device's name before it is sent.
+    await inSlices(this.own.keys(), (key) => isReadingTime(addressOf(key)) && keys.add(key));
     await inSlices(keys, (journalKey) => {
       const address = addressOf(journalKey);
       if (!address) return;
+      if (isReadingTime(address))
+        return this.takeReadingTime(address, document.valueAt(address), journal.get(journalKey));
       const cloud = {
         value: document.valueAt(address),
         entry: journal.get(journalKey),
@@ -83,11 +89,11 @@ export class ListExchange {
       this.change(address, (now) => {
         const ours = { ...now, origins: known.get(journalKey), stamps: ownStamps };
         const isLost = ours.value === undefined && (!ours.entry || isLiving(ours.entry));
-        const value = isLost ? cloud.value : mergeSetting(address.item, base, ours, cloud);
+        const value = isLost ? cloud.value : mergeSetting(base, ours, cloud);
         this.hasNews ||= !isSame(value, ours.value);
-        const ids = idsIn(address.item, value);
+        const ids = idsIn(value);
         // What is new on this device has no origin yet. It gets one with the upload.
-        const unknown = new Map(idsIn(address.item, cloud.value).map((id) => [id, UNKNOWN]));
+        const unknown = new Map(idsIn(cloud.value).map((id) => [id, UNKNOWN]));
         this.origins.set(journalKey, laterOrigins(ids, unknown, known.get(journalKey), come.get(journalKey)));
         return { value, entry: entryOf(value, ours, cloud) };
       });
@@ -105,7 +111,7 @@ export class ListExchange {
    */
   async willSend(members: ReadonlyMap<ItemName, string>): Promise<string> {
     // Parse only what is needed: the reading positions of thousands of books are a long text.
-    const kept = [...mergedItems, "cloudSyncTime"] as const;
+    const kept = [...mergedLists, "cloudSyncTime"] as const;
     const texts = kept.map((name) => [name, parseJson(members.get(name) ?? "")]);
     const document = new ConfigDocument(Object.fromEntries(texts));
     await this.keep(document);
@@ -114,12 +120,22 @@ export class ListExchange {
     const thisSync: Origin = [deviceId, stampsOf(document)[deviceId] ?? 0];
     const known = this.origins;
     this.origins = new Map();
-    await inSlices(document.addresses(mergedItems).map(journalKeyOf), (key) => {
+    await inSlices(document.addresses(mergedLists).map(journalKeyOf), (key) => {
       const ids = idsAt(document, key);
       this.origins.set(key, new Map(ids.map((id) => [id, known.get(key)?.get(id) ?? thisSync])));
     });
     await this.keepOrigins();
     return textOfOrigins(this.origins, false);
+  }
+
+  private takeReadingTime(address: SettingAddress, value: unknown, entry: SyncRecord | undefined): void {
+    // A time without an entry was read during that device's sync, and comes with its next one.
+    const cloud = { value: entry && value, entry };
+    this.change(address, (ours) => {
+      const { value, shares } = mergeReadingTime(address, this.storage.deviceId, ours, cloud);
+      this.hasNews ||= !isSame(value, ours.value);
+      return { value, entry: { ...entryOf(value, ours, cloud), shares } };
+    });
   }
 
   private keepOrigins(): Promise<void> {
@@ -152,7 +168,7 @@ export class ListExchange {
 
 function idsAt(document: ConfigDocument, journalKey: string): string[] {
   const address = addressOf(journalKey);
-  return address ? idsIn(address.item, document.valueAt(address)) : [];
+  return address ? idsIn(document.valueAt(address)) : [];
 }
 
 /** If two devices have added the same entry, the later origin counts: a removal may only have known the earlier one. */
