@@ -174,6 +174,10 @@ const setter =
     set(field, value);
   };
 const list = (name: string) => ConfigService.getAllListConfig(name);
+/** The names in their order. Some may be missing there, such as what came back after a restore. */
+const listedAndOthers = (order: string, object: string) => [
+  ...new Set([...list(order), ...Object.keys(ConfigService.getAllObjectConfig(object))]),
+];
 
 const actions = {
   setDeviceRemovalConfig: setter("deviceRemovalConfig"),
@@ -219,7 +223,7 @@ const actions = {
   fetchSystemFontSize: () => set("systemFontSize", readFontScale()),
   fetchIsEinkMode: () => set("isEinkMode", isOn("isEnableEinkMode")),
   fetchIsHideShelfBook: () => set("isHideShelfBook", isOn("isHideShelfBook")),
-  fetchKindleDeviceList: () => set("kindleDeviceList", list("kindleDeviceList")),
+  fetchKindleDeviceList: () => set("kindleDeviceList", listedAndOthers("kindleDeviceList", "kindleDevices")),
   fetchTxtParserList: () => set("txtParserList", list("txtParserList")),
   fetchSystemFont: () => set("systemFont", setting("systemFont")),
   fetchFontList: () => set("fontList", list("fontList")),
@@ -233,10 +237,7 @@ const actions = {
   fetchBookSortCode: () => set("bookSortCode", readSortCode("bookSortCode")),
   fetchNoteSortCode: () => set("noteSortCode", readSortCode("noteSortCode")),
   fetchShelfList: () => set("shelfList", ConfigService.getAllMapConfig("shelfList")),
-  fetchSortedShelfList: () => {
-    const shelves = Object.keys(ConfigService.getAllMapConfig("shelfList"));
-    return set("sortedShelfList", [...new Set([...list("sortedShelfList"), ...shelves])]);
-  },
+  fetchSortedShelfList: () => set("sortedShelfList", listedAndOthers("sortedShelfList", "shelfList")),
 
   async fetchIsAuthed(): Promise<boolean> {
     try {

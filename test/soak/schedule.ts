@@ -89,7 +89,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   /** The device is lost with all its data, and a new one takes its place. Or the user has cleared its data. */
   async function replace(old: Device): Promise<void> {
     if (world.chance(0.4)) {
-      await world.until(old.app.clearAllData());
+      await world.until(old.app.withLibraryLock(old.app.clearAllData));
       return setUp(old);
     }
     old.kill();

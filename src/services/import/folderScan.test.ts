@@ -7,6 +7,7 @@ import { pickFolder } from "@/device/storage/folders";
 import { addAutoImportFolder } from "@/kit/library/autoImportFolders";
 import { Book } from "@/kit/records/records";
 import { temporaryFolder } from "../../../test/testHost";
+import { BookUtil } from "../library/bookUtil";
 import { DatabaseService } from "../records/databaseService";
 import { depthSearchDirSAF, scanAllAutoImportFolders } from "./folderScan";
 
@@ -71,6 +72,15 @@ test("known files are recognised by MD5, duplicates are offered once, and unread
   const info = vi.spyOn(files, "info");
   expect(await names()).toContain("c.pdf");
   expect(info.mock.calls.map(([path]) => path)).toEqual([`${picked}c.pdf`]);
+});
+
+test("the file of a deleted book is not offered again", async () => {
+  const isOffered = async () =>
+    (await scanAllAutoImportFolders()).some(({ bookName }) => bookName === "c.pdf");
+  writeFileSync(join(root, "c.pdf"), "size of a book");
+  expect(await isOffered()).toBe(false);
+  await BookUtil.permenentDeleteBook({ key: "1" });
+  expect(await isOffered()).toBe(false);
 });
 
 test("no file is offered while the library cannot be read", async () => {

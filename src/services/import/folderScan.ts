@@ -6,6 +6,7 @@ import { loadAutoImportFolders } from "@/kit/library/autoImportFolders";
 import { supportedFormats } from "@/kit/library/supportedFormats";
 import { textAt } from "@/kit/util/dig";
 import { BookUtil } from "../library/bookUtil";
+import { deletedFiles } from "../library/deletedFiles";
 import { DatabaseService } from "../records/databaseService";
 import { getParserRegex } from "./importDetection";
 
@@ -52,8 +53,8 @@ async function booksBelow(
 const scanCache = files.join(documentDirectory, "scanned-files.json");
 
 /**
- * Finds books in the auto-import folders that are not in the library. Books are compared by MD5 only, and duplicates
- * are returned once.
+ * Finds books in the auto-import folders that are neither in the library nor deleted from it. Books are compared by MD5
+ * only, and duplicates are returned once.
  */
 export async function scanAllAutoImportFolders(
   onUnreadable: OnUnreadable = () => {},
@@ -61,7 +62,7 @@ export async function scanAllAutoImportFolders(
   // Otherwise every file would be taken for a new book.
   if (!(await DatabaseService.getConnection("books"))) throw new Error("The library cannot be read");
   await BookUtil.completeMd5s();
-  const known = new Set((await BookUtil.getBookList()).map(({ md5 }) => md5));
+  const known = new Set([...deletedFiles(), ...(await BookUtil.getBookList()).map(({ md5 }) => md5)]);
   const before: unknown = await files
     .readText(scanCache)
     .then(JSON.parse)

@@ -17,6 +17,7 @@ import { markPending } from "../sync/pendingOnDrive";
 import { SyncService } from "../sync/syncService";
 import { bookFileNames } from "./bookFileNames";
 import { CoverUtil } from "./coverUtil";
+import { rememberFilesOf } from "./deletedFiles";
 import { bookFileName, bookFolder, bookPath, entriesOf, filesOfBook, hasDataSource } from "./libraryFolders";
 
 export type BookListRow = Pick<Book, "key" | "format" | "md5" | "size" | "path">;
@@ -72,6 +73,7 @@ export const BookUtil = {
   ): Promise<boolean> {
     // First, so that it is known whenever the app ends. Of a book that is still there nothing is deleted.
     for (const folder of ["book", "cover"] as const) markPending(folder, [key]);
+    await rememberFilesOf([key]);
     if (!(await DatabaseService.deleteRecord(key, "books"))) return false;
     // Runs in the background: the caller does not wait for files to be deleted, especially not on the drive.
     void BookUtil.deleteOfflineBook(key);

@@ -8,6 +8,7 @@ import { markPending } from "../sync/pendingOnDrive";
 import { forgetBooks } from "./bookUtil";
 import { chooseCover } from "./coverChoices";
 import { CoverUtil, coverName } from "./coverUtil";
+import { rememberFilesOf } from "./deletedFiles";
 import { coverFolder } from "./libraryFolders";
 
 /** Called with the number of books that are done. */
@@ -49,6 +50,7 @@ export async function deleteBooks(keys: readonly string[], onProgress: OnProgres
     await inBatches(keys, RECORD_BATCH_SIZE, async (batch, done) => {
       onProgress(done);
       markPending("cover", batch);
+      await rememberFilesOf(batch);
       if (!(await DatabaseService.deleteRecords(batch, "books", { keepsFile: true })))
         throw new Error("The records stay");
       forgetBooks(batch, ["recordLocation", "ttsLocation"]);

@@ -14,6 +14,7 @@ import { fieldsOf, isPlainObject, isSameEntry, type Journal } from "@/kit/sync/j
 import type { Side } from "@/kit/sync/mergeLists";
 import type { Change, Incoming, MemoryName, SyncStorage } from "@/kit/sync/syncPorts";
 import { inSlices, yieldToScreen } from "@/kit/util/inSlices";
+import { rememberFilesOf } from "../library/deletedFiles";
 import { afterWrites, readKeysInSlices, recordAddress, writeWithJournal } from "../records/databaseService";
 import { TokenService } from "../tokenService";
 import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./configDocument";
@@ -77,6 +78,7 @@ async function takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Pr
   const kept = await writeAll(table, sqlStatement.saveManyStatement[table], saved, ({ value }) =>
     toRow(value),
   );
+  if (table === "books") await rememberFilesOf(deleted.map(keyOf));
   const gone = await writeAll(table, sqlStatement.deleteManyStatement[table], deleted, keyOf);
   if (table === "books" && gone.length > 0) {
     await removeFilesOfBooks("cover", new Set(gone.map(keyOf)));
