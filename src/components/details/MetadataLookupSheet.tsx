@@ -31,15 +31,18 @@ export function MetadataLookupSheet({ name, author, onApply, onDismiss }: Metada
   /** Null while a search is running. */
   const [results, setResults] = useState<readonly BookMetadataItem[] | null>([]);
   const [opened, setOpened] = useState<BookMetadataItem | null>(null);
-  const lastSearch = useRef(0);
+  const latest = useRef(new AbortController());
 
   const search = useCallback(async ({ name, author }: typeof first) => {
     if (!`${name}${author}`.trim()) return;
-    const number = ++lastSearch.current;
+    latest.current.abort();
+    latest.current = new AbortController();
+    const { signal } = latest.current;
     setResults(null);
-    const found = await findBooks(name, author);
-    if (number === lastSearch.current) setResults(found);
+    const found = await findBooks(name, author, signal);
+    if (!signal.aborted) setResults(found);
   }, []);
+  useEffect(() => () => latest.current.abort(), []);
   useEffect(() => void search(first), [search, first]);
 
   const field = (key: keyof typeof first, placeholder: string) => (
@@ -87,12 +90,16 @@ export function MetadataLookupSheet({ name, author, onApply, onDismiss }: Metada
 }
 
 /** Shows the reason if there are no results. */
-async function findBooks(name: string, author: string): Promise<readonly BookMetadataItem[]> {
+async function findBooks(
+  name: string,
+  author: string,
+  signal: AbortSignal,
+): Promise<readonly BookMetadataItem[]> {
   if (!name) {
     toast.error(i18n.t("Please enter the book name"));
     return [];
   }
-  const reply = await getBookMetadata(name, author);
+  const reply = await getBookMetadata(name, author, signal);
   if (reply?.code !== 200) return [];
   if (!reply.data) toast.error(i18n.t("No metadata found"));
   return reply.data ?? [];

@@ -1,6 +1,6 @@
 // The client for the server's services for the reader: translation, dictionary, answers, speech, text recognition,
-// facts about books, mail to a Kindle. What the reader waits for does not stand in a queue. Whole pages do, in one of their
-// own.
+// facts about books, mail to a Kindle. Pages that are translated or explained while the user reads wait in a queue of
+// their own; what the user has asked for passes them.
 
 import * as v from "valibot";
 import type { FormFile } from "@/device/network/http";
@@ -66,8 +66,8 @@ export class ReaderRequest extends BaseRequest {
     signal?: AbortSignal,
   ) => this.inBackground({ url: at("analyze_text"), shape: replies.definitions, data, signal });
 
-  getBookMetadata = (data: { name: string; author: string }) =>
-    this.queued("get_book_metadata", replies.metadata, data);
+  getBookMetadata = (data: { name: string; author: string }, signal?: AbortSignal) =>
+    this.executeRequest({ url: at("get_book_metadata"), shape: replies.metadata, data, signal });
   analyzeBookTitle = (data: { title: string }) => this.queued("analyze_book_title", replies.title, data);
   getGoogleFont = (family: string) => this.queued("get_google_font", v.unknown(), family);
 

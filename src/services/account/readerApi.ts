@@ -88,8 +88,8 @@ export const getBatchTrans = async (
   signal?: AbortSignal,
 ) => inSession(await getReaderRequest().getBatchTrans({ texts, from, to }, signal), isFailureKnown, signal);
 
-export const getBookMetadata = async (name: string, author: string) =>
-  inSession(await getReaderRequest().getBookMetadata({ name, author }));
+export const getBookMetadata = async (name: string, author: string, signal?: AbortSignal) =>
+  inSession(await getReaderRequest().getBookMetadata({ name, author }, signal), false, signal);
 
 export const analyzeBookTitle = async (title: string) =>
   inSession(await getReaderRequest().analyzeBookTitle({ title }));

@@ -44,10 +44,11 @@ function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => voi
     speech.speak([{ text: sampleOf(voice) ?? anySample, voiceId, language, rate: 1, pitch: 1 }], onEnd);
     return speech.stop;
   }
-  let isWanted = true;
+  const ending = new AbortController();
+  const { signal } = ending;
   let silence = () => {};
   const play = (address: string | null, otherwise?: () => void) => {
-    if (!isWanted) return;
+    if (signal.aborted) return;
     toast.dismiss("generatingAudio");
     const failed = otherwise ?? (() => onEnd(new Error(noSound)));
     if (address) silence = playSample(address, (hasFailed) => (hasFailed ? failed() : onEnd()));
@@ -55,9 +56,10 @@ function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => voi
   };
   const synthesize = () => {
     toast.loading(i18n.t("Loading audio, please wait..."), { id: "generatingAudio" });
-    makeSample(voice).then(play, (error) => {
+    makeSample(voice, signal).then(play, (error) => {
+      if (signal.aborted) return;
       console.error("Error generating audio:", error);
-      if (isWanted) onEnd(error);
+      onEnd(error);
     });
   };
   const isPrepared = voice.family === "Kokoro" || (voice.family === "Azure" && !sampleOf(voice));
@@ -65,7 +67,7 @@ function startPreview(voice: Voice, onEnd: (error?: unknown) => void): () => voi
   if (isPrepared) play(preparedSample(voice), synthesize);
   else synthesize();
   return () => {
-    isWanted = false;
+    ending.abort();
     silence();
     toast.dismiss("generatingAudio");
   };
@@ -77,12 +79,14 @@ function preparedSample({ identifier }: Voice): string {
 }
 
 /** Null if the server has refused; the API client has shown the reason. */
-async function makeSample(voice: Voice): Promise<string | null> {
+async function makeSample(voice: Voice, signal: AbortSignal): Promise<string | null> {
   const text = sampleOf(voice) ?? anySample;
   if (voice.engine !== OFFICIAL_ENGINE) {
     const config = await withSecrets(voice.engine, voice.config);
-    return (await getVoicePlugin(voice.engine)?.getAudioPath(text, 1, config)) ?? null;
+    return (await getVoicePlugin(voice.engine)?.getAudioPath(text, 1, config, signal)) ?? null;
   }
-  const audio = (await getTTSAudio(text, voice.language, voice.identifier, 1, 1, false))?.data?.audio_base64;
+  const { language, identifier } = voice;
+  const reply = await getTTSAudio(text, language, identifier, 1, 1, false, signal);
+  const audio = reply?.data?.audio_base64;
   return audio ? saveServerAudio(`demo-${voice.identifier}`, audio) : null;
 }
