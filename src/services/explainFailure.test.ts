@@ -35,7 +35,7 @@ const failures: Record<string, unknown> = {
   "the account server away": new ServerRefusal(networkFailure()),
   "an unknown account server": new ServerRefusal(otherFailure(RAW)),
   ...Object.fromEntries(
-    [400, 401, 402, 403, 404, 429, 456, 500, 503, "58002"].map((status) => [
+    [400, 401, 402, 403, 404, 413, 429, 456, 500, 503, "58002"].map((status) => [
       `status ${status}`,
       new Refusal(RAW, status),
     ]),

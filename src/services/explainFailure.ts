@@ -41,6 +41,7 @@ const refusalTexts: Record<RefusalReason, string> = {
   quota: texts.quota,
   busy: texts.busy,
   region: "{{name}} is not available in your country or region.",
+  tooLong: "The text is too long for {{name}}.",
   outOfOrder: texts.outOfOrder,
   missing: texts.unusable,
   other: texts.refused,

@@ -9,6 +9,8 @@ export interface AiProvider {
   /** URL of the provider's model list; empty if there is none. */
   modelsEndpoint: string;
   isCNAvailable?: true;
+  /** The path that an entered address without one gets, where there is no default endpoint. */
+  home?: string;
   /** The request header that carries the API key. If missing, the key is sent as a bearer token. */
   authType?: "x-api-key";
 }
@@ -62,8 +64,8 @@ export const AiProviderList: readonly AiProvider[] = [
   provider("ollama", "Ollama (Local)", "http://localhost:11434/v1", inChina),
   provider("lmstudio", "LM Studio (Local)", "http://localhost:1234/v1", inChina),
   provider("vllm", "vLLM (Local)", "http://localhost:8000/v1", inChina),
-  provider("azure", "Azure OpenAI", ""),
-  provider("aws_bedrock", "AWS Bedrock", ""),
+  provider("azure", "Azure OpenAI", "", { home: "/openai/v1" }),
+  provider("aws_bedrock", "AWS Bedrock", "", { home: "/openai/v1" }),
 ];
 
 export const DefaultPrompts = {

@@ -25,6 +25,7 @@ export type RefusalReason =
   /** Too many requests at once. */
   | "busy"
   | "region"
+  | "tooLong"
   | "outOfOrder"
   /** This address has nothing, or not what was asked for. */
   | "missing"
@@ -36,6 +37,7 @@ export type RefusalReason =
  */
 const sayings: readonly (readonly [RefusalReason, RegExp])[] = [
   ["region", /unsupportedcountry|userlocationisnotsupported/],
+  ["tooLong", /texttoolong|textsizelimit|contextlength|maxcharacterlimit|maximumcontext/],
   ["quota", /freeallocatedquota|perday|insufficientquota/],
   ["busy", /perminute|concurren|allocatedquota/],
   [
@@ -56,6 +58,8 @@ const codes: Partial<Record<RefusalReason, readonly string[]>> = {
   quota: ["401", "54004", "1008", "13001", "10013"],
   // Youdao, Baidu, MiniMax.
   login: ["108", "110", "111", "202", "52003", "54001", "90107", "1004", "2049"],
+  // Youdao, NiuTrans, Alibaba Cloud.
+  tooLong: ["103", "10003", "10008"],
   busy: ["411", "412", "54003", "54005", "1002", "1039", "10001"],
   outOfOrder: ["52001", "52002", "1000", "1001", "10002"],
 };
@@ -66,6 +70,7 @@ const statuses: Partial<Record<number, RefusalReason>> = {
   403: "login",
   404: "missing",
   408: "busy",
+  413: "tooLong",
   429: "busy",
   // DeepL's own.
   456: "quota",

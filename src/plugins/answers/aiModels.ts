@@ -114,8 +114,9 @@ export function modelUrl(
   { providerId, endpoint }: Pick<AiModel, "providerId" | "endpoint">,
   service: "/chat/completions" | "/models",
 ): string {
-  const usual = AiProviderList.find(({ id }) => id === providerId)?.defaultEndpoint;
-  const home = usual ? usual.replace(/^\w+:\/\/[^/]+/, "") : "/v1";
+  const provider = AiProviderList.find(({ id }) => id === providerId);
+  const usual = provider?.defaultEndpoint;
+  const home = usual ? usual.replace(/^\w+:\/\/[^/]+/, "") : (provider?.home ?? "/v1");
   return urlBelow(endpoint || usual || "", service, home);
 }
 

@@ -48,6 +48,7 @@ export function EntryDetail({
           icon="download"
           label={t("Download {{name}}", { name: getLinkName(link, links) })}
           isBusy={link === running}
+          style={styles.download}
           onPress={() => download(link)}
         />
       ))}
@@ -129,6 +130,7 @@ function formatDate(text: string): string {
 const styles = StyleSheet.create({
   column: { gap: 10, padding: 20, paddingTop: 4 },
   wrap: { flexDirection: "row", flexWrap: "wrap", justifyContent: "center", gap: 8 },
+  download: { maxWidth: "100%" },
   title: { fontSize: 20, textAlign: "center" },
   faint: { textAlign: "center", opacity: 0.7 },
   fact: { alignItems: "center", maxWidth: "45%", gap: 2, paddingHorizontal: 8, paddingVertical: 6 },
