@@ -291,8 +291,10 @@ export class Reader {
     if (view.isScrolled) await this.#unroll(view, step);
     this.stage.finish();
     if (view.step(step)) {
+      // The place is measured before the page is drawn aside again.
+      const pulled = view.pull.take();
       this.#reportMove(view);
-      this.stage.slide(view, view, step, this.options.animation);
+      this.stage.slide(view, view, step, this.options.animation, pulled);
       return;
     }
     const next = this.#beyond(view, step);

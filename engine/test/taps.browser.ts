@@ -195,6 +195,25 @@ it.each([
   await expect.poll(() => reading.visibleText()).toMatch(/^b0 /);
 });
 
+it.each([
+  ["a style sheet", "<style>@media (orientation: landscape) { p { font-size: 2em } }</style>", ""],
+  ["an element", "", 'style="padding-right: 9vmin"'],
+])("tells the right place after swipes if %s depends on the shape of the window", async (_, head, style) => {
+  const body = `<div ${style}>${numberedText(60)}</div>`;
+  const url = lab.stage("window.epub", makeEpub({ chapters: [{ name: "a.xhtml", head, body }] }));
+  const { reading, pull, lift } = await openForFinger(url, { animation: "sliding" });
+  for (let swipe = 0; swipe < 3; swipe++) {
+    await pull([340, 400], [200, 400], [90, 400]);
+    await lift();
+  }
+  const told = reading.messages.findLast(({ event }) => event === "page-changed");
+  const [word] = (await reading.visibleText()).split(" ");
+  expect(told).toMatchObject({
+    progress: { currentPage: 4 },
+    bookLocation: { text: expect.stringMatching(`^${word} `) },
+  });
+});
+
 it("stays in a scrolled book that is swiped sideways", async () => {
   const { reading, pull, lift } = await openForFinger(book, { readerMode: "scroll" });
   await pull([60, 400], [200, 400], [380, 400]);

@@ -50,6 +50,8 @@ export class PageView {
   #page = 0;
   /** The side on which a neighbouring page is visible during a turn. */
   #beside: -1 | 0 | 1 = 0;
+  /** A wider frame has changed the layout of this text. */
+  #isWidthBound = false;
 
   constructor(readonly frame: HTMLIFrameElement) {
     const doc = frame.contentDocument;
@@ -251,6 +253,7 @@ export class PageView {
   }
 
   #remeasure(): void {
+    this.#isWidthBound = false;
     this.#pages = undefined;
     this.#starts.clear();
   }
@@ -488,6 +491,14 @@ export class PageView {
   showBeside(side: -1 | 0 | 1): void {
     const shown = side && this.#canWiden && this.#hasPageAt(side) ? side : 0;
     if (shown === this.#beside) return;
+    const end = shown ? this.#lastShown() : null;
+    this.#extendTo(shown);
+    // The style sheets' text does not tell all that they do with the width of their window.
+    this.#isWidthBound = end !== null && Math.abs((this.#lastShown() ?? 0) - end) > 1;
+    if (this.#isWidthBound) this.#extendTo(0);
+  }
+
+  #extendTo(shown: -1 | 0 | 1): void {
     this.#beside = shown;
     const { inset, width } = this.geometry;
     const more = shown ? pageStep(this.geometry, this.#flow) : 0;
@@ -502,8 +513,11 @@ export class PageView {
 
   /** Not possible where pages lie below each other, or where a book's layout depends on the width of its window. */
   get #canWiden(): boolean {
-    if (this.isEmpty || this.isScrolled || this.#flow === "vertical") return false;
-    return !this.mayHave(/\dv(?:w|i|min|max)\b|@media[^{]*(?:width|aspect)/, '[style*="vw"]');
+    if (this.isEmpty || this.isScrolled || this.#flow === "vertical" || this.#isWidthBound) return false;
+    return !this.mayHave(
+      /\d[sld]?v(?:w|i|min|max)\b|@media[^{]*(?:width|aspect|orientation)/,
+      '[style*="vw"]',
+    );
   }
 
   /** Shows the page with this offset. In scroll mode, scrolls the offset to the top. */

@@ -82,10 +82,18 @@ export class Stage {
     for (const { frame } of this.#views) frame.style.visibility = "hidden";
   }
 
-  /** Animates a turn that has already been made. Nothing waits for the animation, since none run in hidden pages. */
-  slide(from: PageView, to: PageView, pages: number, animation: TurnAnimation): void {
+  /**
+   * Animates a turn that has already been made, from where the finger has left the page. Nothing waits for the animation,
+   * since none run in hidden pages.
+   */
+  slide(
+    from: PageView,
+    to: PageView,
+    pages: number,
+    animation: TurnAnimation,
+    pulled = from.pull.take(),
+  ): void {
     this.finish();
-    const pulled = from.pull.take();
     if (animation !== "sliding" || !pages || to.isScrolled || document.visibilityState === "hidden") return;
     // The side from which the new page comes.
     const side = pageStep(this.geometry, to.flow) * pages * (to.flow === "ltr" ? 1 : -1);
