@@ -125,9 +125,11 @@ function OpenBook(props: ReaderProps & { book: Book; isAutoReading: boolean }) {
       )}
       {failure && <OpeningFailure book={book} reason={failure} />}
       <BookmarkMarker />
-      <ReaderTheme>
-        <ReturnButton />
-      </ReaderTheme>
+      {isPageVisible && (
+        <ReaderTheme>
+          <ReturnButton />
+        </ReaderTheme>
+      )}
       <ReaderControls route="/reader" Settings={ReaderStyleOption} floatingButtons={floatingButtons} />
       <TextSelectedMenu session={session} />
       <ReaderTheme>

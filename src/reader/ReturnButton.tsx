@@ -1,8 +1,11 @@
-// The button that undoes a jump within the book.
+// The button that undoes a jump within the book. While it is there, the device's way back does the same.
 
+import { useIsFocused } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
+import { useEffect } from "react";
 import { StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";
+import { listenToBackButton } from "@/device/screen/backButton";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -13,6 +16,8 @@ export function ReturnButton() {
   const { colors } = useTheme();
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const isShown = useReaderStore((state) => state.isShowReturnButton && state.returnPosition !== null);
+  const isFocused = useIsFocused();
+  useEffect(() => (isShown && isFocused ? listenToBackButton(jumpBack) : undefined), [isShown, isFocused]);
   if (!isShown) return null;
   const edge = isEinkMode ? { borderWidth: 1, borderColor: colors.text } : styles.shadow;
   return (

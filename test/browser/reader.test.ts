@@ -104,6 +104,33 @@ it("scrolls a sheet by a finger on a slider, and moves the slider only sideways"
   await expect.poll(value).not.toBe(size);
 });
 
+it("goes back from a link by the browser's Back, also after the book was closed", async () => {
+  const link = '<p><a href="two.xhtml">Onwards</a></p>';
+  const chapters = [
+    { name: "one.xhtml", title: "One", body: link + numberedText(2, "a") },
+    { name: "two.xhtml", title: "Two", body: numberedText(2, "b") },
+  ];
+  const { page, host } = await openReader(await makeBookFolder(makeEpub({ chapters })));
+  const start = await turned(page);
+  await page
+    .frameLocator("#root iframe[src*='dep.html']")
+    .frameLocator("iframe[style*='visibility: visible']")
+    .getByRole("link", { name: "Onwards" })
+    .click();
+  await page.getByRole("button", { name: "Back to where you were" }).waitFor();
+  await turned(page, start);
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Exit" }).click();
+  await page.waitForURL(`${host.origin}/`);
+  await page.getByRole("button", { name: "A small book" }).last().click();
+  await page.getByRole("button", { name: "Back to where you were" }).waitFor();
+  const there = await turned(page);
+  await page.goBack();
+  expect(await turned(page, there)).toBe(start);
+  await page.goBack();
+  await page.waitForURL(`${host.origin}/`);
+});
+
 it("bookmarks a page, and returns to the library", async () => {
   const { page, host } = await openReader(await makeBookFolder(book));
   await turned(page);

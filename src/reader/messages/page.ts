@@ -11,6 +11,7 @@ import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { areControlsShown, hideControls, toggleMenu } from "../session/controls";
 import type { MessageHandlers } from "../session/readingSession";
+import { keepWayBack } from "../session/wayBack";
 import { turnPage } from "../turning/turnPage";
 import { savedLocation } from "./position";
 
@@ -38,10 +39,7 @@ export const pageMessages: MessageHandlers = {
     const { external, href, isJump, redirectChapter, bookLocation, isShowMenu, footnote } = message;
     const before = savedLocation(book.key) ?? {};
     if (isJump) useReaderStore.getState().setReturnPosition(before);
-    if (redirectChapter) {
-      const returnPosition = bookLocation ?? before;
-      useReaderStore.setState({ returnPosition, isShowReturnButton: true, isJumping: true });
-    }
+    if (redirectChapter) keepWayBack(book.key, bookLocation ?? before);
     if (isShowMenu) {
       screen.setState({ footnote: footnote ?? "" });
       useManagerStore.getState().setCurrentSheet("footnoteSheet");

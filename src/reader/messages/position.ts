@@ -8,6 +8,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import type { MessageHandlers, ReadingSession, ShownPage } from "../session/readingSession";
+import { dropWayBack } from "../session/wayBack";
 
 export const positionMessages: MessageHandlers = {
   "page-changed": ({ bookLocation, progress, pageRange }, session) => {
@@ -15,8 +16,10 @@ export const positionMessages: MessageHandlers = {
     const reader = useReaderStore.getState();
     session.show();
     if (reader.isAudioPlaying && useManagerStore.getState().appState !== "active") return;
+    const before = savedLocation(book.key);
     updatePosition(book.key, bookLocation);
-    endJump();
+    // A new layout reports the same place again.
+    if (!before || !isSamePlace(before, bookLocation) || reader.isJumping) endJump(book.key);
     screen.setState({ progress });
     if (reader.isAudioPlaying) {
       WebViewUtil.visibleText(webView);
@@ -37,7 +40,7 @@ export const positionMessages: MessageHandlers = {
   },
 
   "scroll-text": ({ bookLocation }, { book }) => {
-    endJump();
+    endJump(book.key);
     saveLocation(book.key, bookLocation);
   },
 };
@@ -82,10 +85,10 @@ export function updatePosition(bookKey: string, location: BookLocation | undefin
  * The first page change after a jump is the jump itself. With the next one the user has moved on, and the way back
  * disappears.
  */
-function endJump(): void {
+function endJump(bookKey: string): void {
   const { isJumping, setIsJumping } = useReaderStore.getState();
   if (isJumping) setIsJumping(false);
-  else useReaderStore.setState({ isShowReturnButton: false, returnPosition: null });
+  else dropWayBack(bookKey);
 }
 
 /** Shows the ribbon if the current page has a bookmark. */

@@ -9,6 +9,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
 import { ReadingSession } from "../session/readingSession";
+import { keptWayBack } from "../session/wayBack";
 import { receiveMessage } from "./receive";
 
 let session: ReadingSession;
@@ -143,13 +144,18 @@ it.each([
   expect(saved()).toMatchObject({ timestamp: 4_000 });
 });
 
-it("keeps the way back from a jump until the reader moves on", async () => {
-  const isBackShown = () => useReaderStore.getState().isShowReturnButton;
+it("keeps the way back from a jump until the reader moves on, also when the book is closed meanwhile", async () => {
+  const wayBack = () => {
+    const { isShowReturnButton, returnPosition } = useReaderStore.getState();
+    return [isShowReturnButton, returnPosition, keptWayBack("7")?.returnPosition];
+  };
   await say("link-clicked", { redirectChapter: true, bookLocation: place() });
   await say("page-changed", { bookLocation: place({ count: "900" }) });
-  expect([isBackShown(), useReaderStore.getState().returnPosition]).toEqual([true, place()]);
+  // A window of another size shows the same place on another page.
+  await say("page-changed", { bookLocation: place({ count: "900" }) });
+  expect(wayBack()).toEqual([true, place(), place()]);
   await say("page-changed", { bookLocation: place({ count: "950" }) });
-  expect([isBackShown(), useReaderStore.getState().returnPosition]).toEqual([false, null]);
+  expect(wayBack()).toEqual([false, null, undefined]);
 });
 
 it.each([

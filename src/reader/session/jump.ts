@@ -7,6 +7,7 @@ import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { savedLocation } from "../messages/position";
 import { hideControls } from "./controls";
+import { dropWayBack, keepWayBack } from "./wayBack";
 
 export function jumpToChapter({ index, href, label }: ChapterItem): void {
   const { webviewRef } = useReaderStore.getState();
@@ -43,8 +44,7 @@ export function goToPercentage(value: number): void {
 export function beginJump(from?: LocationLike | null): void {
   const { key } = useManagerStore.getState().currentBook;
   forgetListeningPlace(key);
-  const returnPosition = from ?? savedLocation(key) ?? {};
-  useReaderStore.setState({ returnPosition, isShowReturnButton: true, isJumping: true });
+  keepWayBack(key, from ?? savedLocation(key) ?? {});
 }
 
 /** Forgets the place that read-aloud reached in the background: going there would undo the jump. */
@@ -57,5 +57,5 @@ export function forgetListeningPlace(bookKey: string): void {
 export function jumpBack(): void {
   const { webviewRef, returnPosition } = useReaderStore.getState();
   if (returnPosition) WebViewUtil.goToPosition(webviewRef, returnPosition);
-  useReaderStore.setState({ returnPosition: null, isShowReturnButton: false, isJumping: false });
+  dropWayBack(useManagerStore.getState().currentBook.key);
 }

@@ -10,6 +10,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
 import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { keptWayBack } from "./wayBack";
 
 /** `onBookmarks` is called once the bookmarks are read, unless the book has been left by then. */
 export function setUpReader(bookKey: string, reader: CurrentReader, onBookmarks: () => void): void {
@@ -18,7 +19,7 @@ export function setUpReader(bookKey: string, reader: CurrentReader, onBookmarks:
   ConfigService.currentBookKey = bookKey;
   const store = useReaderStore.getState();
   // A tap in the list of notes sets the place before it opens the book.
-  store.resetBook({ jumpPosition: store.jumpPosition });
+  store.resetBook({ jumpPosition: store.jumpPosition, ...keptWayBack(bookKey) });
   store.fetchSettings();
   void store.fetchCurerntVolume();
   void store.fetchSystemBrightness();

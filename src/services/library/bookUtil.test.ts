@@ -127,7 +127,7 @@ test("permanently deleting a book removes everything that belongs to it", async 
     for (const list of ["favoriteBooks", "recentAdd", "deletedBooks", "recentBooks"]) {
       ConfigService.setListConfig(key, list);
     }
-    for (const config of ["recordLocation", "ttsLocation", "pdfCrop"]) {
+    for (const config of ["recordLocation", "returnLocation", "ttsLocation", "pdfCrop"]) {
       ConfigService.setObjectConfig(key, { some: "thing" }, config);
     }
     ConfigService.setMapConfig("Shelf", key, "shelfList");
@@ -147,7 +147,7 @@ test("permanently deleting a book removes everything that belongs to it", async 
   for (const list of ["favoriteBooks", "recentAdd", "deletedBooks", "recentBooks"]) {
     expect(ConfigService.getAllListConfig(list)).toEqual(["12"]);
   }
-  for (const config of ["recordLocation", "ttsLocation", "pdfCrop"]) {
+  for (const config of ["recordLocation", "returnLocation", "ttsLocation", "pdfCrop"]) {
     expect(Object.keys(ConfigService.getAllObjectConfig(config))).toEqual(["12"]);
   }
   expect(ConfigService.getMapConfig("Shelf", "shelfList")).toEqual(["12"]);

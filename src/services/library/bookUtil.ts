@@ -79,7 +79,7 @@ export const BookUtil = {
     void BookUtil.deleteOfflineBook(key);
     void CoverUtil.deleteOfflineCover(key);
     void deleteFromDrive([key]).then(onDrive);
-    forgetBooks([key], ["recordLocation", "ttsLocation", "pdfCrop"]);
+    forgetBooks([key], ["recordLocation", "returnLocation", "ttsLocation", "pdfCrop"]);
     const areBookmarksGone = await DatabaseService.deleteRecordsByBookKey(key, "bookmarks");
     return (await DatabaseService.deleteRecordsByBookKey(key, "notes")) && areBookmarksGone;
   },

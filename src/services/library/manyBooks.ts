@@ -53,7 +53,7 @@ export async function deleteBooks(keys: readonly string[], onProgress: OnProgres
       await rememberFilesOf(batch);
       if (!(await DatabaseService.deleteRecords(batch, "books", { keepsFile: true })))
         throw new Error("The records stay");
-      forgetBooks(batch, ["recordLocation", "ttsLocation"]);
+      forgetBooks(batch, ["recordLocation", "returnLocation", "ttsLocation"]);
       deleted.push(...batch);
       await removeCovers(batch.flatMap((key) => covers.get(key) ?? []));
     });

@@ -20,6 +20,7 @@ export const bookTables = ["notes", "bookmarks", "words"] as const;
 export const bookSettings = [
   "recordLocation",
   "koreaderBooks",
+  "returnLocation",
   "ttsLocation",
   "pdfCrop",
   "bookRules",

@@ -1,0 +1,33 @@
+// The way back from a jump within a book. It is kept until the reader moves on from where the jump has led, also when the
+// book is closed meanwhile.
+
+import type { LocationLike } from "@engine/protocol";
+import { ConfigService } from "@/kit/settings/configService";
+import { useReaderStore } from "@/stores/readerStore";
+
+const store = "returnLocation";
+
+/** To be called before the jump, whose own page change does not count as moving on. */
+export function keepWayBack(bookKey: string, place: LocationLike): void {
+  ConfigService.setObjectConfig(bookKey, place, store, false);
+  useReaderStore.setState(leadingTo(place));
+}
+
+/** The part of the reader's state that offers the way back again when the book is opened. */
+export function keptWayBack(bookKey: string): ReturnType<typeof leadingTo> | undefined {
+  const place = ConfigService.getObjectConfig<LocationLike | null>(bookKey, store, null);
+  return place ? leadingTo(place) : undefined;
+}
+
+export function dropWayBack(bookKey: string): void {
+  if (ConfigService.getObjectConfig(bookKey, store, null)) {
+    ConfigService.deleteObjectConfig(bookKey, store, false);
+  }
+  useReaderStore.setState({ returnPosition: null, isShowReturnButton: false, isJumping: false });
+}
+
+const leadingTo = (returnPosition: LocationLike) => ({
+  returnPosition,
+  isShowReturnButton: true,
+  isJumping: true,
+});
