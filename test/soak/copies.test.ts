@@ -84,6 +84,8 @@ describe("copies of one book", () => {
     ConfigService.setListConfig(high, "favoriteBooks");
     ConfigService.setMapConfig("Shelf", high, "shelfList");
     ConfigService.setObjectConfig(high, { bookKey: high, text: "far" }, "recordLocation");
+    b.disk.set("file:///picked.webp", bytesOf("chosen"));
+    await finish(b.app.CoverUtil.saveCoverUri(high, "file:///picked.webp"));
     for (const { app } of [a, b]) {
       expect((await finish(app.getDuplicateBooks())).map(({ key }) => key)).toEqual([high]);
       await finish(app.joinCopies([high]));
@@ -92,6 +94,7 @@ describe("copies of one book", () => {
 
     for (const device of [a, b]) {
       expect(await libraryOf(device)).toEqual(doubled);
+      expect(coverOf(device, low)).toBe("chosen");
       const { ConfigService } = device.app;
       expect(ConfigService.getAllListConfig("favoriteBooks")).toEqual([low]);
       expect(ConfigService.getMapConfig("Shelf", "shelfList")).toEqual([low]);

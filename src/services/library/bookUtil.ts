@@ -4,14 +4,14 @@
 
 import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
-import { isInTrash, outsideTrash } from "@/kit/library/trash";
+import { isInTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { containsKeyword } from "@/kit/records/searchPattern";
 import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { leastWholeSize } from "@/kit/sync/fileTasks";
-import { DatabaseService, readColumns, readRows } from "../records/databaseService";
+import { adjustRecords, DatabaseService, readColumns, readRows } from "../records/databaseService";
 import { deleteFromDrive } from "../sync/fileTransfers";
 import { markPending } from "../sync/pendingOnDrive";
 import { SyncService } from "../sync/syncService";
@@ -93,8 +93,7 @@ export const BookUtil = {
     if (!exists || size === book.size) return exists;
     // An emptied file has nothing to keep, so a download may replace it.
     if (size === 0) return false;
-    const record = await DatabaseService.getRecord(book.key, "books");
-    if (record) await DatabaseService.updateRecord({ ...record, size }, "books");
+    await adjustRecords("books", "UPDATE books SET size = ? WHERE key = ?", [size, book.key], [book.key]);
     return true;
   },
 
@@ -175,13 +174,6 @@ export const BookUtil = {
     return readColumns("books", ["key"], `SELECT key FROM books WHERE ${sql}`, values);
   },
 };
-
-/** All books outside the trash. Copies in the trash do not make a book a duplicate. */
-export async function listedBooks(): Promise<BookListRow[]> {
-  const books = await BookUtil.getBookList();
-  const listed = new Set(outsideTrash(books.map(({ key }) => key)));
-  return books.filter(({ key }) => listed.has(key));
-}
 
 /**
  * Removes books from all lists, shelves and collections, and deletes their entries in the settings named by `configs`.

@@ -1,5 +1,6 @@
 // Makes one book of several copies, and two of two books that have the same key. `joinedBooks.ts` tells the rules.
 
+import { outsideTrash } from "@/kit/library/trash";
 import { keyApart } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
@@ -7,28 +8,36 @@ import { copiesAmong, JOINED_BOOKS, type JoinedBook, type Joins, joinsIn } from 
 import { recordPrefix } from "@/kit/sync/journal";
 import type { SameKeys } from "@/kit/sync/sameKeys";
 import { createQueue } from "@/kit/util/serialQueue";
-import { DatabaseService, readKeys } from "../records/databaseService";
+import { DatabaseService, readColumns, readKeys } from "../records/databaseService";
 import { markPending } from "../sync/pendingOnDrive";
-import { BookUtil, listedBooks } from "./bookUtil";
+import { BookUtil } from "./bookUtil";
 import { bookSettings, moveBooks } from "./moveBook";
 
 const inTurn = createQueue();
 
-const joined = () => ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS);
+/** Copies in the trash don't count. */
+export async function findCopies(): Promise<Joins> {
+  const repeated = "SELECT md5 FROM books WHERE md5 <> '' GROUP BY md5 HAVING COUNT(*) > 1";
+  const sql = `SELECT key, md5 FROM books WHERE md5 IN (${repeated})`;
+  const books = await readColumns("books", ["key", "md5"], sql);
+  const listed = new Set(outsideTrash(books.map(({ key }) => key)));
+  return copiesAmong(books.filter(({ key }) => listed.has(key)));
+}
 
 /** Joins copies with the book that stays: all copies in the library, or only these. */
 export async function joinCopies(only?: readonly string[]): Promise<void> {
-  const copies = copiesAmong(await listedBooks());
-  for (const [key, into] of copies) {
-    const isWanted = !only || only.includes(key);
-    if (isWanted && joined()[key]?.into !== into) ConfigService.setObjectConfig(key, { into }, JOINED_BOOKS);
+  const wanted = only && new Set(only);
+  for (const [key, into] of await findCopies()) {
+    const known = ConfigService.getObjectConfig<JoinedBook | null>(key, JOINED_BOOKS, null);
+    if (wanted?.has(key) !== false && known?.into !== into)
+      ConfigService.setObjectConfig(key, { into }, JOINED_BOOKS);
   }
   await finishJoins();
 }
 
 /** The copies whose book is in this library, each with the key of that book. */
 export async function currentJoins(): Promise<Joins> {
-  const joins = joinsIn(joined());
+  const joins = joinsIn(ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS));
   if (joins.size === 0) return joins;
   const books = await readKeys("books");
   if (!books) throw new Error("The table books cannot be read");

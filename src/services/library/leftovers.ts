@@ -1,15 +1,15 @@
 // Finds entries that can be cleaned up: books without a file, duplicate books, and notes of deleted books. All
 // functions reject if a listing could not be read, because then nothing is known to be missing.
 
+import { outsideTrash } from "@/kit/library/trash";
 import { timeOfKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SyncStamp } from "@/kit/sync/compareJournals";
-import { copiesAmong } from "@/kit/sync/joinedBooks";
 import { ConfigUtil } from "../records/configUtil";
 import { DatabaseService, readKeys } from "../records/databaseService";
 import { openSyncStorage } from "../sync/syncStorage";
-import { type BookListRow, BookUtil, cacheName, listedBooks } from "./bookUtil";
-import { finishJoins } from "./joinBooks";
+import { type BookListRow, BookUtil, cacheName } from "./bookUtil";
+import { findCopies, finishJoins } from "./joinBooks";
 import { bookFileName, hasDataSource } from "./libraryFolders";
 
 /**
@@ -20,7 +20,9 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
   if (!hasDataSource()) throw new Error("There is no drive to look at");
   const { deviceId } = await openSyncStorage();
   // Read before the files: a book added in between would otherwise seem to have no file.
-  const books = await listedBooks();
+  const all = await BookUtil.getBookList();
+  const listed = new Set(outsideTrash(all.map(({ key }) => key)));
+  const books = all.filter(({ key }) => listed.has(key));
   const present = new Set([...(await BookUtil.getCloudBookList()), ...(await BookUtil.getLocalBookList())]);
   const stamps = ConfigService.getAllObjectConfig<SyncStamp>("cloudSyncTime");
   const others = Object.entries(stamps).flatMap(([id, stamp]) => (id === deviceId ? [] : stamp));
@@ -41,11 +43,10 @@ function mayHaveToSend({ time, filesSent = time }: SyncStamp, bookKey: string): 
   return added > filesSent - OVERLAP && added < time + OVERLAP;
 }
 
-/** Copies of other books: all books with the same MD5 but the one with the lowest key. */
+/** The books that `joinCopies` would join with another one. */
 export async function getDuplicateBooks(): Promise<BookListRow[]> {
-  const books = await listedBooks();
-  const copies = copiesAmong(books);
-  return books.filter(({ key }) => copies.has(key));
+  const copies = await findCopies();
+  return copies.size === 0 ? [] : (await BookUtil.getBookList()).filter(({ key }) => copies.has(key));
 }
 
 /** Keys of notes and bookmarks whose book is gone, by table. */

@@ -9,7 +9,7 @@ import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService"
 import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
 import { bookKeyOf } from "@/kit/sync/fileTasks";
 import type { Joins } from "@/kit/sync/joinedBooks";
-import { readColumns, recordAddress, writeWithJournal } from "../records/databaseService";
+import { adjustRecords, readColumns } from "../records/databaseService";
 import { markPending } from "../sync/pendingOnDrive";
 import { bookFileNames } from "./bookFileNames";
 import { bookFolder, coverFolder, entriesOf } from "./libraryFolders";
@@ -66,14 +66,8 @@ async function moveRecords(table: (typeof bookTables)[number], moves: Joins, isM
   for (const { key, bookKey } of rows)
     if (isMoved(table, key)) keysOf.set(bookKey, [...(keysOf.get(bookKey) ?? []), key]);
   for (const [from, keys] of keysOf) {
-    const entries = keys.map((key) => {
-      const address = recordAddress(table, key);
-      const known = ConfigService.getSyncRecord(address);
-      // Half a millisecond later, so that others take the move over, but any edit that is not known here yet wins.
-      return { address, entry: { ...known, operation: "update", time: (known.time || 0) + 0.5 } };
-    });
     const update = `UPDATE ${table} SET bookKey = ? WHERE key IN (SELECT value FROM json_each(?))`;
-    if (!(await writeWithJournal(table, update, [moves.get(from) ?? from, JSON.stringify(keys)], entries)))
+    if (!(await adjustRecords(table, update, [moves.get(from) ?? from, JSON.stringify(keys)], keys)))
       throw new Error(`The ${table} of a book cannot be moved`);
   }
 }
@@ -146,22 +140,31 @@ function moveInCollections(moves: Joins): void {
 
 /** The newer choice of the user counts. A cover that came with the book only fills a gap. */
 async function moveCovers(moves: Joins): Promise<void> {
-  const covers = new Map<string, string>();
-  for (const { name } of await entriesOf(coverFolder)) covers.set(bookKeyOf(name) ?? "", name);
-  for (const [from, into] of moves) {
-    const [name, old] = [covers.get(from), covers.get(into)];
-    if (!name) continue;
+  const covers = new Map((await entriesOf(coverFolder)).map(({ name }) => [bookKeyOf(name) ?? "", name]));
+  const found = [...moves].flatMap(([from, into]) => {
+    const name = covers.get(from);
+    return name ? [{ from, into, name, target: name.replace(from, into) }] : [];
+  });
+  const pathOf = (name: string) => files.join(coverFolder, name);
+  const spare = new Set(found.map(({ name }) => name));
+  for (const { from, into, name, target } of found) {
     const choice = ConfigService.getObjectConfig<CoverChoice | null>(from, COVER_CHOICES, null);
-    const isChosen = choice?.name === name && isNewer(COVER_CHOICES, from, into);
-    if (isChosen || !old) {
-      const target = name.replace(from, into);
-      if (isChosen) markPending("cover", [into]);
-      await files.copy(files.join(coverFolder, name), files.join(coverFolder, target));
-      if (old && old !== target) await files.remove(files.join(coverFolder, old));
-      if (isChosen) takeOver(COVER_CHOICES, from, into, { ...choice, name: target });
-    }
-    await files.remove(files.join(coverFolder, name));
+    if (choice?.name !== name || !isNewer(COVER_CHOICES, from, into)) continue;
+    markPending("cover", [into]);
+    await files.copy(pathOf(name), pathOf(target));
+    takeOver(COVER_CHOICES, from, into, { ...choice, name: target });
+    const old = covers.get(into);
+    if (old && old !== target) spare.add(old);
+    covers.set(into, target);
   }
+  const renamed = found.flatMap(({ into, name, target }) => {
+    if (covers.has(into)) return [];
+    covers.set(into, target);
+    spare.delete(name);
+    return [{ from: pathOf(name), to: pathOf(target) }];
+  });
+  if (renamed.length > 0) await files.moveAll(renamed);
+  if (spare.size > 0) await files.removeAll([...spare].map(pathOf));
 }
 
 async function moveFiles(moves: Joins): Promise<void> {

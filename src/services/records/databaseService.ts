@@ -275,6 +275,24 @@ function write(
   return writeWithJournal(table, sql, values, entries);
 }
 
+/**
+ * Changes records without an edit by the user. The journal entries become only half a millisecond later: other devices
+ * take the change over, but any edit that is not known here yet wins.
+ */
+export function adjustRecords(
+  table: TableName,
+  sql: string,
+  values: Parameters,
+  keys: readonly string[],
+): Promise<boolean> {
+  const entries = keys.map((key) => {
+    const address = recordAddress(table, key);
+    const known = ConfigService.getSyncRecord(address);
+    return { address, entry: { ...known, operation: "update", time: (known.time || 0) + 0.5 } };
+  });
+  return writeWithJournal(table, sql, values, entries);
+}
+
 /** Runs a statement and saves its journal entries in one transaction. */
 export function writeWithJournal(
   table: TableName,
