@@ -1,5 +1,6 @@
 // A carousel of the recently read books.
 
+import { useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import type { Book } from "@/kit/records/records";
 import { isOn } from "@/kit/settings/setting";
@@ -10,18 +11,26 @@ import { useAccent } from "../base/themes";
 import { useAsyncValue } from "../base/useAsyncValue";
 import { BookCoverItem } from "../books/BookCoverItem";
 
+const margin = 20;
+const gap = 12;
+/** All three cards are visible where this width is enough for each. */
+const leastWidth = 300;
+
 export function RecentBanner() {
   const accent = useAccent();
   const { width, height } = useWindowDimensions();
   const books = useRecentBooks();
+  const [room, setRoom] = useState(0);
   if (books.length === 0 || isOn("isHideRecentBanner")) return null;
   const isWide = Math.min(width, height) >= 600 || width > height;
-  const cardWidth = isWide ? 360 : width - 40;
+  const third = (room - 2 * margin - 2 * gap) / 3;
+  const cardWidth = !isWide ? width - 2 * margin : third < leastWidth ? 360 : Math.min(360, third);
   return (
     <ScrollView
       horizontal
       showsHorizontalScrollIndicator={false}
-      snapToInterval={cardWidth + 12}
+      snapToInterval={cardWidth + gap}
+      onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.width)}
       contentContainerStyle={styles.row}
     >
       {books.map((book) => (
@@ -45,7 +54,7 @@ function useRecentBooks(): readonly Book[] {
 }
 
 const styles = StyleSheet.create({
-  row: { gap: 12, paddingHorizontal: 20 },
+  row: { gap, paddingHorizontal: margin },
   // Only a minimum, because large text needs more height.
   card: { minHeight: 180, justifyContent: "center", borderRadius: 16, overflow: "hidden" },
 });
