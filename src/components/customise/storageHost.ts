@@ -44,14 +44,19 @@ const sources = {
   backgrounds: { title: "Select background source", target: "selectBackgroundSource", route: "/featured-bg" },
 };
 
-export async function askForSource(kind: keyof typeof sources, importLocal: () => void): Promise<void> {
+/** `parameters` are those of the screen for downloads. */
+export async function askForSource(
+  kind: keyof typeof sources,
+  importLocal: () => void,
+  parameters?: Record<string, string>,
+): Promise<void> {
   const { title, target, route } = sources[kind];
   const list = [
     { label: `Add local ${kind}`, value: "local" },
     { label: `Download featured ${kind}`, value: "featured" },
   ];
   const answer = await openListSheet({ title: i18n.t(title), list, target, height: 300 });
-  if (answer?.value === "featured") navigation.push(route);
+  if (answer?.value === "featured") navigation.push(route, parameters);
   // Phones can only show the file picker after the sheet has closed.
   if (answer?.value === "local") setTimeout(importLocal, 500);
 }

@@ -15,7 +15,8 @@ export function SystemFontSheet({ onClose }: { onClose: () => void }) {
   const { systemFont, customFonts, fontList } = useManagerStore();
   const fonts = fontList.filter((id) => customFonts[id]);
   const pick = (value: string) => {
-    if (value === addFont || value === featuredFonts) router.push(value);
+    if (value === addFont || value === featuredFonts)
+      router.push({ pathname: value, params: { targetPath: "/setting/appearance" } });
     else void selectSystemFont(value);
   };
   return (

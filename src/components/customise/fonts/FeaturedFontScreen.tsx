@@ -18,12 +18,13 @@ import { SettingsPage } from "../../settings/SettingsPage";
 import { downloadOrCancel, labelOf, useFontDownload } from "./fontDownload";
 import { previewOf } from "./fontPreviews";
 import { fetchFonts } from "./ownFonts";
+import type { FontPurpose } from "./selectNewFont";
 
 export function FeaturedFontScreen() {
   const t = useT();
   const goBack = useGoBack();
   const { colors } = useTheme();
-  const { targetPath } = useLocalSearchParams<{ targetPath?: string }>();
+  const purpose = useLocalSearchParams<FontPurpose>();
   const [open, setOpen] = useState("");
   useEffect(fetchFonts, []);
   return (
@@ -46,7 +47,7 @@ export function FeaturedFontScreen() {
           </Touchable>
           {name === open &&
             rows.map((entry) => (
-              <StyleRow key={entry.id} entry={entry} onPress={() => downloadOrCancel(entry, targetPath)} />
+              <StyleRow key={entry.id} entry={entry} onPress={() => downloadOrCancel(entry, purpose)} />
             ))}
         </View>
       ))}

@@ -3,16 +3,13 @@
 
 import { create } from "zustand";
 import type { FeaturedFontEntry } from "@/kit/config/fonts/featuredFonts";
-import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { fontPath } from "@/services/display/customFont";
-import { currentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
-import { useReaderStore } from "@/stores/readerStore";
-import { selectSystemFont } from "../../settings/appearance";
 import { downloadFailure, downloadFeatured, downloadToast } from "../storageHost";
 import { storeFont } from "./ownFonts";
+import { type FontPurpose, selectNewFont } from "./selectNewFont";
 
 interface Download {
   id: string;
@@ -29,10 +26,9 @@ export const labelOf = ({ fontName, style }: FeaturedFontEntry): string =>
   [fontName, ...style.split(" ")].map((word) => i18n.t(word)).join(" ");
 
 /**
- * Called when a font's row is pressed. `targetPath` is the screen for which the font was requested; the font is
- * selected there after the download.
+ * Called when a font's row is pressed. After the download, the font is selected where it was requested for.
  */
-export async function downloadOrCancel(entry: FeaturedFontEntry, targetPath?: string): Promise<void> {
+export async function downloadOrCancel(entry: FeaturedFontEntry, purpose: FontPurpose): Promise<void> {
   const { id, url } = entry;
   const running = useFontDownload.getState().task;
   if (running) {
@@ -53,8 +49,7 @@ export async function downloadOrCancel(entry: FeaturedFontEntry, targetPath?: st
       onProgress: ({ done, total }) => useFontDownload.setState({ progress: total && done / total }),
     });
     storeFont(font);
-    if (targetPath === "/reader") selectReaderFont(id);
-    if (targetPath === "/setting/appearance") await selectSystemFont(id);
+    await selectNewFont(id, purpose);
     toast.success(i18n.t("Download successful"), downloadToast);
   } catch (error) {
     if (task.signal.aborted) return;
@@ -63,11 +58,4 @@ export async function downloadOrCancel(entry: FeaturedFontEntry, targetPath?: st
   } finally {
     useFontDownload.setState(idle);
   }
-}
-
-function selectReaderFont(id: string): void {
-  ConfigService.setReaderConfig("fontFamily", id);
-  currentReader()?.engine?.render();
-  useReaderStore.getState().fetchFontFamily();
-  toast.success(i18n.t("Modification successful"));
 }

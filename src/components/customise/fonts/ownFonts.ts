@@ -24,16 +24,17 @@ export function storeFont(font: CustomFont): void {
 
 const recordOf = (key: string) => ConfigService.getAllObjectConfig<CustomFont>("customFonts")[key];
 
+/** Returns the new font's key. */
 export async function handleAddLocalFont(
   pick: () => Promise<GivenFile | undefined> = pickFile,
-): Promise<void> {
+): Promise<string | undefined> {
   try {
     const file = await pick();
-    if (!file) return;
+    if (!file) return undefined;
     const [, base, type] = /^(.+)\.(ttf|otf|woff)$/i.exec(file.name) ?? [];
     if (!base || !type) {
       toast.error(i18n.t("Only ttf, otf, woff files are supported"));
-      return;
+      return undefined;
     }
     const key = base.replace(/[ .\\-]/g, "_");
     const font = { label: key, value: key, type };
@@ -44,9 +45,11 @@ export async function handleAddLocalFont(
     // On file systems that ignore case, a name that differs only in case is the new file itself.
     if (before && before.type.toLowerCase() !== type.toLowerCase()) await files.remove(fontPath(before));
     toast.success(i18n.t("Font added successfully"));
+    return key;
   } catch (error) {
     console.error("A font could not be added", error);
     toast.error(i18n.t("Failed to add font"));
+    return undefined;
   }
 }
 

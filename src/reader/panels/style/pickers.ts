@@ -53,8 +53,9 @@ export function fontPicker(target: FontTarget): PickerRow {
 }
 
 async function handleSelectFont(target: FontTarget, id: string): Promise<void> {
-  if (id === "addFont") return openOverReader("/font-list");
-  if (id === "featured") return openOverReader("/featured-font");
+  const purpose = { targetPath: "/reader", operation: target };
+  if (id === "addFont") return openOverReader("/font-list", purpose);
+  if (id === "featured") return openOverReader("/featured-font", purpose);
   ConfigService.setReaderConfig(target, id);
   const font = useManagerStore.getState().customFonts[id];
   const file = font && files.join(documentDirectory, "font", `${font.value}.${font.type}`);
