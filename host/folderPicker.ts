@@ -6,11 +6,26 @@ import system, { type PlatformPath } from "node:path";
 /** Windows has no folder that holds all drives. */
 const ALL_DRIVES = "";
 
-export async function browse(path: string): Promise<{ path: string; parent: string; folders: string[] }> {
-  if (path === ALL_DRIVES) return { path, parent: path, folders: await drives() };
+interface Folder {
+  path: string;
+  parent: string;
+  /** Paths. */
+  folders: string[];
+  /** Names. */
+  files: string[];
+}
+
+export async function browse(path: string): Promise<Folder> {
+  if (path === ALL_DRIVES) return { path, parent: path, folders: await drives(), files: [] };
   const entries = await readdir(path, { withFileTypes: true });
-  const folders = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith("."));
-  return { path, parent: parentOf(path), folders: folders.map(({ name }) => system.join(path, name)).sort() };
+  const visible = entries.filter(({ name }) => !name.startsWith("."));
+  const names = (wanted: typeof entries) => wanted.map(({ name }) => name).sort();
+  return {
+    path,
+    parent: parentOf(path),
+    folders: names(visible.filter((entry) => entry.isDirectory())).map((name) => system.join(path, name)),
+    files: names(visible.filter((entry) => entry.isFile())),
+  };
 }
 
 export function parentOf(path: string, { dirname, sep }: PlatformPath = system): string {

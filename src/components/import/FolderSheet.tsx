@@ -4,6 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { useCallback, useEffect, useState } from "react";
 import { FlatList, StyleSheet, View } from "react-native";
 import { browseFolders, type FolderChoice, pickFolder } from "@/device/storage/folders";
+import { supportedFormats } from "@/kit/library/supportedFormats";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -18,6 +19,8 @@ export function FolderSheet() {
   return isShown ? <Sheet /> : null;
 }
 
+const isBook = (name: string): boolean =>
+  supportedFormats.some((format) => name.toLowerCase().endsWith(`.${format}`));
 const nameOf = (path: string): string => path.split(/[/\\]/).filter(Boolean).at(-1) ?? path;
 
 function Sheet() {
@@ -44,6 +47,7 @@ function Sheet() {
     setSheetValue({ label: nameOf(place.path), value: await pickFolder(place.path) });
     close();
   };
+  const books = place?.files.filter(isBook) ?? [];
   const isTop = !place || place.parent === place.path;
 
   return (
@@ -62,11 +66,16 @@ function Sheet() {
         </Text>
       </View>
       <FlatList
-        data={place?.folders ?? []}
+        data={[...(place?.folders ?? []), ...books]}
         keyExtractor={(path: string) => path}
-        renderItem={({ item }: { item: string }) => (
-          <ListRow label={nameOf(item)} icon="folder" leadsOn onPress={() => goTo(item)} />
-        )}
+        renderItem={({ item, index }: { item: string; index: number }) =>
+          index < (place?.folders.length ?? 0) ? (
+            <ListRow label={nameOf(item)} icon="folder" leadsOn onPress={() => goTo(item)} />
+          ) : (
+            // Only whole folders can be chosen.
+            <ListRow label={item} icon="book" disabled style={styles.book} />
+          )
+        }
       />
       <Button
         kind="primary"
@@ -82,5 +91,6 @@ function Sheet() {
 const styles = StyleSheet.create({
   place: { flexDirection: "row", alignItems: "center", paddingHorizontal: 10, borderBottomWidth: 1 },
   path: { flex: 1, fontSize: 15, paddingEnd: 10 },
+  book: { opacity: 0.6 },
   choose: { margin: 20, marginTop: 10 },
 });

@@ -14,6 +14,8 @@ export interface FolderChoice {
   path: string;
   parent: string;
   folders: string[];
+  /** The names of the files in it. */
+  files: string[];
 }
 
 /** The folders inside a folder, for the picker; without a path, those of the user's home. */
