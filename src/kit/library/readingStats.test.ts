@@ -27,7 +27,7 @@ test.each(["America/New_York", "Pacific/Auckland"])(
     vi.stubEnv("TZ", zone);
     const totals = { "2026-03-07": 1, "2026-03-08": 2, "2026-03-09": 3 };
     const { lastWeek, longestStreak, last90Days } = summary(totals, new Date(2026, 2, 9, 0, 30));
-    expect(lastWeek.map(({ date }) => dayLabel(date)).join(" ")).toBe("3/3 3/4 3/5 3/6 3/7 3/8 3/9");
+    expect(lastWeek.map(({ date }) => dayLabel(date, "en")).join(" ")).toBe("3/3 3/4 3/5 3/6 3/7 3/8 3/9");
     expect(longestStreak).toBe(3);
     // 8 March is a Sunday.
     const lastColumn = weeksOf(last90Days).at(-1) ?? [];
@@ -41,6 +41,15 @@ test.each([
 ])("90 days that begin on a %s", (_name, today, gaps, columns) => {
   const weeks = weeksOf(summary({}, new Date(2026, 2, today)).last90Days);
   expect([weeks.flat().findIndex(Boolean), weeks.length]).toEqual([gaps, columns]);
+});
+
+test.each([
+  ["en", "3/9"],
+  ["de", "9.3."],
+  ["fr", "09/03"],
+  ["ar", "9‏/3"],
+])("a day in %s", (language, label) => {
+  expect(dayLabel(new Date(2026, 2, 9), language)).toBe(label);
 });
 
 test("durations", () => {

@@ -54,4 +54,6 @@ export function durationText(seconds: number): string {
   return hours > 0 ? `${hours}h ${minutes}m` : `${minutes}m`;
 }
 
-export const dayLabel = (date: Date): string => `${date.getMonth() + 1}/${date.getDate()}`;
+/** Day and month as they are written in a language. */
+export const dayLabel = (date: Date, language: string): string =>
+  date.toLocaleDateString(`${language}-u-nu-latn`, { month: "numeric", day: "numeric" });

@@ -4,6 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import { dayLabel, durationText, type ReadingDay, weeksOf } from "@/kit/library/readingStats";
 import { useT } from "@/locales/i18n";
+import { useLanguage } from "@/locales/useLanguage";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../../base/Text";
 
@@ -24,6 +25,7 @@ const weekdays = Object.entries(["", "M", "", "W", "", "F", ""]);
 
 export function Heatmap({ days }: { days: ReadingDay[] }) {
   const t = useT();
+  const { tag } = useLanguage();
   const { colors } = useTheme();
   const isDark = useManagerStore((state) => state.isDarkMode);
   const isEink = useManagerStore((state) => state.isEinkMode);
@@ -34,7 +36,7 @@ export function Heatmap({ days }: { days: ReadingDay[] }) {
     borderWidth: isEink ? 1 : 0,
   });
   const told = days.flatMap(({ date, seconds }) =>
-    seconds > 0 ? `${dayLabel(date)}: ${durationText(seconds)}` : [],
+    seconds > 0 ? `${dayLabel(date, tag)}: ${durationText(seconds)}` : [],
   );
   const weeks = Object.entries(weeksOf(days));
   return (

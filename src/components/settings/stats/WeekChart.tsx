@@ -5,6 +5,7 @@ import { useEffect, useState } from "react";
 import { Animated, type LayoutRectangle, StyleSheet, View } from "react-native";
 import { dayLabel, type ReadingDay } from "@/kit/library/readingStats";
 import { useT } from "@/locales/i18n";
+import { useLanguage } from "@/locales/useLanguage";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../../base/Button";
 import { MaxFontSize, Text } from "../../base/Text";
@@ -17,6 +18,7 @@ const charts = ["Bar Chart", "Line Chart"] as const;
 
 export function WeekChart({ days }: { days: ReadingDay[] }) {
   const t = useT();
+  const { tag } = useLanguage();
   const { colors } = useTheme();
   const isDark = useManagerStore((state) => state.isDarkMode);
   const isEink = useManagerStore((state) => state.isEinkMode);
@@ -35,7 +37,7 @@ export function WeekChart({ days }: { days: ReadingDay[] }) {
   const minutesOf = ({ seconds }: ReadingDay) => Math.round(seconds / 60);
   const top = Math.ceil(1.5 * Math.max(1, ...days.map(minutesOf)));
   const columns = days.map((day) => ({
-    label: dayLabel(day.date),
+    label: dayLabel(day.date, tag),
     value: `${minutesOf(day)}m`,
     height: (minutesOf(day) / top) * HEIGHT,
   }));
