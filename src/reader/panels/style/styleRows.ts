@@ -36,7 +36,11 @@ const rawPdf: Books = isReadingRawPDF;
 const flowingOrRawPdf: Books = (book) => flowing(book) || rawPdf(book);
 const txt: Books = (book) => book.format.toUpperCase() === "TXT";
 const unscanned: Books = (book) => book.format === "PDF" && flowing(book) && !isConvertedScan(book);
-const scrolledPdf: Books = (book) => rawPdf(book) && setting("pdfReaderMode") === "scroll";
+const isScrolled: Books = (book) => setting(paginated(book) ? "pdfReaderMode" : "readerMode") === "scroll";
+const scrolledPdf: Books = (book) => rawPdf(book) && isScrolled(book);
+const turned: Books = (book) => !isScrolled(book);
+/** There are gaps between pages of text that are turned, and between fixed pages that are scrolled. */
+const withGaps: Books = (book) => paginated(book) === isScrolled(book);
 const flowingWith =
   (key: SwitchKey): Books =>
   (book) =>
@@ -109,7 +113,7 @@ export const firstRows: readonly StyleRow[] = [
   picker(flowing, "fontFamily", () => fontPicker("fontFamily")),
   menu(flowing, "readerMode"),
   menu(paginated, "pdfReaderMode"),
-  menu(all, "animation"),
+  menu(turned, "animation"),
   bookSlider(flowing, "fontSize"),
   menu(flowing, "lineHeight"),
   slider(all, "mobileMargin"),
@@ -138,7 +142,7 @@ export const styleGroups: readonly { title: string; rows: readonly StyleRow[] }[
       menu(flowing, "bookLayout"),
       menu(flowing, "textAlign"),
       menu(flowing, "textOrientation"),
-      slider(all, "pageGap"),
+      slider(withGaps, "pageGap"),
       bookSlider(flowing, "paraSpacing"),
       slider(all, "footerMargin"),
       toggle(flowing, "isHyphenation"),
