@@ -314,7 +314,8 @@ export type EngineMessage =
       /** Text offsets of the visible page. A bookmark is on it if its `count` is in [start, end). */
       pageRange: { start: number; end: number };
     }
-  | { event: "scroll-text"; bookLocation: BookLocation }
+  /** While the text is scrolling. `progress` is only sent when it scrolls by itself, with no "page-changed". */
+  | { event: "scroll-text"; bookLocation: BookLocation; progress?: Progress }
   /**
    * If the app draws the turns: the horizontal distance of a finger from where it touched the page. `velocity`, in
    * pixels per second, is sent when the finger is lifted.

@@ -216,9 +216,11 @@ class AutoScroll {
 
   #report(): void {
     const bookLocation = this.reader.updatePlace();
-    if (!bookLocation) return;
+    const { view } = this.reader;
+    if (!bookLocation || !view) return;
     const place = [bookLocation.chapterDocIndex, bookLocation.count, bookLocation.percentage].join();
-    if (place !== this.#told) post({ event: "scroll-text", bookLocation });
+    if (place !== this.#told)
+      post({ event: "scroll-text", bookLocation, progress: this.reader.progress(view) });
     this.#told = place;
   }
 }

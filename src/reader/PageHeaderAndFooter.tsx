@@ -12,7 +12,13 @@ import { BatteryIcon } from "./BatteryIcon";
 import { ReaderTheme } from "./ReaderTheme";
 import type { ReadingSession } from "./session/readingSession";
 
-export function PageHeaderAndFooter({ session }: { session: ReadingSession }) {
+interface PageLinesProps {
+  session: ReadingSession;
+  /** Stay as they are, because they belong to a snapshot of the page and the next one is already open. */
+  isHeld?: boolean;
+}
+
+export function PageHeaderAndFooter({ session, isHeld = false }: PageLinesProps) {
   const sideRoom = useStore(session.screen, (state) => state.sideRoom);
   const headRoom = useStore(session.screen, (state) => state.headRoom);
   return (
@@ -20,16 +26,26 @@ export function PageHeaderAndFooter({ session }: { session: ReadingSession }) {
       <View style={[StyleSheet.absoluteFill, { marginHorizontal: sideRoom }]}>
         {/* Larger text would not fit into the page's margins. */}
         <MaxFontSize value={14}>
-          {!isOn("isHideHeader") && <PageHeader height={headRoom} />}
-          {!isOn("isHideFooter") && <PageFooter session={session} height={headRoom} />}
+          {!isOn("isHideHeader") && <PageHeader height={headRoom} isHeld={isHeld} />}
+          {!isOn("isHideFooter") && <PageFooter session={session} height={headRoom} isHeld={isHeld} />}
         </MaxFontSize>
       </View>
     </ReaderTheme>
   );
 }
 
-function PageHeader({ height }: { height: number }) {
-  const chapter = useReaderStore((state) => state.currentChapter);
+/** Returns the value from before as long as it is held. */
+function useHeld<Value>(value: Value, isHeld: boolean): Value {
+  const [kept, keep] = useState(value);
+  if (!isHeld && kept !== value) keep(value);
+  return isHeld ? kept : value;
+}
+
+function PageHeader({ height, isHeld }: { height: number; isHeld: boolean }) {
+  const chapter = useHeld(
+    useReaderStore((state) => state.currentChapter),
+    isHeld,
+  );
   const margin = useReaderStore((state) => state.mobileMargin);
   return (
     <View style={[styles.line, styles.header, { height, paddingHorizontal: 20 + margin }]}>
@@ -40,10 +56,16 @@ function PageHeader({ height }: { height: number }) {
   );
 }
 
-function PageFooter({ session, height }: { session: ReadingSession; height: number }) {
+function PageFooter({ session, height, isHeld }: Required<PageLinesProps> & { height: number }) {
   const { colors } = useTheme();
-  const progress = useStore(session.screen, (state) => state.progress);
-  const percentage = useReaderStore((state) => state.percentage);
+  const progress = useHeld(
+    useStore(session.screen, (state) => state.progress),
+    isHeld,
+  );
+  const percentage = useHeld(
+    useReaderStore((state) => state.percentage),
+    isHeld,
+  );
   const inset = useReaderStore((state) => Math.max(0, state.footerMargin + state.mobileMargin));
   const battery = useBattery();
   const time = new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" });

@@ -39,9 +39,10 @@ export const positionMessages: MessageHandlers = {
     showBookmark(session);
   },
 
-  "scroll-text": ({ bookLocation }, { book }) => {
+  "scroll-text": ({ bookLocation, progress }, { book, screen }) => {
     endJump(book.key);
-    saveLocation(book.key, bookLocation);
+    updatePosition(book.key, bookLocation);
+    if (progress) screen.setState({ progress });
   },
 };
 

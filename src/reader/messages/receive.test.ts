@@ -118,8 +118,11 @@ it("saves every place that it hears of", async () => {
   await say("page-changed", { bookLocation: place({ count: "200", chapterDocIndex: "0" }) });
   expect(saved()).toMatchObject({ count: "200" });
   expect(useReaderStore.getState()).toMatchObject({ percentage: 12.35, currentChapterDocIndex: 0 });
-  await say("scroll-text", { bookLocation: place({ count: "300" }) });
+  const progress = { currentPage: 2, totalPage: 9 };
+  await say("scroll-text", { bookLocation: place({ count: "300", percentage: "0.5" }), progress });
   expect(saved()).toMatchObject({ count: "300" });
+  expect(useReaderStore.getState().percentage).toBe(50);
+  expect(session.screen.getState().progress).toEqual(progress);
   await say("page-changed", {});
   expect(saved()).toMatchObject({ count: "300" });
 });

@@ -42,6 +42,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
   const background = useReaderStore((state) => state.backgroundColor) || colors.background;
   const picture = useRef<StillPictureHandle>(null);
   const [width, setWidth] = useState(0);
+  const [isTurning, setTurning] = useState(false);
   const laidOut = useRef(width);
   laidOut.current = width;
   /** The current turn. `mirror` is -1 in right-to-left books. */
@@ -54,6 +55,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
       take: async () => (await picture.current?.take()) ?? false,
       cover(step) {
         share.value = 0;
+        setTurning(true);
         turn.value = { isShown: true, step, mirror: session.isRightToLeft ? -1 : 1 };
         return nextFrame().then(nextFrame);
       },
@@ -66,6 +68,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
         }),
       uncover() {
         turn.value = { ...turn.value, isShown: false };
+        setTurning(false);
         // The snapshot must be inside the window to be painted in time for the next turn.
         share.value = 0;
       },
@@ -107,7 +110,7 @@ export function TurnOverlay({ session, kind, uri }: TurnOverlayProps) {
       <Animated.View style={[styles.layer, kind === "overlay" && styles.shadow, frame]}>
         <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: background }, content]}>
           <PageBackgroundImage />
-          <PageHeaderAndFooter session={session} />
+          <PageHeaderAndFooter session={session} isHeld={isTurning} />
           <StillPicture ref={picture} uri={uri} />
         </Animated.View>
       </Animated.View>
