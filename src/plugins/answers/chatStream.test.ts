@@ -122,6 +122,13 @@ it.each([
     "broke off its answer",
   ],
   [
+    "an answer that grew too long",
+    (response: ServerResponse) =>
+      response.end(`data: {"choices":[{"delta":{"content":"Ha"},"finish_reason":"length"}]}\n\n${done}`),
+    {},
+    "broke off its answer",
+  ],
+  [
     "another kind of server",
     (response: ServerResponse) => response.end("<html>"),
     {},

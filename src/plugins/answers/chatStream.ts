@@ -47,7 +47,10 @@ export async function chatStream(
       }
       const choice = dig(event, "choices", 0);
       pass(filter.take(textAt(choice, "delta", "content")));
-      isFinished = data.trim() === "[DONE]" || !!dig(choice, "finish_reason");
+      const ending = dig(choice, "finish_reason");
+      // The model has reached the length that it is allowed, in the middle of its answer.
+      if (ending === "length") throw new Error(brokeOff);
+      isFinished = data.trim() === "[DONE]" || !!ending;
       hasBegun ||= isFinished || !!choice;
     },
   });

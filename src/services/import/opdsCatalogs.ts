@@ -26,19 +26,19 @@ export function loadCatalogs(): OPDSCatalog[] {
 
 export async function addCatalog(title: string, { url, username, password }: CatalogAuth): Promise<void> {
   const id = createKey();
-  await savePassword({ id, title: title || url, url, username }, password);
+  const catalog = { id, title: title || url, url, username, isPasswordEmpty: !!username && !password };
+  await savePassword(catalog, password);
+  ConfigService.setObjectConfig(id, catalog, RECORDS);
   ConfigService.setListConfig(id, ORDER);
 }
 
-/** Stores the record, too. */
-export async function savePassword(
-  { isPasswordEmpty: _, ...catalog }: OPDSCatalog,
-  password: string,
-): Promise<void> {
+export async function savePassword(catalog: OPDSCatalog, password: string): Promise<void> {
   const { id, url, username } = catalog;
   await storeSecrets(TokenService, RECORDS, id, { url }, new Map([["password", password]]));
-  const record = username && !password ? { ...catalog, isPasswordEmpty: true } : catalog;
-  ConfigService.setObjectConfig(id, record, RECORDS);
+  const isPasswordEmpty = !!username && !password;
+  if (isPasswordEmpty !== !!catalog.isPasswordEmpty) {
+    ConfigService.setObjectConfig(id, { ...catalog, isPasswordEmpty }, RECORDS);
+  }
 }
 
 export function removeCatalog(id: string): Promise<void> {

@@ -330,8 +330,9 @@ it.each([
   ["Yuque", "namespace", "https://www.yuque.com/ann/books?view=1", "repos/ann/books/docs"],
   ["Anki", "host", "http://192.168.1.5:8766/", "192.168.1.5:8766"],
   ["Anki", "host", "desk", "desk:8765"],
+  ["SiYuan", "serverUrl", "http://desk:6806/stage/build/desktop/?r=1", "desk:6806/api/notebook/lsNotebooks"],
 ] as const)("understands what people copy from %s as its %s: %s", async (name, field, typed, asked) => {
-  answer = () => ({ body: { result: ["Words"] } });
+  answer = () => ({ body: { code: 0, result: ["Words"] } });
   const [key, record] = recordOf(name);
   await checkService(key, { ...record, [field]: typed });
   expect(got[0]?.[0]).toMatch(new RegExp(`${asked}$`));

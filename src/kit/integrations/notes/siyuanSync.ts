@@ -2,7 +2,7 @@
 
 import { dig, listAt, textAt } from "@/kit/util/dig";
 import { Refusal } from "@/kit/util/refusal";
-import { withoutTrailingSlash } from "@/kit/util/serverAddress";
+import { urlBelow } from "@/kit/util/serverAddress";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 import { type NoteExport, NoteExporter, noteMarkdown } from "./noteExporter";
@@ -15,7 +15,9 @@ export class SiyuanSync extends NoteExporter {
   readonly recordKey = "siyuanSyncConfig";
 
   protected link(record: ServiceRecord): ServiceLink {
-    return new ServiceLink(this.name, record, `${withoutTrailingSlash(record.serverUrl ?? "")}/api`, {
+    // People copy the address of the page that SiYuan shows in a browser.
+    const server = (record.serverUrl ?? "").replace(/\/stage\/.*/s, "");
+    return new ServiceLink(this.name, record, urlBelow(server, "/api"), {
       Authorization: `Token ${record.token}`,
     });
   }
