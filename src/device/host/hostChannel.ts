@@ -32,8 +32,6 @@ export function startHostChannel(): void {
     // The socket may not deliver the last messages of a closing page.
     socket?.close();
   });
-  // The browser has kept the page, and shows it again without its connection.
-  globalThis.addEventListener?.("pageshow", ({ persisted }) => persisted && location.reload());
 }
 
 /** Sends a change; nobody waits for it, and it is repeated until the host has it. */

@@ -2,6 +2,8 @@
 
 import { type CSSProperties, useLayoutEffect, useRef } from "react";
 
+const mostPixels = 100_000_000;
+
 export interface PictureProps {
   /** An address that the page can load. */
   source: string;
@@ -21,6 +23,8 @@ export function Picture({ source, width, height, radius = 0, border }: PicturePr
     if (!element || source.startsWith("data:image/svg")) return;
     const layPaper = () => {
       element.style.background = "white";
+      // Its size is known before it is decoded, which takes 4 bytes for each pixel. Drives and backups hold any size.
+      if (element.naturalWidth * element.naturalHeight > mostPixels) element.removeAttribute("src");
     };
     element.style.background = "rgba(128,128,128,0.15)";
     element.addEventListener("load", layPaper);
