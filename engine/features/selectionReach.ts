@@ -1,5 +1,6 @@
 // Limits the selection to text that has been visible. Extending it by keys, or by holding the
-// pointer at the edge, turns the page.
+// pointer at the edge, turns the page. The handles that a finger drags cause no events but changes of the selection: it
+// goes on by itself if it rests where the page breaks off a sentence.
 
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
@@ -7,6 +8,9 @@ import type { PageView } from "../view/pageView";
 
 /** After the pointer has been held beyond the text for this time, the page is turned. */
 const restTime = 600;
+const handleRestTime = 1_000;
+/** A shorter selection may be a word to look up. */
+const longestWord = 20;
 /** The part of the first and last line that counts as the edge. */
 const edge = 8;
 
@@ -23,6 +27,7 @@ export class SelectionReach {
   /** The range of text that has been visible since the selection began. */
   #seen: (Span & { view: PageView }) | undefined;
   #rest: ReturnType<typeof setTimeout> | undefined;
+  #isByFinger = false;
 
   constructor(private readonly reader: Reader) {}
 
@@ -34,6 +39,18 @@ export class SelectionReach {
       this.#rest = setTimeout(() => this.#carryOn(view), restTime);
     });
     doc.addEventListener("mouseup", () => clearTimeout(this.#rest));
+    doc.addEventListener("pointerdown", ({ pointerType }) => {
+      this.#isByFinger = pointerType !== "mouse";
+    });
+    doc.addEventListener("keydown", () => {
+      this.#isByFinger = false;
+    });
+    doc.addEventListener("selectionchange", () => {
+      if (!this.#isByFinger) return;
+      clearTimeout(this.#rest);
+      if (isPaged(view) && isBrokenOff(view))
+        this.#rest = setTimeout(() => this.#carryOn(view), handleRestTime);
+    });
   }
 
   close(): void {
@@ -136,6 +153,17 @@ export class SelectionReach {
 /** Text that is turned page by page. In scroll mode and on fixed pages, everything that can be selected is visible. */
 function isPaged(view: PageView): boolean {
   return !view.isEmpty && !view.isScrolled && view.geometry.mode !== "page";
+}
+
+/** Whether the selection reaches the end of the page, and its last sentence goes on. */
+function isBrokenOff(view: PageView): boolean {
+  const chosen = view.document.getSelection();
+  if (!chosen || chosen.toString().trim().length <= longestWord) return false;
+  const { start, end } = view.shownRange();
+  const focus = focusOf(view, chosen);
+  const text = view.text.text;
+  if (focus <= start || text.slice(focus, end).trim()) return false;
+  return !/[.!?…。！？][^\p{L}\p{N}]*$/u.test(text.slice(Math.max(start, end - 20), end));
 }
 
 function isAtEdge(view: PageView, { clientX, clientY }: MouseEvent): boolean {

@@ -79,6 +79,46 @@ it("selects no words of a paragraph that stand on the next page", async () => {
   expect((await selected(reading))[1]).toBe(last);
 });
 
+it("goes on to the next page where a selection by finger ends within a sentence, but not for a single word", async () => {
+  const reading = await open("handles");
+  const { page } = reading;
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setTouchEmulationEnabled", { enabled: true });
+  const [, last] = await shown(reading);
+  /** As the browser does when a handle is dragged to the end of the page. */
+  const select = async (words: number) => {
+    await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x: 200, y: 300 }] });
+    await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+    await page.evaluate(
+      ([from, to]) => {
+        const frames = [...document.querySelectorAll("iframe")];
+        const text = frames.find(({ style }) => style.visibility === "visible")?.contentDocument;
+        const paragraph = [...(text?.querySelectorAll("p") ?? [])].find((it) =>
+          it.textContent?.includes(`${to} `),
+        );
+        const node = paragraph?.firstChild;
+        const content = node?.textContent ?? "";
+        if (node)
+          text
+            ?.getSelection()
+            ?.setBaseAndExtent(
+              node,
+              content.indexOf(`${from}`),
+              node,
+              content.indexOf(`${to} `) + `${to}`.length,
+            );
+      },
+      [wordAt(last, 1 - words), last],
+    );
+    return selected(reading);
+  };
+  expect(await select(1)).toEqual([last, last]);
+  expect((await reading.settled(1_500)).map(({ event }) => event)).not.toContain("page-changed");
+  expect(await select(8)).toEqual([wordAt(last, -7), last]);
+  await reading.next("page-changed");
+  expect(await selected(reading)).toEqual([wordAt(last, -7), wordAt(last, 1)]);
+});
+
 it.each([
   ["to the right", "", [200, 3], [200, 797]],
   ["to the left", "body{direction:rtl}", [200, 3], [200, 797]],
