@@ -41,9 +41,11 @@ test("a book is invalid only if its file is missing in successfully read listing
   await expect(getInvalidBooks()).rejects.toThrow("offline");
 });
 
-test("the first copy of a book is no duplicate, and neither are books without an MD5", async () => {
-  for (const [at, md5] of ["a", "", "b", "a", "", "a"].entries()) await addBook(String(at), md5);
-  expect(keysOf(await getDuplicateBooks())).toEqual(["3", "5"]);
+test("the copy with the lowest key is no duplicate, and neither are books without an MD5", async () => {
+  // Other devices have the books in another order.
+  const md5s = Object.entries(["a", "", "b", "a", "", "a"]);
+  for (const [key, md5] of md5s.reverse()) await addBook(key, md5);
+  expect(keysOf(await getDuplicateBooks())).toEqual(["5", "3"]);
   // A book is no duplicate if all other copies are in the trash.
   ConfigService.setAllListConfig(["0", "3"], "deletedBooks");
   expect(keysOf(await getDuplicateBooks())).toEqual([]);

@@ -14,7 +14,7 @@ import { markPending } from "../sync/pendingOnDrive";
 import { bookFileNames } from "./bookFileNames";
 import { bookFolder, coverFolder, entriesOf } from "./libraryFolders";
 
-export const bookTables = ["notes", "bookmarks", "words"] as const;
+const bookTables = ["notes", "bookmarks", "words"] as const;
 
 /** Settings with an entry for each book. Reading times stay: they are only shown as sums over all books. */
 export const bookSettings = [

@@ -35,7 +35,7 @@ export interface SyncRequest {
 /** Rejects unless everything succeeded. What was done is kept, and the next run continues from there. */
 export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: SyncRequest): Promise<void> {
   const run = async () => {
-    await finishJoins();
+    await finishJoins().catch(tellOfCopies);
     const unreadable = await syncConfig({
       storage: await openSyncStorage(),
       cloud: server ? serverCloud(server) : driveCloud(drive),
@@ -54,7 +54,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
       },
       async onApplied() {
         // Like an import, which refuses a file that is there already.
-        await joinCopies();
+        await joinCopies().catch(tellOfCopies);
         await onArrived?.();
       },
     });
@@ -81,6 +81,9 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
   };
   return withLibraryLock(() => drive.runBatch(run));
 }
+
+/** The sync goes on, and the next one tries again. */
+const tellOfCopies = (error: unknown) => console.error("Copies of books could not be joined:", error);
 
 /**
  * Files can vanish from a drive without any journal entry, so they are compared regularly: at each sync for small
