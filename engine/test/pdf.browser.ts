@@ -63,6 +63,17 @@ function boxOf(reading: Reading, selector: string) {
   }, selector);
 }
 
+/** Playwright's own mouse can't drag over frames without scripts. */
+async function drag({ page }: Reading, ...points: [x: number, y: number][]): Promise<void> {
+  const mouse = await page.context().newCDPSession(page);
+  const send = (type: "mousePressed" | "mouseMoved" | "mouseReleased", [x, y]: [x: number, y: number]) =>
+    mouse.send("Input.dispatchMouseEvent", { type, x, y, button: "left", buttons: 1, clickCount: 1 });
+  const [first = [0, 0], ...rest] = points;
+  await send("mousePressed", first);
+  for (const point of rest) await send("mouseMoved", point);
+  await send("mouseReleased", rest.at(-1) ?? first);
+}
+
 async function clickOn(reading: Reading, selector: string): Promise<void> {
   const { left = 0, right = 0, top = 0, bottom = 0 } = (await boxOf(reading, selector)) ?? {};
   await reading.page.mouse.click((left + right) / 2, (top + bottom) / 2);
@@ -227,6 +238,20 @@ it("shows what was looked for on a page that is higher than the window", async (
   expect(top).toBeGreaterThan(20);
   expect(top).toBeLessThan(300);
   expect(await inSight()).toEqual(["Listed"]);
+});
+
+it.each([
+  ["down", 790, "two three four five six"],
+  ["up", 5, "one two"],
+])("selects up to the end of the text when the pointer is drawn %s beyond the page", async (_, y, selected) => {
+  const texts = linesAt(100, 300, ["one two three", "four five six"], 30);
+  const reading = await openPage();
+  await reading.open(lab.stage("lines.pdf", makePdf({ pages: [{ texts }] })), asPdf());
+  const { left = 0, right = 0, top = 0, bottom = 0 } = (await boxOf(reading, "p span")) ?? {};
+  // The start of "two", or its end.
+  const middle = left + (right - left) * (y > 400 ? 0.32 : 0.55);
+  await drag(reading, [middle, (top + bottom) / 2], [middle + 5, (top + bottom) / 2], [200, y]);
+  expect((await reading.next("select-text")).selectedText.replace(/\s+/g, " ")).toBe(selected);
 });
 
 it("asks for the notes of every scrolled page, reads only what it shows, and lets far pages go", async () => {

@@ -34,7 +34,12 @@ export const ascent = 0.88;
 /** Ligatures and Arabic presentation forms, which are replaced by normal letters for the search. */
 const joinedForms = /[\ufb00-\ufdff\ufe70-\ufefc]/g;
 
+/**
+ * For a pointer outside the page, browsers look only among blocks in the normal flow for the text to select up to. With
+ * one in each half of the page, a selection extends to the start or the end of the text.
+ */
 export const textLayerSheet = `
+body::before,body::after{content:"";display:block;height:40vh}
 .text{position:absolute;inset:0;font:${fontSize}px/1.1 sans-serif;font-kerning:none;font-variant-ligatures:none;-webkit-text-size-adjust:none}
 .text p{margin:0}
 .text p>span{position:absolute;left:0;top:0;white-space:pre;transform-origin:0 0}`;
