@@ -134,6 +134,7 @@ export class FixedReader extends Reader {
     }
     const text = await reading;
     const content = await this.prepare(text, { start: 0, end: text.length });
+    this.strip.setSide(page, this.book.sections[page]?.spread);
     const told = early ?? pageSize(text.document) ?? pictureSize(content.tree);
     const isForScreen = !told && isMadeForScreen(text.document);
     const size = told ?? (isForScreen ? this.#screen : this.strip.sizeOf(page));

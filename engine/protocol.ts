@@ -325,6 +325,8 @@ export type EngineMessage =
   | { event: "wheel-turn"; step: 1 | -1 }
   /** Page numbers by the `href` of the contents entry. Entries whose page is not known yet are missing. */
   | { event: "chapter-pages"; pages: Record<string, number> }
+  /** Further results of a search that takes longer, in reading order. `doSearch` returns all of them at its end. */
+  | { event: "search-hits"; term: string; hits: SearchHit[] }
   /**
    * The search result that was opened is marked, with its upper and lower edge at these
    * distances from the top of the window.
@@ -411,6 +413,7 @@ export const engineErrorTexts = {
   noText: "The text of this page can't be recognized, so it is shown as a picture",
   pageDamaged: "This page is damaged and can't be shown",
   pageTooLarge: "This page is too large to be shown",
+  pageUnsupported: "This page has a picture format that can't be shown here",
 } as const;
 
 export type EngineErrorText = (typeof engineErrorTexts)[keyof typeof engineErrorTexts];

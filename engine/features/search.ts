@@ -14,6 +14,8 @@ import type { PageView } from "../view/pageView";
 
 /** Nobody would go through more results, and a single letter is on every line. */
 const mostHits = 5000;
+/** A long search tells its new results at this interval, in milliseconds. */
+const tellTime = 400;
 /** The number of characters cached for the next search. */
 const mostKept = 20_000_000;
 const before = 40;
@@ -32,6 +34,13 @@ export function search(reader: Reader): Feature {
     const pattern = patternOf(term);
     const hits: SearchHit[] = [];
     if (!pattern) return hits;
+    let told = { count: 0, time: performance.now() };
+    const tellNew = () => {
+      const time = performance.now();
+      if (hits.length === told.count || time - told.time < tellTime) return;
+      post({ event: "search-hits", term, hits: hits.slice(told.count) });
+      told = { count: hits.length, time };
+    };
     for (const index of reader.book.sections.keys()) {
       const known = read.get(index);
       if (known !== undefined && !matches(known, pattern).length) continue;
@@ -52,6 +61,7 @@ export function search(reader: Reader): Feature {
         hits.push({ excerpt: excerptOf(text, words, span), cfi: JSON.stringify(location) });
         if (hits.length >= mostHits) return hits;
       }
+      tellNew();
     }
     return hits;
   };

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { engineErrorTexts } from "../protocol";
 import { addBook } from "./addBook";
 import { Lab, type Reading } from "./browser";
-import { makeArchive, makeRar } from "./makeComic";
+import { avif, heic, makeArchive, makeRar, makeTiff } from "./makeComic";
 import { makePng } from "./makePng";
 
 let lab: Lab;
@@ -75,6 +75,40 @@ it.each([
   expect(said.filter(({ event }) => event === "error")).toMatchObject([
     { message: engineErrorTexts.pageDamaged },
   ]);
+});
+
+it("shows AVIF and TIFF pages, and says that a HEIC page has another format", async () => {
+  const mixed = { "1.avif": avif, "2.tif": makeTiff(), "3.heic": heic };
+  await reading.open(lab.stage("mixed.cbr", makeRar(mixed)), { format: "CBR" });
+  expect(await shownWidth()).toBe(306);
+  await reading.turn("next");
+  expect(await shownWidth()).toBe(306);
+  await reading.call("next");
+  await expect(reading.next("never")).rejects.toThrow(engineErrorTexts.pageUnsupported);
+});
+
+it("shows the cover and a scan of two pages alone in double pages, and pairs those between", async () => {
+  const wide = await lab.openPage({ page: "withdep.html", width: 1000, height: 700 });
+  await wide.next("pdf-js-ready");
+  const shapes = [300, 301, 302, 800, 303, 304];
+  const pages = Object.fromEntries(shapes.map((width, i) => [`${i}.png`, makePng(width, 400)]));
+  await wide.open(lab.stage("spreads.cbr", makeRar(pages)), { format: "CBR", readerMode: "double" });
+  const shown = () =>
+    wide.page.locator('iframe[style*="visibility: visible"]').evaluateAll((frames) =>
+      frames
+        .map((frame) => frame.getBoundingClientRect())
+        .sort((one, other) => one.left - other.left)
+        .map(({ left, right }) => [left, right].map(Math.round)),
+    );
+  const seen = [await shown()];
+  for (const _ of [1, 2, 3]) {
+    await wide.turn("next");
+    seen.push(await shown());
+  }
+  expect(seen.map((frames) => frames.length)).toEqual([1, 2, 1, 2]);
+  // The scan fills the window's width, and two pages meet in its middle.
+  expect(seen[2]).toEqual([[0, 1000]]);
+  expect(seen[3]?.[0]?.[1]).toBe(500);
 });
 
 it("scrolls through a comic of strips, also where pages are read one by one", async () => {

@@ -2,8 +2,25 @@
 
 import { crc32 } from "node:zlib";
 import SevenZip from "7z-wasm";
+import { encodeImage } from "utif2";
 
 export type Files = Record<string, Uint8Array>;
+
+/** 306 dots wide. */
+export const makeTiff = (): Uint8Array =>
+  new Uint8Array(encodeImage(new Uint8Array(306 * 400 * 4).fill(200), 306, 400));
+
+/** 306 dots wide, too. */
+export const avif = Buffer.from(
+  "AAAAHGZ0eXBhdmlmAAAAAGF2aWZtaWYxbWlhZgAAAPBtZXRhAAAAAAAAAChoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAbGliYXZpZgAAAAAOcGl0bQAAAAAAAQAAAB5pbG9jAAAAAEQAAAEAAQAAAAEAAAEUAAAAPQAAAChpaW5mAAAAAAABAAAAGmluZmUCAAAAAAEAAGF2MDFDb2xvcgAAAABoaXBycAAAAElpcGNvAAAAFGlzcGUAAAAAAAABMgAAAZAAAAAOcGl4aQAAAAABCAAAAAxhdjFDgQAcAAAAABNjb2xybmNseAABAA0ABoAAAAAXaXBtYQAAAAAAAAABAAEEAQKDBAAAAEVtZGF0EgAKCRgiJjj2GAhoNTIuE3A99EC2GNUVdRfn7YlobSOya49WBYAcz3tptF6jQ6IinhgBSdTCOjuUICR+Yw==",
+  "base64",
+);
+
+/** Only its head, since no browser for computers reads further. */
+export const heic = Buffer.concat([
+  Buffer.from("\0\0\0\x18ftypheic\0\0\0\0mif1heic", "latin1"),
+  Buffer.alloc(400),
+]);
 
 /** Created by the same program that the engine uses for unpacking; `switches` are its command line options. */
 export async function makeArchive(

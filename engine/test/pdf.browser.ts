@@ -243,16 +243,19 @@ it("shows what was looked for on a page that is higher than the window", async (
 it.each([
   ["down", 790, "two three four five six"],
   ["up", 5, "one two"],
-])("selects up to the end of the text when the pointer is drawn %s beyond the page", async (_, y, selected) => {
-  const texts = linesAt(100, 300, ["one two three", "four five six"], 30);
-  const reading = await openPage();
-  await reading.open(lab.stage("lines.pdf", makePdf({ pages: [{ texts }] })), asPdf());
-  const { left = 0, right = 0, top = 0, bottom = 0 } = (await boxOf(reading, "p span")) ?? {};
-  // The start of "two", or its end.
-  const middle = left + (right - left) * (y > 400 ? 0.32 : 0.55);
-  await drag(reading, [middle, (top + bottom) / 2], [middle + 5, (top + bottom) / 2], [200, y]);
-  expect((await reading.next("select-text")).selectedText.replace(/\s+/g, " ")).toBe(selected);
-});
+])(
+  "selects up to the end of the text when the pointer is drawn %s beyond the page",
+  async (_, y, selected) => {
+    const texts = linesAt(100, 300, ["one two three", "four five six"], 30);
+    const reading = await openPage();
+    await reading.open(lab.stage("lines.pdf", makePdf({ pages: [{ texts }] })), asPdf());
+    const { left = 0, right = 0, top = 0, bottom = 0 } = (await boxOf(reading, "p span")) ?? {};
+    // The start of "two", or its end.
+    const middle = left + (right - left) * (y > 400 ? 0.32 : 0.55);
+    await drag(reading, [middle, (top + bottom) / 2], [middle + 5, (top + bottom) / 2], [200, y]);
+    expect((await reading.next("select-text")).selectedText.replace(/\s+/g, " ")).toBe(selected);
+  },
+);
 
 it("asks for the notes of every scrolled page, reads only what it shows, and lets far pages go", async () => {
   const pages = Array.from({ length: 80 }, (_, i) => ({ ...plain(`Page ${i}`), picture: 1000 }));

@@ -16,6 +16,7 @@ export function imageSize(bytes: Uint8Array): Size | null {
       return { width: view.getUint16(6, true), height: view.getUint16(8, true) };
     }
     if (view.getUint16(0) === 0xffd8) return jpegSize(view);
+    if (view.getUint32(4) === 0x66747970) return heifSize(view);
     if (view.getUint32(0) === 0x52494646 && view.getUint32(8) === 0x57454250) return webpSize(view);
   } catch {
     // The header is incomplete.
@@ -53,6 +54,17 @@ function isTurned(view: DataView, start: number): boolean {
     if (view.getUint16(entry, little) === 0x0112) return view.getUint16(entry + 8, little) >= 5;
   }
   return false;
+}
+
+/** AVIF and HEIC: the largest of the pictures in the file, since some are previews or tiles. */
+function heifSize(view: DataView): Size | null {
+  let largest: Size | null = null;
+  for (let at = 8; at < view.byteLength - 16; at++) {
+    if (view.getUint32(at) !== 0x69737065) continue;
+    const size = { width: view.getUint32(at + 8), height: view.getUint32(at + 12) };
+    if (!largest || size.width * size.height > largest.width * largest.height) largest = size;
+  }
+  return largest;
 }
 
 function webpSize(view: DataView): Size | null {

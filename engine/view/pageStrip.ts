@@ -205,6 +205,14 @@ export class PageStrip {
     return this.#sizes.get(page) ?? this.#sizes.values().next().value ?? { width: 600, height: 800 };
   }
 
+  /** For a book whose pages tell only when they are loaded that they stand alone. */
+  setSide(page: number, side: Section["spread"]): void {
+    if (this.setting.sides[page] === side) return;
+    this.setting.sides[page] = side;
+    this.setting.spreads = spreadsOf(this.setting.sides, this.setting.isRtl);
+    this.layout();
+  }
+
   /** Calculates all positions again, for example after a resize, and keeps the visible lines in view. */
   layout(): void {
     this.viewpoint.follow();

@@ -105,8 +105,10 @@ const bookState = {
   /** The page on show has a bookmark. */
   isShowBookmark: false,
   currentBookmark: null as Bookmark | null,
-  /** Null while a search runs. */
+  /** Null as long as a search has found nothing. */
   searchResult: null as readonly SearchHit[] | null,
+  /** What a search looks for; "" once it is done. */
+  searchTerm: "",
 
   selectedText: "",
   selectedSentence: "",

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { zipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
-import { makeRar } from "../../engine/test/makeComic";
+import { avif, heic, makeRar, makeTiff } from "../../engine/test/makeComic";
 import { makePdf, type PdfPage } from "../../engine/test/makePdf";
 import { makePng } from "../../engine/test/makePng";
 import type { Book } from "../../src/kit/records/records";
@@ -58,6 +58,18 @@ it("turns a comic's pages by quick swipes, keys and contents, keeps the position
   await page.keyboard.press("Escape");
   await expect.poll(() => existsSync(cache), patience).toBe(false);
   expect(app.errors).toEqual([]);
+});
+
+it("shows a comic's AVIF and TIFF pages, and says that a HEIC page has another format", async () => {
+  const content = zipSync({ "1.avif": avif, "2.tif": makeTiff(), "3.heic": heic });
+  const page = await open("/comic-reader", content, { format: "CBZ" });
+  for (const number of [1, 2]) {
+    const picture = page.getByRole("img", { name: `${number} / 3` });
+    await expect
+      .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
+      .toBe(306);
+  }
+  await page.getByText("This page has a picture format that can't be shown here").waitFor();
 });
 
 it("shows a long strip at full width, and scrolls it by wheel, keys and touch before turning the page", async () => {

@@ -1,12 +1,21 @@
 // Comics: archives of pictures, each of which is a page, sorted by name.
 
+import { comicFields, comicInfoOf } from "../../../src/kit/text/comicInfo";
 import { comicPagesOf } from "../../../src/kit/text/comicPages";
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
 import { imageSize } from "../../view/imageSize";
 import { isStrip } from "../../view/pageSize";
-import { type Book, type BookFile, type BookMetadata, type ContentsItem, emptyMetadata } from "../book";
+import {
+  type Book,
+  type BookFile,
+  type BookMetadata,
+  type ContentsItem,
+  emptyMetadata,
+  type Section,
+} from "../book";
 import { htmlDocument, parseXml } from "../markup";
+import { showablePicture } from "../office/pictures";
 import { pageHref, pageItem } from "../pageList";
 import { pictureType } from "../pictureType";
 import { type ComicArchive, openComicArchive } from "./comicArchive";
@@ -16,6 +25,8 @@ const sheet = ".fs,img{position:absolute;inset:0;width:100%;height:100%;object-f
 const mostDots = 250_000_000;
 /** A solid archive up to this size is unpacked quickly, even if the wanted file comes last. */
 const smallFile = 20_000_000;
+/** The time that an import gives a larger one to find its description. */
+const patience = 8000;
 
 export async function openComic(file: BookFile): Promise<Book> {
   const archive = await openComicArchive(file);
@@ -30,10 +41,27 @@ export async function openComic(file: BookFile): Promise<Book> {
     const page = pages[index];
     const found = await checked(page ? await archive.read(page) : null);
     faults.set(index, found instanceof BookError ? found : undefined);
-    return found instanceof BookError ? null : found;
+    if (found instanceof BookError) return null;
+    const { width = 0, height = 0 } = imageSize(await headOf(found)) ?? {};
+    const section = sections[index];
+    // A scan of two pages.
+    if (section && width > height) section.spread = "center";
+    return found;
   };
+  const sections = pages.map(
+    (_, index): Section => ({
+      href: pageHref(index),
+      size: 1,
+      // The cover is a right-hand page, without one beside it.
+      spread: index === 0 ? "center" : undefined,
+      load: async () =>
+        htmlDocument(`<style>${sheet}</style><div class="fs"><img src="${index}" alt=""></div>`),
+      complete: async () => {
+        if (faults.get(index)) throw faults.get(index);
+      },
+    }),
+  );
   const isQuick = !archive.isSolid || file.size < smallFile;
-  const isDescribed = !file.options && isQuick;
   // Whether the comic consists of strips is judged by the page at which it opens, but never by the first one: that is
   // usually a cover of the normal shape.
   const opened = Math.max(1, Number(file.options?.bookLocation?.chapterDocIndex) || 0);
@@ -42,16 +70,8 @@ export async function openComic(file: BookFile): Promise<Book> {
   const size = early && imageSize(await headOf(early));
   return {
     isStrip: Boolean(size && isStrip(size)),
-    metadata: isDescribed ? await metadataOf(archive) : emptyMetadata,
-    sections: pages.map((_, index) => ({
-      href: pageHref(index),
-      size: 1,
-      load: async () =>
-        htmlDocument(`<style>${sheet}</style><div class="fs"><img src="${index}" alt=""></div>`),
-      complete: async () => {
-        if (faults.get(index)) throw faults.get(index);
-      },
-    })),
+    metadata: file.options ? emptyMetadata : await metadataOf(archive),
+    sections,
     contents: contentsOf(pages.map(({ name }) => name)),
     layout: "pre-paginated",
     hasCfi: false,
@@ -64,12 +84,31 @@ export async function openComic(file: BookFile): Promise<Book> {
 
 async function checked(file: Blob | null): Promise<Blob | BookError> {
   const head = file ? await headOf(file) : new Uint8Array();
+  const start = new TextDecoder("latin1").decode(head.subarray(0, 8));
+  if (file && /^(II\*\0|MM\0\*)/.test(start)) {
+    const drawn = await showablePicture(new Uint8Array(await file.arrayBuffer()));
+    return drawn ?? new BookError(engineErrorTexts.pageDamaged);
+  }
   const type = pictureType(head);
+  // HEIC, which only some systems can show.
+  if (file && !type && start.endsWith("ftyp"))
+    return (await canShow(file)) ? file : new BookError(engineErrorTexts.pageUnsupported);
   if (!file || !type) return new BookError(engineErrorTexts.pageDamaged);
   const { width = 0, height = 0 } = imageSize(head) ?? {};
   return width * height > mostDots
     ? new BookError(engineErrorTexts.pageTooLarge)
     : file.slice(0, file.size, type);
+}
+
+async function canShow(file: Blob): Promise<boolean> {
+  const image = new Image();
+  image.src = URL.createObjectURL(file);
+  const isDecoded = await image.decode().then(
+    () => true,
+    () => false,
+  );
+  URL.revokeObjectURL(image.src);
+  return isDecoded;
 }
 
 const headOf = async (file: Blob) => new Uint8Array(await file.slice(0, 65_536).arrayBuffer());
@@ -88,20 +127,11 @@ function contentsOf(names: string[]): ContentsItem[] {
 }
 
 async function metadataOf(archive: ComicArchive): Promise<BookMetadata> {
-  const entry = archive.entries.find(({ name, size }) => /(^|\/)comicinfo\.xml$/i.test(name) && size < 1e6);
-  const text = entry && (await (await archive.read(entry))?.text());
+  const entry = comicInfoOf(archive.entries);
+  const late = new Promise<null>((resolve) => setTimeout(() => resolve(null), patience));
+  const text = entry && (await (await Promise.race([archive.read(entry), late]))?.text());
   if (!text) return emptyMetadata;
   const info = parseXml(text, "application/xml");
   const told = (name: string) => info.querySelector(name)?.textContent?.trim() ?? "";
-  const issue = told("Series") && [told("Series"), told("Number")].filter(Boolean).join(" ");
-  return {
-    ...emptyMetadata,
-    title: issue || told("Title"),
-    author: told("Writer"),
-    description: told("Summary"),
-    publisher: told("Publisher"),
-    published: told("Year"),
-    language: told("LanguageISO"),
-    subject: told("Genre"),
-  };
+  return { ...emptyMetadata, ...comicFields(told) };
 }

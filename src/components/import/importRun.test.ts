@@ -4,6 +4,7 @@ import { cacheDirectory, documentDirectory, files } from "@/device/storage/files
 import { ConfigService } from "@/kit/settings/configService";
 import { BookUtil } from "@/services/library/bookUtil";
 import { startWebsiteServer } from "@/services/localServer/websiteServer";
+import { DatabaseService } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
 import { ImportPage } from "./importPage";
@@ -53,6 +54,21 @@ it("imports a file that was given twice only once", async () => {
   const { problems } = await runImport(requests);
   expect(await BookUtil.getBookList()).toHaveLength(1);
   expect(problems).toEqual(["This book already exists: comic (1).cbz"]);
+});
+
+it("names a comic as its description does", async () => {
+  const info = "<ComicInfo><Series>Moles</Series><Number>3</Number><Writer>Ann</Writer></ComicInfo>";
+  const comic = zipSync({
+    "a/ComicInfo.xml": strToU8("<ComicInfo><Title>One part</Title></ComicInfo>"),
+    "ComicInfo.xml": strToU8(info),
+    "a/1.png": strToU8("a picture of moles"),
+  });
+  await runImport([await requestFor("scan_0815.cbz", new Uint8Array(comic))]);
+  const newest = (await BookUtil.getBookList()).find(({ path }) => path.includes("scan_0815"));
+  expect(await DatabaseService.getRecord(newest?.key ?? "", "books")).toMatchObject({
+    name: "Moles 3",
+    author: "Ann",
+  });
 });
 
 it("refuses a comic without pictures", async () => {

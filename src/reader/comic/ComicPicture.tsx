@@ -28,7 +28,9 @@ export function ComicPicture({ file, index, onAspect }: ComicPictureProps) {
   if (state.hasFailed || unreadable === state.version) {
     return (
       <View style={styles.middle}>
-        <Text style={styles.reason}>{t(engineErrorTexts.pageDamaged)}</Text>
+        <Text style={styles.reason}>
+          {t(/\.heic$/i.test(page.entry) ? engineErrorTexts.pageUnsupported : engineErrorTexts.pageDamaged)}
+        </Text>
       </View>
     );
   }

@@ -42,7 +42,8 @@ export class ComicFile {
     this.pages = comicPagesOf(await archives.list(bookPath(this.book))).flatMap(({ name }) => {
       const steps = name.split(/[/\\]/).filter((step) => step !== "" && step !== ".");
       const isBelow = !steps.includes("..") && !name.includes("\0");
-      return isBelow ? [{ entry: name, path: files.join(this.#folder, ...steps) }] : [];
+      const path = files.join(this.#folder, ...steps);
+      return isBelow ? [{ entry: name, path: isTiff(name) ? `${path}.png` : path }] : [];
     });
     if (this.pages.length === 0) throw new Error(engineErrorTexts.noPictures);
   }
@@ -60,8 +61,9 @@ export class ComicFile {
         console.error("Pages of the comic could not be extracted", error);
         return [];
       });
-      for (const [at, { entry }] of missing) {
-        const hasFailed = !written.includes(entry);
+      for (const [at, { entry, path }] of missing) {
+        const isWritten = written.includes(entry) && (!isTiff(entry) || (await convertTiff(path)));
+        const hasFailed = !isWritten;
         if (hasFailed) this.#extracted.delete(at);
         else this.#extracted.add(at);
         const version = (this.states.getState()[at]?.version ?? 0) + (hasFailed ? 0 : 1);
@@ -82,6 +84,20 @@ export class ComicFile {
         .remove(this.#folder)
         .catch((error) => console.error("The comic's pages stay in the cache", error));
     });
+  }
+}
+
+const isTiff = (name: string) => /\.tiff?$/i.test(name);
+
+/** Few systems can show a TIFF file, so it becomes a PNG file in the same place. Answers whether that worked. */
+async function convertTiff(path: string): Promise<boolean> {
+  try {
+    const { pngOfTiff } = await import("@/kit/util/pngOfTiff");
+    await files.write(path, pngOfTiff(await files.readBytes(path)));
+    return true;
+  } catch (error) {
+    console.error("A TIFF page of the comic can't be read", error);
+    return false;
   }
 }
 

@@ -30,7 +30,12 @@ export const pageMessages: MessageHandlers = {
   "scroll-bottom": (_, { webView }) => WebViewUtil.nextPage(webView),
   "scroll-top": (_, { webView }) => WebViewUtil.prevPage(webView),
 
-  "search-result": ({ searchResult }) => useReaderStore.getState().setSearchResult(searchResult),
+  "search-hits": ({ term, hits }) => {
+    const { searchTerm, searchResult } = useReaderStore.getState();
+    // They may belong to the search before.
+    if (term === searchTerm) useReaderStore.setState({ searchResult: [...(searchResult ?? []), ...hits] });
+  },
+  "search-result": ({ searchResult }) => useReaderStore.setState({ searchResult, searchTerm: "" }),
   "hit-shown": ({ top, bottom }, { screen }) => screen.setState({ hit: { top, bottom } }),
   "chapter-text": ({ text }, { screen }) => screen.setState({ chapterText: text }),
   "chapter-pages": ({ pages }) => useReaderStore.getState().setChapterPages(pages),

@@ -224,6 +224,17 @@ it("marks a selected text at its own place, without asking", async () => {
   expect(JSON.parse(notes[0]?.cfi ?? "")).toMatchObject({ count: "160" });
 });
 
+it("lists the hits of a search as they come, and none of the search before", async () => {
+  const [first, second, third] = ["a", "b", "c"].map((excerpt) => ({ excerpt, cfi: "{}" }));
+  useReaderStore.setState({ searchResult: null, searchTerm: "whale" });
+  await say("search-hits", { term: "ship", hits: [third] });
+  await say("search-hits", { term: "whale", hits: [first] });
+  await say("search-hits", { term: "whale", hits: [second] });
+  expect(useReaderStore.getState()).toMatchObject({ searchResult: [first, second], searchTerm: "whale" });
+  await say("search-result", { searchResult: [first, second, third] });
+  expect(useReaderStore.getState()).toMatchObject({ searchResult: [first, second, third], searchTerm: "" });
+});
+
 it("opens a note that is tapped, and takes away one that another device has deleted", async () => {
   const note = new Note("7", "", 2, "Ishmael.", "{}", "{}", "", "0", "", []);
   await DatabaseService.saveRecord(note, "notes");

@@ -1,7 +1,7 @@
 // Searches the open book. The sheet stays open while the user looks at the hits.
 
 import type { SearchHit } from "@engine/protocol";
-import { FlashList } from "@shopify/flash-list";
+import { FlashList, type FlashListRef } from "@shopify/flash-list";
 import { useTheme } from "expo-router/react-navigation";
 import { useEffect, useRef, useState } from "react";
 import { StyleSheet, type TextInput } from "react-native";
@@ -35,17 +35,18 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
   const { colors } = useTheme();
   const { book, webView } = session;
   const hits = useReaderStore((state) => state.searchResult);
+  const isSearching = useReaderStore((state) => state.searchTerm !== "");
   const field = useRef<TextInput>(null);
   const text = useRef("");
   const [term, setTerm] = useState("");
   // The way back leads to where the search began, not to the previous hit.
   const [origin] = useState(() => savedLocation(book.key) ?? {});
   const leaveHit = () => session.screen.setState({ hit: null });
-  useEffect(() => () => useReaderStore.getState().setSearchResult([]), []);
+  useEffect(() => () => useReaderStore.setState({ searchResult: [], searchTerm: "" }), []);
 
   const search = () => {
     const wanted = text.current.trim().toLowerCase();
-    useReaderStore.getState().setSearchResult(null);
+    useReaderStore.setState({ searchResult: null, searchTerm: wanted });
     setTerm(wanted);
     WebViewUtil.doSearch(webView, wanted);
   };
@@ -75,13 +76,24 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
         onSearch={search}
       />
       {!!term && !hits && <CircleAnimation title={t("Searching, please wait...")} />}
+      {isSearching && !!hits && (
+        <Text role="status" style={styles.more}>
+          {t("Searching, please wait...")}
+        </Text>
+      )}
       {!!term && hits?.length === 0 && (
         <Text role="status" style={styles.nothing}>
           {t("No results found")}
         </Text>
       )}
       {!!term && !!hits?.length && (
-        <Hits hits={hits} term={term} first={() => nearestHit(hits, origin)} onPress={follow} />
+        <Hits
+          hits={hits}
+          term={term}
+          isComplete={!isSearching}
+          nearest={() => nearestHit(hits, origin)}
+          onPress={follow}
+        />
       )}
     </ReaderSheetFrame>
   );
@@ -90,20 +102,33 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
 interface HitsProps {
   hits: readonly SearchHit[];
   term: string;
-  /** The index of the hit that the list is scrolled to at first. */
-  first: () => number;
+  isComplete: boolean;
+  /** The index of the hit that the list is scrolled to once it is complete, unless the user has begun to look at it. */
+  nearest: () => number;
   onPress: (hit: SearchHit) => void;
 }
 
-function Hits({ hits, term, first, onPress }: HitsProps) {
+function Hits({ hits, term, isComplete, nearest, onPress }: HitsProps) {
   const { colors } = useTheme();
   const accent = useAccent();
-  const [start] = useState(first);
+  const [start] = useState(() => (isComplete ? nearest() : 0));
   const [current, setCurrent] = useState<SearchHit | null>(null);
+  const list = useRef<FlashListRef<SearchHit>>(null);
+  const isUntouched = useRef(!isComplete);
+  useEffect(() => {
+    if (!isComplete || !isUntouched.current) return;
+    isUntouched.current = false;
+    const index = nearest();
+    if (index > 0) void list.current?.scrollToIndex({ index, animated: false });
+  }, [isComplete, nearest]);
   return (
     <FlashList
+      ref={list}
       data={hits}
       extraData={current}
+      onScroll={({ nativeEvent }) => {
+        if (nativeEvent.contentOffset.y > 0) isUntouched.current = false;
+      }}
       // A short list needs no scrolling.
       initialScrollIndex={hits.length > 4 && start > 0 ? start : undefined}
       keyboardShouldPersistTaps="always"
@@ -111,6 +136,7 @@ function Hits({ hits, term, first, onPress }: HitsProps) {
         <Touchable
           aria-current={item === current}
           onPress={() => {
+            isUntouched.current = false;
             setCurrent(item);
             onPress(item);
           }}
@@ -142,6 +168,7 @@ function Hits({ hits, term, first, onPress }: HitsProps) {
 }
 
 const styles = StyleSheet.create({
+  more: { fontSize: 12, opacity: 0.6, textAlign: "center", paddingVertical: 4 },
   nothing: { fontSize: 16, textAlign: "center", marginTop: 60 },
   hit: { gap: 4, marginHorizontal: 8, paddingHorizontal: 12, paddingVertical: 10, borderBottomWidth: 1 },
   excerpt: { fontSize: 15 },

@@ -11,9 +11,12 @@ import { isInTrash, takeFromTrash } from "@/kit/library/trash";
 import { createKey } from "@/kit/records/recordKey";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { withShortTexts } from "@/kit/text/bookTexts";
+import { comicFields, comicInfoOf } from "@/kit/text/comicInfo";
 import { comicPagesOf } from "@/kit/text/comicPages";
 import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { getMimeType } from "@/kit/util/mimeTypes";
+import { parseXml, textIn } from "@/kit/util/xml";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
 import { DatabaseService } from "../records/databaseService";
@@ -78,11 +81,40 @@ export function needsEngine({ extension, size }: ImportedFile): boolean {
 
 /** Creates the cover of a book that is not opened in the engine: a PDF's first page or a comic's first image. */
 export async function readFirstPage({ extension, path }: ImportedFile): Promise<FoundFields> {
-  const picture = extension.toLowerCase() === "cbz" ? await firstPicture(path) : await firstPdfPage(path);
-  if (!picture) return {};
-  const data = arrayBufferToBase64(await files.readBytes(picture));
+  const isComic = extension.toLowerCase() === "cbz";
+  const picture = isComic ? await firstPicture(path) : await firstPdfPage(path);
+  const told = isComic ? await comicInfo(path) : {};
+  if (!picture) return told;
+  const bytes = await files.readBytes(picture);
   await files.remove(picture);
-  return { cover: `data:${getMimeType(typeOf(picture))};base64,${data}` };
+  const type = typeOf(picture);
+  if (!/^tiff?$/.test(type)) return { ...told, cover: coverOf(bytes, getMimeType(type) ?? `image/${type}`) };
+  const { pngOfTiff } = await import("@/kit/util/pngOfTiff");
+  try {
+    return { ...told, cover: coverOf(pngOfTiff(bytes), "image/png") };
+  } catch (error) {
+    console.warn("The comic's first page can't be read", error);
+    return told;
+  }
+}
+
+const coverOf = (picture: Uint8Array, type: string) => `data:${type};base64,${arrayBufferToBase64(picture)}`;
+
+async function comicInfo(comic: string): Promise<FoundFields> {
+  const entry = comicInfoOf(await archives.list(comic));
+  if (!entry) return {};
+  const copy = files.join(cacheDirectory, "temp", `${createKey()}.xml`);
+  try {
+    await archives.extract(comic, entry.name, copy);
+    const info = await parseXml(await files.readText(copy));
+    const { title, ...rest } = comicFields((name) => textIn(info, name).trim());
+    return withShortTexts({ ...rest, name: title });
+  } catch (error) {
+    console.warn("The comic's description can't be read", error);
+    return {};
+  } finally {
+    await files.remove(copy);
+  }
 }
 
 const typeOf = (name: string) => name.slice(name.lastIndexOf(".") + 1).toLowerCase();
