@@ -87,6 +87,7 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
   ["tooLong", "Amazon", 400, { __type: "TextSizeLimitExceededException" }],
   ["tooLong", "DeepL", 413, ""],
   ["outOfOrder", "a proxy", 502, "<html>"],
+  ["missing", "a website", 200, "<!DOCTYPE html><title>Plans and billing</title>"],
   ["missing", "Ollama", 404, { error: "model 'llama3' not found" }],
   ["other", "ElevenLabs", 400, { detail: { status: "invalid_speed" } }],
 ];

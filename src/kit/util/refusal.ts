@@ -77,7 +77,9 @@ const statuses: Partial<Record<number, RefusalReason>> = {
 };
 
 export function reasonOf({ status, said }: Refusal): RefusalReason {
-  const text = said.toLowerCase().replace(/[\s\p{P}]/gu, "");
+  // A web page may speak of anything.
+  const isPage = /^\s*<(!doctype )?html/i.test(said);
+  const text = isPage ? "" : said.toLowerCase().replace(/[\s\p{P}]/gu, "");
   const known = sayings.find(([, saying]) => saying.test(text))?.[0];
   if (known) return known;
   if (typeof status === "number") {
