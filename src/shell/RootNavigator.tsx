@@ -57,7 +57,7 @@ export function RootNavigator() {
           <View style={[styles.fill, insets]}>
             <SyncTask />
             <Stack
-              screenLayout={({ children }) => <Boundary>{children}</Boundary>}
+              screenLayout={({ children }) => <Boundary isScreen>{children}</Boundary>}
               screenOptions={{
                 headerShown: false,
                 animation: isEink ? "none" : "fade_from_bottom",

@@ -2,7 +2,8 @@
 
 import type { Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
-import { copyOfData, startTestHost } from "../testHost";
+import { DataStore } from "../../host/dataStore";
+import { copyOfData, startTestHost, temporaryFolder } from "../testHost";
 import { type OpenedApp, openApp, sheetsGone } from "./app";
 
 let app: OpenedApp;
@@ -154,3 +155,14 @@ it.each(["/reader", "/nothing/there"])(
     expect(await app.page.getByRole("tablist").count()).toBe(1);
   },
 );
+
+it("shows the rest of a screen when another device has sent something that cannot be drawn", async () => {
+  const folder = temporaryFolder();
+  const store = DataStore.open(folder);
+  store.apply({ kind: "text", name: "customBackgrounds", text: '{"1":{}}' });
+  store.close();
+  app = await openApp({}, copyOfData({ dataFolder: folder }));
+  await app.page.goto(`${app.host.origin}/custom-bg`);
+  await app.page.getByText("This can't be shown").waitFor();
+  await app.page.getByRole("button", { name: "Background image 2" }).waitFor();
+});

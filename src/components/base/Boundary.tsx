@@ -6,10 +6,13 @@ import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { reportCrash } from "@/services/app/crashReport";
 import { Button } from "./Button";
+import { ScreenHeader } from "./ScreenHeader";
 import { Text } from "./Text";
 
 interface BoundaryProps {
   children: ReactNode;
+  /** A whole screen, which people have to be able to leave. */
+  isScreen?: boolean;
   /** Takes the place of what failed, instead of a message. */
   instead?: ReactNode;
   /** What is drawn: something else gets a chance of its own. */
@@ -35,8 +38,14 @@ export class Boundary extends Component<BoundaryProps, { hasFailed: boolean }> {
   private readonly tryAgain = () => this.setState({ hasFailed: false });
 
   override render(): ReactNode {
-    const { children, instead = <Failure onRetry={this.tryAgain} /> } = this.props;
-    return this.state.hasFailed ? instead : children;
+    const { children, isScreen, instead = <Failure onRetry={this.tryAgain} /> } = this.props;
+    if (!this.state.hasFailed) return children;
+    return (
+      <>
+        {isScreen && <ScreenHeader title="" />}
+        {instead}
+      </>
+    );
   }
 }
 

@@ -134,7 +134,7 @@ export const ConfigService = {
 
   getMapConfig(key: string, name: string): readonly string[] {
     const list = KeyValueStore.objectOf(name)[key];
-    return Array.isArray(list) ? list : [];
+    return Array.isArray(list) ? list.filter((item) => typeof item === "string") : [];
   },
 
   /** The keys of all lists that contain the item, such as the names of the shelves that hold a book. */
