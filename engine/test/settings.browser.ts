@@ -188,3 +188,15 @@ it("tells how most paragraphs look, whatever stands between them", async () => {
   const { content } = await reading.open(url);
   expect(content.textStyle).toEqual({ fontSize: 20, letterSpacing: 0, paraSpacing: 9 });
 });
+
+it("colours the whole text if the app forces a colour on it, and else leaves it to the book", async () => {
+  const reading = await lab.openPage();
+  const head = "<style>p{color:#00f} em{color:#f00} td{color:#0f0}</style>";
+  const body = "<p>a <em>b</em></p><table><tr><td>c</td></tr></table>";
+  const url = lab.stage("colours.epub", makeEpub({ chapters: [{ name: "a.xhtml", head, body }] }));
+  const colors = () => Promise.all(["p", "em", "td"].map((selector) => styleOf(reading, selector, "color")));
+  await reading.open(url, {}, undefined, "p{color: black;}");
+  expect(await colors()).toEqual(["rgb(0, 0, 0)", "rgb(255, 0, 0)", "rgb(0, 255, 0)"]);
+  await reading.open(url, {}, undefined, "p{color: black !important;}");
+  expect(await colors()).toEqual(Array(3).fill("rgb(0, 0, 0)"));
+});

@@ -114,17 +114,16 @@ p,li,dd,blockquote{orphans:2;widows:2}
 ruby{ruby-align:space-around}
 ${formulaSheet}`;
 
-/**
- * On a dark page, light boxes of the book would hide the light text. The app also colours only the most common
- * elements, so captions, table cells and emphasised text would stay dark.
- */
-function darkSheet(appSheet: string): string {
-  // In a fixed-layout book, the app sends no text styles for the chapters of flowing text.
-  const color = forcedOnText(appSheet, "color") ?? "white";
+/** The app colours only the most common elements, so captions, table cells and emphasised text would keep their own. */
+const colorSheet = (color: string) =>
+  `:where(body){color:${color} !important}:where(body :not(pavrik-mark,svg *)){color:inherit !important}`;
+
+/** On a dark page, light boxes of the book would hide the light text. */
+function darkSheet(): string {
   const boxes = `${strong} body :not(pavrik-mark,img,svg,svg *){background-color:transparent !important;background-image:none !important}`;
   // Transparent drawings are made for white paper.
   const drawings = `${strong}:not([data-pavrik-picture]) body :is(img,svg){background-color:#eee !important;color:#111 !important}`;
-  return `${boxes}${drawings}:where(body){color:${color} !important}:where(body :not(pavrik-mark,svg *)){color:inherit !important}`;
+  return boxes + drawings;
 }
 
 /** The value that the app's style sheet sets for paragraphs with `!important`. */
@@ -160,7 +159,10 @@ export function engineSheet(geometry: Geometry, flow: Flow, isDark: boolean, app
   const size = forcedOnText(appSheet, "font-size");
   const chosen = chosenSheet(size, forcedOnText(appSheet, "line-height"));
   const page = pageSheet(geometry, flow, Number.parseFloat(size ?? "") || undefined);
-  return page + chosen + correctingSheet + inkSheet(strong) + (isDark ? darkSheet(appSheet) : "");
+  // In a fixed-layout book, the app sends no text styles for the chapters of flowing text.
+  const color = forcedOnText(appSheet, "color") ?? (isDark ? "white" : undefined);
+  const colors = (isDark ? darkSheet() : "") + (color ? colorSheet(color) : "");
+  return page + chosen + correctingSheet + inkSheet(strong) + colors;
 }
 
 /** The order of the pages depends on the book, even if one chapter has the other writing direction. */
