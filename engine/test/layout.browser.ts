@@ -322,6 +322,17 @@ it("lays no words that stand in for a film over the text below them", async () =
     if (i) expect(top).toBeGreaterThanOrEqual(all[i - 1]?.bottom ?? 0);
 });
 
+it("keeps the side bar of a web page out of its text", async () => {
+  const head =
+    "<style>#all,#bar{float:left}#all{width:100%}#text{margin:0 0 0 230px}#bar{width:230px;margin-left:-100%}</style>";
+  const body = `<div id="all"><div id="text">${numberedText(2)}</div></div><div id="bar">Contents of the documentation</div>`;
+  const reading = await lab.openPage();
+  await reading.open(lab.stage("bar.epub", makeEpub({ chapters: [{ name: "a.xhtml", head, body }] })));
+  const [text, bar] = await boxes(reading, "#text, #bar");
+  expect(bar?.right).toBeGreaterThan(50);
+  expect(bar?.right).toBeLessThanOrEqual((text?.left ?? 0) + 1);
+});
+
 it("breaks no words of a table because the box around it is too wide", async () => {
   const cell = "<td>A long sentence that takes all the room that it can get, as they do</td>";
   const body = `<div style="width:100%;padding:30px">A wide box<table><tr><td><b>Installation</b></td>${cell}${cell}</tr></table></div>`;

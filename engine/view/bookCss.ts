@@ -91,6 +91,12 @@ function fitMargins(css: string): string {
 const isWide = (size: string) => Number.parseFloat(size) > 1 && /^\+?[\d.]+(?:[a-z]+|%)$/i.test(size);
 const capped = (size: string) => (isWide(size) ? `min(${size},var(${mostMargin},999em))` : size);
 
+/** A side bar of a web page, which lies in the margin that the text leaves for it, becomes as narrow as that margin. */
+function fitSideBar(rule: string): string {
+  if (!/margin-(?:left|right)\s*:\s*-100%/i.test(rule)) return rule;
+  return rule.replace(/(?<=^|[;\s])width\s*:\s*([\w.%]+)/gi, (_, width: string) => `width:${capped(width)}`);
+}
+
 /** Makes a line height in pixels or points relative, so that it grows with the font size. */
 function fitLines(rule: string): string {
   const fixed = /((?:^|[;\s])line-height\s*:\s*)([\d.]+)(px|pt)(?!\w)/gi;
@@ -118,7 +124,7 @@ function markInitial(rule: string): string {
 
 /** Renames old e-book properties to standard ones, and replaces values that don't work in columns. */
 function fitRules(css: string): string {
-  const fitted = fitMargins(css).replace(/[^{}]+/g, (rule) => markInitial(fitLines(rule)));
+  const fitted = fitMargins(css).replace(/[^{}]+/g, (rule) => markInitial(fitLines(fitSideBar(rule))));
   return fitted.replace(
     /(?<=^|[{;\s])(-epub-[a-z-]+|(?:page-)?break-(?:before|after)|position|content-visibility|(?:-webkit-)?line-clamp)\s*:\s*([\w-]*)/gi,
     (whole, property: string, value: string) => {

@@ -490,6 +490,8 @@ export class PageView {
    */
   showBeside(side: -1 | 0 | 1): void {
     const shown = side && this.#canWiden && this.#hasPageAt(side) ? side : 0;
+    // After moving a frame that has kept its width, Chromium may leave the new page blank until its drawing changes.
+    this.document.documentElement.style.willChange = side && !shown ? "transform" : "";
     if (shown === this.#beside) return;
     const end = shown ? this.#lastShown() : null;
     this.#extendTo(shown);
