@@ -403,6 +403,7 @@ export type PdfViewMessage =
 /** The texts in "error" messages, which the app translates. */
 export const engineErrorTexts = {
   damaged: "This book is damaged and can't be read",
+  empty: "This book is empty",
   protected: "This book is protected and can't be opened",
   unsupported: "This format can't be opened yet",
   notFound: "The book file can't be read",

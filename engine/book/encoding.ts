@@ -46,7 +46,9 @@ function decodeUnnamed(bytes: Uint8Array): Decoded {
   } catch {
     // Another encoding, or a single damaged character.
   }
-  for (const { name } of analyse(telling(bytes))) {
+  const sample = telling(bytes);
+  if (isRussianOfDos(sample)) return decodeAs("ibm866", bytes);
+  for (const { name } of analyse(sample)) {
     try {
       return decodeAs(name, bytes);
     } catch {
@@ -75,6 +77,15 @@ function withoutMark(bytes: Uint8Array): string {
   const [even = 0, odd = 0] = zeros;
   if (Math.max(even, odd) < length / 50 || Math.min(even, odd) > Math.max(even, odd) / 10) return "";
   return even > odd ? "utf-16be" : "utf-16le";
+}
+
+/** In this encoding, which is not among those that are detected, the small letters lie in two separate ranges. */
+function isRussianOfDos(bytes: Uint8Array): boolean {
+  const within = (first: number, last: number) =>
+    bytes.reduce((count, byte) => count + Number(byte >= first && byte <= last), 0);
+  const letters = within(0x80, 0xff);
+  const [capitals, first, second] = [within(0x80, 0x9f), within(0xa0, 0xaf), within(0xe0, 0xef)];
+  return first > letters * 0.3 && second > letters * 0.15 && capitals + first + second > letters * 0.9;
 }
 
 /** The most useful sample for detection, since a text may begin with pages of ASCII. */

@@ -16,7 +16,8 @@ export async function openMarkup(file: BookFile): Promise<Book> {
   }
   const whole = parseXml(text, "application/xml");
   const doc = isWellFormed(whole) ? whole : parseBrokenXml(text);
-  if (!doc.documentElement.textContent?.trim()) throw new BookError(engineErrorTexts.damaged);
+  if (!doc.documentElement.textContent?.trim())
+    throw new BookError(doc === whole ? engineErrorTexts.empty : engineErrorTexts.damaged);
   return bookOfTree(treeOfXml(doc));
 }
 

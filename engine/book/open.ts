@@ -188,7 +188,8 @@ export async function openBook(
     formats.find((candidate) => candidate.extensions.includes(file.format));
   if (!format) throw new BookError(engineErrorTexts.unsupported);
   const book = await format.open(file);
-  if (!book.sections.length) throw new BookError(engineErrorTexts.damaged);
+  if (!book.sections.length)
+    throw new BookError(file.archive?.isCut ? engineErrorTexts.damaged : engineErrorTexts.empty);
   if (file.archive?.isCut) book.isIncomplete = true;
   return book;
 }

@@ -16,6 +16,7 @@ const longestPart = 400_000;
 export async function openPlainText(file: BookFile): Promise<Book> {
   const { text: raw, charset } = decodePlainText(file.bytes, file.charset);
   if (isNoText(raw)) throw new BookError(engineErrorTexts.damaged);
+  if (!raw.trim()) throw new BookError(engineErrorTexts.empty);
   const text = raw.includes("\r") ? raw.replace(/\r\n?/g, "\n") : raw;
   const found = file.parserRegex ? await findHeadingsBy(file.parserRegex, text) : null;
   const headings = found?.length ? found : findHeadings(text);

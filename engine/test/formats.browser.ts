@@ -252,6 +252,28 @@ describe("Plain text", () => {
   });
 });
 
+it.each([
+  ["markup", "<html><body><h1>One</h1><p>Old words.</p></body></html>", "One Old words."],
+  ["plain text", "Old words.", "Old words."],
+])("opens the oldest files for Palm devices, with %s", async (_, text, shown) => {
+  const texts = new TextEncoder().encode(text);
+  const bytes = new Uint8Array(94 + 16 + texts.length);
+  const view = new DataView(bytes.buffer);
+  bytes.set(new TextEncoder().encode("TEXtREAd"), 60);
+  view.setUint16(76, 2);
+  view.setUint32(78, 94);
+  view.setUint32(86, 110);
+  // Not packed, of one record. The last number is the place where somebody has stopped reading.
+  for (const [at, value] of [
+    [0, 1],
+    [8, 1],
+    [12, 7],
+  ] as const)
+    view.setUint16(94 + at, value);
+  bytes.set(texts, 110);
+  expect((await open("palm.mobi", bytes)).place.text).toBe(shown);
+});
+
 describe("A damaged EPUB", () => {
   const whole = makeEpub({
     chapters: ["one", "two", "three"].map((name) => ({

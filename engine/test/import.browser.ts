@@ -125,6 +125,7 @@ it.each([
   ["an archive with a password", lockedArchive, engineErrorTexts.protected],
   ["a file that is not there", null, engineErrorTexts.notFound],
   ["an empty file", new Uint8Array(), engineErrorTexts.damaged],
+  ["a text of blanks", strToU8(" \n"), engineErrorTexts.empty, "a.txt"],
   ["a packed file that is called a text", packed, engineErrorTexts.damaged, "a.txt"],
   ["a file of no known kind", new Uint8Array(5000).fill(7), engineErrorTexts.unsupported],
 ])("answers once that it can't take %s", async (_, bytes, message, name = "book.odd") => {

@@ -3,18 +3,21 @@
 import { type Book, type BookFile, type BookMetadata, emptyMetadata } from "../book";
 import { isbnIn } from "../isbn";
 import { textOfMarkup } from "../markup";
+import { openMarkup } from "../markupFile";
 import { pictureType } from "../pictureType";
+import { openPlainText } from "../plainText";
 import { readKf8 } from "./kf8";
 import { readMobi6 } from "./mobi6";
 import { type MobiFile, magicOf, none, numberIn, openMobiFile } from "./mobiFile";
 import { readFont } from "./mobiFont";
 
 export function isMobi(bytes: Uint8Array): boolean {
-  return String.fromCharCode(...bytes.subarray(60, 68)) === "BOOKMOBI";
+  return /^(?:BOOKMOBI|TEXtREAd)$/.test(String.fromCharCode(...bytes.subarray(60, 68)));
 }
 
-export async function openMobi({ bytes }: BookFile): Promise<Book> {
-  const file = openMobiFile(bytes);
+export async function openMobi(source: BookFile): Promise<Book> {
+  const file = openMobiFile(source.bytes);
+  if (!file.version) return openPalmText({ ...source, bytes: file.text });
   const fact = factsOf(file);
   const body = file.version >= 8 ? readKf8(file) : readMobi6(file);
   const picture = (index: number) => {
@@ -40,6 +43,12 @@ export async function openMobi({ bytes }: BookFile): Promise<Book> {
       return index ? picture(Number(index) - 1) : (body.resource?.(path) ?? null);
     },
   };
+}
+
+/** The oldest files of this kind say nothing of their text: it may be markup or not. */
+function openPalmText(file: BookFile): Promise<Book> {
+  const start = new TextDecoder("latin1").decode(file.bytes.subarray(0, 4096));
+  return /<(?:html|body|p)[\s>]/i.test(start) ? openMarkup({ ...file, format: "HTML" }) : openPlainText(file);
 }
 
 type Facts = (type: number) => string;

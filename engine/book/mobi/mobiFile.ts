@@ -21,6 +21,7 @@ export interface MobiHeader {
   view: DataView;
   /** The number at this offset of the header record; 0 if the header is too short. */
   number(at: number): number;
+  /** 0 for the oldest files, whose header only tells the length and packing of the text. */
   version: number;
   charset: string;
   /** Metadata records (EXTH) by their type. */
@@ -54,7 +55,8 @@ export function openMobiFile(bytes: Uint8Array): MobiFile {
   const offsets = Array.from({ length: count }, (_, i) => view.getUint32(78 + i * 8));
   const recordAt = (index: number) => bytes.subarray(offsets[index] ?? bytes.length, offsets[index + 1]);
 
-  let header = readHeader(recordAt(0));
+  const isOldest = magicOf(bytes.subarray(60)) === "TEXt";
+  let header = readHeader(recordAt(0), isOldest);
   const firstResource = header.number(108);
   // Many files contain the book in both formats, of which the newer is better.
   const boundary = numberIn(header.facts.get(121)?.[0]);
@@ -63,7 +65,7 @@ export function openMobiFile(bytes: Uint8Array): MobiFile {
     start = boundary;
     header = readHeader(recordAt(boundary));
   }
-  if (header.view.getUint16(12)) throw new BookError(engineErrorTexts.protected);
+  if (!isOldest && header.view.getUint16(12)) throw new BookError(engineErrorTexts.protected);
   const record = (index: number) => recordAt(start + index);
   const decoder = new TextDecoder(header.charset);
   return {
@@ -82,10 +84,10 @@ export function numberIn(bytes: Uint8Array | undefined): number {
 
 const charsets: Record<number, string> = { 1252: "windows-1252", 65001: "utf-8" };
 
-function readHeader(record: Uint8Array): MobiHeader {
+function readHeader(record: Uint8Array, isOldest = false): MobiHeader {
   const view = viewOf(record);
-  if (magicOf(record.subarray(16)) !== "MOBI") throw new BookError(engineErrorTexts.damaged);
-  const length = view.getUint32(20);
+  if (!isOldest && magicOf(record.subarray(16)) !== "MOBI") throw new BookError(engineErrorTexts.damaged);
+  const length = isOldest ? -16 : view.getUint32(20);
   const number = (at: number) =>
     at + 4 <= 16 + length && at + 4 <= record.length ? view.getUint32(at) : none;
   const charset = charsets[number(28)] ?? "utf-8";
@@ -93,7 +95,7 @@ function readHeader(record: Uint8Array): MobiHeader {
   return {
     view,
     number,
-    version: number(36),
+    version: isOldest ? 0 : number(36),
     charset,
     facts: number(128) & 0x40 ? readFacts(record.subarray(16 + length)) : new Map(),
     title: new TextDecoder(charset).decode(title),

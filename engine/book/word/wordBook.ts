@@ -28,7 +28,10 @@ export async function openWord({ bytes, archive, compound }: BookFile): Promise<
   if (metadata.language) doc.documentElement.lang = metadata.language;
 
   const wrapped = archive && (await fillInPages(doc, archive));
-  if (!doc.body.textContent?.trim() && !doc.images.length) throw new BookError(engineErrorTexts.damaged);
+  if (!doc.body.textContent?.trim() && !doc.images.length) {
+    const isWhole = archive ? !archive.isCut : /\}\s*$/.test(String.fromCharCode(...bytes.subarray(-9)));
+    throw new BookError(isWhole ? engineErrorTexts.empty : engineErrorTexts.damaged);
+  }
 
   async function pictureOf(picture?: Picture): Promise<Blob | null> {
     if (!picture) return null;

@@ -1,0 +1,10 @@
+import { expect, test } from "vitest";
+import { decodePlainText } from "./encoding";
+
+const russian = "Все счастливые семьи похожи друг на друга, каждая несчастливая семья несчастлива по-своему.";
+
+test.each(["ibm866", "windows-1251", "koi8-r"])("reads Russian without a stated encoding: %s", (charset) => {
+  const letters = new TextDecoder(charset).decode(Uint8Array.from({ length: 256 }, (_, code) => code));
+  const bytes = Uint8Array.from(russian.repeat(3), (letter) => letters.indexOf(letter));
+  expect(decodePlainText(bytes)).toEqual({ text: russian.repeat(3), charset });
+});
