@@ -80,6 +80,11 @@ export function separateBooks({ isOther, isShared }: SameKeys): Promise<boolean>
       if (!book || !(await DatabaseService.saveRecord({ ...book, key: into }, "books")))
         throw new Error("A book cannot get a key of its own");
     }
+    const joined = ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS);
+    for (const [copy, book] of Object.entries(joined)) {
+      const into = moves.get(book.into);
+      if (into) ConfigService.setObjectConfig(copy, { into }, JOINED_BOOKS);
+    }
     await moveBooks(moves, (table, key) => !isShared(recordPrefix(table) + key));
     // Not journaled: these are no deletions. What is missing here is taken from the cloud.
     for (const key of moves.keys()) {
