@@ -2,8 +2,10 @@
 // end, Home and End are handled here, and the others are passed to the app through the page's own window.
 
 import type { Feature } from "../feature";
+import { FixedReader } from "../fixedReader";
 import type { Reader } from "../reader";
 import { isShortcut, passFindOn } from "../shortcuts";
+import { overlap } from "../view/geometry";
 import type { PageView } from "../view/pageView";
 
 const lines = new Map<string, 1 | -1>([
@@ -76,12 +78,13 @@ function scrolls(reader: Reader, view: PageView, event: KeyboardEvent): boolean 
   const { key, shiftKey, isTrusted } = event;
   const line = lines.get(key);
   const step = line ?? screens.get(key) ?? (key === " " ? (shiftKey ? -1 : 1) : undefined);
-  const { scroller } = reader;
+  const isEnlarged = !reader.scroller && reader.zoom?.isZoomed === true;
+  const scroller = isEnlarged && reader instanceof FixedReader ? reader.strip : reader.scroller;
   if (!scroller || !step || (step > 0 ? scroller.isAtEnd : scroller.isAtStart)) return false;
   if (isTrusted && view.isScrolled && view.flow !== "vertical") return true;
-  // A whole screen is a turn, which skips nothing between fixed pages.
-  if (!line) return false;
-  scroller.scrollBy(line * lineStep);
+  // A whole screen is a turn, which skips nothing between fixed pages. For one that is enlarged, it would skip the rest.
+  if (!line && !isEnlarged) return false;
+  scroller.scrollBy(step * (line ? lineStep : scroller.room().screen - overlap));
   event.preventDefault();
   return true;
 }

@@ -74,10 +74,11 @@ export class SelectionReach {
     const [direction, granularity] = steps[key] ?? [];
     const chosen = view.document.getSelection();
     if (!chosen || !granularity) return false;
-    const shown = view.shownRange();
+    const { end } = view.shownRange();
+    const start = startInSight(view);
     const from = focusOf(view, chosen);
-    if (chosen.isCollapsed && (from < shown.start || from >= shown.end)) {
-      const { node, offset } = view.units.pointAt(shown.start);
+    if (chosen.isCollapsed && (from < start || from >= end)) {
+      const { node, offset } = view.units.pointAt(start);
       chosen.collapse(node, offset);
     }
     const isWord = granularity === "character" && (ctrlKey || altKey);
@@ -153,6 +154,20 @@ export class SelectionReach {
 /** Text that is turned page by page. In scroll mode and on fixed pages, everything that can be selected is visible. */
 function isPaged(view: PageView): boolean {
   return !view.isEmpty && !view.isScrolled && view.geometry.mode !== "page";
+}
+
+/** Where the visible text begins. A scrolled page with a fixed layout can lie partly above the window. */
+function startInSight(view: PageView): number {
+  const { start } = view.shownRange();
+  const hidden = -view.frame.getBoundingClientRect().top / view.scale;
+  if (view.geometry.mode !== "page" || hidden <= 0) return start;
+  const { units, starts } = view.units;
+  const range = view.document.createRange();
+  const first = units.findIndex((unit) => {
+    range.selectNode(unit);
+    return unit.textContent?.trim() && range.getBoundingClientRect().top >= hidden;
+  });
+  return starts[first] ?? start;
 }
 
 /** Whether the selection reaches the end of the page, and its last sentence goes on. */

@@ -67,4 +67,12 @@ describe.each(places)("with the focus %s", (place) => {
     expect(await press(reading, place, "PageDown", "Space")).toEqual(["PageDown", " "]);
     expect(await top()).toBe(40);
   });
+
+  it("goes through an enlarged page before it leaves it", async () => {
+    const reading = await lab.openPage();
+    await reading.open(slides);
+    const keys = ["+", "+", "+", "+", "PageUp", "Space", "PageDown"];
+    const heard = (await press(reading, place, ...keys)) as string[];
+    expect(heard.filter((key) => key !== "+")).toEqual(["PageDown"]);
+  });
 });

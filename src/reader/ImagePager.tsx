@@ -22,7 +22,7 @@ import { type PagePart, zoomFor } from "@/kit/text/pagePart";
 export interface PagerHandle {
   /** Goes to a page: to its top, its end, or a part of it. */
   show: (index: number, part?: PagePart | "end") => void;
-  /** Scrolls a strip by one screen. False when there is nothing left to scroll. */
+  /** Scrolls a strip or an enlarged picture by one screen. False when there is nothing left to scroll. */
   scroll: (step: 1 | -1) => boolean;
   /** Zooms one step in or out. */
   enlarge: (step: 1 | -1) => void;
@@ -287,7 +287,7 @@ export function ImagePager(props: ImagePagerProps) {
 
   useImperativeHandle(ref, () => ({
     show,
-    scroll: (step) => topPan(shown) > 0 && moveDown(step * KEY_STEP * height),
+    scroll: (step) => (topPan(shown) > 0 || zoom.value > 1) && moveDown(step * KEY_STEP * height),
     enlarge(step) {
       takeHold();
       zoomTo(clamp(zoom.value * KEY_ZOOM ** step, 1, GREATEST_ZOOM), width / 2, height / 2);
