@@ -13,6 +13,7 @@ export { CoverUtil } from "@/services/library/coverUtil";
 export { finishJoins, joinCopies } from "@/services/library/joinBooks";
 export { getDuplicateBooks, getInvalidBooks } from "@/services/library/leftovers";
 export { deleteBooks } from "@/services/library/manyBooks";
+export { findRescue, rescueBook } from "@/services/library/rescueBook";
 export { withLibraryLock } from "@/services/libraryLock";
 export { afterWrites, DatabaseService } from "@/services/records/databaseService";
 export { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";

@@ -808,3 +808,36 @@ describe("wrong clocks", () => {
     for (const device of [a, b, twin]) expect(stars(device)).toEqual(["2", "3", "4", "5", "6"]);
   });
 });
+
+test.each(["a", "b"])(
+  "a book that %s takes out of the trash stays, although the other deletes it for good",
+  async (name) => {
+    const { a, b, world, sync, stored } = await setUp();
+    for (const { app, drive } of [a, b]) {
+      app.ConfigService.setItem("defaultSyncOption", drive.type);
+      app.ConfigService.setReaderConfig("autoOffline", "yes");
+    }
+    const [rescuer, other] = name === "a" ? [a, b] : [b, a];
+    await world.finish(Promise.resolve(things.book.write(a, "1", "Sea", true)));
+    const note = new a.app.Note("1", "", 0, "", "", "", "mine", "", "", []);
+    await world.finish(a.app.DatabaseService.saveRecord(note, "notes"));
+    a.app.ConfigService.setListConfig("1", "deletedBooks");
+    for (const device of [a, b]) await sync(device);
+
+    await world.finish(rescuer.app.rescueBook("1"));
+    if (name === "a") await sync(rescuer);
+    const findRescue = await world.finish(other.app.findRescue("1"));
+    await world.finish(other.app.BookUtil.permenentDeleteBook({ key: "1" }, undefined, findRescue));
+    for (const device of [other, rescuer, other]) await sync(device);
+
+    for (const device of [a, b]) {
+      expect([await all(device, "book"), Object.values(await all(device, "note"))]).toEqual([
+        { 1: "Sea" },
+        ["mine"],
+      ]);
+      expect(device.disk.has(pathsOf("1").book)).toBe(true);
+      expect(device.app.ConfigService.getAllListConfig("deletedBooks")).toEqual([]);
+    }
+    expect(stored.has("book/1.epub")).toBe(true);
+  },
+);

@@ -18,7 +18,7 @@ export type App = typeof import("./app");
 
 /** Modules that the simulation replaces, and the drives' clients, which it does not need. */
 const replaced =
-  /\/(files|archives|host|hostChannel|deviceError|i18n|syncService|explainFailure|sql-wasm-inline\.js)$|\/clients\//;
+  /\/(files|archives|host|hostChannel|deviceError|i18n|syncService|veldoSync|explainFailure|sql-wasm-inline\.js)$|\/clients\//;
 
 const bundled = await build({
   entryPoints: [join(import.meta.dirname, "app.ts")],
@@ -123,6 +123,7 @@ export class Device {
       i18n: { i18n: { t: (text: string) => text } },
       explainFailure: { explainFailure: (_name: string, error: unknown) => String(error) },
       syncService: { SyncService: { getSyncUtil: async () => this.drive } },
+      veldoSync: { syncServer: () => undefined },
       "sql-wasm-inline.js": async () => ({ Database: TrackedDatabase }),
     };
     class Clock extends Date {

@@ -2,11 +2,12 @@
 
 import { collectionUtil } from "@/kit/library/collectionUtil";
 import { removeCollectionToTrash } from "@/kit/library/removeCollectionToTrash";
-import { moveToTrash, takeFromTrash } from "@/kit/library/trash";
+import { isInTrash, moveToTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
 import { BookUtil } from "@/services/library/bookUtil";
+import { findRescue, rescueBook } from "@/services/library/rescueBook";
 import { toast } from "@/services/toast";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
@@ -70,7 +71,7 @@ export async function moveCollectionToTrash(key: string): Promise<void> {
 }
 
 export async function removeFromTrash(key: string): Promise<void> {
-  takeFromTrash(key);
+  await rescueBook(key);
   finish("Restore successfully");
   await refreshLibrary(true);
 }
@@ -83,7 +84,8 @@ export async function deleteBookForGood(book: Book): Promise<void> {
   const answer = new Promise<boolean>((resolve) => {
     onDrive = resolve;
   });
-  const isDeleted = await BookUtil.permenentDeleteBook(book, onDrive);
+  const mayBeRescued = isInTrash(book.key) ? await findRescue(book.key) : undefined;
+  const isDeleted = await BookUtil.permenentDeleteBook(book, onDrive, mayBeRescued);
   await refreshLibrary();
   if (isDeleted) closeSheet();
   else toast.error(i18n.t("Deletion failed"), { id });

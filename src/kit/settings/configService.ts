@@ -197,8 +197,9 @@ export const ConfigService = {
     const setting = settingOf(addressOf(key));
     if (!last.operation) return { operation, time, ...(isReadingTime(setting) && { shares: {} }) };
     const isDeletion = operation === "delete";
-    const isAnew = !isDeletion && last.operation === "delete" && !isMerged(setting);
-    const revives = isAnew ? last.time : last.revives;
+    const isWhole = !isMerged(setting);
+    const isAnew = !isDeletion && last.operation === "delete" && isWhole;
+    const revives = isAnew ? last.time : (last.revives ?? (isDeletion && isWhole ? 0 : undefined));
     return {
       operation: isDeletion ? operation : "update",
       time,

@@ -70,13 +70,14 @@ export function decide(
 const DAY = 86_400_000;
 
 /**
- * Whether an entry was created again after this deletion. Then it wins, even if its text is older. Clocks can be wrong
- * by hours, so a deletion that seems to be a little later counts only if its device knew the new entry.
+ * Whether an entry was created again after this deletion, or its device did not know of that. Then it wins, even if its
+ * text is older. Deletions by older versions do not tell what their device knew, and clocks can be wrong by hours: they
+ * count if they are a day later.
  */
-export function revives(entry: SyncRecord, deletion: SyncRecord): boolean {
-  const { revives = -1 } = entry;
-  const isKnown = (deletion.revives ?? -1) >= revives;
-  return revives >= deletion.time || (!isKnown && revives + DAY > deletion.time);
+export function revives({ revives }: SyncRecord, deletion: SyncRecord): boolean {
+  if (revives === undefined) return false;
+  if (revives >= deletion.time) return true;
+  return deletion.revives === undefined ? revives + DAY > deletion.time : revives > deletion.revives;
 }
 
 /** Leaves out lists, shelves and collections, which are merged instead (`syncLists.ts`). */

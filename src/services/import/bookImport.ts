@@ -7,7 +7,7 @@ import { pdfPages } from "@/device/pages/pdfPages";
 import { archives } from "@/device/storage/archives";
 import { cacheDirectory, files } from "@/device/storage/files";
 import { supportedFormats } from "@/kit/library/supportedFormats";
-import { isInTrash, takeFromTrash } from "@/kit/library/trash";
+import { isInTrash } from "@/kit/library/trash";
 import { createKey } from "@/kit/records/recordKey";
 import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
@@ -19,6 +19,7 @@ import { getMimeType } from "@/kit/util/mimeTypes";
 import { parseXml, textIn } from "@/kit/util/xml";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
+import { rescueBook } from "../library/rescueBook";
 import { DatabaseService } from "../records/databaseService";
 
 export interface ImportedFile {
@@ -59,7 +60,7 @@ export async function examineFile({ bookName, extension, md5, path }: ImportedFi
   const isHere = await BookUtil.isBookOffline(known);
   if (!isHere) await BookUtil.saveBook(known.key, path, known.format);
   if (isInTrash(known.key)) {
-    takeFromTrash(known.key);
+    await rescueBook(known.key);
     listAsRecent(known.key);
     return { kind: "untrashed", book: known };
   }

@@ -65,12 +65,14 @@ export const BookUtil = {
   /**
    * Deletes a book with everything that belongs to it. Returns false if some records could not be deleted; if the
    * book's own record is among them, nothing has been changed. `onDrive` is called with whether the files on the drive
-   * were deleted, too; if not, the next sync deletes them.
+   * were deleted, too; if not, the next sync deletes them. It is also left to the next sync if `isWantedElsewhere`.
    */
   async permenentDeleteBook(
     { key }: Pick<Book, "key">,
     onDrive?: (areGone: boolean) => void,
+    isWantedElsewhere?: () => Promise<boolean>,
   ): Promise<boolean> {
+    const clearDrive = async () => !(await isWantedElsewhere?.()) && deleteFromDrive([key]);
     // First, so that it is known whenever the app ends. Of a book that is still there nothing is deleted.
     for (const folder of ["book", "cover"] as const) markPending(folder, [key]);
     await rememberFilesOf([key]);
@@ -78,7 +80,7 @@ export const BookUtil = {
     // Runs in the background: the caller does not wait for files to be deleted, especially not on the drive.
     void BookUtil.deleteOfflineBook(key);
     void CoverUtil.deleteOfflineCover(key);
-    void deleteFromDrive([key]).then(onDrive);
+    void clearDrive().then(onDrive);
     forgetBooks([key], ["recordLocation", "returnLocation", "ttsLocation", "pdfCrop"]);
     const areBookmarksGone = await DatabaseService.deleteRecordsByBookKey(key, "bookmarks");
     return (await DatabaseService.deleteRecordsByBookKey(key, "notes")) && areBookmarksGone;

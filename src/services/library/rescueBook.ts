@@ -1,0 +1,60 @@
+// Takes a book out of the trash. Another device may still show it there, and delete it for good before it hears of this.
+// So the book and all that is deleted with it count as created again, which outlives such a deletion.
+
+import { takeFromTrash } from "@/kit/library/trash";
+import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
+import { ConfigDocument, journalKeyOf, type SettingAddress } from "@/kit/sync/configDocument";
+import { COVER_CHOICES } from "@/kit/sync/coverTasks";
+import { timeAfter } from "@/kit/sync/journal";
+import { originsIn } from "@/kit/sync/listOrigins";
+import { readColumns, recordAddress } from "../records/databaseService";
+import { driveCloud, serverCloud } from "../sync/syncClouds";
+import { SyncService } from "../sync/syncService";
+import { openSyncStorage } from "../sync/syncStorage";
+import { syncServer } from "../sync/veldoSync";
+import { hasDataSource } from "./libraryFolders";
+
+const trash: SettingAddress = { kind: "listConfig", item: "deletedBooks", key: "deletedBooks" };
+
+export async function rescueBook(key: string): Promise<void> {
+  for (const table of ["notes", "bookmarks"] as const) {
+    const records = await readColumns(table, ["key"], `SELECT key FROM ${table} WHERE bookKey = ?`, [key]);
+    for (const record of records) renew(recordAddress(table, record.key));
+  }
+  for (const name of ["recordLocation", COVER_CHOICES])
+    renew({ type: "config", catergory: "objectConfig", name, key });
+  renew(recordAddress("books", key));
+  takeFromTrash(key);
+}
+
+function renew(address: SyncRecordKey): void {
+  const known = ConfigService.getSyncRecord(address);
+  if (known.operation)
+    ConfigService.setSyncRecord(address, {
+      ...known,
+      operation: "update",
+      revives: timeAfter(known, Date.now()),
+    });
+}
+
+/**
+ * To be called for a book in the trash that is about to be deleted. The answer looks whether another device may have
+ * rescued it; its files on the drive must stay then.
+ */
+export async function findRescue(key: string): Promise<() => Promise<boolean>> {
+  const origins = originsIn(await (await openSyncStorage()).readMemory("listOrigins"), () => []);
+  const isKnownElsewhere = origins.get(journalKeyOf(trash))?.has(JSON.stringify(key));
+  return async () => {
+    if (!isKnownElsewhere || !hasDataSource()) return false;
+    try {
+      const server = syncServer();
+      const cloud = server ? serverCloud(server) : driveCloud(await SyncService.getSyncUtil());
+      const document = new ConfigDocument((await cloud.getCloudConfig("config")) ?? {});
+      const theirs = document.valueAt(trash);
+      return !Array.isArray(theirs) || !theirs.includes(key);
+    } catch (error) {
+      console.error("It is not known whether another device has rescued the book", error);
+      return true;
+    }
+  };
+}
