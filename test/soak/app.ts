@@ -1,6 +1,7 @@
 // The parts of the app that a simulated device runs: its settings store, databases, backups and sync.
 
 export { SyncUtil } from "@/kit/drives/syncUtil";
+export { collectionUtil } from "@/kit/library/collectionUtil";
 export { createKey } from "@/kit/records/recordKey";
 export { Book, Bookmark, Note } from "@/kit/records/records";
 export { ConfigService } from "@/kit/settings/configService";

@@ -841,3 +841,24 @@ test.each(["a", "b"])(
     expect(stored.has("book/1.epub")).toBe(true);
   },
 );
+
+test.each(["ab", "ba"])("collections of one name become one, in the order %s", async (order) => {
+  const { a, b, sync } = await setUp();
+  const collect = ({ app }: Device, name: string, ...books: string[]) =>
+    app.collectionUtil.createCollection(name, books);
+  for (const device of [a, b]) collect(device, "SF", "1", device.name);
+  collect(b, "Sea", "a", "2");
+  a.app.ConfigService.setListConfig(a.app.collectionUtil.getCollectionKeys()[0] ?? "", "favoriteBooks");
+  for (const name of order.repeat(3)) await sync(name === "a" ? a : b);
+
+  const [{ key } = { key: "" }] = a.app.collectionUtil
+    .getCollectionList()
+    .filter(({ name }) => name === "SF");
+  for (const { app } of [a, b]) {
+    const found = app.collectionUtil.getCollectionList().map(({ name, books }) => [name, books.toSorted()]);
+    expect(Object.fromEntries(found)).toEqual({ SF: ["1", "a", "b"], Sea: ["2"] });
+    expect(found).toHaveLength(2);
+    expect(app.collectionUtil.getCollection(key)?.name).toBe("SF");
+    expect(app.ConfigService.getAllListConfig("favoriteBooks")).toEqual([key]);
+  }
+});

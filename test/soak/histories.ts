@@ -152,7 +152,8 @@ export class Histories {
     const before = await stateOf(device);
     const journal = device.app.ConfigService.getAllSyncRecord();
     await this.world.until(device.restore(archive));
-    for (const [book, seconds] of this.unsent.get(device) ?? []) this.readingOf(book).mayLack += seconds;
+    // This device may have had the only copy, if others have overwritten what it had sent.
+    for (const reading of this.reading.values()) reading.mayLack = reading.seconds;
     // The device that has made the backup may send it, too.
     for (const [book, seconds] of unsent) this.readingOf(book).mayDouble += seconds;
     this.restored.add(device);

@@ -112,7 +112,7 @@ function moved(list: readonly string[], moves: Joins): string[] | undefined {
   return [...new Set(list.map((key) => moves.get(key) ?? key))];
 }
 
-function moveInLists(moves: Joins): void {
+export function moveInLists(moves: Joins): void {
   for (const name of bookLists) {
     const list = moved(ConfigService.getAllListConfig(name), moves);
     if (list) ConfigService.setAllListConfig(list, name);

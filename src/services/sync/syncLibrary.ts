@@ -6,6 +6,7 @@ import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { fieldsOf } from "@/kit/sync/journal";
 import { type SyncSetting, syncConfig } from "@/kit/sync/syncConfig";
 import { finishJoins, joinCopies, separateBooks } from "../library/joinBooks";
+import { joinCollections } from "../library/joinCollections";
 import { withLibraryLock } from "../libraryLock";
 import { readKeys } from "../records/databaseService";
 import { clearDeletedBooks, type OnProgress, planCovers, runFileTasks } from "./fileTransfers";
@@ -54,7 +55,8 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
       },
       async onApplied() {
         // Like an import, which refuses a file that is there already.
-        await joinCopies().catch(tellOfCopies);
+          await joinCopies().catch(tellOfCopies);
+          joinCollections();
         await onArrived?.();
       },
     });
