@@ -2,10 +2,10 @@
 
 import { openAddBookSheet } from "@/components/import/importSources";
 import { cacheDirectory, files } from "@/device/storage/files";
-import { createKey } from "@/kit/records/recordKey";
 import { i18n } from "@/locales/i18n";
 import { importProblem } from "@/services/import/bookImport";
 import { getFileExtension, getParserRegex } from "@/services/import/importDetection";
+import { folderOfCopy, removeTemporaryCopies } from "@/services/import/temporaryCopies";
 import { toast } from "@/services/toast";
 import type { AddBookConfig } from "@/stores/managerStore";
 import { announceImport } from "@/stores/waitingImports";
@@ -38,7 +38,7 @@ async function takeFile(address: string): Promise<AddBookConfig | null> {
   if (files.isOwn(address)) return null;
   const source = await files.info(address);
   if (!source.exists || source.isFolder) return null;
-  const folder = files.join(cacheDirectory, "temp", createKey());
+  const folder = folderOfCopy();
   const bookName = await files.takeIn(address, folder);
   const copy = files.join(folder, bookName);
   const { md5 = "", size } = await files.info(copy, { md5: true });
@@ -53,8 +53,8 @@ async function takeFile(address: string): Promise<AddBookConfig | null> {
 async function keepOnce(copy: string, name: string, md5: string): Promise<string> {
   const usual = files.join(cacheDirectory, "temp", name);
   const present = await files.info(usual, { md5: true });
+  if (present.exists && present.md5 !== md5) return copy;
   if (!present.exists) await files.move(copy, usual);
-  else if (present.md5 === md5) await files.remove(copy);
-  else return copy;
+  await removeTemporaryCopies([copy]);
   return usual;
 }

@@ -1,12 +1,12 @@
 // The sources from which books can be imported. Each produces a list of files for the add-book sheet.
 
 import { type GivenFile, pickFiles } from "@/device/exchange/givenFiles";
-import { cacheDirectory, files } from "@/device/storage/files";
-import { createKey } from "@/kit/records/recordKey";
+import { files } from "@/device/storage/files";
 import { i18n } from "@/locales/i18n";
 import { importProblem } from "@/services/import/bookImport";
 import { depthSearchDirSAF, isNamedLikeBook } from "@/services/import/folderScan";
 import { getFileExtension, getParserRegex } from "@/services/import/importDetection";
+import { folderOfCopy } from "@/services/import/temporaryCopies";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
@@ -50,12 +50,10 @@ export function importGivenFiles(given: readonly GivenFile[]): Promise<void> {
 
 async function importAll(given: readonly GivenFile[]): Promise<void> {
   const chosen = given.filter(({ name, isFromFolder }) => !isFromFolder || isNamedLikeBook(name));
-  // Prevents name conflicts between files from different folders.
-  const folder = files.join(cacheDirectory, "temp", createKey());
-  const found = chosen.map((file, index) => ({
+  const found = chosen.map((file) => ({
     name: file.name,
     mimeType: file.mimeType,
-    locate: () => file.copyInto(files.join(folder, String(index))),
+    locate: () => file.copyInto(folderOfCopy()),
   }));
   if (chosen.length > 0) await importFoundFiles(found);
   else if (given.length > 0) complainOfEmptyFolder();

@@ -5,7 +5,8 @@ import { archives, type PackedFile } from "@/device/storage/archives";
 import { cacheDirectory, documentDirectory, type FolderEntry, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
 import { i18n } from "@/locales/i18n";
-import { entriesOf } from "../library/libraryFolders";
+import { BookUtil } from "../library/bookUtil";
+import { bookFileName, entriesOf } from "../library/libraryFolders";
 import { afterWrites, DatabaseService } from "../records/databaseService";
 import { imageWithoutSecrets } from "../records/pluginRecords";
 import { configPath, dumpConfig } from "../sync/configDocument";
@@ -17,11 +18,12 @@ const id = "backup";
 const stagingFolder = files.join(cacheDirectory, "backup");
 const staged = (name: string) => files.join(stagingFolder, name);
 
+const ARCHIVE_NAME = "VeldoReader-Backup-";
 const now = new Date();
 /** The same for all backups until the app restarts, so that each one replaces the previous one in the cache. */
 const archivePath = files.join(
   cacheDirectory,
-  `VeldoReader-Backup-${now.getFullYear()}-${now.getMonth() + 1}-${now.getDate()}-${now.getTime()}.zip`,
+  `${ARCHIVE_NAME}${now.getFullYear()}-${now.getMonth() + 1}-${now.getDate()}-${now.getTime()}.zip`,
 );
 
 /** Larger archives go directly to the share sheet, which does not need a second copy. */
@@ -30,6 +32,7 @@ const mostInFolder = 70 * 1024 * 1024;
 export function backupToLocal(): Promise<boolean> {
   return runTask({ id, name: "backupToLocal", text: withPercent("Backup...", 0) }, async () => {
     if (!(await isSharingAvailable())) throw new Error("Sharing is not available on this device");
+    await removeOldArchives();
     await writeBackup(archivePath, (percent) => toast.loading(withPercent("Backup...", percent), { id }));
     const outcome = await saveInFolder();
     if (outcome === "cancelled") return;
@@ -39,7 +42,28 @@ export function backupToLocal(): Promise<boolean> {
       await shareFile(archivePath, options);
     }
     toast.success(i18n.t("Backup successfully"), { id });
+    await tellOfMissingBooks();
   });
+}
+
+/** Books whose files are only in the data source. */
+async function tellOfMissingBooks(): Promise<void> {
+  const here = await BookUtil.getBookNameList();
+  const books = await BookUtil.getBookList();
+  const count = books.filter((book) => !here.has(bookFileName(book))).length;
+  if (count === 0) return;
+  const text =
+    'The files of {{count}} out of {{total}} books are not on this device, so they are not in the backup. To include them, turn on "{{name}}" in the sync settings and create a new backup.';
+  const values = { count, total: books.length, name: i18n.t("Auto download cloud books") };
+  toast.plain(i18n.t(text, values), { id: "missingInBackup", duration: 12_000 });
+}
+
+/** Those of earlier starts. A browser may still be saving the last one, so it stays until the next backup. */
+async function removeOldArchives(): Promise<void> {
+  const names = (await entriesOf(cacheDirectory)).map(({ name }) => name);
+  await files.removeAll(
+    names.filter((name) => name.startsWith(ARCHIVE_NAME)).map((name) => files.join(cacheDirectory, name)),
+  );
 }
 
 async function saveInFolder(): Promise<"saved" | "cancelled" | "unavailable"> {

@@ -41,6 +41,8 @@ type Examined =
   /** `problem` is a key of the text catalogues, `name` the file or book that it refers to. */
   | { kind: "refused"; problem: string; name: string };
 
+const MD5_OF_NOTHING = "d41d8cd98f00b204e9800998ecf8427e";
+
 /** PDFs larger than this many bytes are not opened in the engine during the import. */
 const MAX_ENGINE_PDF = 314_572_800;
 const formats: readonly string[] = supportedFormats;
@@ -55,6 +57,7 @@ export function importProblem(error: unknown, usual = "Import failed"): string {
 export async function examineFile({ bookName, extension, md5, path }: ImportedFile): Promise<Examined> {
   // Shows the whole file name, because an extension alone would not say which of many files was refused.
   if (!isSupported(extension)) return { kind: "refused", problem: "Unsupported format", name: bookName };
+  if (md5 === MD5_OF_NOTHING) return { kind: "refused", problem: "This file is empty", name: bookName };
   const known = md5 ? await BookUtil.getBookByMd5(md5) : null;
   if (!known) return { kind: "new" };
   const isHere = await BookUtil.isBookOffline(known);

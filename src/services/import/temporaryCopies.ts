@@ -9,12 +9,20 @@ export const temporaryFolder = files.join(cacheDirectory, "temp");
 export const temporaryCopy = (extension: string): string =>
   files.join(temporaryFolder, `${createKey()}.${extension}`);
 
+/** A folder for one copy that keeps its name. */
+export const folderOfCopy = (): string => files.join(temporaryFolder, createKey());
+
 /**
- * Deletes those of the files that are temporary copies. If this fails, they are deleted at the next start or when the
- * cache is trimmed.
+ * Deletes those of the files that are temporary copies, with the folders made for them. If this fails, they are deleted
+ * at the next start or when the cache is trimmed.
  */
 export async function removeTemporaryCopies(paths: readonly string[]): Promise<void> {
-  const folders = [temporaryFolder, uploadFolder];
-  const copies = paths.filter((path) => folders.some((folder) => path.startsWith(`${folder}/`)));
+  const copies = paths.flatMap((path) => {
+    if (path.startsWith(`${uploadFolder}/`)) return path;
+    const [name] = path.startsWith(`${temporaryFolder}/`)
+      ? path.slice(temporaryFolder.length + 1).split("/")
+      : [];
+    return name ? `${temporaryFolder}/${name}` : [];
+  });
   if (copies.length > 0) await files.removeAll(copies).catch(() => {});
 }

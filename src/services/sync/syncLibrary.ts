@@ -55,8 +55,8 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
       },
       async onApplied() {
         // Like an import, which refuses a file that is there already.
-          await joinCopies().catch(tellOfCopies);
-          joinCollections();
+        await joinCopies().catch(tellOfCopies);
+        joinCollections();
         await onArrived?.();
       },
     });
