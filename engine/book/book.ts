@@ -40,12 +40,21 @@ export interface Section {
   complete?(): Promise<void>;
 }
 
-/** Paints part of a page at `scale` on a canvas; `left` and `top` are in canvas pixels. */
+/**
+ * Paints part of a page at `scale` on a canvas; `left` and `top` are in canvas pixels. A format that can tell where the
+ * pictures are on a whole page resolves with them if `findsPictures` is set.
+ */
 export type Painter = (
   canvas: HTMLCanvasElement,
-  part: { scale: number; left: number; top: number },
+  part: { scale: number; left: number; top: number; findsPictures?: boolean },
   signal: AbortSignal,
-) => Promise<void>;
+) => Promise<PictureBox[] | undefined>;
+
+/** In fractions of the page's size. */
+export interface PictureBox extends Size {
+  left: number;
+  top: number;
+}
 
 /** "pre-paginated": each section is one page of a fixed size. */
 export type Layout = "reflowable" | "pre-paginated";

@@ -34,6 +34,7 @@ export function paintedPages(reader: Reader): Feature {
   const tint = (colour: string) => {
     if (options.isKeepPDFBackground !== "yes") isDark = setPageColour(strip.element, colour);
     strip.views.forEach(blend);
+    strip.sharpenSoon();
   };
   tint(options.backgroundColor);
 

@@ -15,6 +15,8 @@ export interface PdfPage {
   size?: [width: number, height: number];
   /** Edge of a square picture behind the text, stored with a byte a dot. */
   picture?: number;
+  /** The picture's left and lower edge, width and height, unless it fills the page. */
+  pictureBox?: [x: number, y: number, width: number, height: number];
   /** Areas 100 wide and 20 high; `action` is written into the file as it is. `height` is the target's, from the bottom. */
   links?: { x: number; y: number; page?: number; height?: number; action?: string }[];
 }
@@ -53,7 +55,13 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
 
   for (const [
     i,
-    { texts = [], size: [width, height] = [600, 800], picture, links = [] },
+    {
+      texts = [],
+      size: [width, height] = [600, 800],
+      picture,
+      pictureBox: [left, lower, across, high] = [0, 0, width, height],
+      links = [],
+    },
   ] of pages.entries()) {
     const image =
       picture &&
@@ -62,7 +70,7 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
         Buffer.alloc(picture * picture, 160 + (i % 60)),
       );
     const drawing = [
-      image ? `q ${width} 0 0 ${height} 0 0 cm /I Do Q` : "",
+      image ? `q ${across} 0 0 ${high} ${left} ${lower} cm /I Do Q` : "",
       ...texts.map(
         ({ text, x, y, size = 12 }) => `BT /F ${size} Tf ${x} ${height - y} Td ${literal(text)} Tj ET`,
       ),

@@ -257,6 +257,31 @@ it.each([
   },
 );
 
+it.each([
+  ["a photo as it is", [100, 300, 300, 300], 160],
+  // Or its letters would stay dark.
+  ["a scan like text", [0, 0, 600, 800], 81],
+] as const)("shows %s on a dark page", async (_, pictureBox, grey) => {
+  const pages = [{ picture: 50, pictureBox: [...pictureBox] as [number, number, number, number] }];
+  const reading = await openPage();
+  const url = lab.stage("photo.pdf", makePdf({ pages }));
+  await reading.open(url, asPdf({ isDarkMode: "yes", backgroundColor: "rgba(0,0,0,1)" }));
+  const colour = async () => {
+    const shot = (await reading.page.screenshot({ clip: { x: 160, y: 380, width: 1, height: 1 } })).toString(
+      "base64",
+    );
+    return reading.page.evaluate(async (data) => {
+      const image = new Image();
+      image.src = `data:image/png;base64,${data}`;
+      await image.decode();
+      const pen = document.createElement("canvas").getContext("2d");
+      pen?.drawImage(image, 0, 0);
+      return pen?.getImageData(0, 0, 1, 1).data[0] ?? 0;
+    }, shot);
+  };
+  await expect.poll(async () => Math.abs((await colour()) - grey), { timeout: 20_000 }).toBeLessThan(20);
+});
+
 it("asks for the notes of every scrolled page, reads only what it shows, and lets far pages go", async () => {
   const pages = Array.from({ length: 80 }, (_, i) => ({ ...plain(`Page ${i}`), picture: 1000 }));
   const bytes = makePdf({ pages });

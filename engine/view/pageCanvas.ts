@@ -3,6 +3,7 @@
 
 import type { Painter } from "../book/book";
 import type { Size } from "./imageSize";
+import { copyPhotos, type PhotoPlace } from "./photos";
 
 /** The maximum number of pixels on a canvas, and the maximum side length that all devices support. */
 const mostDots = 6_000_000;
@@ -12,6 +13,8 @@ interface Layer {
   /** Identifies what the canvas shows or will show. */
   key: string;
   canvas?: HTMLCanvasElement;
+  /** On a darkened page: its photos once more, as they are. */
+  photos?: HTMLCanvasElement[];
   stop?: AbortController;
   done?: Promise<void>;
 }
@@ -22,6 +25,7 @@ export class PageCanvas {
   readonly #whole: Layer = { key: "" };
   readonly #detail: Layer = { key: "" };
   #page: { paint: Painter; size: Size } | undefined;
+  #pictures: PhotoPlace[] = [];
 
   constructor(private readonly onError: (error: unknown) => void) {
     this.element.style.cssText =
@@ -69,7 +73,8 @@ export class PageCanvas {
     const [left = 0, top = 0, width = 1, height = 1] = [area.left, area.top, area.width, area.height].map(
       Math.round,
     );
-    const key = [scale.toFixed(4), left, top, width, height].join();
+    const isDark = getComputedStyle(this.element).getPropertyValue("--ink").startsWith("invert");
+    const key = [scale.toFixed(4), left, top, width, height, isDark].join();
     if (!this.#page || layer.key === key || !width || !height) return;
     const { paint, size } = this.#page;
     const canvas = Object.assign(document.createElement("canvas"), { width, height });
@@ -82,19 +87,35 @@ export class PageCanvas {
     const stop = new AbortController();
     layer.stop?.abort();
     Object.assign(layer, { key, stop });
-    layer.done = paint(canvas, { scale, left, top }, stop.signal)
-      .catch((error) => stop.signal.aborted || this.onError(error))
-      .then(() => {
+    const findsPictures = isDark && layer === this.#whole;
+    layer.done = paint(canvas, { scale, left, top, findsPictures }, stop.signal)
+      .catch((error) => {
+        if (!stop.signal.aborted) this.onError(error);
+        return undefined;
+      })
+      .then((pictures) => {
         if (stop.signal.aborted) return release(canvas);
-        release(layer.canvas);
+        if (pictures) this.#pictures = pictures;
+        free(layer);
         layer.canvas = this.#ink.appendChild(canvas);
+        if (!isDark) return;
+        const page = { width: size.width * scale, height: size.height * scale };
+        layer.photos = copyPhotos(canvas, this.#pictures, { left, top, ...page });
+        for (const photo of layer.photos) photo.style.zIndex = layer === this.#whole ? "0" : "1";
+        this.element.append(...layer.photos);
       });
   }
 }
 
+function free(layer: Layer): void {
+  release(layer.canvas);
+  layer.photos?.forEach(release);
+  layer.photos = undefined;
+}
+
 function drop(layer: Layer): void {
   layer.stop?.abort();
-  release(layer.canvas);
+  free(layer);
   Object.assign(layer, { key: "", canvas: undefined, stop: undefined, done: undefined });
 }
 

@@ -65,7 +65,10 @@ export const openDjvu: OpenBook = async ({ bytes }) => {
       });
       painting = done.catch(() => undefined);
       // Only this page is damaged, not the book.
-      return done.catch((error) => Promise.reject(new Error(String(error))));
+      return done.then(
+        () => undefined,
+        (error) => Promise.reject(new Error(String(error))),
+      );
     };
 
   return paintedBook({ ...(await worker.call("describe")), text, painter, close: worker.end });

@@ -86,6 +86,7 @@ export function drawingPainters(draw: (index: number) => Promise<Blob>): (index:
       for (const old of [...kept.keys()].slice(0, -3)) kept.delete(old);
       const image = await drawing;
       whitePaper(canvas).drawImage(image, -left, -top, image.width * scale, image.height * scale);
+      return undefined;
     };
 }
 

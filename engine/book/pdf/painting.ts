@@ -4,7 +4,7 @@ import { AnnotationMode, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.m
 import { BookError } from "../../host";
 import { engineErrorTexts, type PageCrop } from "../../protocol";
 import type { Size } from "../../view/imageSize";
-import type { Painter } from "../book";
+import type { Painter, PictureBox } from "../book";
 import type { PdfFile } from "./pdfFile";
 
 /** The visible area of a page, scaled so that all pages have about the same size and no text is tiny. */
@@ -57,9 +57,9 @@ function cropped(length: number, before = 0, after = 0): [start: number, length:
 }
 
 export function painterOf(file: PdfFile, index: number, setting: PaintSetting = {}): Painter {
-  return (canvas, { scale, left, top }, signal) =>
+  return (canvas, { scale, left, top, findsPictures }, signal) =>
     file.withPage(index, async (page) => {
-      if (signal.aborted) return;
+      if (signal.aborted) return undefined;
       const box = pageBox(page, setting.crop);
       const task = startPainting(page, {
         canvas,
@@ -69,12 +69,31 @@ export function painterOf(file: PdfFile, index: number, setting: PaintSetting = 
           offsetY: -box.top * scale - top,
         }),
         annotationMode: setting.withoutAnnotations ? AnnotationMode.DISABLE : AnnotationMode.ENABLE,
+        recordImages: findsPictures,
       });
       prepared.get(page)?.cancel();
       prepared.delete(page);
       signal.addEventListener("abort", () => task.cancel());
       await task.promise.finally(() => file.notePainted(page));
+      return findsPictures ? picturesIn(page.imageCoordinates) : undefined;
     });
+}
+
+/** The library gives three corners of each picture, as it may be rotated. */
+function picturesIn(corners: ArrayLike<number> | null): PictureBox[] {
+  return Array.from({ length: (corners?.length ?? 0) / 6 }, (_, i) => {
+    const [x = 0, y = 0, x1 = 0, y1 = 0, x2 = 0, y2 = 0] = Array.from(corners ?? []).slice(6 * i, 6 * i + 6);
+    const [across, down] = [
+      [x, x1, x2, x1 + x2 - x],
+      [y, y1, y2, y1 + y2 - y],
+    ].map((all) => ({ start: Math.min(...all), length: Math.max(...all) - Math.min(...all) }));
+    return {
+      left: across?.start ?? 0,
+      top: down?.start ?? 0,
+      width: across?.length ?? 0,
+      height: down?.length ?? 0,
+    };
+  });
 }
 
 /** Starts to load and decode a page's content, fonts and pictures while the app is still preparing for it. */
