@@ -8,7 +8,7 @@ import { copiesAmong, JOINED_BOOKS, type JoinedBook, type Joins, joinsIn } from 
 import { recordPrefix } from "@/kit/sync/journal";
 import type { SameKeys } from "@/kit/sync/sameKeys";
 import { createQueue } from "@/kit/util/serialQueue";
-import { DatabaseService, readColumns, readKeys } from "../records/databaseService";
+import { afterWrites, DatabaseService, readColumns, readKeys } from "../records/databaseService";
 import { markPending } from "../sync/pendingOnDrive";
 import { BookUtil } from "./bookUtil";
 import { bookSettings, moveBooks } from "./moveBook";
@@ -85,12 +85,15 @@ export function separateBooks({ isOther, isShared }: SameKeys): Promise<boolean>
       const into = moves.get(book.into);
       if (into) ConfigService.setObjectConfig(copy, { into }, JOINED_BOOKS);
     }
-    await moveBooks(moves, (table, key) => !isShared(recordPrefix(table) + key));
+    const move = () => moveBooks(moves, (table, key) => !isShared(recordPrefix(table) + key));
+    await move();
     // Not journaled: these are no deletions. What is missing here is taken from the cloud.
     for (const key of moves.keys()) {
       for (const name of [...bookSettings, COVER_CHOICES]) ConfigService.deleteObjectConfig(key, name, false);
       if (!(await DatabaseService.deleteRecord(key, "books", false))) throw new Error("The old key stays");
     }
+    // What the user has written meanwhile belongs to the same book.
+    await afterWrites(move);
     return true;
   });
 }
