@@ -322,6 +322,20 @@ it("lays no words that stand in for a film over the text below them", async () =
     if (i) expect(top).toBeGreaterThanOrEqual(all[i - 1]?.bottom ?? 0);
 });
 
+it.each([
+  ["vertical-rl", 1600],
+  ["horizontal-tb", 2700],
+])("leaves no page blank before a large picture: %s", async (mode, height) => {
+  const head = `<style>html{writing-mode:${mode}}div{page-break-before:always}</style>`;
+  const body = '<p>Before</p><div><p><img src="p.png" alt=""/></p></div><p>After</p>';
+  const files = { "p.png": makePng(1200, height) };
+  const reading = await lab.openPage();
+  const book = makeEpub({ chapters: [{ name: "a.xhtml", head, body }], files });
+  const css = "p{margin-top:18px !important}";
+  const { place } = await reading.open(lab.stage(`${mode}.epub`, book), {}, undefined, css);
+  expect(place.progress.totalPage).toBe(3);
+});
+
 it("keeps the side bar of a web page out of its text", async () => {
   const head =
     "<style>#all,#bar{float:left}#all{width:100%}#text{margin:0 0 0 230px}#bar{width:230px;margin-left:-100%}</style>";

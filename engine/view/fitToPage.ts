@@ -11,6 +11,7 @@ import { textBlocks } from "./sheet";
 /** To be called after the text has been laid out. */
 export function fitToPage(view: PageView): void {
   fitPicture(view);
+  fitLargePictures(view);
   wrapLines(view);
   keepReadable(view);
   fitHangingLines(view);
@@ -59,6 +60,24 @@ function fitPicture({ document, units, geometry }: PageView): void {
   const isPicture = only !== undefined && !isText(only) && only === units.units.findLast(isShown);
   const isLarge = isPicture && only.getBoundingClientRect().width > geometry.width * 0.4;
   document.documentElement.toggleAttribute("data-pavrik-picture", isLarge);
+}
+
+/**
+ * Removes the margins before pictures as large as the page. After a page break, which keeps them, the picture would not
+ * fit any more, move on, and leave a blank page.
+ */
+function fitLargePictures({ document, geometry, flow, isScrolled }: PageView): void {
+  if (isScrolled) return;
+  const isLarge = (picture: Element) => {
+    const { width, height } = picture.getBoundingClientRect();
+    return flow === "vertical" ? width > geometry.width * 0.9 : height > geometry.height * 0.9;
+  };
+  for (const picture of [...document.querySelectorAll("img,svg")].filter(isLarge)) {
+    for (let at: Element | null = picture; at && at !== document.body; at = at.parentElement) {
+      at.setAttribute("data-pavrik-flush", "");
+      if (at.previousElementSibling || at.previousSibling?.textContent?.trim()) break;
+    }
+  }
 }
 
 const wrapping: Record<string, string> = { nowrap: "normal", pre: "pre-wrap" };

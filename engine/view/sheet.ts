@@ -149,6 +149,7 @@ ${strong} [data-pavrik-hanging]{padding-inline-start:var(--pavrik-hanging-room) 
 ${strong} [data-pavrik-start]{break-before:auto !important}
 ${strong} [data-pavrik-start=empty]{break-after:auto !important}
 ${strong} table[data-pavrik-start],${strong} [data-pavrik-start=picture]{margin-block-start:0 !important;padding-block-start:0 !important}
+${strong} [data-pavrik-flush]{margin-block-start:0 !important;padding-block-start:0 !important}
 ${strong} [data-pavrik-long]>*{padding-block:0 !important}
 ${strong} .hide{display:none !important}
 ${strong} :is(table,td,th,ul,ol,li,dl,dt,dd,figure,figcaption,pre),${strong} :is(td,th,li,dd,blockquote) p{text-indent:0 !important}
