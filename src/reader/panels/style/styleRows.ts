@@ -38,9 +38,10 @@ const txt: Books = (book) => book.format.toUpperCase() === "TXT";
 const unscanned: Books = (book) => book.format === "PDF" && flowing(book) && !isConvertedScan(book);
 const isScrolled: Books = (book) => setting(paginated(book) ? "pdfReaderMode" : "readerMode") === "scroll";
 const scrolledPdf: Books = (book) => rawPdf(book) && isScrolled(book);
-const turned: Books = (book) => !isScrolled(book);
+/** With `isAutoDoublePage`, the pages are also turned in a wide window. */
+const turned: Books = (book) => !isScrolled(book) || isOn("isAutoDoublePage");
 /** There are gaps between pages of text that are turned, and between fixed pages that are scrolled. */
-const withGaps: Books = (book) => paginated(book) === isScrolled(book);
+const withGaps: Books = (book) => (paginated(book) ? isScrolled(book) : turned(book));
 const flowingWith =
   (key: SwitchKey): Books =>
   (book) =>
