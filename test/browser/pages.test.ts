@@ -64,7 +64,7 @@ it("shows a comic's AVIF and TIFF pages, and says that a HEIC page has another f
   const content = zipSync({ "1.avif": avif, "2.tif": makeTiff(), "3.heic": heic });
   const page = await open("/comic-reader", content, { format: "CBZ" });
   for (const number of [1, 2]) {
-    const picture = page.getByRole("img", { name: `${number} / 3` });
+    const picture = page.getByAltText(`${number} / 3`);
     await expect
       .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
       .toBe(306);
