@@ -5,6 +5,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { useEffect } from "react";
 import { StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";
+import { useOpenSheets } from "@/components/sheets/openSheets";
 import { listenToBackButton } from "@/device/screen/backButton";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
@@ -17,7 +18,10 @@ export function ReturnButton() {
   const isEinkMode = useManagerStore((state) => state.isEinkMode);
   const isShown = useReaderStore((state) => state.isShowReturnButton && state.returnPosition !== null);
   const isFocused = useIsFocused();
-  useEffect(() => (isShown && isFocused ? listenToBackButton(jumpBack) : undefined), [isShown, isFocused]);
+  // The search stays open while it jumps, and closes first.
+  const isCovered = useOpenSheets((open) => open.length > 0);
+  const isNext = isShown && isFocused && !isCovered;
+  useEffect(() => (isNext ? listenToBackButton(jumpBack) : undefined), [isNext]);
   if (!isShown) return null;
   const edge = isEinkMode ? { borderWidth: 1, borderColor: colors.text } : styles.shadow;
   return (

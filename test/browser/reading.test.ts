@@ -103,7 +103,8 @@ it("reads, styles, highlights and searches a book, and keeps everything after be
   await page.keyboard.press("Enter");
   await press(/^a0 a1 a2/);
   await poll(() => firstWord(page)).toBe("a0");
-  await closeSheet(page);
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
   await press("Back to where you were");
   await poll(() => firstWord(page)).toBe(word);
 
