@@ -57,7 +57,7 @@ export function importProblem(error: unknown, usual = "Import failed"): string {
 export async function examineFile({ bookName, extension, md5, path }: ImportedFile): Promise<Examined> {
   // Shows the whole file name, because an extension alone would not say which of many files was refused.
   if (!isSupported(extension)) return { kind: "refused", problem: "Unsupported format", name: bookName };
-  if (md5 === MD5_OF_NOTHING) return { kind: "refused", problem: "This file is empty", name: bookName };
+  if (md5 === MD5_OF_NOTHING) return { kind: "refused", problem: "This book is empty", name: bookName };
   const known = md5 ? await BookUtil.getBookByMd5(md5) : null;
   if (!known) return { kind: "new" };
   const isHere = await BookUtil.isBookOffline(known);
