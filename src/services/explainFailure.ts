@@ -41,6 +41,8 @@ const refusalTexts: Record<RefusalReason, string> = {
   quota: texts.quota,
   busy: texts.busy,
   region: "{{name}} is not available in your country or region.",
+  model: "{{name}} has no model of this name. Please check the name.",
+  inactive: "{{name}} is not activated in your account there. Please activate it and try again.",
   tooLong: "The text is too long for {{name}}.",
   outOfOrder: texts.outOfOrder,
   missing: texts.unusable,

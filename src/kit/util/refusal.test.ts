@@ -77,6 +77,7 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
     { error: { message: "Incorrect API key provided: ***.", code: "invalid_api_key" } },
   ],
   ["login", "Google", 400, { error: { message: "API key not valid. Please pass a valid API key." } }],
+  ["login", "LibreTranslate", 400, { error: "Please contact the server operator to get an API key" }],
   ["login", "Amazon", 400, { __type: "UnrecognizedClientException" }],
   ["login", "Alibaba Cloud", 404, { Code: "InvalidAccessKeyId.NotFound" }],
   ["login", "Tencent", "AuthFailure.SignatureFailure", "AuthFailure.SignatureFailure"],
@@ -86,9 +87,39 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
   ["tooLong", "OpenAI", 400, { error: { code: "context_length_exceeded" } }],
   ["tooLong", "Amazon", 400, { __type: "TextSizeLimitExceededException" }],
   ["tooLong", "DeepL", 413, ""],
+  ["tooLong", "LibreTranslate", 400, { error: "Invalid request: request (12000) exceeds text limit (5000)" }],
+  [
+    "tooLong",
+    "Groq",
+    413,
+    {
+      error: {
+        message: "Request too large for model `small` on tokens per minute (TPM): Limit 6000, Requested 9000",
+      },
+    },
+  ],
+  ["tooLong", "llama.cpp", 400, { error: { message: "the request exceeds the available context size" } }],
   ["outOfOrder", "a proxy", 502, "<html>"],
   ["missing", "a website", 200, "<!DOCTYPE html><title>Plans and billing</title>"],
-  ["missing", "Ollama", 404, { error: "model 'llama3' not found" }],
+  ["model", "Ollama", 404, { error: "model 'llama3' not found" }],
+  [
+    "model",
+    "OpenAI",
+    404,
+    { error: { message: "The model `gpt-9` does not exist or you do not have access to it." } },
+  ],
+  ["model", "OpenRouter", 400, { error: { message: "small/one is not a valid model ID" } }],
+  ["model", "DeepSeek", 400, { error: { message: "Model Not Exist" } }],
+  ["model", "Anthropic", 404, { error: { type: "not_found_error", message: "model: claude-9" } }],
+  ["missing", "another server", 404, { error: "404 page not found" }],
+  [
+    "inactive",
+    "Google Translate",
+    403,
+    { error: { errors: [{ reason: "accessNotConfigured" }], status: "PERMISSION_DENIED" } },
+  ],
+  ["inactive", "Tencent", "FailedOperation.UserNotRegistered", "FailedOperation.UserNotRegistered"],
+  ["inactive", "Baidu", "58002", "SERVICE CLOSED"],
   ["other", "ElevenLabs", 400, { detail: { status: "invalid_speed" } }],
 ];
 

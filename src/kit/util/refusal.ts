@@ -25,6 +25,10 @@ export type RefusalReason =
   /** Too many requests at once. */
   | "busy"
   | "region"
+  /** The service has no model of the name that the user has given. */
+  | "model"
+  /** The key is right, but the user has not yet turned the service on in the account. */
+  | "inactive"
   | "tooLong"
   | "outOfOrder"
   /** This address has nothing, or not what was asked for. */
@@ -37,7 +41,14 @@ export type RefusalReason =
  */
 const sayings: readonly (readonly [RefusalReason, RegExp])[] = [
   ["region", /unsupportedcountry|userlocationisnotsupported/],
-  ["tooLong", /texttoolong|textsizelimit|contextlength|maxcharacterlimit|maximumcontext/],
+  ["model", /model.{0,80}?(notfound|(doesnot|not)exist)|notfounderrormessagemodel|模型不存在/],
+  ["model", /(invalid|notavalid)model/],
+  [
+    "inactive",
+    /accessnotconfigured|servicedisabled|usernotregistered|subscriptionrequired|modelnotopen|未开通/,
+  ],
+  ["tooLong", /texttoolong|textsizelimit|contextlength|contextsize|maxcharacterlimit|maximumcontext/],
+  ["tooLong", /promptistoolong|requesttoolarge|exceedstextlimit/],
   ["quota", /freeallocatedquota|perday|insufficientquota/],
   ["busy", /perminute|concurren|allocatedquota/],
   [
@@ -45,10 +56,10 @@ const sayings: readonly (readonly [RefusalReason, RegExp])[] = [
     /quotaexceeded|exceed\w*(your|its|current)\w*quota|volumequota|dailylimit|usagelimit|freetieronly/,
   ],
   ["quota", /insufficient(balance|credit)|balanceisinsufficient|creditbalance|anycredits|availablecredits/],
-  ["quota", /spendinglimit|arrear|overdue|nofreeamount|serviceisolate|欠费|余额不足|流量不足/],
+  ["quota", /spendinglimit|arrear|overdue|callsmonth|nofreeamount|serviceisolate|欠费|余额不足|流量不足/],
   ["busy", /ratelimit|throttl|toomanyrequests|requestlimit|slowdown/],
   ["quota", /billing/],
-  ["login", /(invalid|incorrect)apikey|apikeynotvalid|loginfail|authfailure|unrecognizedclient/],
+  ["login", /(invalid|incorrect|getan)apikey|apikeynotvalid|loginfail|authfailure|unrecognizedclient/],
   ["login", /signaturedoesnot|invalidsignature|invalidaccesskey|notauthorized/],
 ];
 
@@ -57,7 +68,9 @@ const codes: Partial<Record<RefusalReason, readonly string[]>> = {
   // Youdao, Baidu, MiniMax, NiuTrans, Alibaba Cloud.
   quota: ["401", "54004", "1008", "13001", "10013"],
   // Youdao, Baidu, MiniMax.
-  login: ["108", "110", "111", "202", "52003", "54001", "90107", "1004", "2049"],
+  login: ["108", "111", "202", "52003", "54001", "90107", "1004", "2049"],
+  // Youdao, Baidu.
+  inactive: ["110", "58002"],
   // Youdao, NiuTrans, Alibaba Cloud.
   tooLong: ["103", "10003", "10008"],
   busy: ["411", "412", "54003", "54005", "1002", "1039", "10001"],
