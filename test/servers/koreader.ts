@@ -6,11 +6,13 @@ export async function startKOReaderServer() {
   const users = new Map<string, string>();
   const positions = new Map<string, Record<string, unknown>>();
   const clock = { ahead: 0 };
+  const registration = { isOpen: true };
   const refusal = (status: number, code: number, message: string) => ({ status, body: { code, message } });
   const server = await startSmallServer(({ method, url, headers, body }) => {
     if (headers.accept !== "application/vnd.koreader.v1+json") return refusal(412, 100, "Accept");
     const sent = body.length > 0 ? JSON.parse(body.toString()) : {};
     if (url.pathname === "/users/create") {
+      if (!registration.isOpen) return refusal(402, 2005, "User registration is disabled.");
       if (users.has(sent.username)) return refusal(402, 2002, "Username is already registered.");
       users.set(sent.username, sent.password);
       return { status: 201, body: { username: sent.username } };
@@ -25,5 +27,5 @@ export async function startKOReaderServer() {
     positions.set(sent.document, { ...sent, timestamp });
     return { body: { document: sent.document, timestamp } };
   });
-  return Object.assign(server, { users, positions, clock });
+  return Object.assign(server, { users, positions, clock, registration });
 }

@@ -54,12 +54,9 @@ export class KOReaderUtil {
         await createUser(account);
         await authUser(account);
       } catch (error) {
-        const isTaken =
-          error instanceof KOReaderRequestError &&
-          (error.code === 2002 || /already exists/i.test(error.message));
-        if (isTaken) log(`User "${username}" already exists but auth failed. Original auth error:`, refusal);
-        else log(`Failed to create user "${username}":`, error);
-        throw isTaken ? refusal : error;
+        log(`Failed to create user "${username}":`, error);
+        // The name is taken, or the server registers nobody: then it is the login that was wrong.
+        throw error instanceof KOReaderRequestError ? refusal : error;
       }
     });
     return account;

@@ -29,6 +29,8 @@ it("registers a new name, and answers a wrong password with the first refusal", 
   expect(server.users.get("ann")).toBe("5ebe2294ecd0e0f08eab7690d2a6ee69");
   expect(ConfigService.getItem("thirdpartyToken")).not.toContain("5ebe2294");
   await expect(signIn("wrong")).rejects.toMatchObject({ status: 401, message: "Unauthorized" });
+  server.registration.isOpen = false;
+  await expect(signIn("wrong")).rejects.toMatchObject({ status: 401 });
   await expect(signIn(" ")).rejects.toThrow("Please fill in all fields");
 });
 
