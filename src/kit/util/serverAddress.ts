@@ -4,12 +4,15 @@
 
 import { DeviceError } from "@/device/deviceError";
 
-const ownHost =
-  /^(localhost|\[::1\]|(127|10)(\.\d+){3}|(192\.168|172\.(1[6-9]|2\d|3[01]))(\.\d+){2}|.+\.(local|lan)|[\w-]+)$/i;
+const ownNames = /^(localhost|[\w-]+|.+\.(local|localdomain|lan|home|home\.arpa|internal|fritz\.box))$/i;
+/** The numbers from 100.64 on are those of private networks across the Internet, which encrypt what they carry. */
+const ownNumbers =
+  /^(\[::1\]|(127|10)(\.\d+){3}|(192\.168|172\.(1[6-9]|2\d|3[01])|100\.(6[4-9]|[7-9]\d|1[01]\d|12[0-7]))(\.\d+){2})$/;
 
 /** Whether the server is on this device or in the local network. */
 export function isLocalAddress(address = ""): boolean {
-  return ownHost.test(/^\s*(?:https?:\/\/)?(\[[^\]]+\]|[^/:?#\s]+)/i.exec(address)?.[1] ?? "");
+  const host = /^\s*(?:https?:\/\/)?(\[[^\]]+\]|[^/:?#\s]+)/i.exec(address)?.[1] ?? "";
+  return ownNames.test(host) || ownNumbers.test(host);
 }
 
 export const withoutTrailingSlash = (address: string): string => address.trim().replace(/\/+$/, "");
