@@ -9,7 +9,7 @@ import { keys } from "@/device/screen/keys";
 import { useLanguage } from "@/locales/useLanguage";
 import { Text } from "../base/Text";
 import { useAccent } from "../base/themes";
-import { normalise, type Range, shownValue, valueAt } from "./sliderValue";
+import { neighbourOf, type Range, shownValue, valueAt } from "./sliderValue";
 
 export interface SliderProps extends Range {
   /** The accessible name, translated. */
@@ -79,8 +79,8 @@ export function Slider({
     .runOnJS(true)
     .enabled(!!followsPress)
     .onEnd(({ x }) => change(valueAt(Number(isFromRight) + share(x), range)));
-  const lower = () => change(normalise(value - step, range));
-  const raise = () => change(normalise(value + step, range));
+  const lower = () => change(neighbourOf(value, -1, range));
+  const raise = () => change(neighbourOf(value, 1, range));
 
   const percent = `${fraction * 100}%` as const;
   const ink = color ?? accent.text;

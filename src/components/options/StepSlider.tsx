@@ -5,7 +5,7 @@ import { useT } from "@/locales/i18n";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { Slider, type SliderProps } from "./Slider";
-import { normalise, shownValue } from "./sliderValue";
+import { neighbourOf, shownValue } from "./sliderValue";
 
 interface StepSliderProps extends SliderProps {
   /** Limits for the buttons, if they are narrower than the slider's range. */
@@ -18,9 +18,9 @@ interface StepSliderProps extends SliderProps {
 export function StepSlider({ least, most, isValueHidden, ...slider }: StepSliderProps) {
   const { label, value, step, minValue, maxValue, unit = "", onCommit } = slider;
   const t = useT();
-  const stepBy = (steps: number) => {
-    const isAtEnd = steps < 0 ? value <= (least ?? minValue) : value >= (most ?? maxValue);
-    if (!isAtEnd) onCommit(normalise(value + steps * step, slider));
+  const stepBy = (direction: -1 | 1) => {
+    const isAtEnd = direction < 0 ? value <= (least ?? minValue) : value >= (most ?? maxValue);
+    if (!isAtEnd) onCommit(neighbourOf(value, direction, slider));
   };
   return (
     <View style={styles.row}>

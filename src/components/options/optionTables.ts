@@ -6,18 +6,16 @@ import { pictureColors, pictureName } from "@/kit/config/pictureColors";
 import type { NumberKey, SwitchKey } from "@/kit/settings/readerSettings";
 import { backgroundPictures } from "../customise/backgrounds/backgroundPictures";
 import { type MenuRow, menuRow, plainChoices, type SwitchRow } from "../settings/rows";
+import type { Range } from "./sliderValue";
 
 export interface OptionRow {
   label: string;
   value: string;
 }
 
-interface Slider<Mode = NumberKey> {
+interface Slider<Mode = NumberKey> extends Range {
   optionTitle: string;
   mode: Mode;
-  maxValue: number;
-  minValue: number;
-  step: number;
 }
 
 /** Nothing is stored: the book's own style applies. */
@@ -89,9 +87,9 @@ interface ForBooks {
   isPDF: boolean;
 }
 
-type Range = [minValue: number, maxValue: number, step: number];
+type Numbers = [minValue: number, maxValue: number, step: number];
 
-const slider = (optionTitle: string, mode: NumberKey, [minValue, maxValue, step]: Range): Slider => ({
+const slider = (optionTitle: string, mode: NumberKey, [minValue, maxValue, step]: Numbers): Slider => ({
   optionTitle,
   mode,
   maxValue,
@@ -101,7 +99,8 @@ const slider = (optionTitle: string, mode: NumberKey, [minValue, maxValue, step]
 
 export const SliderList: readonly (Slider & ForBooks)[] = [
   { ...slider("Font size", "fontSize", [13, 80, 1]), isPDF: false },
-  { ...slider("Page margin", "mobileMargin", [-10, 80, 5]), isPDF: true },
+  // Below zero, each step makes the lines in a large window much longer.
+  { ...slider("Page margin", "mobileMargin", [-10, 80, 5]), stepBelowZero: 1, isPDF: true },
   { ...slider("Page gap", "pageGap", [0, 80, 2]), isPDF: true },
   { ...slider("Letter spacing", "letterSpacing", [0, 20, 1]), isPDF: false },
   { ...slider("Paragraph spacing", "paraSpacing", [0, 60, 1]), isPDF: false },

@@ -4,12 +4,23 @@ export interface Range {
   minValue: number;
   maxValue: number;
   step: number;
+  /** Takes the place of `step` below zero. */
+  stepBelowZero?: number;
 }
 
 /** Converts a position on the track, from 0 to 1, to the nearest step. */
-export function valueAt(fraction: number, { minValue, maxValue, step }: Range): number {
-  const steps = Math.round((fraction * (maxValue - minValue)) / step);
-  return normalise(minValue + steps * step, { minValue, maxValue, step });
+export function valueAt(fraction: number, range: Range): number {
+  const { minValue, maxValue, step, stepBelowZero } = range;
+  const distance = fraction * (maxValue - minValue);
+  const size = minValue + distance < 0 ? (stepBelowZero ?? step) : step;
+  return normalise(minValue + Math.round(distance / size) * size, range);
+}
+
+/** The next lower or higher value. */
+export function neighbourOf(value: number, direction: -1 | 1, range: Range): number {
+  const { step, stepBelowZero = step } = range;
+  const isBelowZero = direction < 0 ? value <= 0 : value < 0;
+  return normalise(value + direction * (isBelowZero ? stepBelowZero : step), range);
 }
 
 /** Limits a value to the range and removes floating-point errors such as 1.2000000000000002. */

@@ -85,8 +85,8 @@ export function TitledSlider({ title, note, children }: TitledSliderProps) {
 }
 
 export function sliderOf(key: NumberKey): SliderRowProps {
-  const { optionTitle: title, minValue, maxValue, step } = rowOf(SliderList, key);
-  return { title, mode: key, minValue, maxValue, step };
+  const { optionTitle: title, isPDF: _, ...slider } = rowOf(SliderList, key);
+  return { title, ...slider };
 }
 
 /** Finds a setting's row in an option table. The tables call the key `mode`. */
