@@ -4,6 +4,7 @@
 import { Appearance } from "react-native";
 import { systemFacts } from "@/device/system/system";
 import { ConfigService } from "@/kit/settings/configService";
+import { completeOwnStyles } from "@/kit/settings/ownStyles";
 import { AppConfig } from "@/services/appConfig";
 import { FolderUtil } from "@/services/library/folderUtil";
 import { startWebsiteServer } from "@/services/localServer/websiteServer";
@@ -12,6 +13,7 @@ import { useManagerStore } from "@/stores/managerStore";
 
 /** Call it before the first screen, which needs theme and order. */
 export function loadSettings(): void {
+  completeOwnStyles();
   const store = useManagerStore.getState();
   store.fetchDarkMode();
   applyDarkMode();

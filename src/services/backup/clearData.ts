@@ -34,6 +34,7 @@ const keptItems = [
   "hiddenFloatingButtonList",
   "sortedMenuList",
   "hiddenMenuList",
+  "areOwnStylesComplete",
 ];
 
 export async function clearAllData(): Promise<void> {
