@@ -37,8 +37,9 @@ export class Database {
   private refuseProgram(): void {
     const program = /\b(as|check|default|virtual)\b/i;
     for (const { type, sql } of this.all("SELECT type, sql FROM sqlite_master")) {
-      // The indexes that SQLite makes itself have no statement.
-      const isPlain = type === "table" ? !program.test(String(sql)) : type === "index" && sql === null;
+      // The indexes that SQLite makes itself have no statement. It also obeys one that is kept as bytes.
+      const isPlain =
+        type === "table" ? typeof sql === "string" && !program.test(sql) : type === "index" && sql === null;
       if (!isPlain) throw new Error(`The database holds more than tables: ${String(sql).slice(0, 100)}`);
     }
   }

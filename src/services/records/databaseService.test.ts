@@ -147,6 +147,15 @@ test.each<[string, (sound: Buffer) => Buffer]>([
       ),
   ],
   ["a table that computes", () => sqliteFile(`CREATE TABLE notes (${noteColumns}, more AS (hex(key)))`)],
+  [
+    "a table that computes, written as bytes",
+    () =>
+      sqliteFile(
+        `CREATE TABLE notes (${noteColumns})`,
+        "PRAGMA writable_schema = ON",
+        `UPDATE sqlite_master SET sql = CAST('CREATE TABLE notes (${noteColumns}, more AS (hex(key)))' AS BLOB)`,
+      ),
+  ],
 ])("%s instead of a database file is reported once and not overwritten", async (_, damage) => {
   const note = (key: string) => {
     const fields = new Note("book", "", 0, "words ".repeat(100), "", "", "", "", "", []);
