@@ -89,7 +89,9 @@ it("sends none of a book's text while it is imported, read, searched, highlighte
   await page.keyboard.press("Enter");
   await press(/^quillb0 quillb1/);
   await poll(() => firstWord(page)).toBe("quillb0");
-  await closeSheet(page);
+  await page.keyboard.press("Escape");
+  await press("Back to where you were");
+  await sheetsGone(page);
 
   if (programOf("espeak")) {
     await openMenu("Text to speech");
