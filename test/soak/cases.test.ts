@@ -405,6 +405,15 @@ test("a book whose file another device has yet to send is not invalid, and delet
   expect(await invalidOn(b)).toEqual([second]);
 });
 
+test("books of a device whose first sync was cut off are not invalid", async () => {
+  const { a, b, world, make, sync } = await setUp();
+  b.app.ConfigService.setItem("defaultSyncOption", b.drive.type);
+  await make(a, "book", "1");
+  await expect(sync(a, /^upload.*config.json/)).rejects.toThrow();
+  await sync(b);
+  expect([await all(b, "book"), await world.finish(b.app.getInvalidBooks())]).toEqual([{ 1: "text" }, []]);
+});
+
 test("a table that is lost on the device is restored; one that cannot be read does not change the cloud's", async () => {
   const { a, b, world, make, sync, stored } = await setUp();
   await make(a, "note", "1");

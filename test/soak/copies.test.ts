@@ -133,6 +133,22 @@ describe("copies of one book", () => {
     },
   );
 
+  test.each(["a", "b"])(
+    "stay in the library, although another device moves just the one that is kept to the trash, and %s syncs first",
+    async (first) => {
+      const { a, b, sync, finish, libraryOf } = await setUpDoubles();
+      await finish(a.app.joinCopies([high]));
+      b.app.ConfigService.setListConfig(low, "deletedBooks");
+      const order = first === "a" ? [a, b] : [b, a];
+      for (const device of [...order, ...order, ...order]) await sync(device);
+
+      for (const device of [a, b]) {
+        expect(await libraryOf(device)).toEqual(doubled);
+        expect(device.app.ConfigService.getAllListConfig("deletedBooks")).toEqual([]);
+      }
+    },
+  );
+
   test("lose nothing when the app is killed at any step of the clean-up", async () => {
     for (let steps = 0; steps < 40; steps++) {
       const { a, b, world, sync, finish, libraryOf } = await setUpDoubles();
@@ -166,4 +182,20 @@ test.each(["a", "b"])("two books with the same key become two, and %s syncs firs
       Object.keys(library).sort(),
     );
   }
+});
+
+test("a book that is getting a key of its own is no copy of itself", async () => {
+  const { a, b, world, add, sync, finish, libraryOf } = await setUpBooks();
+  await add(a, low, "Sea");
+  await add(b, low, "Hills");
+  await sync(a);
+  const run = b.app.syncLibrary({ drive: b.drive });
+  for (let step = 0; step < 200 && (await world.step()); step++) void b.app.joinCopies();
+  await finish(run);
+  for (const device of [a, b]) await sync(device);
+  for (const device of [a, b])
+    expect(Object.values(await libraryOf(device)).sort()).toEqual([
+      "Hills | Hills | b in Hills",
+      "Sea | Sea | a in Sea",
+    ]);
 });

@@ -34,6 +34,8 @@ interface History {
   mayLackFile: boolean;
   /** When it was last created again, as its journal entry says. Devices that do not know of that cannot delete it. */
   revival: number;
+  /** When a restore or a reset last made a text the newest, as its journal entry says. */
+  renewed: number;
 }
 
 export interface Findings {
@@ -70,7 +72,9 @@ export class Histories {
   constructor(
     private readonly world: World,
     /** False if the times of changes on different devices do not tell which came first. */
-    private readonly areClocksRight = true,
+    private readonly areClocksRight: boolean,
+    /** Whether devices may sync at the same time. */
+    private readonly mayOverlap: boolean,
   ) {}
 
   read(device: Device): void {
@@ -107,8 +111,9 @@ export class Histories {
     const key = known ?? (thing.keys ? world.pick(thing.keys) : String(world.now()));
     if (key === undefined) return;
     const before = present.get(key);
-    const { replaced, revival } = this.of(kind, key);
-    const isKnown = before !== undefined && revivalOn(device, kind, key) >= revival;
+    const { replaced, revival, renewed } = this.of(kind, key);
+    const knowsAll = revivalOn(device, kind, key) >= revival && timeOn(device, kind, key) >= renewed;
+    const isKnown = before !== undefined && knowsAll;
     if (isKnown && kind !== "cover") replaced.add(before);
     // A cover can arrive before the news that it was chosen.
     const isChosen = isKnown && kind === "cover" && isChosenCover(device, key, before);
@@ -117,8 +122,10 @@ export class Histories {
       void thing.remove(device, key);
       return;
     }
-    // A device with a slow clock may upload a picture whose choice does not count. Others notice that by its size.
-    const filling = kind === "cover" && !this.areClocksRight ? ".".repeat(world.random() * 5000) : "";
+    // A device with a slow clock, or one that syncs at the same time, may upload a picture whose choice does not count.
+    // Others notice that by its size.
+    const mayMislead = kind === "cover" && (this.mayOverlap || !this.areClocksRight);
+    const filling = mayMislead ? ".".repeat(world.random() * 5000) : "";
     const text = thing.text ?? `${device.name} ${world.now()}${filling}`;
     if (kind !== "cover") {
       this.write(kind, key, text);
@@ -142,7 +149,10 @@ export class Histories {
   }
 
   async backUp(device: Device): Promise<Backup> {
-    const unsent = new Map(this.unsent.get(device));
+    // Another run may have overwritten what was sent.
+    const unsent = this.mayOverlap
+      ? new Map([...this.reading.keys()].map((book) => [book, secondsRead(device, book)]))
+      : new Map(this.unsent.get(device));
     return { archive: await this.world.until(device.backUp()), state: await stateOf(device), unsent };
   }
 
@@ -249,14 +259,16 @@ export class Histories {
   }
 
   private renew(device: Device, kind: ThingName, key: string, text: string): void {
-    this.bringBack(device, kind, key).replaced.delete(text);
+    const history = this.bringBack(device, kind, key);
+    history.replaced.delete(text);
+    history.renewed = Math.max(history.renewed, timeOn(device, kind, key));
     this.write(kind, key, text);
   }
 
   private of(kind: ThingName, key: string): History {
     const id = `${kind} ${key}`;
     const untouched = { wasDeleted: false, wasEverDeleted: false, endsDeleted: false };
-    const nothing = { ...untouched, isLoose: false, mayLackFile: false, revival: 0 };
+    const nothing = { ...untouched, isLoose: false, mayLackFile: false, revival: 0, renewed: 0 };
     const history = this.all.get(id) ?? { kind, key, texts: [], replaced: new Set(), ...nothing };
     this.all.set(id, history);
     return history;
@@ -266,6 +278,9 @@ export class Histories {
 /** A list's members have no entries of their own. */
 const revivalOn = ({ app }: Device, kind: ThingName, key?: string) =>
   app.ConfigService.getAllSyncRecord()[[things[kind].journal, key ?? []].flat().join(".")]?.revives ?? 0;
+
+const timeOn = ({ app }: Device, kind: ThingName, key: string) =>
+  app.ConfigService.getAllSyncRecord()[`${things[kind].journal}.${key}`]?.time ?? 0;
 
 function isMember(kind: ThingName): boolean {
   const thing: ThingKind = things[kind];

@@ -43,7 +43,7 @@ export async function runSchedule(seed: number, type?: DriveType): Promise<Verdi
   const mayOverlap = seed % 2 === 0;
   const devices = ["a", "b", "c"].map((name) => new Device(name, world, drive.connect));
   const areClocksRight = world.chance(0.7);
-  const histories = new Histories(world, areClocksRight);
+  const histories = new Histories(world, areClocksRight, mayOverlap);
   const backups: Backup[] = [];
   const running = new Set<Device>();
   /** Devices whose last sync succeeded, and that were not edited since it began. */

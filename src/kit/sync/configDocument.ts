@@ -16,6 +16,9 @@ export interface SettingAddress {
   key: string;
 }
 
+/** The keys of the books in the trash. */
+export const TRASH: SettingAddress = { kind: "listConfig", item: "deletedBooks", key: "deletedBooks" };
+
 const isTexts = (value: unknown) => Array.isArray(value) && value.every((each) => typeof each === "string");
 const isNumber = (value: unknown) => typeof value === "number";
 const texts = { kind: "listConfig", isSound: isTexts } as const;

@@ -4,7 +4,7 @@
 
 import { compareKeys } from "../records/recordKey";
 import type { SyncRecord } from "../settings/configService";
-import { addressOf, type ConfigDocument, type SettingAddress } from "./configDocument";
+import { addressOf, type ConfigDocument, type SettingAddress, TRASH } from "./configDocument";
 import { isLiving, type Journal, recordPrefix, settingKey } from "./journal";
 
 export const JOINED_BOOKS = "joinedBooks";
@@ -42,28 +42,36 @@ export function joinsIn(joined: Readonly<Record<string, JoinedBook>>): Joins {
 }
 
 /**
- * If one device deletes a book, and another has joined a copy into it meanwhile, the user has only deleted one of two:
- * the book stays. Only one of the journals names the join then.
+ * If one device deletes a book or moves it to the trash, and another has joined a copy into it meanwhile, the user has
+ * only removed one of two: the book stays. Only one of the journals names the join then. Answers the books that have to
+ * leave the trash for this reason.
  */
 export function keepJoinedBooks(
   document: ConfigDocument,
   readSetting: (address: SettingAddress) => unknown,
   { own, theirs }: { own: Journal; theirs: Journal },
-): void {
+): ReadonlySet<string> {
+  const here = { journal: own, read: readSetting };
+  const there = { journal: theirs, read: (address: SettingAddress) => document.valueAt(address) };
   const prefix = settingKey("objectConfig", JOINED_BOOKS, "");
-  const keep = (knowing: Journal, other: Journal, read: (address: SettingAddress) => unknown) => {
+  const rescued = new Set<string>();
+  for (const [knowing, other] of [
+    [here, there],
+    [there, here],
+  ] as const) {
     const kept = new Map<string, SyncRecord>();
-    for (const key of knowing.keys()) {
-      const address = key.startsWith(prefix) && !other.has(key) ? addressOf(key) : undefined;
+    const trash = new Set([other.read(TRASH)].flat());
+    for (const key of knowing.journal.keys()) {
+      const address = key.startsWith(prefix) && !other.journal.has(key) ? addressOf(key) : undefined;
       if (!address) continue;
-      const { into = "" }: Partial<JoinedBook> = Object(read(address));
+      const { into = "" }: Partial<JoinedBook> = Object(knowing.read(address));
+      if (trash.has(into) && !trash.has(address.key)) rescued.add(into);
       const book = recordPrefix("books") + into;
-      const [entry, deletion] = [knowing.get(book), other.get(book)];
+      const [entry, deletion] = [knowing.journal.get(book), other.journal.get(book)];
       if (entry && deletion && isLiving(entry) && !isLiving(deletion))
         kept.set(book, { ...entry, operation: "update", revives: deletion.time });
     }
-    for (const [book, entry] of kept) knowing.set(book, entry);
-  };
-  keep(own, theirs, readSetting);
-  keep(theirs, own, (address) => document.valueAt(address));
+    for (const [book, entry] of kept) knowing.journal.set(book, entry);
+  }
+  return rescued;
 }

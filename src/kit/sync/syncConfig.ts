@@ -119,7 +119,7 @@ class Exchange {
     this.checkName(document);
     const { seen, own, theirs } = this;
     reviveCovers(document, this.storage.readSetting, { seen, own, theirs });
-    keepJoinedBooks(document, this.storage.readSetting, { own, theirs });
+    const rescued = keepJoinedBooks(document, this.storage.readSetting, { own, theirs });
     const mode = this.conflictMode(document);
     const result = await compareAll(this.own, this.theirs, mode);
     const tables = databaseList.filter((table) => this.localKeys.has(table));
@@ -137,7 +137,7 @@ class Exchange {
     for (const table of tables) await this.takeRecords(table, taken(table));
     for (const key of settingKinds.flatMap(taken)) if (!isStamp(key)) await this.takeSetting(key);
     const lists = new ListExchange(this.storage, this.own, this.theirs);
-    await lists.take(document);
+    await lists.take(document, rescued);
     for (const [key, entry] of lists.entries) this.own.set(key, entry);
     this.hasNews ||= lists.hasNews;
     const run = await this.stamp(result, mode);

@@ -14,6 +14,7 @@ import {
   mergedItems,
   mergedLists,
   type SettingAddress,
+  TRASH,
 } from "./configDocument";
 import { fieldsOf, isLiving, type Journal } from "./journal";
 import {
@@ -49,7 +50,8 @@ export class ListExchange {
     this.stamps = stampsIn(theirs);
   }
 
-  async take(document: ConfigDocument): Promise<void> {
+  /** `rescued` books leave the trash, whoever has moved them there. */
+  async take(document: ConfigDocument, rescued: ReadonlySet<string>): Promise<void> {
     const bases = basesIn(await this.storage.readMemory("syncedLists"));
     this.bases = bases;
     const known = originsIn(await this.storage.readMemory("listOrigins"), () => []);
@@ -98,6 +100,7 @@ export class ListExchange {
         return { value, entry: entryOf(value, ours, cloud) };
       });
     });
+    if (rescued.size > 0) this.takeFromTrash(rescued);
     this.takeStamps(document);
     // Only after the merge: what is in a stored state and not on this device counts as removed here.
     await this.keep(document);
@@ -126,6 +129,15 @@ export class ListExchange {
     });
     await this.keepOrigins();
     return textOfOrigins(this.origins, false);
+  }
+
+  private takeFromTrash(rescued: ReadonlySet<string>): void {
+    this.change(TRASH, (before) => {
+      const value = [before.value ?? []].flat().filter((key) => !rescued.has(String(key)));
+      const key = journalKeyOf(TRASH);
+      this.origins.set(key, laterOrigins(idsIn(value), this.origins.get(key)));
+      return { value, entry: entryOf(value, before, before) };
+    });
   }
 
   private takeReadingTime(address: SettingAddress, value: unknown, entry: SyncRecord | undefined): void {

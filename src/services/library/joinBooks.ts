@@ -25,14 +25,17 @@ export async function findCopies(): Promise<Joins> {
 }
 
 /** Joins copies with the book that stays: all copies in the library, or only these. */
-export async function joinCopies(only?: readonly string[]): Promise<void> {
-  const wanted = only && new Set(only);
-  for (const [key, into] of await findCopies()) {
-    const known = ConfigService.getObjectConfig<JoinedBook | null>(key, JOINED_BOOKS, null);
-    if (wanted?.has(key) !== false && known?.into !== into)
-      ConfigService.setObjectConfig(key, { into }, JOINED_BOOKS);
-  }
-  await finishJoins();
+export function joinCopies(only?: readonly string[]): Promise<void> {
+  // In turn, since a book that is getting a new key seems to have a copy meanwhile.
+  return inTurn(async () => {
+    const wanted = only && new Set(only);
+    for (const [key, into] of await findCopies()) {
+      const known = ConfigService.getObjectConfig<JoinedBook | null>(key, JOINED_BOOKS, null);
+      if (wanted?.has(key) !== false && known?.into !== into)
+        ConfigService.setObjectConfig(key, { into }, JOINED_BOOKS);
+    }
+    await moveJoined();
+  });
 }
 
 /** The copies whose book is in this library, each with the key of that book. */
@@ -48,22 +51,22 @@ export async function currentJoins(): Promise<Joins> {
  * Moves what this device still has of joined copies, or has received since from others. Rejects if something could not
  * be moved; the next sync or clean-up goes on with it.
  */
-export function finishJoins(): Promise<void> {
-  return inTurn(async () => {
-    const joins = new Map(await currentJoins());
-    // A copy that is open now has to wait.
-    joins.delete(ConfigService.currentBookKey);
-    if (joins.size === 0) return;
-    await moveBooks(joins);
-    const trash = ConfigService.getAllListConfig("deletedBooks");
-    const others = trash.filter((key) => !joins.has(key));
-    if (others.length < trash.length) ConfigService.setAllListConfig(others, "deletedBooks");
-    const left = (await BookUtil.getBookList()).flatMap(({ key }) => (joins.has(key) ? [key] : []));
-    if (left.length === 0) return;
-    markPending("cover", left);
-    if (!(await DatabaseService.deleteRecords(left, "books", { keepsFile: true })))
-      throw new Error("The copies of a book stay");
-  });
+export const finishJoins = (): Promise<void> => inTurn(moveJoined);
+
+async function moveJoined(): Promise<void> {
+  const joins = new Map(await currentJoins());
+  // A copy that is open now has to wait.
+  joins.delete(ConfigService.currentBookKey);
+  if (joins.size === 0) return;
+  await moveBooks(joins);
+  const trash = ConfigService.getAllListConfig("deletedBooks");
+  const others = trash.filter((key) => !joins.has(key));
+  if (others.length < trash.length) ConfigService.setAllListConfig(others, "deletedBooks");
+  const left = (await BookUtil.getBookList()).flatMap(({ key }) => (joins.has(key) ? [key] : []));
+  if (left.length === 0) return;
+  markPending("cover", left);
+  if (!(await DatabaseService.deleteRecords(left, "books", { keepsFile: true })))
+    throw new Error("The copies of a book stay");
 }
 
 /**

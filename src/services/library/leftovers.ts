@@ -2,11 +2,11 @@
 // functions reject if a listing could not be read, because then nothing is known to be missing.
 
 import { outsideTrash } from "@/kit/library/trash";
-import { timeOfKey } from "@/kit/records/recordKey";
+import { formerKey, timeOfKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SyncStamp } from "@/kit/sync/compareJournals";
 import { ConfigUtil } from "../records/configUtil";
-import { DatabaseService, readKeys } from "../records/databaseService";
+import { DatabaseService, readKeys, recordAddress } from "../records/databaseService";
 import { openSyncStorage } from "../sync/syncStorage";
 import { type BookListRow, BookUtil, cacheName } from "./bookUtil";
 import { findCopies, finishJoins } from "./joinBooks";
@@ -23,6 +23,8 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
   const all = await BookUtil.getBookList();
   const listed = new Set(outsideTrash(all.map(({ key }) => key)));
   const books = all.filter(({ key }) => listed.has(key));
+  // Of two books that have had one key, the drive may have had the wrong file, and still get the right one.
+  const apart = new Set(all.flatMap(({ key }) => (formerKey(key) === key ? [] : formerKey(key))));
   const present = new Set([...(await BookUtil.getCloudBookList()), ...(await BookUtil.getLocalBookList())]);
   const stamps = ConfigService.getAllObjectConfig<SyncStamp>("cloudSyncTime");
   const others = Object.entries(stamps).flatMap(([id, stamp]) => (id === deviceId ? [] : stamp));
@@ -30,8 +32,16 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
     (book) =>
       !present.has(bookFileName(book)) &&
       !present.has(cacheName(book.key)) &&
-      !others.some((stamp) => mayHaveToSend(stamp, book.key)),
+      !apart.has(book.key) &&
+      !others.some((stamp) => mayHaveToSend(stamp, book.key)) &&
+      !(others.length === 0 && isFromUnknown(book.key)),
   );
+}
+
+/** Whether the book comes from a device that has sent its records, but has not finished its first sync yet. */
+function isFromUnknown(bookKey: string): boolean {
+  const { operation, time } = ConfigService.getSyncRecord(recordAddress("books", bookKey));
+  return operation === "save" && time === 0;
 }
 
 /** Adding a book takes less than this, and so does a sync until it has sent the records. The two can overlap. */

@@ -3,7 +3,7 @@
 
 import { takeFromTrash } from "@/kit/library/trash";
 import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
-import { ConfigDocument, journalKeyOf, type SettingAddress } from "@/kit/sync/configDocument";
+import { ConfigDocument, journalKeyOf, TRASH } from "@/kit/sync/configDocument";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { timeAfter } from "@/kit/sync/journal";
 import { originsIn } from "@/kit/sync/listOrigins";
@@ -13,8 +13,6 @@ import { SyncService } from "../sync/syncService";
 import { openSyncStorage } from "../sync/syncStorage";
 import { syncServer } from "../sync/veldoSync";
 import { hasDataSource } from "./libraryFolders";
-
-const trash: SettingAddress = { kind: "listConfig", item: "deletedBooks", key: "deletedBooks" };
 
 export async function rescueBook(key: string): Promise<void> {
   for (const table of ["notes", "bookmarks"] as const) {
@@ -43,14 +41,14 @@ function renew(address: SyncRecordKey): void {
  */
 export async function findRescue(key: string): Promise<() => Promise<boolean>> {
   const origins = originsIn(await (await openSyncStorage()).readMemory("listOrigins"), () => []);
-  const isKnownElsewhere = origins.get(journalKeyOf(trash))?.has(JSON.stringify(key));
+  const isKnownElsewhere = origins.get(journalKeyOf(TRASH))?.has(JSON.stringify(key));
   return async () => {
     if (!isKnownElsewhere || !hasDataSource()) return false;
     try {
       const server = syncServer();
       const cloud = server ? serverCloud(server) : driveCloud(await SyncService.getSyncUtil());
       const document = new ConfigDocument((await cloud.getCloudConfig("config")) ?? {});
-      const theirs = document.valueAt(trash);
+      const theirs = document.valueAt(TRASH);
       return !Array.isArray(theirs) || !theirs.includes(key);
     } catch (error) {
       console.error("It is not known whether another device has rescued the book", error);
