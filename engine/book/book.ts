@@ -48,13 +48,10 @@ export type Painter = (
   canvas: HTMLCanvasElement,
   part: { scale: number; left: number; top: number; findsPictures?: boolean },
   signal: AbortSignal,
-) => Promise<PictureBox[] | undefined>;
+) => Promise<PictureCorners[] | undefined>;
 
-/** In fractions of the page's size. */
-export interface PictureBox extends Size {
-  left: number;
-  top: number;
-}
+/** The four corners in their order around the picture, in fractions of the page's size. */
+export type PictureCorners = readonly (readonly [x: number, y: number])[];
 
 /** "pre-paginated": each section is one page of a fixed size. */
 export type Layout = "reflowable" | "pre-paginated";

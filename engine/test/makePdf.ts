@@ -17,6 +17,10 @@ export interface PdfPage {
   picture?: number;
   /** The picture's left and lower edge, width and height, unless it fills the page. */
   pictureBox?: [x: number, y: number, width: number, height: number];
+  /** From 0 to 255. */
+  pictureGrey?: number;
+  /** Turns the picture about its left lower corner by 37 degrees. */
+  isPictureTilted?: boolean;
   /** Areas 100 wide and 20 high; `action` is written into the file as it is. `height` is the target's, from the bottom. */
   links?: { x: number; y: number; page?: number; height?: number; action?: string }[];
 }
@@ -60,6 +64,8 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
       size: [width, height] = [600, 800],
       picture,
       pictureBox: [left, lower, across, high] = [0, 0, width, height],
+      pictureGrey = 160 + (i % 60),
+      isPictureTilted = false,
       links = [],
     },
   ] of pages.entries()) {
@@ -67,10 +73,12 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
       picture &&
       stream(
         `/Subtype/Image/Width ${picture}/Height ${picture}/ColorSpace/DeviceGray/BitsPerComponent 8`,
-        Buffer.alloc(picture * picture, 160 + (i % 60)),
+        Buffer.alloc(picture * picture, pictureGrey),
       );
     const drawing = [
-      image ? `q ${across} 0 0 ${high} ${left} ${lower} cm /I Do Q` : "",
+      image
+        ? `q 1 0 0 1 ${left} ${lower} cm ${isPictureTilted ? "0.8 0.6 -0.6 0.8 0 0 cm " : ""}${across} 0 0 ${high} 0 0 cm /I Do Q`
+        : "",
       ...texts.map(
         ({ text, x, y, size = 12 }) => `BT /F ${size} Tf ${x} ${height - y} Td ${literal(text)} Tj ET`,
       ),

@@ -258,11 +258,13 @@ it.each([
 );
 
 it.each([
-  ["a photo as it is", [100, 300, 300, 300], 160],
+  ["a photo as it is", { pictureBox: [100, 300, 300, 300] }, 160],
   // Or its letters would stay dark.
-  ["a scan like text", [0, 0, 600, 800], 81],
-] as const)("shows %s on a dark page", async (_, pictureBox, grey) => {
-  const pages = [{ picture: 50, pictureBox: [...pictureBox] as [number, number, number, number] }];
+  ["a scan like text", {}, 81],
+  ["a photo that fills the page as it is", { pictureGrey: 60 }, 60],
+  ["no white paper beside a rotated photo", { pictureBox: [370, 140, 270, 270], isPictureTilted: true }, 0],
+] satisfies [string, PdfPage, number][])("shows %s on a dark page", async (_, picture, grey) => {
+  const pages = [{ picture: 50, ...picture }];
   const reading = await openPage();
   const url = lab.stage("photo.pdf", makePdf({ pages }));
   await reading.open(url, asPdf({ isDarkMode: "yes", backgroundColor: "rgba(0,0,0,1)" }));

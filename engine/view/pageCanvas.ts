@@ -1,9 +1,9 @@
 // The canvases of a painted page. One shows the whole page at its normal size. When the user zooms in, the visible part
 // is painted once more on top at full resolution, so memory use does not grow with the zoom.
 
-import type { Painter } from "../book/book";
+import type { Painter, PictureCorners } from "../book/book";
 import type { Size } from "./imageSize";
-import { copyPhotos, type PhotoPlace } from "./photos";
+import { copyPhotos, photosIn } from "./photos";
 
 /** The maximum number of pixels on a canvas, and the maximum side length that all devices support. */
 const mostDots = 6_000_000;
@@ -25,7 +25,7 @@ export class PageCanvas {
   readonly #whole: Layer = { key: "" };
   readonly #detail: Layer = { key: "" };
   #page: { paint: Painter; size: Size } | undefined;
-  #pictures: PhotoPlace[] = [];
+  #photos: readonly PictureCorners[] = [];
 
   constructor(private readonly onError: (error: unknown) => void) {
     this.element.style.cssText =
@@ -95,12 +95,12 @@ export class PageCanvas {
       })
       .then((pictures) => {
         if (stop.signal.aborted) return release(canvas);
-        if (pictures) this.#pictures = pictures;
+        if (pictures) this.#photos = photosIn(canvas, pictures);
         free(layer);
         layer.canvas = this.#ink.appendChild(canvas);
         if (!isDark) return;
         const page = { width: size.width * scale, height: size.height * scale };
-        layer.photos = copyPhotos(canvas, this.#pictures, { left, top, ...page });
+        layer.photos = copyPhotos(canvas, this.#photos, { left, top, ...page });
         for (const photo of layer.photos) photo.style.zIndex = layer === this.#whole ? "0" : "1";
         this.element.append(...layer.photos);
       });

@@ -1,51 +1,83 @@
 // The photos of a darkened page. Its colours are inverted, which would turn them into negatives, so they are laid over the
 // page once more as they are.
 
+import type { PictureCorners } from "../book/book";
 import type { Size } from "./imageSize";
 
-export interface PhotoPlace extends Size {
+interface Box extends Size {
   left: number;
   top: number;
 }
 
-/** A picture of almost the whole page is a scan, whose text has to become light. */
+/** A picture of almost the whole page can be a scan, whose text has to become light. */
 const mostOfPage = 0.7;
+/** From 0 to 255. The paper of a scan can be yellow or grey. */
+const leastLight = { scan: 140, drawing: 240 };
 /** Smaller pictures are symbols, in pixels. */
 const leastEdge = 24;
 const sampleEdge = 16;
 
-/** `places` are fractions of the page; `page` is its position and size in pixels of the canvas. */
+/** Diagrams, formulas and scans are inverted like the text. `canvas` shows the whole page. */
+export function photosIn(
+  canvas: HTMLCanvasElement,
+  pictures: readonly PictureCorners[],
+): readonly PictureCorners[] {
+  return pictures.filter((picture) => {
+    const cut = cutting(canvas, picture, { left: 0, top: 0, width: canvas.width, height: canvas.height });
+    if (Math.min(cut.width, cut.height) < leastEdge) return false;
+    const fillsPage = cut.width * cut.height > mostOfPage * canvas.width * canvas.height;
+    return !isMostlyLight(cut, fillsPage ? leastLight.scan : leastLight.drawing);
+  });
+}
+
+/** `page` is its position and size in pixels of the canvas. */
 export function copyPhotos(
   canvas: HTMLCanvasElement,
-  places: readonly PhotoPlace[],
-  page: PhotoPlace,
+  photos: readonly PictureCorners[],
+  page: Box,
 ): HTMLCanvasElement[] {
-  return places.flatMap((place) => {
-    if (place.width * place.height > mostOfPage) return [];
-    const left = Math.max(0, Math.round(place.left * page.width - page.left));
-    const top = Math.max(0, Math.round(place.top * page.height - page.top));
-    const right = Math.min(canvas.width, Math.round((place.left + place.width) * page.width - page.left));
-    const bottom = Math.min(canvas.height, Math.round((place.top + place.height) * page.height - page.top));
-    const [width, height] = [right - left, bottom - top];
-    if (Math.min(width, height) < leastEdge || !isPhoto(canvas, { left, top, width, height })) return [];
+  return photos.flatMap((photo) => {
+    const cut = cutting(canvas, photo, page);
+    const { left, top, width, height } = cut;
+    if (width < 1 || height < 1) return [];
     const copy = Object.assign(document.createElement("canvas"), { width, height });
-    copy.getContext("2d")?.drawImage(canvas, -left, -top);
+    cut.draw(copy.getContext("2d"), { width, height });
     const share = (length: number, whole: number) => `${(100 * length) / whole}%`;
     copy.style.cssText = `position:absolute;left:${share(left + page.left, page.width)};top:${share(top + page.top, page.height)};width:${share(width, page.width)};height:${share(height, page.height)}`;
     return [copy];
   });
 }
 
-/** Diagrams and formulas on white paper are inverted like the text. */
-function isPhoto(canvas: HTMLCanvasElement, { left, top, width, height }: PhotoPlace): boolean {
-  const sample = Object.assign(document.createElement("canvas"), { width: sampleEdge, height: sampleEdge });
-  const pen = sample.getContext("2d", { willReadFrequently: true });
-  if (!pen) return false;
-  pen.drawImage(canvas, left, top, width, height, 0, 0, sampleEdge, sampleEdge);
-  const { data } = pen.getImageData(0, 0, sampleEdge, sampleEdge);
-  let white = 0;
+/** The visible part of a picture, and how to draw it at any size without the white paper around a rotated one. */
+function cutting(canvas: HTMLCanvasElement, picture: PictureCorners, page: Box) {
+  const across = picture.map(([x]) => Math.round(x * page.width - page.left));
+  const down = picture.map(([, y]) => Math.round(y * page.height - page.top));
+  const [left, top] = [Math.max(0, Math.min(...across)), Math.max(0, Math.min(...down))];
+  const width = Math.min(canvas.width, Math.max(...across)) - left;
+  const height = Math.min(canvas.height, Math.max(...down)) - top;
+  const draw = (pen: CanvasRenderingContext2D | null, size: Size) => {
+    pen?.scale(size.width / width, size.height / height);
+    pen?.translate(-left, -top);
+    pen?.beginPath();
+    for (const [i, x] of across.entries()) pen?.lineTo(x, down[i] ?? 0);
+    pen?.clip();
+    pen?.drawImage(canvas, 0, 0);
+  };
+  return { left, top, width, height, draw };
+}
+
+function isMostlyLight({ draw }: ReturnType<typeof cutting>, least: number): boolean {
+  const size = { width: sampleEdge, height: sampleEdge };
+  const pen = Object.assign(document.createElement("canvas"), size).getContext("2d", {
+    willReadFrequently: true,
+  });
+  draw(pen, size);
+  const data = pen?.getImageData(0, 0, sampleEdge, sampleEdge).data ?? [];
+  let [light, all] = [0, 0];
   for (let i = 0; i < data.length; i += 4) {
-    if (Math.min(data[i] ?? 0, data[i + 1] ?? 0, data[i + 2] ?? 0) > 235) white++;
+    if ((data[i + 3] ?? 0) < 255) continue;
+    all++;
+    if ((data[i] ?? 0) + (data[i + 1] ?? 0) + (data[i + 2] ?? 0) > 3 * least) light++;
   }
-  return white < (sampleEdge * sampleEdge) / 2;
+  return light >= all / 2;
 }

@@ -4,7 +4,7 @@ import { AnnotationMode, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.m
 import { BookError } from "../../host";
 import { engineErrorTexts, type PageCrop } from "../../protocol";
 import type { Size } from "../../view/imageSize";
-import type { Painter, PictureBox } from "../book";
+import type { Painter, PictureCorners } from "../book";
 import type { PdfFile } from "./pdfFile";
 
 /** The visible area of a page, scaled so that all pages have about the same size and no text is tiny. */
@@ -79,20 +79,17 @@ export function painterOf(file: PdfFile, index: number, setting: PaintSetting = 
     });
 }
 
-/** The library gives three corners of each picture, as it may be rotated. */
-function picturesIn(corners: ArrayLike<number> | null): PictureBox[] {
-  return Array.from({ length: (corners?.length ?? 0) / 6 }, (_, i) => {
-    const [x = 0, y = 0, x1 = 0, y1 = 0, x2 = 0, y2 = 0] = Array.from(corners ?? []).slice(6 * i, 6 * i + 6);
-    const [across, down] = [
-      [x, x1, x2, x1 + x2 - x],
-      [y, y1, y2, y1 + y2 - y],
-    ].map((all) => ({ start: Math.min(...all), length: Math.max(...all) - Math.min(...all) }));
-    return {
-      left: across?.start ?? 0,
-      top: down?.start ?? 0,
-      width: across?.length ?? 0,
-      height: down?.length ?? 0,
-    };
+/** The library gives three corners of each picture: the first one, and those next to it. */
+function picturesIn(found: ArrayLike<number> | null): PictureCorners[] {
+  const numbers = Array.from(found ?? []);
+  return Array.from({ length: numbers.length / 6 }, (_, i) => {
+    const [x = 0, y = 0, x1 = 0, y1 = 0, x2 = 0, y2 = 0] = numbers.slice(6 * i, 6 * i + 6);
+    return [
+      [x, y],
+      [x1, y1],
+      [x1 + x2 - x, y1 + y2 - y],
+      [x2, y2],
+    ];
   });
 }
 
