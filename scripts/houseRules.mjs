@@ -48,6 +48,8 @@ function whyNot(file, path) {
     return path !== "engine/protocol" && "the app knows only the engine's protocol";
   if (path.startsWith("src/device/host/") && !file.startsWith("src/device/"))
     return "only the device layer knows the host";
+  // Only a type: tables in every folder name texts of the interface.
+  if (path === "src/locales/textKey") return false;
   const [own, other] = [file, path].map((name) => layers.indexOf(name.split("/")[1]));
   return (
     path.startsWith("src/") && other >= 0 && other < own && `${layers[other]} stands above ${layers[own]}`

@@ -7,6 +7,7 @@ it.each([
   ["src/stores/a.ts", 'import type { A } from "@/kit/util/a";', 0],
   ["src/shell/A.tsx", 'import { host } from "@/device/host/host";', 1],
   ["src/device/a.ts", 'import { host } from "./host";', 0],
+  ["src/kit/sync/a.ts", 'import type { TextKey } from "@/locales/textKey";', 0],
   ["src/kit/text/a.ts", 'import { b } from "../util/b";', 1],
   ["engine/a.ts", 'import { b } from "../src/kit/util/b";', 1],
   ["src/reader/a.ts", 'import { b } from "@engine/reader";', 1],

@@ -17,6 +17,7 @@ import { themes } from "@/components/base/themes";
 import { type FloatingButtonList, orderFloatingButtons } from "@/kit/settings/floatingButtons";
 import { blendWithBackground } from "@/kit/util/colors";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { textColorOn } from "./ReaderTheme";
@@ -26,7 +27,7 @@ import { toggleBookmark } from "./toggleBookmark";
 
 export interface FloatingButton {
   /** A translation key. */
-  title: string;
+  title: TextKey;
   theme: keyof typeof themes;
   Icon: ComponentType<{ color: ColorValue }>;
   press: () => void;

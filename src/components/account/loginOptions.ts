@@ -4,9 +4,10 @@ import { EmailProviders } from "@/kit/account/emailProviders";
 import type { AccountLogin } from "@/kit/account/userRequest";
 import type { LoginProvider } from "@/kit/config/oauthConfig";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { closeSheet, openInputSheet, openListSheet } from "../sheets/sheetRequests";
 
-export type LoginOption = { label: string; value: LoginProvider };
+export type LoginOption = { label: TextKey; value: LoginProvider };
 
 export const LoginOptions: readonly LoginOption[] = [
   { label: "Google", value: "google" },

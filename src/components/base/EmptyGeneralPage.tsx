@@ -3,6 +3,7 @@
 import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { useReaderStore } from "@/stores/readerStore";
 import { Button, type IconName } from "./Button";
 import { EmptyPicture } from "./EmptyPicture";
@@ -12,20 +13,22 @@ import { Text } from "./Text";
 export interface Offer {
   icon: IconName;
   /** A text key. */
-  label: string;
+  label: TextKey;
   onPress: () => void;
 }
 
 interface EmptyGeneralPageProps {
   /** A text key. */
-  title: string;
+  title: TextKey;
+  /** What stands in the title's place, translated. */
+  reason?: string;
   offers?: readonly Offer[];
   height?: number;
   /** The placeholder is in a sheet of the reader and takes the reader's text colour. */
   isReaderSheet?: boolean;
 }
 
-export function EmptyGeneralPage({ title, offers, height, isReaderSheet }: EmptyGeneralPageProps) {
+export function EmptyGeneralPage({ title, reason, offers, height, isReaderSheet }: EmptyGeneralPageProps) {
   const t = useT();
   const { colors } = useTheme();
   const window = useWindowDimensions();
@@ -35,7 +38,7 @@ export function EmptyGeneralPage({ title, offers, height, isReaderSheet }: Empty
   return (
     <View style={[styles.page, { minHeight }]}>
       <EmptyPicture color={color} />
-      <Text style={[styles.title, { color }]}>{t(title)}</Text>
+      <Text style={[styles.title, { color }]}>{reason || t(title)}</Text>
       {offers && (
         <View style={styles.buttons}>
           {offers.map(({ label, ...offer }) => (

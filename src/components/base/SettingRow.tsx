@@ -3,12 +3,13 @@
 import { type ReactNode, useId } from "react";
 import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { Text } from "./Text";
 import { Touchable, type TouchableProps } from "./Touchable";
 
 export interface SettingRowTexts {
-  /** Both are text keys. */
-  title: string;
+  title: TextKey;
+  /** A text key, or already translated. */
   subtitle?: string;
   /** Shows only the control; the title is its accessible name. For places where the title is visible already. */
   isTitleHidden?: boolean;

@@ -2,6 +2,7 @@
 // row.
 
 import type { TapAction, TapZones } from "@engine/protocol";
+import type { TextKey } from "@/locales/textKey";
 import type { MenuRow } from "../settings/rows";
 
 type Layout = NonNullable<TapZones["layout"]>;
@@ -28,7 +29,7 @@ export const TouchControlConfig: readonly TouchControl[] = [
   { id: "6", layout: layout([1, 2, 4, 7], [5], [3, 6, 8, 9]), letters: { A: 1, B: 5, C: 9 } },
 ];
 
-const TouchActionMap: Record<TapAction, string> = {
+const TouchActionMap: Record<TapAction, TextKey> = {
   left: "Previous page",
   center: "Toggle menu",
   right: "Next page",

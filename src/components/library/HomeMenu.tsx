@@ -3,6 +3,7 @@
 import Feather from "@expo/vector-icons/Feather";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import type { IconName } from "../base/Button";
@@ -12,7 +13,7 @@ import { type ThemeName, themes } from "../base/themes";
 
 interface HomeMenuEntry {
   key: string;
-  title: string;
+  title: TextKey;
   theme: ThemeName;
   icon: IconName;
 }

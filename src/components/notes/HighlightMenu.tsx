@@ -5,6 +5,7 @@ import { StyleSheet, View } from "react-native";
 import { HighlightPresetColors, HighlightStyleTypes } from "@/kit/config/highlightPresets";
 import { setting } from "@/kit/settings/setting";
 import { formatHighlightValue, getHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
+import type { TextKey } from "@/locales/textKey";
 import { DropDown } from "../base/DropDown";
 import { storeChoice } from "../settings/storeChoice";
 import { ColorDots } from "./ColorDots";
@@ -12,7 +13,7 @@ import { HighlightStylePreview } from "./HighlightStylePreview";
 
 interface HighlightMenuProps {
   /** The control's accessible name as a text key. */
-  title: string;
+  title: TextKey;
   value?: HighlightValue;
   onValueChange?: (value: HighlightValue) => void;
 }

@@ -5,13 +5,14 @@ import { ConfigService } from "@/kit/settings/configService";
 import type { NumberKey } from "@/kit/settings/readerSettings";
 import { setting } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { StepSlider } from "./StepSlider";
 import { type Range, storedValue } from "./sliderValue";
 import { storeSetting } from "./storeSetting";
 
 interface SliderWrapperProps extends Range {
   /** The setting's name as a text key; also the control's accessible name. */
-  title: string;
+  title: TextKey;
   /** The setting's key. */
   mode: NumberKey;
   /** Shown while no value is stored, instead of the setting's default. */

@@ -4,8 +4,9 @@
 import type { PageCrop } from "@engine/protocol";
 import { pictureColors, pictureName } from "@/kit/config/pictureColors";
 import type { NumberKey, SwitchKey } from "@/kit/settings/readerSettings";
+import type { TextKey } from "@/locales/textKey";
 import { backgroundPictures } from "../customise/backgrounds/backgroundPictures";
-import { type MenuRow, menuRow, plainChoices, type SwitchRow } from "../settings/rows";
+import { type MenuRow, menuRow, ownNames, plainChoices, type SwitchRow } from "../settings/rows";
 import type { Range } from "./sliderValue";
 
 export interface OptionRow {
@@ -14,7 +15,7 @@ export interface OptionRow {
 }
 
 interface Slider<Mode = NumberKey> extends Range {
-  optionTitle: string;
+  optionTitle: TextKey;
   mode: Mode;
 }
 
@@ -32,11 +33,11 @@ export const OptionMenuList: readonly (MenuRow & ForBooks)[] = [
     ...menuRow("bookLayout", "Book layout", [
       asInBook,
       { label: "Recommended layout", value: "pavrik" },
-      { label: "赫蹏", value: "heti" },
-      { label: "漢字標準格式", value: "han" },
-      { label: "中文网页重设与排版", value: "typo" },
-      { label: "Tufte CSS", value: "tufte" },
-      { label: "Typebase CSS", value: "typebase" },
+      { label: "赫蹏", value: "heti", isOwnName: true },
+      { label: "漢字標準格式", value: "han", isOwnName: true },
+      { label: "中文网页重设与排版", value: "typo", isOwnName: true },
+      { label: "Tufte CSS", value: "tufte", isOwnName: true },
+      { label: "Typebase CSS", value: "typebase", isOwnName: true },
     ]),
     isPDF: false,
   },
@@ -52,7 +53,7 @@ export const OptionMenuList: readonly (MenuRow & ForBooks)[] = [
     isPDF: true,
   },
   {
-    ...menuRow("lineHeight", "Line height", [asInBook, ...plainChoices("1", "1.25", "1.5", "1.75", "2")]),
+    ...menuRow("lineHeight", "Line height", [asInBook, ...ownNames("1", "1.25", "1.5", "1.75", "2")]),
     isPDF: false,
   },
   {
@@ -89,7 +90,7 @@ interface ForBooks {
 
 type Numbers = [minValue: number, maxValue: number, step: number];
 
-const slider = (optionTitle: string, mode: NumberKey, [minValue, maxValue, step]: Numbers): Slider => ({
+const slider = (optionTitle: TextKey, mode: NumberKey, [minValue, maxValue, step]: Numbers): Slider => ({
   optionTitle,
   mode,
   maxValue,
@@ -108,7 +109,7 @@ export const SliderList: readonly (Slider & ForBooks)[] = [
   { ...slider("Brightness", "brightness", [0, 100, 5]), isPDF: true },
 ];
 
-const toggle = (optionTitle: string, mode: SwitchKey): SwitchRow => ({ optionTitle, mode });
+const toggle = (optionTitle: TextKey, mode: SwitchKey): SwitchRow => ({ optionTitle, mode });
 
 export const SwitchList: readonly (SwitchRow & ForBooks)[] = [
   { ...toggle("Right-to-left page turning", "revertDirection"), isPDF: true },
@@ -203,7 +204,7 @@ export const PDFSwitchList: readonly SwitchRow[] = [
 
 export const PDFSliderList: readonly Slider[] = [slider("Page spacing", "pdfPageSpacing", [0, 100, 1])];
 
-const thresholds = plainChoices("1", "1.1", "1.2", "1.3", "1.4", "1.5", "2", "3", "4", "5");
+const thresholds = ownNames("1", "1.1", "1.2", "1.3", "1.4", "1.5", "2", "3", "4", "5");
 
 /** Options for converting a PDF to text: how paragraphs and headings are detected. */
 export const PDFConvertOptionList: readonly MenuRow[] = [
@@ -211,7 +212,7 @@ export const PDFConvertOptionList: readonly MenuRow[] = [
   menuRow("titleSizeValue", "Title size threshold", thresholds),
 ];
 
-const crop = (optionTitle: string, mode: keyof PageCrop): Slider<keyof PageCrop> => ({
+const crop = (optionTitle: TextKey, mode: keyof PageCrop): Slider<keyof PageCrop> => ({
   optionTitle,
   mode,
   maxValue: 50,

@@ -4,13 +4,14 @@ import { useRouter } from "expo-router";
 import type { ComponentProps } from "react";
 import { StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { Button } from "../base/Button";
 import { ScreenHeader } from "../base/ScreenHeader";
 import { SortableList } from "../base/SortableList";
 import { View } from "../base/View";
 
 interface OrderEditorProps extends ComponentProps<typeof SortableList> {
-  title: string;
+  title: TextKey;
   /** Stores the order. The screen closes afterwards. */
   onConfirm: () => void;
 }

@@ -3,12 +3,13 @@
 import type { ReactNode } from "react";
 import { StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { ScreenHeader } from "../base/ScreenHeader";
 import { View } from "../base/View";
 
 export interface PageFrameProps {
   /** A text key. */
-  title: string;
+  title: TextKey;
   /** A control at the end of the header. */
   action?: ReactNode;
   children: ReactNode;

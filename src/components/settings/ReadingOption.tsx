@@ -6,7 +6,7 @@ import { readerSettings, type SwitchKey } from "@/kit/settings/readerSettings";
 import { isOn } from "@/kit/settings/setting";
 import { HighlightMenu } from "../notes/HighlightMenu";
 import { PickerSheet } from "../sheets/PickerSheet";
-import { switchRow } from "./rows";
+import { type SettingsRow, switchRow } from "./rows";
 import { SettingsPage } from "./SettingsPage";
 import { SettingsRows } from "./SettingsRows";
 import { ReadingMenuConfig, ReadingSwitchConfig } from "./settingTables";
@@ -18,7 +18,7 @@ export function ReadingOption() {
   const [isPicking, setPicking] = useState(false);
   const { sheet, ...target } = translationTargetPicker();
 
-  const rows = [
+  const rows: SettingsRow[] = [
     ...ReadingMenuConfig,
     { title: "Customize touch area and function", href: "/custom-touch" },
     { title: "Set word definition level", href: "/word-level" },

@@ -5,6 +5,7 @@ import { StyleSheet, View } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../base/Button";
 import { TabConfig } from "../base/tabConfig";
@@ -13,7 +14,10 @@ import { EntryCard } from "./EntryCard";
 import { OrderEditor } from "./OrderEditor";
 
 /** The tabs that can be hidden, with the key of the setting for each. */
-const switches: Readonly<Record<string, SwitchKey>> = { Note: "isShowNote", Shelf: "isShowShelf" };
+const switches: Readonly<Record<string, { title: TextKey; mode: SwitchKey } | undefined>> = {
+  Note: { title: "Note", mode: "isShowNote" },
+  Shelf: { title: "Shelf", mode: "isShowShelf" },
+};
 
 const startOf = (stored: readonly string[]) => ({
   stored,
@@ -31,7 +35,7 @@ export function TabLayoutScreen() {
 
   const hide = (tab: string) => setWork({ ...work, hidden: [...hidden, tab] });
   const show = (tab: string) => {
-    if (switches[tab]) ConfigService.setReaderConfig(switches[tab], "yes");
+    if (switches[tab]) ConfigService.setReaderConfig(switches[tab].mode, "yes");
     setWork({
       stored,
       order: [...new Set([...order, tab])],
@@ -53,9 +57,8 @@ export function TabLayoutScreen() {
       renderControl={(tab) =>
         switches[tab] ? (
           <SwitchWrapper
-            title={tab}
+            {...switches[tab]}
             isTitleHidden
-            mode={switches[tab]}
             handleSwitch={(value) => (value === "yes" ? show(tab) : hide(tab))}
           />
         ) : null

@@ -2,24 +2,20 @@
 // the row edits.
 
 import type { SettingKey, StoredValue, SwitchKey } from "@/kit/settings/readerSettings";
+import type { Labelled, TextKey } from "@/locales/textKey";
 
-export interface Choice<Value extends string = string> {
-  label: string;
-  value: Value;
-  /** The label is a proper name and must not be translated. */
-  isOwnName?: boolean;
-}
+export type Choice<Value extends string = string> = Labelled & { value: Value };
 
 export interface MenuRow {
-  title: string;
-  subtitle?: string;
+  title: TextKey;
+  subtitle?: TextKey;
   mode: SettingKey;
   valueList: readonly Choice[];
 }
 
 export interface SwitchRow {
-  optionTitle: string;
-  subtitle?: string;
+  optionTitle: TextKey;
+  subtitle?: TextKey;
   mode: SwitchKey;
   /** The displayed state, if it differs from the stored one. */
   value?: boolean;
@@ -35,7 +31,8 @@ export interface CredentialSwitchRow extends SwitchRow {
 
 /** A row that opens another screen or calls `onPress`. */
 export interface LinkRow {
-  title: string;
+  title: TextKey;
+  /** A text key, or already translated. */
   subtitle?: string;
   /** The current value, translated. */
   value?: string;
@@ -45,7 +42,9 @@ export interface LinkRow {
   onPress?: () => void;
 }
 
-export const switchRow = (mode: SwitchKey, optionTitle: string, subtitle?: string): SwitchRow => ({
+export type SettingsRow = MenuRow | SwitchRow | LinkRow;
+
+export const switchRow = (mode: SwitchKey, optionTitle: TextKey, subtitle?: TextKey): SwitchRow => ({
   mode,
   optionTitle,
   subtitle,
@@ -54,11 +53,15 @@ export const switchRow = (mode: SwitchKey, optionTitle: string, subtitle?: strin
 /** A row with a menu. It needs no default value, because `readerSettings` has one for each setting. */
 export const menuRow = <Key extends SettingKey>(
   mode: Key,
-  title: string,
+  title: TextKey,
   valueList: readonly Choice<StoredValue<Key>>[],
-  subtitle?: string,
+  subtitle?: TextKey,
 ): MenuRow => ({ title, subtitle, mode, valueList });
 
+/** Options that are called the same in all languages, and stored by that name. */
+export const ownNames = <Name extends string>(...names: Name[]): Choice<Name>[] =>
+  names.map((name) => ({ label: name, value: name, isOwnName: true }));
+
 /** Options whose label is also their stored value. */
-export const plainChoices = <Label extends string>(...labels: Label[]): Choice<Label>[] =>
+export const plainChoices = <Label extends TextKey>(...labels: Label[]): Choice<Label>[] =>
   labels.map((label) => ({ label, value: label }));

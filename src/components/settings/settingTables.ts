@@ -2,7 +2,7 @@
 
 import { getFullTransTargetLangValueList } from "@/kit/settings/fullTranslationTarget";
 import { languages } from "@/locales/languages";
-import { type MenuRow, menuRow, plainChoices, type SwitchRow, switchRow } from "./rows";
+import { type MenuRow, menuRow, ownNames, type SwitchRow, switchRow } from "./rows";
 
 export const AppearanceMenuConfig: readonly MenuRow[] = [
   menuRow("appSkin", "Night mode", [
@@ -29,7 +29,7 @@ export const GeneralMenuConfig: readonly MenuRow[] = [
   menuRow(
     "lang",
     "Language",
-    languages.map(({ label, code }) => ({ label, value: code })),
+    languages.map(({ label, code }) => ({ label, value: code, isOwnName: true as const })),
   ),
   menuRow("updateChannel", "Select update channel", [
     { label: "Please select", value: "" },
@@ -79,6 +79,7 @@ export const ReadingMenuConfig: readonly MenuRow[] = [
     (["300", "250", "200", "150", "100", "50", "30", "20", "10", "0"] as const).map((value) => ({
       label: `${value}MB`,
       value,
+      isOwnName: true as const,
     })),
     "If PDF file exceeds this limit, it will be opened in the native PDF viewer to increase opening speed",
   ),
@@ -112,9 +113,13 @@ export const WordLevelConfig: readonly MenuRow[] = [
   menuRow(
     "currentChineseLevel",
     "Chinese words level",
-    (["1", "2", "3", "4", "5", "6", "7~9"] as const).map((value) => ({ label: `HSK${value}`, value })),
+    (["1", "2", "3", "4", "5", "6", "7~9"] as const).map((value) => ({
+      label: `HSK${value}`,
+      value,
+      isOwnName: true as const,
+    })),
   ),
-  menuRow("currentJapaneseLevel", "Japanese words level", plainChoices("N5", "N4", "N3", "N2", "N1")),
+  menuRow("currentJapaneseLevel", "Japanese words level", ownNames("N5", "N4", "N3", "N2", "N1")),
   menuRow("currentEnglishLevel", "English words level", [
     { label: "Primary school", value: "小学" },
     { label: "Middle school", value: "初中" },
@@ -122,7 +127,7 @@ export const WordLevelConfig: readonly MenuRow[] = [
     { label: "CET-4", value: "四级" },
     { label: "CET-6", value: "六级" },
     { label: "TEM-4 / TEM-8", value: "专四专八" },
-    { label: "GRE", value: "GRE" },
+    { label: "GRE", value: "GRE", isOwnName: true },
   ]),
 ];
 

@@ -3,6 +3,7 @@
 import type { ReactNode } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { AppSheet } from "./AppSheet";
@@ -10,7 +11,7 @@ import { SheetButtons } from "./SheetButtons";
 
 interface FormSheetProps {
   /** A text key. */
-  title: string;
+  title: TextKey;
   height: number;
   isNew: boolean;
   /** The form is being saved. */

@@ -3,6 +3,7 @@
 import { useRef } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
 import { AppSheet } from "./AppSheet";
@@ -11,8 +12,8 @@ import { SheetButtons } from "./SheetButtons";
 
 interface NameSheetProps {
   /** Both are text keys. */
-  title: string;
-  placeholder: string;
+  title: TextKey;
+  placeholder: TextKey;
   /** Creates the item, or returns the text key of an error message if the name is invalid. */
   onCreate: (name: string) => string | undefined;
   onClose: () => void;

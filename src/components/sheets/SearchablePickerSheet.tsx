@@ -4,6 +4,7 @@ import { BottomSheetScrollView } from "@gorhom/bottom-sheet";
 import { useState } from "react";
 import { useWindowDimensions } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { ListRow } from "../base/ListRow";
 import { SearchField } from "../base/SearchField";
 import { AppSheet } from "./AppSheet";
@@ -17,7 +18,7 @@ export interface PickerItem {
 
 export interface PickerRequest {
   /** A text key. */
-  title: string;
+  title: TextKey;
   items: readonly PickerItem[];
   /** The id of the current value. */
   current?: string;

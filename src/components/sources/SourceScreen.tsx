@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { Text } from "@/components/base/Text";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { ScreenHeader } from "../base/ScreenHeader";
 import { View as ThemedView } from "../base/View";
 
@@ -11,7 +12,7 @@ interface SourceScreenProps {
   /** As it is shown. */
   title: string;
   /** A text key. */
-  subtitle: string;
+  subtitle: TextKey;
   /** At the header's end. */
   action?: ReactNode;
   footer?: ReactNode;

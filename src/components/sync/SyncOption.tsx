@@ -13,7 +13,7 @@ import { requestSync } from "@/stores/requestSync";
 import { useDriveReturn } from "../account/useAuthReturn";
 import { useProviderHint } from "../account/useProviderHint";
 import { Button } from "../base/Button";
-import type { LinkRow, MenuRow } from "../settings/rows";
+import type { LinkRow, MenuRow, SettingsRow } from "../settings/rows";
 import { SettingsPage } from "../settings/SettingsPage";
 import { SettingsRows } from "../settings/SettingsRows";
 import { SyncSwitchConfig } from "../settings/settingTables";
@@ -78,16 +78,15 @@ export function SyncOption() {
   const schedule: MenuRow = {
     title: "Scheduled sync",
     mode: "scheduledSyncInterval",
-    valueList: ScheduledSyncOptions.map(({ label, value, tts }) => ({
-      label: tts ? t(label, { tts }) : label,
-      value,
-    })),
+    valueList: ScheduledSyncOptions.map(({ label, value, tts }) =>
+      tts ? { label: t(label, { tts }), value, isOwnName: true } : { label, value },
+    ),
   };
   const answerMerge = async () => {
     await askToMerge();
     setAnswers((count) => count + 1);
   };
-  const rows = [
+  const rows: SettingsRow[] = [
     ...(isMergeRefused()
       ? [{ title: mergeTexts.title, subtitle: mergeTexts.refused, onPress: answerMerge }]
       : []),

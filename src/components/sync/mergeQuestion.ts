@@ -12,7 +12,7 @@ export const mergeTexts = {
   title: "Add this device's library to your account?",
   text: 'It has not been synced with your account and data source before. If you confirm, its books and those of your account come together on all your devices. To see only your account\'s books here, use "Clear all data" in the settings first.',
   refused: "Nothing is synced until you agree. The sync button asks you again.",
-};
+} as const;
 
 let asking: Promise<void> | null = null;
 

@@ -1,7 +1,9 @@
 // Maps the language codes of the settings `lang` and `fullTranslationTarget` to English names. Several codes share a
 // name; to get from a name to a code, take the first one.
 
-export const ConvertLangMap: Readonly<Record<string, string>> = {
+import type { TextKey } from "@/locales/textKey";
+
+export const ConvertLangMap: Readonly<Record<string, TextKey>> = {
   en: "English",
   zhCN: "Simplified Chinese",
   zhTW: "Traditional Chinese",

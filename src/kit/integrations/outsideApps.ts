@@ -1,9 +1,10 @@
 // Dictionary and translator apps on the device that a selected text can be handed to: by a link that
 // ends in the text, or on Android by an activity that takes it.
 
-export interface OutsideApp {
+import type { Labelled } from "@/locales/textKey";
+
+export type OutsideApp = Labelled & {
   value: string;
-  label: string;
   type: "deeplink" | "intent";
   /** What the encoded text is appended to. */
   appUrl?: string;
@@ -11,7 +12,7 @@ export interface OutsideApp {
   className?: string;
   /** The iOS build may ask whether the app is there. */
   supportIOS: boolean;
-}
+};
 
 const eudict: OutsideApp = {
   value: "eudict",
@@ -41,6 +42,7 @@ export const DictPluginList: readonly Readonly<OutsideApp>[] = [
   {
     value: "dicttango",
     label: "DictTango",
+    isOwnName: true,
     type: "deeplink",
     appUrl: "dttp://app.dicttango/WordLookup?word=",
     supportIOS: false,
@@ -55,6 +57,7 @@ export const DictPluginList: readonly Readonly<OutsideApp>[] = [
   {
     value: "mdict",
     label: "Mdict",
+    isOwnName: true,
     type: "intent",
     appUrl: "cn.mdict://",
     packageName: "cn.mdict",
@@ -64,6 +67,7 @@ export const DictPluginList: readonly Readonly<OutsideApp>[] = [
   {
     value: "colordict",
     label: "Color Dict",
+    isOwnName: true,
     type: "intent",
     appUrl: "colordict://",
     packageName: "com.socialnmobile.colordict",
@@ -73,6 +77,7 @@ export const DictPluginList: readonly Readonly<OutsideApp>[] = [
   {
     value: "meriamwebster",
     label: "Meriam-Webster",
+    isOwnName: true,
     type: "deeplink",
     appUrl: "mw-collegiate://dictionary/",
     supportIOS: true,

@@ -1,6 +1,8 @@
 // The languages that the dictionary service supports, with the service's language codes.
 
-export const DictLangList: readonly Readonly<{ value: string; label: string }>[] = [
+import type { TextKey } from "@/locales/textKey";
+
+export const DictLangList: readonly Readonly<{ value: string; label: TextKey }>[] = [
   { value: "auto", label: "Automatic" },
   { value: "eng", label: "English" },
   { value: "chs", label: "Simplified Chinese" },

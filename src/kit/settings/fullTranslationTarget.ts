@@ -1,11 +1,12 @@
 // The target language for translations and AI answers: the interface language, unless the user has chosen another.
 
+import type { TextKey } from "@/locales/textKey";
 import { ConvertLangMap } from "../config/convertLangMap";
 import { setting } from "./setting";
 
 /** The target languages for translating whole books, sorted by name. */
-export function getFullTransTargetLangValueList(): { label: string; value: string }[] {
-  const codes = new Map<string, string>();
+export function getFullTransTargetLangValueList(): { label: TextKey; value: string }[] {
+  const codes = new Map<TextKey, string>();
   for (const [code, name] of Object.entries(ConvertLangMap)) {
     if (!codes.has(name)) codes.set(name, code);
   }
@@ -15,8 +16,8 @@ export function getFullTransTargetLangValueList(): { label: string; value: strin
 }
 
 /** The interface language's English name. */
-export const interfaceLanguage = (): string => ConvertLangMap[setting("lang")] ?? "English";
+export const interfaceLanguage = (): TextKey => ConvertLangMap[setting("lang")] ?? "English";
 
 /** The English name of the language that whole books are translated into and words are explained in. */
-export const getFullTranslationTarget = (): string =>
+export const getFullTranslationTarget = (): TextKey =>
   ConvertLangMap[setting("fullTranslationTarget")] ?? interfaceLanguage();

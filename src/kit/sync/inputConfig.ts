@@ -1,15 +1,17 @@
 // The forms for drives that are added by entering their address and login. The entered values are the credential.
 // Labels, placeholders and notes are text keys.
 
+import type { TextKey } from "@/locales/textKey";
+
 export interface FormInput {
   type: "input";
   key: string;
   defaultValue: string;
-  placeholder: string;
+  placeholder: TextKey;
   required: boolean;
   example?: string;
   isPassword?: boolean;
-  note?: string;
+  note?: TextKey;
 }
 
 export interface DriveForm {
@@ -18,7 +20,7 @@ export interface DriveForm {
   inputs: readonly FormInput[];
 }
 
-const input = (key: string, placeholder: string, more: Partial<FormInput> = {}): FormInput => ({
+const input = (key: string, placeholder: TextKey, more: Partial<FormInput> = {}): FormInput => ({
   type: "input",
   key,
   defaultValue: "",

@@ -1,5 +1,6 @@
 // The kinds of drives that the library can sync with, in the order of the menus. The labels are text keys.
 
+import type { TextKey } from "@/locales/textKey";
 import { isReachable } from "../drives/driveKinds";
 
 export interface SyncOption {
@@ -40,8 +41,8 @@ export const labelOfSource = (type: string): string =>
   options.find(({ value }) => value === type)?.label ?? "";
 
 /** The intervals of the automatic sync in minutes. `tts` is the number that the label's text inserts. */
-export const ScheduledSyncOptions: readonly { label: string; value: string; tts?: number }[] = [
+export const ScheduledSyncOptions: readonly { label: TextKey; value: string; tts?: number }[] = [
   { label: "Disabled", value: "" },
-  ...[1, 5, 10, 15, 30].map((tts) => ({ label: "Minute duration", value: String(tts), tts })),
-  ...[1, 2, 6, 12, 24].map((tts) => ({ label: "Hour duration", value: String(tts * 60), tts })),
+  ...[1, 5, 10, 15, 30].map((tts) => ({ label: "Minute duration" as const, value: String(tts), tts })),
+  ...[1, 2, 6, 12, 24].map((tts) => ({ label: "Hour duration" as const, value: String(tts * 60), tts })),
 ];

@@ -28,8 +28,8 @@ import { LanguageRow } from "./LanguageRow";
 import { LookupFooter } from "./LookupFooter";
 import { useDetectedLanguage, useSelectedText } from "./useSelection";
 
-const sources = [{ label: "Please select", value: "" }, ...DictLangList];
-const targets = [{ label: "Automatic", value: "auto" }];
+const sources = [{ label: "Please select", value: "" } as const, ...DictLangList];
+const targets = [{ label: "Automatic", value: "auto" }] as const;
 
 export function DictionarySheet({ session }: { session: ReadingSession }) {
   const t = useT();

@@ -22,7 +22,7 @@ import { useDetectedLanguage, useSelectedText } from "./useSelection";
 
 type Side = keyof LanguagePair;
 
-const sideTitles = { source: "Source language", target: "Target language" };
+const sideTitles = { source: "Source language", target: "Target language" } as const;
 
 export function TranslationSheet() {
   const t = useT();

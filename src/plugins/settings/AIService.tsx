@@ -45,7 +45,7 @@ const taskTexts = {
     select: "Select AI assistance model",
     prompt: "AI assistance prompt",
   },
-};
+} as const;
 
 const listTexts = { title: "Added AI models", none: "No AI models added yet", add: "Add new model" };
 

@@ -5,6 +5,7 @@ import { SettingsPage } from "@/components/settings/SettingsPage";
 import { type PickerRequest, SearchablePickerSheet } from "@/components/sheets/SearchablePickerSheet";
 import type { PluginRecord } from "@/kit/records/records";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { deletePlugin, withSecrets } from "@/services/records/pluginRecords";
 import { toast } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
@@ -31,7 +32,7 @@ const kinds = [
     add: "Add TTS API",
     select: "Select TTS API",
   },
-];
+] as const;
 
 export function APIService() {
   const t = useT();
@@ -44,7 +45,7 @@ export function APIService() {
     const definition = getBuiltinPluginDefinition(key);
     if (definition) setDraft({ definition, stored });
   };
-  const add = (type: string, title: string) => {
+  const add = (type: string, title: TextKey) => {
     const items = getBuiltinPluginCatalog()
       .filter((entry) => entry.type === type && !plugins.some(({ key }) => key === entry.key))
       .map(({ key, name, feature }) => ({

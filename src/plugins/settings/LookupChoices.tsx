@@ -54,7 +54,11 @@ const sections = {
 export function LookupChoices() {
   const { translationPlugins, fetchPlugins } = usePluginStore();
   useEffect(() => void fetchPlugins(), [fetchPlugins]);
-  const services = translationPlugins.map((record) => ({ label: pluginName(record), value: record.key }));
+  const services = translationPlugins.map((record) => ({
+    label: pluginName(record),
+    value: record.key,
+    isOwnName: true as const,
+  }));
   return (
     <>
       <Section task="aiDict" others={DictPluginList} />
@@ -70,7 +74,7 @@ function Section({ task, others }: { task: keyof typeof sections; others: readon
   const [isOpen, setOpen] = useState(() => isOn(toggle.mode));
   // A choice that was not taken must not stay in the menu.
   const [chosen, setChosen] = useState(() => ({ value: setting(mode), refusals: 0 }));
-  const valueList = [{ label: "Please select", value: "" }, own, ...others];
+  const valueList: Choice[] = [{ label: "Please select", value: "" }, own, ...others];
 
   const choose = (_mode: string, value: string) => {
     const lacksModel = value === own.value && !modelOfTask(task);

@@ -7,10 +7,11 @@ import { FormTextField, useForm } from "@/components/sheets/formFields";
 import { DefaultPrompts } from "@/kit/config/aiProviders";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 import { type AiTask, promptOf } from "../answers/aiModels";
 
-export function PromptForm({ task, title, onClose }: { task: AiTask; title: string; onClose: () => void }) {
+export function PromptForm({ task, title, onClose }: { task: AiTask; title: TextKey; onClose: () => void }) {
   const t = useT();
   const height = Math.max(300, useWindowDimensions().height / 2);
   const form = useForm(() => ({ prompt: promptOf(task) }));

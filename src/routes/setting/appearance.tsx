@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { AppIconPicker } from "@/components/settings/AppIconPicker";
 import { selectAppearance } from "@/components/settings/appearance";
+import type { SettingsRow } from "@/components/settings/rows";
 import { SettingsPage } from "@/components/settings/SettingsPage";
 import { SettingsRows } from "@/components/settings/SettingsRows";
 import { SystemFontSheet } from "@/components/settings/SystemFontSheet";
@@ -19,7 +20,7 @@ export default function AppearanceScreen() {
     fetchFontList();
   }, []);
 
-  const rows = [
+  const rows: SettingsRow[] = [
     ...AppearanceMenuConfig,
     { title: "System font", value: fontName || font || t("Default"), onPress: () => setPickingFont(true) },
     { title: "Font management", href: "/font-list" },

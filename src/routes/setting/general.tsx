@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { cleanUpRows } from "@/components/settings/cleanUp";
+import type { SettingsRow } from "@/components/settings/rows";
 import { SettingsPage } from "@/components/settings/SettingsPage";
 import { SettingsRows } from "@/components/settings/SettingsRows";
 import { selectLanguage } from "@/components/settings/selectLanguage";
@@ -23,7 +24,7 @@ export default function GeneralScreen() {
   const [isPickingLanguage, setPickingLanguage] = useState(false);
   const language = languages.find(({ code }) => code === i18n.language)?.label ?? "English";
 
-  const rows = [
+  const rows: SettingsRow[] = [
     ...menus,
     { title: "Language", value: t(language), onPress: () => setPickingLanguage(true) },
     { title: "Customize tab layout", href: "/tab-layout" },

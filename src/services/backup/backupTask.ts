@@ -1,6 +1,7 @@
 // Runs a backup, a restore or the clearing of data: one at a time, never during a sync, with its progress in one toast.
 
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { ownReason } from "../explainFailure";
 import { withLibraryLock } from "../libraryLock";
 import { toast } from "../toast";
@@ -39,5 +40,5 @@ export async function runTask({ id, name, text }: Task, work: () => Promise<void
   }
 }
 
-export const withPercent = (text: string, percent: number): string =>
+export const withPercent = (text: TextKey, percent: number): string =>
   `${i18n.t(text)} (${Math.round(percent)}%)`;

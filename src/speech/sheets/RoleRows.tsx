@@ -14,6 +14,7 @@ import { langToName } from "@/kit/languages/languageCodes";
 import { ConfigService } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "../player/clipList";
 import { castRoles, type Role, roleEngine, roles, storeRoleVoice } from "../voices/roles";
@@ -29,11 +30,11 @@ import {
 const voiceTypes = [
   { label: "Local voices", value: SYSTEM_ENGINE },
   { label: "AI voices", value: OFFICIAL_ENGINE },
-];
+] as const;
 
 interface Question {
   /** A translation key. */
-  title: string;
+  title: TextKey;
   options: readonly Choice[];
   current: string;
   onPick: (value: string) => void;
@@ -61,8 +62,8 @@ export function RoleRows() {
   const languageQuestion: Question = {
     title: "Voice language",
     options: [
-      { label: t("Please select"), value: "" },
-      ...languages.map((value) => ({ label: langToName(value), value })),
+      { label: t("Please select"), value: "", isOwnName: true },
+      ...languages.map((value) => ({ label: langToName(value), value, isOwnName: true as const })),
     ],
     current: language,
     onPick(value) {
@@ -118,6 +119,7 @@ const suits = ({ gender }: Voice, role: Role) =>
 const optionOf = (voice: Voice): Choice => ({
   label: (voice.family === "Azure" ? "Azure TTS - " : "") + nameWithGender(voice),
   value: voice.identifier,
+  isOwnName: true,
 });
 
 function Picker({ title, options, current, onPick, onClose }: Question & { onClose: () => void }) {

@@ -63,9 +63,9 @@ export function VoiceListScreen() {
 
   const empty = {
     Local: "Can't get any voices, please click more button to switch TTS engine",
-    Official: serverFailure,
+    Official: "Empty",
     Custom: "No TTS APIs added yet",
-  };
+  } as const;
   return (
     <Screen style={styles.screen}>
       <ScreenHeader title={t("Select TTS voice")}>
@@ -78,7 +78,9 @@ export function VoiceListScreen() {
           ))}
         </View>
         {!voices && <CircleAnimation title={t("Voice loading, please wait...")} />}
-        {voices?.length === 0 && <EmptyGeneralPage title={empty[tab]} />}
+        {voices?.length === 0 && (
+          <EmptyGeneralPage title={empty[tab]} reason={tab === "Official" ? serverFailure : ""} />
+        )}
         {!!voices?.length && <Voices key={tab} voices={voices} />}
       </View>
     </Screen>

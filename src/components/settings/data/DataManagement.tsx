@@ -5,6 +5,7 @@ import { useCallback, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { formatFileSize } from "@/kit/util/formatting";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { getAppAllDataSize, getAppCacheSize, getTTSCacheSize } from "@/services/app/appSizes";
 import { backupToLocal } from "@/services/backup/backupToLocal";
 import { Text } from "../../base/Text";
@@ -26,8 +27,8 @@ const clearings = [
   { title: "Clear temporary cache", measure: getAppCacheSize, clear: clearTemporaryCache },
   { title: "Clear TTS cache", measure: getTTSCacheSize, clear: clearSpeechCache },
   { title: "Clear all data", measure: getAppAllDataSize, clear: clearEverything },
-];
-const thresholdTitle = "Auto clean temporary cache threshold";
+] as const;
+const thresholdTitle: TextKey = "Auto clean temporary cache threshold";
 
 export function DataManagement() {
   const t = useT();

@@ -4,6 +4,7 @@ import { cacheDirectory } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { GIGABYTE } from "@/kit/util/formatting";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { getDirectorySize } from "@/services/app/appSizes";
 import { UpdateService } from "@/services/app/updateService";
 import { runTask } from "@/services/backup/backupTask";
@@ -42,7 +43,7 @@ export async function storeThreshold(threshold: number): Promise<void> {
   if ((await getDirectorySize(cacheDirectory)) > threshold * GIGABYTE) await clearTemporaryCache();
 }
 
-function clear(id: string, text: string, work: () => Promise<void>): Promise<boolean> {
+function clear(id: string, text: TextKey, work: () => Promise<void>): Promise<boolean> {
   return runTask({ id, name: id, text: i18n.t(text) }, async () => {
     await work();
     toast.success(i18n.t("Clear successfully"), { id });

@@ -4,6 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { Text } from "../../base/Text";
 import { SectionTitle } from "../SectionTitle";
 
@@ -13,8 +14,8 @@ export function StatsSection({
   span,
   children,
 }: {
-  title: string;
-  span: string;
+  title: TextKey;
+  span: TextKey;
   children: ReactNode;
 }) {
   const t = useT();

@@ -5,6 +5,7 @@ import { OptionMenu } from "@/components/options/OptionMenu";
 import { openConfirmSheet } from "@/components/sheets/sheetRequests";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 
@@ -25,12 +26,12 @@ export function KindleDevices() {
     fetchKindleDeviceList();
     toast.success(i18n.t("Removal successful"));
   };
-  const menu = (title: string, first: string) => ({
+  const menu = (title: TextKey, first: TextKey) => ({
     title,
     defaultValue: first,
     valueList: [
       { label: first, value: "" },
-      ...names.map((name) => ({ label: name, value: name, isOwnName: true })),
+      ...names.map((name) => ({ label: name, value: name, isOwnName: true as const })),
     ],
   });
 

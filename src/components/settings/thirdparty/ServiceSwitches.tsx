@@ -12,7 +12,7 @@ import { ThirdpartySyncSwitchConfig } from "./thirdpartyTable";
 const missing = {
   on: "The key is missing on this device. To enter it, switch this off and on again.",
   off: "The key is missing on this device. To enter it, switch this on.",
-};
+} as const;
 
 export function ServiceSwitches() {
   // Used as React key: a switch reads its setting only when it is mounted.

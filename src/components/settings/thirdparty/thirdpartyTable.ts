@@ -1,14 +1,15 @@
 // The switches for external services, and the fields of their credential forms.
 
 import type { SwitchKey } from "@/kit/settings/readerSettings";
+import type { TextKey } from "@/locales/textKey";
 import { type CredentialSwitchRow, switchRow } from "../rows";
 
-type AuthField = readonly [key: string, label: string, placeholder: string];
+type AuthField = readonly [key: string, label: TextKey, placeholder: TextKey];
 
 function credentialSwitch(
   mode: SwitchKey,
-  optionTitle: string,
-  subtitle: string,
+  optionTitle: TextKey,
+  subtitle: TextKey | undefined,
   authConfigKey: string,
   ...authFields: AuthField[]
 ): CredentialSwitchRow {
@@ -33,7 +34,7 @@ export const ThirdpartySyncSwitchConfig: readonly CredentialSwitchRow[] = [
   credentialSwitch(
     "isEnableNotionSync",
     "Auto sync notes and highlights to Notion",
-    "",
+    undefined,
     "notionSyncConfig",
     ["token", "Notion Integration Token", "Enter your Notion integration token"],
     ["databaseId", "Notion Database ID", "Enter the ID of the Notion database to sync to"],
@@ -41,7 +42,7 @@ export const ThirdpartySyncSwitchConfig: readonly CredentialSwitchRow[] = [
   credentialSwitch(
     "isEnableReadwiseSync",
     "Auto sync notes and highlights to Readwise",
-    "",
+    undefined,
     "readwiseSyncConfig",
     ["accessToken", "Readwise Access Token", "Enter your Readwise access token"],
   ),
@@ -56,7 +57,7 @@ export const ThirdpartySyncSwitchConfig: readonly CredentialSwitchRow[] = [
   credentialSwitch(
     "isEnableYuqueSync",
     "Auto sync notes and highlights to Yuque",
-    "",
+    undefined,
     "yuqueSyncConfig",
     ["token", "Yuque Token", "Enter your Yuque personal access token"],
     ["namespace", "Yuque Namespace", "Enter namespace, e.g. username/repo-slug"],

@@ -11,6 +11,7 @@ import { storeSetting } from "@/components/options/storeSetting";
 import { ConfigService } from "@/kit/settings/configService";
 import type { NumberKey } from "@/kit/settings/readerSettings";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { useReaderStore } from "@/stores/readerStore";
 
 export interface SliderRowProps extends ComponentProps<typeof SliderWrapper> {
@@ -64,7 +65,7 @@ const isTextStyle = (key: string): key is keyof TextStyle =>
   ["fontSize", "letterSpacing", "paraSpacing"].includes(key);
 
 interface TitledSliderProps {
-  title: string;
+  title: TextKey;
   /** Below the title. */
   note?: ReactNode;
   children: ReactNode;

@@ -8,6 +8,7 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { currentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -17,7 +18,7 @@ import type { Picker } from "../ReaderMenuSheet";
 
 export interface PickerRow {
   /** A translation key. */
-  title: string;
+  title: TextKey;
   /** The current choice, translated. */
   value: string;
   sheet: Picker;

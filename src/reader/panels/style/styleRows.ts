@@ -10,6 +10,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import type { NumberKey, SettingKey, SwitchKey } from "@/kit/settings/readerSettings";
 import { isOn, setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 import { PdfCropSection } from "../../pdf/PdfCropSection";
 import { isConvertedScan } from "../../session/openOptions";
@@ -24,7 +25,7 @@ export type StyleControl =
   // `before` runs before the change is stored; returning false cancels it.
   | { kind: "switch"; row: (book: Book) => SwitchRow; before?: (isWanted: boolean, book: Book) => unknown }
   | { kind: "picker"; picker: (book: Book) => PickerRow }
-  | { kind: "link"; title: string; path: string }
+  | { kind: "link"; title: TextKey; path: string }
   | { kind: "section"; Section: ComponentType<{ bookKey: string }> };
 
 export type StyleRow = StyleControl & { key: string; shownFor: Books };
@@ -67,7 +68,7 @@ function toggle(shownFor: Books, key: SwitchKey, title = rowOf(SwitchList, key).
 const readingAids = ["isParagraphMode", "isReadingRuler", "isSpeedReading"] as const;
 
 /** Switching one on switches the others off. */
-function readingAid(key: (typeof readingAids)[number], title?: string): StyleRow {
+function readingAid(key: (typeof readingAids)[number], title?: TextKey): StyleRow {
   const before = (isWanted: boolean) => {
     if (!isWanted) return;
     for (const other of readingAids) if (other !== key) ConfigService.setReaderConfig(other, "no");
@@ -79,7 +80,7 @@ function picker(shownFor: Books, key: string, make: (book: Book) => PickerRow): 
   return { kind: "picker", key, shownFor, picker: make };
 }
 
-function link(shownFor: Books, title: string, path: string): StyleRow {
+function link(shownFor: Books, title: TextKey, path: string): StyleRow {
   return { kind: "link", key: path, shownFor, title, path };
 }
 

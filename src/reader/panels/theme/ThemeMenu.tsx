@@ -14,7 +14,7 @@ import { type ColorSetting, chooseColor } from "./pageColors";
 const menus = {
   textColor: { title: "Text color", builtIn: FontColorConfig },
   backgroundColor: { title: "Background color", builtIn: BackgroundColorConfig },
-};
+} as const;
 
 /** `mode` is the setting that it edits. */
 export function ThemeMenu({ mode }: { mode: ColorSetting }) {
