@@ -19,9 +19,9 @@ const titles = `
   ул просп пл обл им см св ст гр тов проф акад доц ген кн напр тыс млн млрд
   डॉ प्रो पं मो`;
 
-/** The same, of two words. The second alone is an ordinary word in some language. */
+/** The same, of two words whose second alone is an ordinary word in some language, and the streets of German towns. */
 const phrases =
-  "et al|(?:[Dd]r|rer)\\. (?:med|phil|jur|rer|nat|hab)|dr hab|(?:par|[pt]\\.) ?ex|p\\. ?ej|(?:ad|per) es|m\\.in";
+  "et al|(?:[Dd]r|rer)\\. (?:med|phil|jur|rer|nat|hab)|dr hab|(?:par|[pt]\\.) ?ex|p\\. ?ej|(?:ad|per) es|m\\.in|\\p{L}+str";
 
 /** Abbreviations that stand before a number. */
 const counters = `
@@ -51,7 +51,8 @@ const label = /^\P{L}{0,2}(?:\p{L}-?)?[\d.]{1,12}$/u;
 
 /** German, Hungarian and Turkish write "the 3." for "the third". */
 const ordinal = /(?<![\p{L}\p{N}.,:])(?:\d{1,2}|[IVX]+)$/u;
-const ordinalLanguage = /(?<![\p{L}'’])(?:und|der|das|dem|ist|im|vom|zum|zur|és|egy|az|ve|bir|bu)(?!\p{L})/u;
+const ordinalLanguage =
+  /(?<![\p{L}'’])(?:und|der|das|dem|des|ist|im|vom|zum|zur|és|egy|az|ve|bir|bu)(?!\p{L})/iu;
 const germanMonth = /^\s?(?:Jan|Feb|Mär|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez)/;
 
 /** Whether a sentence goes on after its point and the quotes that close there (`end`). The texts around are enough. */

@@ -24,6 +24,7 @@ test.each([
   "“‘No.’”| “So am I.”| (He left.)| Then apples, etc., were sold on example.com.| It was 1920.| They left.",
   "1.2. The Beginning|",
   "Am 3. Mai kam Dr. med. Maier, d. h. um 8.30 Uhr, zur 2. Visite.| „Ja.“| »Nein.«| Das sind z. B. 4 Mio. Euro.",
+  "Der 2. Weltkrieg begann.| Sie wohnt Hauptstr. 5 und geht.",
   "M. Dupont est né en 50 av. J.-C. à Rome.| « Oui. »| Il sortit avec Mme. Verdurin, p. ex. au théâtre.",
   "El Sr. García y la Sra. López viven en EE. UU. desde 1990.| ¿Sí?| Claro, p. ej. D. Quijote.",
   "O Dr. Silva mora na Av. Paulista, n.º 5.| Sim.",
