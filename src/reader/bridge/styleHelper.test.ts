@@ -20,6 +20,7 @@ it.each([
   [{ isOverwriteText: "yes" }, "color: black !important; "],
   // This background image is light.
   [{ backgroundImage: "3.jpg", appSkin: "night", textColor: black }, `color: ${black}; `],
+  [{ appSkin: "night", isShadow: "yes" }, "text-shadow: 2px 2px 2px #555555 "],
   [{ isHyphenation: "yes" }, "text-align: justify !important; "],
   [{ isHyphenation: "yes", textAlign: "left" }, "text-align: left !important; writing-mode"],
   [{ isHyphenation: "yes", textAlign: "left" }, "hyphens: auto !important; word-wrap"],

@@ -61,7 +61,8 @@ export const StyleHelper = {
       isOn("isBold", settings) && "font-weight: bold !important",
       !isVertical(settings) && "writing-mode: horizontal-tb !important",
       isOn("isItalic", settings) && "font-style: italic !important",
-      isOn("isShadow", settings) && "text-shadow: 2px 2px 2px #cccccc !important",
+      isOn("isShadow", settings) &&
+        `text-shadow: 2px 2px 2px ${isDarkPage(settings) ? "#555555" : "#cccccc"} !important`,
       isOn("isHyphenation", settings) &&
         `hyphens: auto !important${align ? "" : "; text-align: justify !important"}`,
       isOn("isOrphanWidow", settings) && "orphans: 1 !important; widows: 1 !important",
