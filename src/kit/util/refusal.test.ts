@@ -120,6 +120,7 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
   ],
   ["inactive", "Tencent", "FailedOperation.UserNotRegistered", "FailedOperation.UserNotRegistered"],
   ["inactive", "Baidu", "58002", "SERVICE CLOSED"],
+  ["inactive", "Alibaba Cloud", "10010", "账号没有开通服务"],
   ["other", "ElevenLabs", 400, { detail: { status: "invalid_speed" } }],
 ];
 

@@ -69,8 +69,8 @@ const codes: Partial<Record<RefusalReason, readonly string[]>> = {
   quota: ["401", "54004", "1008", "13001", "10013"],
   // Youdao, Baidu, MiniMax.
   login: ["108", "111", "202", "52003", "54001", "90107", "1004", "2049"],
-  // Youdao, Baidu.
-  inactive: ["110", "58002"],
+  // Youdao, Baidu, Alibaba Cloud.
+  inactive: ["110", "58002", "10010"],
   // Youdao, NiuTrans, Alibaba Cloud.
   tooLong: ["103", "10003", "10008"],
   busy: ["411", "412", "54003", "54005", "1002", "1039", "10001"],
