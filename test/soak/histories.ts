@@ -34,8 +34,8 @@ interface History {
   mayLackFile: boolean;
   /** When it was last created again, as its journal entry says. Devices that do not know of that cannot delete it. */
   revival: number;
-  /** When a restore or a reset last made a text the newest, as its journal entry says. */
-  renewed: number;
+  /** The devices that have changed it. */
+  writers: Set<Device>;
 }
 
 export interface Findings {
@@ -111,9 +111,12 @@ export class Histories {
     const key = known ?? (thing.keys ? world.pick(thing.keys) : String(world.now()));
     if (key === undefined) return;
     const before = present.get(key);
-    const { replaced, revival, renewed } = this.of(kind, key);
-    const knowsAll = revivalOn(device, kind, key) >= revival && timeOn(device, kind, key) >= renewed;
-    const isKnown = before !== undefined && knowsAll;
+    const { replaced, revival, writers } = this.of(kind, key);
+    // With an older entry, this device has not heard of the last change, even if it has got its text from another run.
+    const heard = timeOn(device, kind, key) + 0.01;
+    const knowsAll = [...writers].every((writer) => timeOn(writer, kind, key) <= heard);
+    const isKnown = before !== undefined && knowsAll && revivalOn(device, kind, key) >= revival;
+    writers.add(device);
     if (isKnown && kind !== "cover") replaced.add(before);
     // A cover can arrive before the news that it was chosen.
     const isChosen = isKnown && kind === "cover" && isChosenCover(device, key, before);
@@ -259,17 +262,18 @@ export class Histories {
   }
 
   private renew(device: Device, kind: ThingName, key: string, text: string): void {
-    const history = this.bringBack(device, kind, key);
-    history.replaced.delete(text);
-    history.renewed = Math.max(history.renewed, timeOn(device, kind, key));
+    const { replaced, writers } = this.bringBack(device, kind, key);
+    replaced.delete(text);
+    writers.add(device);
     this.write(kind, key, text);
   }
 
   private of(kind: ThingName, key: string): History {
     const id = `${kind} ${key}`;
     const untouched = { wasDeleted: false, wasEverDeleted: false, endsDeleted: false };
-    const nothing = { ...untouched, isLoose: false, mayLackFile: false, revival: 0, renewed: 0 };
-    const history = this.all.get(id) ?? { kind, key, texts: [], replaced: new Set(), ...nothing };
+    const nothing = { ...untouched, isLoose: false, mayLackFile: false, revival: 0 };
+    const nobody = { replaced: new Set<string>(), writers: new Set<Device>() };
+    const history = this.all.get(id) ?? { kind, key, texts: [], ...nobody, ...nothing };
     this.all.set(id, history);
     return history;
   }

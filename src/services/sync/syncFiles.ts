@@ -61,10 +61,15 @@ export async function settleCopies(drive: SyncUtil, { local, cloud }: Listings):
  */
 export async function dropMixedFiles(drive: SyncUtil, { cloud }: Listings): Promise<boolean> {
   const books = new Map((await BookUtil.getBookList()).map((book) => [book.key, book]));
+  // A book that has got a key of its own may have been joined into a copy since.
+  const joined = [...(await currentJoins())].flatMap(([key, into]) => {
+    const book = books.get(into);
+    return book ? { ...book, key } : [];
+  });
   let isAnyMixed = false;
-  for (const { key, md5, format } of books.values()) {
+  for (const { key, md5, format } of [...books.values(), ...joined]) {
     const other = books.get(formerKey(key));
-    if (!other || other.key === key || keyApart(other.key, md5) !== key) continue;
+    if (!other || other.md5 === md5 || keyApart(other.key, md5) !== key) continue;
     const { exists, size, ...file } = await files.info(bookPath(other), { md5: true });
     if (!exists || file.md5 !== md5) continue;
     const own = bookPath({ key, format });
