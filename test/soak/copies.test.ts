@@ -199,3 +199,19 @@ test("a book that is getting a key of its own is no copy of itself", async () =>
       "Sea | Sea | a in Sea",
     ]);
 });
+
+test("a book that is open gets a key of its own once it is closed", async () => {
+  const { a, b, add, note, sync, libraryOf } = await setUpBooks();
+  await add(a, low, "Sea");
+  await add(b, low, "Hills");
+  await sync(a);
+  b.app.ConfigService.currentBookKey = low;
+  await expect(sync(b)).rejects.toThrow("open");
+  await note(b, low, "late");
+  b.app.ConfigService.currentBookKey = "";
+  await sync(b);
+  expect(Object.values(await libraryOf(b)).sort()).toEqual([
+    "Hills | Hills | b in Hills | late",
+    "Sea | Sea | a in Sea",
+  ]);
+});

@@ -77,6 +77,9 @@ export function separateBooks({ isOther, isShared }: SameKeys): Promise<boolean>
   return inTurn(async () => {
     const others = (await BookUtil.getBookList()).filter(isOther);
     if (others.length === 0) return false;
+    // The reader would go on writing under the old key, which is the other book's then. The next sync tries again.
+    if (others.some(({ key }) => key === ConfigService.currentBookKey))
+      throw new Error("A book that is open cannot get a key of its own");
     const moves = new Map(others.map(({ key, md5 }) => [key, keyApart(key, md5)]));
     for (const [key, into] of moves) {
       const book = await DatabaseService.getRecord(key, "books");
