@@ -5,6 +5,7 @@ import { Book, Bookmark, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
 import { DatabaseService } from "../records/databaseService";
+import { expectNewDrive } from "../sync/syncLibrary";
 import { BookUtil } from "./bookUtil";
 import { CoverUtil } from "./coverUtil";
 import { deleteOrphans, findOrphans, getDuplicateBooks, getInvalidBooks } from "./leftovers";
@@ -39,6 +40,19 @@ test("a book is invalid only if its file is missing in successfully read listing
 
   vi.spyOn(drive, "listFileInfos").mockRejectedValue(new Error("offline"));
   await expect(getInvalidBooks()).rejects.toThrow("offline");
+});
+
+test("after a change of the drive, other devices may have to send all their books again", async () => {
+  const added = Date.now() - 86_400_000;
+  await addBook(String(added));
+  connectTestDrive({});
+  const stamp = { time: Date.now(), conflictMode: "cloud", filesSent: Date.now() };
+  ConfigService.setObjectConfig("other", stamp, "cloudSyncTime", false);
+  expect(keysOf(await getInvalidBooks())).toEqual([String(added)]);
+
+  expectNewDrive();
+  expect(await getInvalidBooks()).toEqual([]);
+  ConfigService.deleteObjectConfig("other", "cloudSyncTime", false);
 });
 
 test("the copy with the lowest key is no duplicate, and neither are books without an MD5", async () => {

@@ -2,6 +2,7 @@
 
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
+import type { SyncStamp } from "@/kit/sync/compareJournals";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { fieldsOf } from "@/kit/sync/journal";
 import { type SyncSetting, syncConfig } from "@/kit/sync/syncConfig";
@@ -101,8 +102,10 @@ async function areFilesDue({ type }: SyncUtil): Promise<boolean> {
 /** Makes the next sync compare the files even if no books have changed. */
 export const markFilesDue = (): void => ConfigService.setItem(FILES_DUE, "yes");
 
-/** To be called when the default drive changes: the new one may lack any file. */
+/** To be called when the default drive changes: the new one may lack any file, also of the other devices. */
 export function expectNewDrive(): void {
   ConfigService.removeItem(FILES_COMPARED);
   markFilesDue();
+  for (const [id, stamp] of Object.entries(ConfigService.getAllObjectConfig<SyncStamp>("cloudSyncTime")))
+    ConfigService.setObjectConfig(id, { ...stamp, filesSent: 0 }, "cloudSyncTime", false);
 }
