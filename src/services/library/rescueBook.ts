@@ -20,19 +20,17 @@ export async function rescueBook(key: string): Promise<void> {
     for (const record of records) renew(recordAddress(table, record.key));
   }
   for (const name of ["recordLocation", COVER_CHOICES])
-    renew({ type: "config", catergory: "objectConfig", name, key });
+    if (ConfigService.getObjectConfig(key, name, null))
+      renew({ type: "config", catergory: "objectConfig", name, key });
   renew(recordAddress("books", key));
   takeFromTrash(key);
 }
 
+/** Also what has no journal entry yet, as in a library that is older than its first sync. */
 function renew(address: SyncRecordKey): void {
   const known = ConfigService.getSyncRecord(address);
-  if (known.operation)
-    ConfigService.setSyncRecord(address, {
-      ...known,
-      operation: "update",
-      revives: timeAfter(known, Date.now()),
-    });
+  const revives = timeAfter(known, Date.now());
+  ConfigService.setSyncRecord(address, { ...known, operation: "update", revives });
 }
 
 /**
