@@ -818,9 +818,13 @@ describe("wrong clocks", () => {
   });
 });
 
-test.each(["a", "b"])(
-  "a book that %s takes out of the trash stays, although the other deletes it for good",
-  async (name) => {
+test.each([
+  ["a", "a new library"],
+  ["b", "a new library"],
+  ["a", "one that is older than its journal"],
+])(
+  "a book that %s takes out of the trash of %s stays, although the other deletes it for good",
+  async (name, library) => {
     const { a, b, world, sync, stored } = await setUp();
     for (const { app, drive } of [a, b]) {
       app.ConfigService.setItem("defaultSyncOption", drive.type);
@@ -830,6 +834,7 @@ test.each(["a", "b"])(
     await world.finish(Promise.resolve(things.book.write(a, "1", "Sea", true)));
     const note = new a.app.Note("1", "", 0, "", "", "", "mine", "", "", []);
     await world.finish(a.app.DatabaseService.saveRecord(note, "notes"));
+    if (library !== "a new library") a.app.ConfigService.setItem("syncRecord", "{}");
     a.app.ConfigService.setListConfig("1", "deletedBooks");
     for (const device of [a, b]) await sync(device);
 
