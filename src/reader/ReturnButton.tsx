@@ -10,6 +10,8 @@ import { listenToBackButton } from "@/device/screen/backButton";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { closeSelection } from "./selection/notes";
+import { hideControls } from "./session/controls";
 import { jumpBack } from "./session/jump";
 
 export function ReturnButton() {
@@ -21,7 +23,7 @@ export function ReturnButton() {
   // The search stays open while it jumps, and closes first.
   const isCovered = useOpenSheets((open) => open.length > 0);
   const isNext = isShown && isFocused && !isCovered;
-  useEffect(() => (isNext ? listenToBackButton(jumpBack) : undefined), [isNext]);
+  useEffect(() => (isNext ? listenToBackButton(goBack) : undefined), [isNext]);
   if (!isShown) return null;
   const edge = isEinkMode ? { borderWidth: 1, borderColor: colors.text } : styles.shadow;
   return (
@@ -33,6 +35,14 @@ export function ReturnButton() {
       style={[styles.button, { backgroundColor: colors.card }, edge]}
     />
   );
+}
+
+/** What is open over the page closes first. */
+function goBack(): void {
+  const { isShowSelectionMenu, isHideFloatingButton } = useReaderStore.getState();
+  if (isShowSelectionMenu) closeSelection();
+  else if (!isHideFloatingButton) hideControls();
+  else jumpBack();
 }
 
 const styles = StyleSheet.create({

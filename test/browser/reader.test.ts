@@ -10,7 +10,7 @@ import { Note } from "../../src/kit/records/records";
 import { makeBookFolder, putNotes } from "../bookFolder";
 import { copyOfData } from "../testHost";
 import { type OpenedApp, openApp, sheetsGone } from "./app";
-import { styleOf, turned } from "./readerPage";
+import { firstWord, styleOf, turned } from "./readerPage";
 
 const book = makeEpub({
   chapters: [
@@ -104,7 +104,7 @@ it("scrolls a sheet by a finger on a slider, and moves the slider only sideways"
   await expect.poll(value).not.toBe(size);
 });
 
-it("goes back from a link by the browser's Back, also after the book was closed", async () => {
+it("goes back from a link by Escape and by the browser's Back, also after the book was closed", async () => {
   const link = '<p><a href="two.xhtml">Onwards</a></p>';
   const chapters = [
     { name: "one.xhtml", title: "One", body: link + numberedText(2, "a") },
@@ -112,13 +112,27 @@ it("goes back from a link by the browser's Back, also after the book was closed"
   ];
   const { page, host } = await openReader(await makeBookFolder(makeEpub({ chapters })));
   const start = await turned(page);
-  await page
-    .frameLocator("#root iframe[src*='dep.html']")
-    .frameLocator("iframe[style*='visibility: visible']")
-    .getByRole("link", { name: "Onwards" })
-    .click();
-  await page.getByRole("button", { name: "Back to where you were" }).waitFor();
-  await turned(page, start);
+  const follow = async () => {
+    await page
+      .frameLocator("#root iframe[src*='dep.html']")
+      .frameLocator("iframe[style*='visibility: visible']")
+      .getByRole("link", { name: "Onwards" })
+      .click();
+    await page.getByRole("button", { name: "Back to where you were" }).waitFor();
+    return turned(page, start);
+  };
+  const end = await follow();
+  await page.keyboard.press("Shift+ArrowRight");
+  const highlight = page.getByRole("button", { name: "Highlight" });
+  await highlight.waitFor();
+  await page.keyboard.press("Escape");
+  await highlight.waitFor({ state: "hidden" });
+  expect(await firstWord(page)).toBe(end);
+  // Just after something has closed, an extra press does nothing.
+  await page.waitForTimeout(1000);
+  await page.keyboard.press("Escape");
+  expect(await turned(page, end)).toBe(start);
+  await follow();
   await page.keyboard.press("Enter");
   await page.getByRole("button", { name: "Exit" }).click();
   await page.waitForURL(`${host.origin}/`);

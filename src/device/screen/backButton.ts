@@ -16,10 +16,13 @@ let isStarted = false;
 
 /**
  * To be called before the router starts, which must not hear of steps that are not its own: the window calls its
- * listeners in the order in which they came, capturing or not.
+ * listeners in the order in which they came, capturing or not. An open book must not hear an Escape first, either: the
+ * page passes its keys to the window.
  */
 export function hearHistory(): void {
   window.addEventListener("popstate", (event) => isStarted && hearStep(event));
+  // In the capture phase, because text fields stop the propagation of their keys.
+  window.addEventListener("keydown", hearKey, { capture: true });
 }
 
 /** Returns the way to stop listening. */
@@ -69,14 +72,6 @@ function start(): void {
       move();
     };
   };
-  // In the capture phase, because text fields stop the propagation of their keys.
-  const hearKey = (event: KeyboardEvent) => {
-    const press = listeners.at(-1) ?? escapes.at(-1);
-    if (!press || event.key !== "Escape" || event.isComposing) return;
-    event.preventDefault();
-    press();
-  };
-  window.addEventListener("keydown", hearKey, { capture: true });
 }
 
 const browserHistory = {
@@ -94,6 +89,13 @@ function level(): number {
 /** How many entries the history has for listeners that are gone. */
 function surplus(): number {
   return level() - listeners.length;
+}
+
+function hearKey(event: KeyboardEvent): void {
+  const press = listeners.at(-1) ?? escapes.at(-1);
+  if (!press || event.key !== "Escape" || event.isComposing) return;
+  event.preventDefault();
+  press();
 }
 
 function hearStep(event: PopStateEvent): void {
