@@ -5,7 +5,7 @@ import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makeBookFolder } from "../bookFolder";
 import { quickClicks } from "../quickClicks";
-import { type OpenedApp, openApp, sheetsGone } from "./app";
+import { type OpenedApp, openApp } from "./app";
 import { firstWord, markedWords, styleOf, turned } from "./readerPage";
 
 let app: OpenedApp;
@@ -69,7 +69,7 @@ it("gives an open book the focus, when it opens and after the menu and the searc
   // One more Escape than needed.
   await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
-  await sheetsGone(page);
+  await page.getByRole("dialog").waitFor({ state: "detached" });
   expect(page.url()).toBe(`${host.origin}/reader`);
   await page.keyboard.press("PageDown");
   expect(await turned(page, word)).toBe(second);
