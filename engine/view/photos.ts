@@ -11,8 +11,12 @@ interface Box extends Size {
 
 /** A picture of almost the whole page can be a scan, whose text has to become light. */
 const mostOfPage = 0.7;
-/** From 0 to 255. The paper of a scan can be yellow or grey. */
-const leastLight = { scan: 140, drawing: 240 };
+/**
+ * What is paper, from 0 to 255, and how much of the picture it covers. The paper of a scan can be yellow or grey, but
+ * there is more of it than of a bright sky.
+ */
+const scan = { least: 140, share: 0.65 };
+const drawing = { least: 240, share: 0.5 };
 /** Smaller pictures are symbols, in pixels. */
 const leastEdge = 24;
 const sampleEdge = 16;
@@ -26,7 +30,8 @@ export function photosIn(
     const cut = cutting(canvas, picture, { left: 0, top: 0, width: canvas.width, height: canvas.height });
     if (Math.min(cut.width, cut.height) < leastEdge) return false;
     const fillsPage = cut.width * cut.height > mostOfPage * canvas.width * canvas.height;
-    return !isMostlyLight(cut, fillsPage ? leastLight.scan : leastLight.drawing);
+    const { least, share } = fillsPage ? scan : drawing;
+    return lightShare(cut, least) < share;
   });
 }
 
@@ -66,7 +71,7 @@ function cutting(canvas: HTMLCanvasElement, picture: PictureCorners, page: Box) 
   return { left, top, width, height, draw };
 }
 
-function isMostlyLight({ draw }: ReturnType<typeof cutting>, least: number): boolean {
+function lightShare({ draw }: ReturnType<typeof cutting>, least: number): number {
   const size = { width: sampleEdge, height: sampleEdge };
   const pen = Object.assign(document.createElement("canvas"), size).getContext("2d", {
     willReadFrequently: true,
@@ -79,5 +84,5 @@ function isMostlyLight({ draw }: ReturnType<typeof cutting>, least: number): boo
     all++;
     if ((data[i] ?? 0) + (data[i + 1] ?? 0) + (data[i + 2] ?? 0) > 3 * least) light++;
   }
-  return light >= all / 2;
+  return light / all;
 }
