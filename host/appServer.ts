@@ -6,6 +6,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { WebSocketServer } from "ws";
+import { imageSize, isTooLargeToShow } from "../engine/view/imageSize";
 import type { Boot } from "../src/device/host/hostProtocol";
 import { isSecret, newSecret, packBoot, startScript } from "./entrance";
 import { failureOf } from "./files";
@@ -104,7 +105,10 @@ export class AppServer {
         if (url.searchParams.has("v"))
           response.setHeader("Cache-Control", "private, max-age=86400, immutable");
         const address = `file:///${url.pathname.slice("/files/".length)}`;
-        return serveFile(request, response, this.parts.paths.forRead(address));
+        const path = this.parts.paths.forRead(address);
+        if (address.startsWith("file:///documents/cover/") && (await fillsMemory(path)))
+          return answer(response, 422, "Too many pixels");
+        return serveFile(request, response, path);
       }
       return this.serve(url, request, response);
     }
@@ -186,6 +190,12 @@ export class AppServer {
     response.setHeader("Content-Type", "application/json; charset=utf-8");
     response.end(JSON.stringify({ code, message }));
   }
+}
+
+/** Covers come from drives and backups, too, and a few kilobytes can hold any number of pixels. */
+async function fillsMemory(picture: string): Promise<boolean> {
+  const size = imageSize(await readFile(picture).catch(() => new Uint8Array()));
+  return size !== null && isTooLargeToShow(size);
 }
 
 function reply(response: ServerResponse, value: unknown): void {

@@ -4,6 +4,7 @@ import { createServer, request as plainRequest } from "node:http";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { afterEach, expect, it, vi } from "vitest";
+import { immensePng, makePng } from "../engine/test/makePng";
 import { startApp } from "../test/startApp";
 import {
   copyOfData,
@@ -96,6 +97,17 @@ it("tells a stranger no secret, and shows one no staged file", async () => {
   expect(await statusOf(`${address}/link.txt`)).toBe(404);
   const file = await fetch(`${host.origin}/files/documents/book.txt?key=${host.secret}`);
   expect(file.headers.get("content-security-policy")).toBe("sandbox");
+});
+
+it("gives the page no cover that would fill the memory", async () => {
+  const host = await start();
+  const folder = join(host.dataFolder, "documents", "cover");
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, "1.png"), makePng(300, 400));
+  writeFileSync(join(folder, "2.png"), immensePng());
+  const statusOf = async (name: string) =>
+    (await fetch(`${host.origin}/files/documents/cover/${name}?key=${host.secret}`)).status;
+  expect(await Promise.all(["1.png", "2.png", "3.png"].map(statusOf))).toEqual([200, 422, 404]);
 });
 
 it("follows redirects, without the login to another server and never to itself", async () => {

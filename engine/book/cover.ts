@@ -1,7 +1,7 @@
 // A book's cover for the library: a data URL in a format that every image view supports. It is made in a hidden page,
 // so nothing here may wait for layout or animation frames.
 
-import { imageSize } from "../view/imageSize";
+import { imageSize, isTooLargeToShow } from "../view/imageSize";
 import type { Book } from "./book";
 import { isOutside, resolvePath } from "./links";
 import { pictureType } from "./pictureType";
@@ -10,8 +10,6 @@ import { pictureType } from "./pictureType";
 const plainTypes = ["image/png", "image/jpeg", "image/gif", "image/webp"];
 const largeFile = 1_000_000;
 const longestEdge = 1600;
-/** Only to make a picture smaller, 4 bytes are needed for each pixel. */
-const mostPixels = 100_000_000;
 const xlink = "http://www.w3.org/1999/xlink";
 
 /** Empty if the book has no readable cover. */
@@ -67,9 +65,9 @@ async function toDataUrl(picture: Blob): Promise<string> {
   const typed = await withType(picture);
   const { type, size } = typed;
   if (type === "image/svg+xml") return drawSvg(await typed.text());
-  const { width, height } = imageSize(new Uint8Array(await typed.arrayBuffer())) ?? { width: 0, height: 0 };
-  if (width * height > mostPixels) throw new Error(`A cover of ${width} × ${height} pixels`);
-  const isSmall = size < largeFile && Math.max(width, height) <= 2 * longestEdge;
+  const pixels = imageSize(new Uint8Array(await typed.arrayBuffer())) ?? { width: 0, height: 0 };
+  if (isTooLargeToShow(pixels)) throw new Error(`A cover of ${pixels.width} × ${pixels.height} pixels`);
+  const isSmall = size < largeFile && Math.max(pixels.width, pixels.height) <= 2 * longestEdge;
   if (plainTypes.includes(type) && isSmall) return readAsUrl(typed);
   const image = await createImageBitmap(typed);
   const scale = Math.min(1, longestEdge / Math.max(image.width, image.height));

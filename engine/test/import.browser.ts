@@ -4,7 +4,7 @@ import { engineErrorTexts } from "../protocol";
 import { addBook, isMetadata } from "./addBook";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
-import { makePng } from "./makePng";
+import { immensePng, makePng } from "./makePng";
 
 let lab: Lab;
 /** One page for all files, as in the app. */
@@ -62,18 +62,13 @@ it("cuts a title that unpacks to millions of letters", async () => {
   expect(answer.bookInfo.name).toMatch(/^(long ){199}long…$/);
 });
 
-/** Its head says what a picture of a few kilobytes can be. */
-const immense = makePng(300, 400);
-new DataView(immense.buffer, immense.byteOffset).setUint32(16, 20_000);
-new DataView(immense.buffer, immense.byteOffset).setUint32(20, 20_000);
-
 it.each([
   [
     "makes a cover of many pixels smaller, whatever its bytes",
     makePng(3_500, 3_500),
     /^data:image\/jpeg;base64/,
   ],
-  ["takes no cover that would fill the memory", immense, /^$/],
+  ["takes no cover that would fill the memory", immensePng(), /^$/],
 ])("%s", async (_, picture, expected) => {
   const chapters = [{ name: "one.xhtml", body: `<img src="front.png"/>` }];
   const bytes = makeEpub({ chapters, files: { "front.png": picture } });

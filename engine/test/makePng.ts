@@ -24,3 +24,12 @@ export function makePng(width: number, height: number): Uint8Array {
     chunk("IEND", Buffer.alloc(0)),
   ]);
 }
+
+/** Its head says what a picture of a few kilobytes can be. */
+export function immensePng(): Uint8Array {
+  const picture = makePng(300, 400);
+  const view = new DataView(picture.buffer, picture.byteOffset);
+  view.setUint32(16, 20_000);
+  view.setUint32(20, 20_000);
+  return picture;
+}

@@ -8,6 +8,11 @@ export interface Size {
 /** Holds the width and height of a picture that is not loaded yet. */
 export const sizeMark = "data-pavrik-size";
 
+/** Showing a picture takes 4 bytes for each pixel, however small its file is. */
+const mostPixels = 100_000_000;
+
+export const isTooLargeToShow = ({ width, height }: Size): boolean => width * height > mostPixels;
+
 export function imageSize(bytes: Uint8Array): Size | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   try {
