@@ -18,6 +18,8 @@ import { bookFileName, hasDataSource } from "./libraryFolders";
  */
 export async function getInvalidBooks(): Promise<BookListRow[]> {
   if (!hasDataSource()) throw new Error("There is no drive to look at");
+  // A book that has just got a new key may still have its file under the old one.
+  await finishJoins();
   const { deviceId } = await openSyncStorage();
   // Read before the files: a book added in between would otherwise seem to have no file.
   const all = await BookUtil.getBookList();
