@@ -41,9 +41,9 @@ export class ComicFile {
   async list(): Promise<void> {
     this.pages = comicPagesOf(await archives.list(bookPath(this.book))).flatMap(({ name }) => {
       const steps = name.split(/[/\\]/).filter((step) => step !== "" && step !== ".");
-      const isBelow = !steps.includes("..") && !name.includes("\0");
+      if (steps.includes("..") || name.includes("\0")) return [];
       const path = files.join(this.#folder, ...steps);
-      return isBelow ? [{ entry: name, path: isTiff(name) ? `${path}.png` : path }] : [];
+      return [{ entry: name, path: isTiff(name) ? `${path}.png` : path }];
     });
     if (this.pages.length === 0) throw new Error(engineErrorTexts.noPictures);
   }
