@@ -7,6 +7,7 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Boot } from "../src/device/host/hostProtocol";
 import { replaceFile } from "./replaceFile";
+import { whenFreeSync } from "./whenFree";
 
 export const newSecret = (): string => randomBytes(24).toString("base64url");
 
@@ -26,7 +27,12 @@ const doorOf = (origin: string): string => join(homedir(), `veldo-reader-${new U
 /** For the host, once a page is in, and when it ends. */
 export function removeDoor(origin: string): void {
   const file = doorOf(origin);
-  if (existsSync(file)) rmSync(file, { force: true });
+  try {
+    if (existsSync(file)) whenFreeSync(() => rmSync(file, { force: true }));
+  } catch (error) {
+    // Its key ends with this host.
+    console.error("This file is no longer needed and could not be removed:", file, error);
+  }
 }
 
 export function writeDoor(entrance: string): string {

@@ -13,6 +13,7 @@ import { RemoteServers } from "./remote/remoteServers";
 import { replaceFile } from "./replaceFile";
 import { SecureStore } from "./secureStore";
 import { makeServices, systemFacts } from "./services";
+import { whenFreeSync } from "./whenFree";
 
 export interface HostOptions {
   dataFolder: string;
@@ -43,7 +44,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const store = DataStore.open(options.dataFolder);
   // That of a host which was killed: its port may be another user's by now.
   const runningFile = join(options.dataFolder, "running.json");
-  rmSync(runningFile, { force: true });
+  whenFreeSync(() => rmSync(runningFile, { force: true }));
   const paths = new Paths(options.dataFolder, options.assetFolder);
   // The folder itself may be one that others can look into.
   for (const name of ["documents", "cache"]) chmodSync(join(options.dataFolder, name), 0o700);

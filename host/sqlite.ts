@@ -33,7 +33,7 @@ export class SqliteFile implements SqlFile {
 
   constructor(path: string) {
     keepPrivate(path);
-    const Opened: Library = nodesOwn() ?? require("libsql");
+    const Opened = nodesOwn() ?? libsql();
     this.db = new Opened(path);
   }
 
@@ -77,6 +77,15 @@ export class SqliteFile implements SqlFile {
     const statement = this.prepared.get(sql) ?? this.db.prepare(sql);
     this.prepared.set(sql, statement);
     return statement;
+  }
+}
+
+function libsql(): Library {
+  try {
+    return require("libsql");
+  } catch (error) {
+    console.error("This computer needs Node.js 22.13 or newer.");
+    throw error;
   }
 }
 

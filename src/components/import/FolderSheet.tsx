@@ -80,7 +80,7 @@ function Sheet() {
       <Button
         kind="primary"
         label={`${t("Import")}: ${place ? nameOf(place.path) : ""}`}
-        disabled={!place}
+        disabled={!place?.path}
         onPress={choose}
         style={styles.choose}
       />

@@ -171,7 +171,7 @@ export class ImportRun {
 
   private async importFile(request: AddBookConfig, found: FoundInfo): Promise<void> {
     const book = bookOf(request, found);
-    const hasOwnTitle = book.name !== request.bookName.replace(/\.[^.]*$/, "");
+    const hasOwnTitle = book.name !== request.bookName.replace(/\.[^.]*$/, "").normalize();
     const mayAsk = isOn("isAIAnalyzeTitle") && !isOn("isDisableAI") && useManagerStore.getState().isAuthed;
     if (!hasOwnTitle && mayAsk) {
       this.state.setState({ status: "Analyzing book title, please wait..." });

@@ -41,8 +41,8 @@ export const speech = {
     };
     const begin = async () => {
       const known = Platform.OS === "ios" ? await identifiers() : undefined;
-      // Without this, iOS mutes speech when the screen is off or the phone is muted.
-      if (known) await prepareOutput();
+      // Without this, phones end the sound when the screen is off, and iOS also when the phone is muted.
+      await prepareOutput();
       if (own !== current) return;
       // The system lines them up, and says them also while the app sleeps.
       for (const { text, voiceId, language, rate, pitch } of orders)

@@ -22,7 +22,8 @@ export function showToSystem({ title, artist, artworkUrl }: ShownItem, isPlaying
   const item = { title, artist, artworkUrl: artworkUrl && files.pageAddress(artworkUrl) };
   // The panel would flicker if it were filled anew for each sentence.
   if (JSON.stringify(item) !== shown) {
-    silence.setActiveForLockScreen(true, item, { isLiveStream: true });
+    if (shown) silence.updateLockScreenMetadata(item);
+    else silence.setActiveForLockScreen(true, item, { isLiveStream: true });
     shown = JSON.stringify(item);
   }
   if (isPlaying === isWanted) return;

@@ -1,10 +1,12 @@
+import { join } from "node:path";
 import { expect, it, vi } from "vitest";
 import { SqliteFile } from "../../../host/sqlite";
+import { temporaryFolder } from "../../../test/testHost";
 import { ChangeStore } from "./changeStore";
 
 /** As after a start on a device that keeps these changes. `reads` names what was read while the app waited. */
 async function start(fill: (store: ChangeStore) => void) {
-  const store = new ChangeStore(new SqliteFile(":memory:"));
+  const store = new ChangeStore(new SqliteFile(join(temporaryFolder(), "app.db")));
   fill(store);
   const reads: string[] = [];
   vi.resetModules();

@@ -36,7 +36,8 @@ class VolumeKeysModule : Module() {
         KeyEvent.KEYCODE_VOLUME_DOWN -> "down"
         else -> return false
       }
-      if (event.action == KeyEvent.ACTION_DOWN) {
+      // While a key is held down, the system repeats it.
+      if (event.action == KeyEvent.ACTION_DOWN && event.repeatCount == 0) {
         module.sendEvent("press", mapOf("key" to key))
       }
       return true
