@@ -82,6 +82,10 @@ it("scrolls a sheet by a finger on a slider, and moves the slider only sideways"
   await page.getByRole("button", { name: "Settings", exact: true }).last().click();
   const slider = page.getByRole("slider", { name: "Font size" });
   await slider.click({ trial: true });
+  // Playwright may have scrolled the sheet to its end for that.
+  await slider.evaluate((element) => {
+    for (let above = element.parentElement; above; above = above.parentElement) above.scrollTop = 0;
+  });
   const screen = await page.context().newCDPSession(page);
   const drag = async (across: number, down: number) => {
     const { x = 0, y = 0, width = 0, height = 0 } = (await slider.boundingBox()) ?? {};
@@ -91,21 +95,14 @@ it("scrolls a sheet by a finger on a slider, and moves the slider only sideways"
         touchPoints: [{ x: x + width / 2 + across * part, y: y + height / 2 + down * part }],
       });
     await touch("touchStart", 0);
-    for (const part of [0.25, 0.5, 0.75, 1]) {
-      // A finger is seen once in each frame. Moves that come faster can end before the page has begun to scroll.
-      await page.evaluate(() => new Promise((done) => requestAnimationFrame(done)));
-      await touch("touchMove", part);
-    }
+    for (const part of [0.25, 0.5, 0.75, 1]) await touch("touchMove", part);
     await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   };
   const value = () => slider.getAttribute("aria-valuenow");
   const top = async () => (await slider.boundingBox())?.y;
   const [size, place = 0] = [await value(), await top()];
-  const scroll = async () => {
-    await drag(8, -150);
-    return top();
-  };
-  await expect.poll(scroll).toBeLessThan(place - 50);
+  await drag(8, -150);
+  await expect.poll(top).toBeLessThan(place - 50);
   expect(await value()).toBe(size);
   await drag(40, 8);
   await expect.poll(value).not.toBe(size);
