@@ -39,3 +39,11 @@ it("fails for a reply that breaks off, however the system ends it", async () => 
   await expect((await begun({ "content-length": "9" }, ended)).text()).rejects.toMatchObject(failure);
   await expect((await begun({}, broken)).json()).rejects.toMatchObject(failure);
 });
+
+it("ends with the request's signal when the connection is gone without a word", async () => {
+  const stop = new AbortController();
+  Object.assign(server, { headers: {}, body: new ReadableStream() });
+  const reply = await request({ url: "http://drive.example/config.json", signal: stop.signal });
+  setTimeout(() => stop.abort());
+  await expect(reply.text()).rejects.toMatchObject({ name: "AbortError" });
+});

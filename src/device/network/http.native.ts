@@ -56,6 +56,31 @@ async function ask(wanted: HttpRequest): Promise<HttpReply> {
   }
 }
 
+/** Ends with the signal, also when the system has not noticed that the connection is gone. */
+export async function* piecesOfBody(
+  body: ReadableStream<Uint8Array> | null,
+  signal?: AbortSignal,
+): AsyncGenerator<Uint8Array> {
+  const reader = body?.getReader();
+  if (!reader) return;
+  let giveUp = () => {};
+  const givenUp = new Promise<never>((_, reject) => {
+    giveUp = () => reject(abortError(undefined));
+  });
+  givenUp.catch(() => {});
+  if (signal?.aborted) giveUp();
+  signal?.addEventListener("abort", giveUp);
+  try {
+    for (;;) {
+      const { value } = await Promise.race([reader.read(), givenUp]);
+      if (!value) return;
+      yield value;
+    }
+  } finally {
+    signal?.removeEventListener("abort", giveUp);
+  }
+}
+
 /**
  * Only the stream of a reply fails when the connection breaks or the request is given up; its other methods would wait
  * forever. On Android a reply that breaks off ends like a whole one, but is too short.
@@ -63,9 +88,7 @@ async function ask(wanted: HttpRequest): Promise<HttpReply> {
 async function wholeBody(reply: Reply, { method, signal }: HttpRequest): Promise<Uint8Array<ArrayBuffer>> {
   const pieces: Uint8Array[] = [];
   try {
-    const reader = reply.body?.getReader();
-    for (let piece = await reader?.read(); piece?.value; piece = await reader?.read())
-      pieces.push(piece.value);
+    for await (const piece of piecesOfBody(reply.body, signal)) pieces.push(piece);
   } catch (error) {
     throw signal?.aborted ? abortError(error) : unreachable(error);
   }

@@ -6,7 +6,7 @@ import { unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
 import { request } from "../network/http";
-import { endedEarly } from "../network/http.native";
+import { endedEarly, piecesOfBody } from "../network/http.native";
 import { entryAddress, isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
 import { copyFile, digestOf, fillCopy, joined, piecesOf } from "./fileBytes.native";
 import type { DownloadOptions } from "./files";
@@ -145,12 +145,10 @@ export const files = {
         part.create();
         const handle = part.open();
         try {
-          const reader = stream?.getReader();
-          for (let done = 0; reader; ) {
-            const { value } = await reader.read();
-            if (!value) break;
-            handle.writeBytes(value);
-            done += value.length;
+          let done = 0;
+          for await (const piece of piecesOfBody(stream, signal)) {
+            handle.writeBytes(piece);
+            done += piece.length;
             onProgress?.({ done, total });
           }
         } finally {
