@@ -38,6 +38,7 @@ it("says what is wrong and ends", async () => {
     [["--data", join(file, "below")], /cannot be used: There is a file in its place$/],
     [["--port", "0", "--data", damaged], /app\.db is damaged\. Move it away/],
     [["none.epub"], /^There is no file .*none\.epub/],
+    [["~/none.epub"], /^There is no file (?!.*~)/],
     [[folder], /^There is no file/],
   ];
   for (const [options, expected] of cases) {

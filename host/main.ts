@@ -2,7 +2,7 @@
 
 import { spawn } from "node:child_process";
 import { existsSync, readFileSync, statSync } from "node:fs";
-import { platform } from "node:os";
+import { homedir, platform } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import {
@@ -34,7 +34,13 @@ async function main(): Promise<void> {
   // npm runs scripts in the project's folder; names on the command line count from where the person is.
   const from = process.env.INIT_CWD ?? process.cwd();
   const dataFolder = values.data ? resolve(from, values.data) : defaultDataFolder();
-  const files = positionals.map((file) => resolve(from, file));
+  // On Windows the shells leave "~" to the programs.
+  const files = positionals.map((file) =>
+    resolve(
+      from,
+      file.replace(/^~(?=[\\/])/, () => homedir()),
+    ),
+  );
   const missing = files.find((file) => !statSync(file, { throwIfNoEntry: false })?.isFile());
   if (missing) return stop(`There is no file ${missing}.`);
 

@@ -69,6 +69,7 @@ class Sound extends globalThis.expo.SharedObject<{
     Sound.onLockScreen.clear();
     Sound.onLockScreen.add(this);
   }
+  updateLockScreenMetadata() {}
   clearLockScreenControls() {
     Sound.onLockScreen.delete(this);
   }
