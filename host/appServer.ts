@@ -51,7 +51,7 @@ export class AppServer {
     this.server.on("upgrade", (request, socket, head) => {
       // Any web page can send requests here: invalid ones must not crash the host.
       const [path, query] = (request.url ?? "").split("?");
-      if (parts.page instanceof URL && path !== "/channel") {
+      if (parts.page instanceof URL && path !== "/channel" && this.isFromApp(request)) {
         passSocketOn(request, socket, parts.page);
         return;
       }

@@ -28,9 +28,14 @@ it("shows the page of the server that builds it, and tells that server no key", 
     ["/shelf", seen, undefined],
     ["/index.bundle?dev=true", seen, undefined],
   ]);
-  const socket = connect(Number(new URL(host.origin).port), "localhost");
-  socket.write("GET /hot HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n");
-  expect(await text(socket)).toBe("changes of /hot");
+  const listenTo = (origin: string) => {
+    const socket = connect(Number(new URL(host.origin).port), "localhost");
+    const head = `Host: ${new URL(host.origin).host}\r\nOrigin: ${origin}\r\nConnection: Upgrade`;
+    socket.write(`GET /hot HTTP/1.1\r\n${head}\r\nUpgrade: websocket\r\n\r\n`);
+    return text(socket);
+  };
+  expect(await listenTo(host.origin)).toBe("changes of /hot");
+  expect(await listenTo("https://stranger.example")).toBe("");
   await host.stop();
   builder.close();
 });

@@ -9,11 +9,11 @@ import { SettingRow } from "../base/SettingRow";
 import { Text } from "../base/Text";
 import { OptionMenu } from "../options/OptionMenu";
 import { SwitchWrapper } from "../options/SwitchWrapper";
-import type { LinkRow, MenuRow, SwitchRow } from "./rows";
+import type { LinkRow, SettingsRow } from "./rows";
 import { shownLabel } from "./shownLabel";
 
 interface SettingsRowsProps {
-  rows: readonly (MenuRow | SwitchRow | LinkRow)[];
+  rows: readonly SettingsRow[];
   /** Called with the setting's key and the new value when an option is chosen in a menu row. */
   onSelect?: (mode: SettingKey, value: string) => void;
   /** Called with the setting's key before a switch is stored. Return `false` to cancel the change. */
