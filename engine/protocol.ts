@@ -398,7 +398,7 @@ export type PdfViewMessage =
   | { event: "tap" }
   | { event: "link"; target: string }
   | { event: "picture"; url: string }
-  | { event: "error"; error: string; message: string };
+  | { event: "error"; error: string; message: EngineErrorText };
 
 /** The texts in "error" messages, which the app translates. */
 export const engineErrorTexts = {

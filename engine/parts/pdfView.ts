@@ -10,6 +10,7 @@ import { PdfFile, prepareWorker } from "../book/pdf/pdfFile";
 import { fetchStart } from "../book/ranges";
 import { BookError } from "../host";
 import {
+  type EngineErrorText,
   engineErrorTexts,
   type PdfViewCommand,
   type PdfViewMessage,
@@ -21,7 +22,7 @@ import { PageRow } from "../viewer/pageRow";
 
 const post = (message: PdfViewMessage) => window.ReactNativeWebView?.postMessage(JSON.stringify(message));
 
-function fail(error: unknown, usual: string = engineErrorTexts.damaged): void {
+function fail(error: unknown, usual: EngineErrorText = engineErrorTexts.damaged): void {
   post({ event: "error", error: String(error), message: error instanceof BookError ? error.text : usual });
 }
 

@@ -1,5 +1,5 @@
-// Compares the text catalogues with each other and with the keys used in the code. `extra/` holds the texts that are
-// missing in the shared catalogues.
+// Compares the text catalogues with each other; the compiler compares them with the code. `extra/` holds the texts that
+// are missing in the shared catalogues.
 
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -92,23 +92,6 @@ it.each(languages.map(({ code }) => code))("has all texts of `extra/` for %s", (
   const own: Catalogue = JSON.parse(textOf(`extra/${code}`));
   expect(Object.keys(own).sort()).toEqual([...Object.keys(extra), ...(lacking[code] ?? [])].sort());
   expect(Object.entries(own).flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
-});
-
-it("has every text that the code uses", () => {
-  const folder = join(here, "..");
-  const files = readdirSync(folder, { recursive: true, encoding: "utf8" });
-  const unknown = files
-    .filter((file) => /(?<!\.test)\.tsx?$/.test(file))
-    .flatMap((file) => {
-      const source = readFileSync(join(folder, file), "utf8");
-      const keys = [...source.matchAll(/\bt\(\s*("(?:[^"\\\n]|\\.)*")/g)].map(([, key = ""]) =>
-        JSON.parse(key),
-      );
-      return keys
-        .filter((key) => !Object.hasOwn(english, key) && !Object.hasOwn(extra, key))
-        .map((key) => `${file}: ${key}`);
-    });
-  expect(unknown).toEqual([]);
 });
 
 it("has every error message of the account server", () => {

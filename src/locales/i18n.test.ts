@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
 import { catalogueLoaders } from "./catalogues";
-import { i18n } from "./i18n";
+import { i18n, translateIfKnown } from "./i18n";
 
 const device = vi.hoisted(() => ({ locales: [] as { languageCode: string; regionCode?: string }[] }));
 vi.mock("expo-localization", () => ({ getLocales: () => device.locales }));
@@ -72,9 +72,8 @@ it("adds the app's own texts, falls back to the key, and inserts values unescape
   expect(i18n.t("Collection name already exists")).toBe("已有同名合集");
   await i18n.changeLanguage("en");
   expect(i18n.t("Total books", { count: 12 })).toBe("Total 12 books");
-  expect(i18n.t("Nobody wrote this: {{name}}.", { name: "$& {{name}}" })).toBe(
-    "Nobody wrote this: $& {{name}}.",
-  );
+  expect(i18n.t("Add {{name}}", { name: "$& {{name}}" })).toBe("Add $& {{name}}");
+  expect(translateIfKnown("Nobody wrote this")).toBe("Nobody wrote this");
 });
 
 it("uses the language that was chosen last, even if another one finishes loading later", async () => {

@@ -6,9 +6,10 @@ import { useSyncExternalStore } from "react";
 import { ConfigService } from "@/kit/settings/configService";
 import { type Catalogue, catalogueLoaders, englishCatalogue } from "./catalogues";
 import { type LanguageCode, languageOfLocale, languages } from "./languages";
+import type { Labelled, TextKey } from "./textKey";
 
 export type TextValues = Record<string, string | number>;
-export type Translate = (key: string, values?: TextValues) => string;
+export type Translate = (key: TextKey, values?: TextValues) => string;
 
 let catalogue: Catalogue = englishCatalogue;
 let language = "";
@@ -22,7 +23,7 @@ export const i18n = {
   t: ((key, values) => translate(key, values)) as Translate,
 
   /** Whether a text from elsewhere, such as a server's message, can be translated. */
-  knows: (key: string): boolean => Object.hasOwn(englishCatalogue, key),
+  knows: (key: string): key is TextKey => Object.hasOwn(englishCatalogue, key),
 
   get language(): string {
     return language;
@@ -45,6 +46,12 @@ export const i18n = {
     for (const listener of listeners) listener();
   },
 };
+
+/** For names that come from users, services or servers: translated if the catalogues know them, else as they are. */
+export const translateIfKnown = (text: string): string => (i18n.knows(text) ? i18n.t(text) : text);
+
+/** What an entry of a table or menu is called in the user's language. */
+export const labelText = (entry: Labelled): string => (entry.isOwnName ? entry.label : i18n.t(entry.label));
 
 /** `t` as a hook: re-renders the component when the language changes. */
 export function useT(): Translate {

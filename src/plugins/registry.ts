@@ -1,6 +1,7 @@
 // Finds a service's adapter by its key. The adapters themselves load when the first of their kind is called.
 
 import type { PluginConfig, PluginVoice } from "@/kit/records/records";
+import type { TextKey } from "@/locales/textKey";
 import { isTranslatorKey, isVoiceKey, nearestSpeed } from "./catalogue";
 import { pluginClipKey, saveTTSAudio } from "./clips";
 import { type HttpClient, httpClient, ServiceAnswer, ServiceRefusal, strictClient } from "./serviceHttp";
@@ -33,8 +34,7 @@ export function getBuiltinTranslation(key: string): TranslationPlugin | undefine
   };
 }
 
-/** A text key. */
-export const noSound = "The voice has sent nothing that can be played. Please select another one.";
+export const noSound: TextKey = "The voice has sent nothing that can be played. Please select another one.";
 
 export function getVoicePlugin(key: string, client = httpClient): VoicePlugin | undefined {
   if (!isVoiceKey(key)) return undefined;

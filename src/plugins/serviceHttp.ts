@@ -8,6 +8,7 @@ import { parseJson } from "@/kit/util/json";
 import { maskSecrets, rememberSecretsOf } from "@/kit/util/maskSecrets";
 import { Refusal } from "@/kit/util/refusal";
 import { percentEncode } from "@/kit/util/signing";
+import type { TextKey } from "@/locales/textKey";
 
 export interface ServiceRequest {
   url: string;
@@ -75,8 +76,8 @@ export const httpClient: HttpClient = async (wanted) => {
   }
 };
 
-/** A text key, for services whose credentials are incomplete. */
-export const NO_KEY = "{{name}} needs a key on this device. Please enter it in the settings.";
+/** For services whose credentials are incomplete. */
+export const NO_KEY: TextKey = "{{name}} needs a key on this device. Please enter it in the settings.";
 
 /** A service has answered with an error. */
 export class ServiceRefusal extends Refusal {

@@ -8,9 +8,10 @@ import { Text } from "@/components/base/Text";
 import { View as ThemedView } from "@/components/base/View";
 import type { Book } from "@/kit/records/records";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { leaveReader } from "./session/leaveReader";
 
-export function OpeningFailure({ book, reason }: { book: Book; reason: string }) {
+export function OpeningFailure({ book, reason }: { book: Book; reason: TextKey }) {
   const t = useT();
   const { colors } = useTheme();
   return (

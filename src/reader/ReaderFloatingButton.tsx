@@ -26,7 +26,6 @@ import { leaveReader } from "./session/leaveReader";
 import { toggleBookmark } from "./toggleBookmark";
 
 export interface FloatingButton {
-  /** A translation key. */
   title: TextKey;
   theme: keyof typeof themes;
   Icon: ComponentType<{ color: ColorValue }>;

@@ -7,9 +7,9 @@ import { CloudConfig } from "@/kit/config/cloudConfig";
 import { DriveError, type DriveTrouble } from "@/kit/drives/driveClient";
 import { Refusal, type RefusalReason, reasonOf } from "@/kit/util/refusal";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { refusalText, ServerRefusal } from "./account/sessionClient";
 
-/** Text keys. */
 const texts = {
   unreachable: "{{name}} cannot be reached. Please check the address and your network.",
   login: "{{name}} does not accept the login. Please check the password or key.",
@@ -21,9 +21,9 @@ const texts = {
   refused: "{{name}} refuses the request ({{code}}). Please check the key and the other details.",
   unusable: "{{name}} gives no usable answer. Please check the address and the other details.",
   full: "{{name}} has no space left. Please delete something there.",
-};
+} as const satisfies Record<string, TextKey>;
 
-const driveTexts: Record<DriveTrouble, string> = {
+const driveTexts: Record<DriveTrouble, TextKey> = {
   refused: texts.driveLogin,
   unreachable: texts.unreachable,
   full: texts.full,
@@ -36,7 +36,7 @@ const driveTexts: Record<DriveTrouble, string> = {
 /** "denied": the device does not connect to this address, for example because it is its own. */
 const noAnswer: ReadonlySet<DeviceError["code"]> = new Set(["unreachable", "timeout", "denied"]);
 
-const refusalTexts: Record<RefusalReason, string> = {
+const refusalTexts: Record<RefusalReason, TextKey> = {
   login: texts.login,
   quota: texts.quota,
   busy: texts.busy,
@@ -64,13 +64,13 @@ export function explainOutage(url: string, error: unknown): string {
   return explainFailure(url.replace(/^\w+:\/\//, "").replace(/\/.*/, ""), failure);
 }
 
-function textFor(error: unknown): string {
+function textFor(error: unknown): TextKey {
   if (error instanceof DriveError) return error.advice ?? driveTexts[error.trouble];
   if (error instanceof Refusal) return refusalTexts[reasonOf(error)];
   if (!(error instanceof DeviceError)) return ownReason(error, texts.unusable);
   return noAnswer.has(error.code) ? texts.unreachable : ownReason(error, "Operation failed");
 }
 
-/** The error's message if it is one of the app's text keys, else `otherwise`: other messages are not translated. */
-export const ownReason = (error: unknown, otherwise: string): string =>
+/** The error's message if it is one of the app's texts, else `otherwise`: other messages are not translated. */
+export const ownReason = (error: unknown, otherwise: TextKey): TextKey =>
   error instanceof Error && i18n.knows(error.message) ? error.message : otherwise;

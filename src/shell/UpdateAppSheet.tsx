@@ -9,6 +9,7 @@ import { useAccent } from "@/components/base/themes";
 import { AppSheet } from "@/components/sheets/AppSheet";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { websitePage } from "@/services/account/serverRegion";
 import { AppConfig } from "@/services/appConfig";
 import { type UpdateRecord, useManagerStore } from "@/stores/managerStore";
@@ -99,7 +100,7 @@ function Badge({ isStable }: { isStable: boolean }) {
   );
 }
 
-function Changes({ title, list }: { title: string; list: unknown }) {
+function Changes({ title, list }: { title: TextKey; list: unknown }) {
   const t = useT();
   if (!Array.isArray(list) || list.length === 0) return null;
   return (

@@ -3,6 +3,7 @@
 import { openAddBookSheet } from "@/components/import/importSources";
 import { cacheDirectory, files } from "@/device/storage/files";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { importProblem } from "@/services/import/bookImport";
 import { getFileExtension, getParserRegex } from "@/services/import/importDetection";
 import { folderOfCopy, removeTemporaryCopies } from "@/services/import/temporaryCopies";
@@ -22,7 +23,7 @@ async function takeFiles(addresses: readonly string[]): Promise<void> {
   await prepareStorage();
   const configs: AddBookConfig[] = [];
   for (const address of addresses) {
-    let problem = "Please keep the app running in the background and import again";
+    let problem: TextKey = "Please keep the app running in the background and import again";
     const config = await takeFile(address).catch((error) => {
       console.error("Error processing file:", error);
       problem = importProblem(error, problem);

@@ -6,7 +6,7 @@ import { clearLegacyPageColors } from "@/components/settings/skinColors";
 import { onOpenedFiles } from "@/device/exchange/openedFiles";
 import { keyValue } from "@/device/storage/keyValue";
 import { onStorageTrouble } from "@/device/storage/libraryAccess";
-import { i18n } from "@/locales/i18n";
+import { i18n, translateIfKnown } from "@/locales/i18n";
 import { setNavigator } from "@/services/navigation";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -45,7 +45,7 @@ export function useStartTasks(): void {
     const stops = [
       onOpenedFiles((addresses) => void importFiles(addresses)),
       onStorageTrouble((reason) =>
-        toast.error(`${i18n.t("Your changes cannot be saved at the moment")}: ${i18n.t(reason)}`, {
+        toast.error(`${i18n.t("Your changes cannot be saved at the moment")}: ${translateIfKnown(reason)}`, {
           id: "storage",
         }),
       ),

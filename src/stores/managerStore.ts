@@ -9,6 +9,7 @@ import { outsideTrash } from "@/kit/library/trash";
 import { Book } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
+import type { Labelled } from "@/locales/textKey";
 import { getStableUpdateInfo, getUpdateInfo } from "@/services/account/publicServer";
 import { registerExitAppCallback } from "@/services/account/session";
 import { loadLoginOptions, loadUserInfo, type UserInfo } from "@/services/account/userInfo";
@@ -25,14 +26,16 @@ export interface SortCode {
   order: number;
 }
 
-export interface SheetEntry {
-  label: string;
+export type SheetEntry = Labelled & {
   value: string;
-  /** The label is user data, not a translation key. */
-  isOwnName?: boolean;
   /** A smaller line below the label, already translated. */
   detail?: string;
   [member: string]: unknown;
+};
+
+export interface SheetAnswer {
+  label: string;
+  value: string;
 }
 
 export interface ListSheetRequest {
@@ -50,6 +53,7 @@ export interface ListSheetRequest {
 export interface InputEntry {
   type: "input";
   key: string;
+  /** This and `note` are already translated. */
   placeholder: string;
   defaultValue?: string;
   required?: boolean;
@@ -97,7 +101,7 @@ const initialState = {
   /** What the sheet for selecting books is opened for. */
   selectBookMode: "shelf" as SelectBookMode,
   /** The answer from a list sheet, and the `target` of the question that it belongs to. */
-  sheetValue: null as SheetEntry | null,
+  sheetValue: null as SheetAnswer | null,
   sheetValueTarget: "",
   sheetInputConfig: null as InputSheetRequest | null,
   sheetListConfig: {

@@ -20,6 +20,7 @@ import type { Bookmark, Note } from "@/kit/records/records";
 import { ConfigService, type StoredObject } from "@/kit/settings/configService";
 import { pageColor } from "@/kit/settings/pageColor";
 import { setting } from "@/kit/settings/setting";
+import type { TextKey } from "@/locales/textKey";
 import { DatabaseService } from "@/services/records/databaseService";
 
 /** Holds the reader's web view while it is on the screen. */
@@ -79,8 +80,8 @@ const bookState = {
   actionMode: "",
   /** Despite its name it hides all controls: the header bar and the round buttons. */
   isHideFloatingButton: true,
-  /** A message in the reader's header, as a translation key. */
-  readerHeaderTitle: "",
+  /** A message in the reader's header. */
+  readerHeaderTitle: "" as TextKey | "",
 
   /** Where the book opens instead of at its saved position. Set before the book is opened. */
   jumpPosition: null as LocationLike | null,

@@ -7,6 +7,7 @@ import { View as PlainView, ScrollView, StyleSheet } from "react-native";
 import type { ServerRegion } from "@/kit/config/cloudConfig";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { openLoginPage } from "@/services/account/authorization";
 import { getServerRegion } from "@/services/account/serverRegion";
 import { resetSession } from "@/services/account/session";
@@ -49,7 +50,8 @@ export function LoginScreen() {
   const first = firstProviders[region];
   const lackOf = useProviderHint();
   const lacking = loginOptionsWithout("email", "apple").filter(({ value }) => lackOf(value));
-  const toContinue = (name: string) => t("Use {{name}} to continue", { name: t(name) });
+  const lack = lacking[0] && lackOf(lacking[0].value);
+  const toContinue = (name: TextKey) => t("Use {{name}} to continue", { name: t(name) });
   const logoOf = (provider: string) =>
     provider === "google" ? (
       <GoogleIcon />
@@ -108,9 +110,9 @@ export function LoginScreen() {
             />
           ))}
         </PlainView>
-        {lacking.length > 0 && (
+        {lack && (
           <Text style={styles.lacking}>
-            {lacking.map(({ label }) => t(label)).join(", ")}: {lackOf(lacking[0]?.value ?? "")}
+            {lacking.map(({ label }) => t(label)).join(", ")}: {t(lack)}
           </Text>
         )}
         <Button

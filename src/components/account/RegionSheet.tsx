@@ -5,10 +5,11 @@ import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/network/http";
 import { CloudConfig, type ServerRegion } from "@/kit/config/cloudConfig";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { ListRow } from "../base/ListRow";
 import { AppSheet } from "../sheets/AppSheet";
 
-export const regionNames: Record<ServerRegion, string> = { global: "Global", china: "China" };
+export const regionNames: Record<ServerRegion, TextKey> = { global: "Global", china: "China" };
 
 const regions = ["global", "china"] as const;
 

@@ -5,7 +5,7 @@ import { useEffect, useState } from "react";
 import { FlatList, StyleSheet, View } from "react-native";
 import type { AccountDevice } from "@/kit/account/userRequest";
 import { formatTimestamp } from "@/kit/util/formatting";
-import { useT } from "@/locales/i18n";
+import { translateIfKnown, useT } from "@/locales/i18n";
 import { showFailure } from "@/services/account/sessionClient";
 import { getUserRequest } from "@/services/account/userApi";
 import { toast } from "@/services/toast";
@@ -68,7 +68,9 @@ function DeviceSheet({ close }: { close: () => void }) {
     return (
       <ListRow
         label={id === ownId ? `${device_name} (${t("this device")})` : device_name}
-        detail={[`${device_os} ${os_version}`.trim(), t(device_type), added].filter(Boolean).join(" · ")}
+        detail={[`${device_os} ${os_version}`.trim(), translateIfKnown(device_type), added]
+          .filter(Boolean)
+          .join(" · ")}
         icon={<MaterialIcons name={getDeviceIcon(device)} size={24} color={colors.text} />}
         {...(others.includes(id)
           ? { role: "checkbox", "aria-checked": isSelected, onPress: toggle }

@@ -2,13 +2,14 @@
 
 import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { openInApp } from "./openInApp";
 
 export function UserTerm() {
   const t = useT();
-  const link = (label: string, path: string) => (
+  const link = (label: TextKey, path: string) => (
     <Button
       role="link"
       label={t(label)}

@@ -52,7 +52,7 @@ export function VerifyEmailScreen() {
   const showProviders = () =>
     openListSheet({
       title: t("Recommended email providers"),
-      list: EmailProviders.map((domain) => ({ label: domain, value: domain })),
+      list: EmailProviders.map((domain) => ({ label: domain, value: domain, isOwnName: true })),
       target: "supportEmailProviders",
       height: 400,
     });

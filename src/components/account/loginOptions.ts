@@ -20,8 +20,8 @@ export const LoginOptions: readonly LoginOption[] = [
 export const loginOptionsWithout = (...providers: LoginProvider[]): LoginOption[] =>
   LoginOptions.filter(({ value }) => !providers.includes(value));
 
-/** Why a login has to stay, as a text key: the user must keep a way in that can be relied on. */
-export function reasonToKeep(logins: readonly AccountLogin[], provider: LoginProvider): string | null {
+/** Why a login has to stay: the user must keep a way in that can be relied on. */
+export function reasonToKeep(logins: readonly AccountLogin[], provider: LoginProvider): TextKey | null {
   const [only, ...others] = logins.filter((login) => login.provider !== provider);
   if (!only) return "Please keep at least one login option";
   const isDoubtful = only.provider === "email" && !EmailProviders.includes(only.email.split("@")[1] ?? "");

@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
 import { type AuthRequest, DriveAuthRequest, LoginAuthRequest } from "@/kit/config/oauthConfig";
-import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { getUserRequest } from "@/services/account/userApi";
 
-/** Gives what a sign-in page still lacks, as it is shown; nothing for one that is ready, or while that is not known. */
-export type ProviderHint = (service: string) => string | undefined;
+/** Tells what a sign-in page still lacks; nothing for one that is ready, or while that is not known. */
+export type ProviderHint = (service: string) => TextKey | undefined;
 
 const requests: Readonly<Record<string, AuthRequest>> = { ...LoginAuthRequest, ...DriveAuthRequest };
 
@@ -15,7 +15,7 @@ export async function fetchProviderHint(): Promise<ProviderHint> {
     // A build can bring registrations of its own.
     const isReady =
       !request || !data || request.clientId || data.providers.includes(service.replace(/_exp$/, ""));
-    return isReady ? undefined : i18n.t("To be set up on the account server first (see docs/server.md)");
+    return isReady ? undefined : "To be set up on the account server first (see docs/server.md)";
   };
 }
 

@@ -40,7 +40,7 @@ export function ChipRow({ title, target, values, current, labelOf = String, onCh
   }, [current, values, isEinkMode]);
 
   const chooseFromList = async () => {
-    const list = values.map((name) => ({ label: labelOf(name), value: name, isOwnName: true }));
+    const list = values.map((name) => ({ label: labelOf(name), value: name, isOwnName: true as const }));
     const answer = await openListSheet({ title, list, target, height: 480 });
     if (answer) onChoose(answer.value);
   };

@@ -12,13 +12,11 @@ import { Text } from "./Text";
 /** A button that leads to a way to fill the list. */
 export interface Offer {
   icon: IconName;
-  /** A text key. */
   label: TextKey;
   onPress: () => void;
 }
 
 interface EmptyGeneralPageProps {
-  /** A text key. */
   title: TextKey;
   /** What stands in the title's place, translated. */
   reason?: string;

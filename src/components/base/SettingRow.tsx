@@ -9,8 +9,7 @@ import { Touchable, type TouchableProps } from "./Touchable";
 
 export interface SettingRowTexts {
   title: TextKey;
-  /** A text key, or already translated. */
-  subtitle?: string;
+  subtitle?: TextKey;
   /** Shows only the control; the title is its accessible name. For places where the title is visible already. */
   isTitleHidden?: boolean;
 }

@@ -74,10 +74,10 @@ function ParserSheet({ start, onClose }: { start: ParserForm; onClose: () => voi
       {...{ isNew, onClose }}
       onSave={save}
     >
-      <FormEntry title="Parser name">
+      <FormEntry title={t("Parser name")}>
         <FormTextField form={form} name="name" placeholder={t("Please enter parser name")} />
       </FormEntry>
-      <FormEntry title="Parser regex">
+      <FormEntry title={t("Parser regex")}>
         <FormTextField
           form={form}
           name="regex"

@@ -40,9 +40,21 @@ export function downloadFailure(error: unknown): string {
 }
 
 const sources = {
-  fonts: { title: "Select font source", target: "selectFontSource", route: "/featured-font" },
-  backgrounds: { title: "Select background source", target: "selectBackgroundSource", route: "/featured-bg" },
-};
+  fonts: {
+    title: "Select font source",
+    target: "selectFontSource",
+    local: "Add local fonts",
+    featured: "Download featured fonts",
+    route: "/featured-font",
+  },
+  backgrounds: {
+    title: "Select background source",
+    target: "selectBackgroundSource",
+    local: "Add local backgrounds",
+    featured: "Download featured backgrounds",
+    route: "/featured-bg",
+  },
+} as const;
 
 /** `parameters` are those of the screen for downloads. */
 export async function askForSource(
@@ -50,10 +62,10 @@ export async function askForSource(
   importLocal: () => void,
   parameters?: Record<string, string>,
 ): Promise<void> {
-  const { title, target, route } = sources[kind];
+  const { title, target, local, featured, route } = sources[kind];
   const list = [
-    { label: `Add local ${kind}`, value: "local" },
-    { label: `Download featured ${kind}`, value: "featured" },
+    { label: local, value: "local" },
+    { label: featured, value: "featured" },
   ];
   const answer = await openListSheet({ title: i18n.t(title), list, target, height: 300 });
   if (answer?.value === "featured") navigation.push(route, parameters);

@@ -1,6 +1,7 @@
 // The user's chapter parsers for TXT books. Books refer to a parser by its name.
 
 import { ConfigService } from "@/kit/settings/configService";
+import type { TextKey } from "@/locales/textKey";
 import { useManagerStore } from "@/stores/managerStore";
 
 export interface ParserForm {
@@ -13,8 +14,8 @@ export interface ParserForm {
 export const regexOfParser = (name: string) =>
   ConfigService.getObjectConfig<{ regex?: string }>(name, "txtParsers", {}).regex ?? "";
 
-/** Saves the parser, or returns the text key of the validation error. */
-export function saveParser(form: ParserForm): string | undefined {
+/** Saves the parser, or returns what is wrong with the form. */
+export function saveParser(form: ParserForm): TextKey | undefined {
   const name = form.name.trim();
   const regex = form.regex.trim();
   const isNewName = name !== form.oldName;

@@ -6,25 +6,32 @@ import { timeOfKey } from "@/kit/records/recordKey";
 import type { Book } from "@/kit/records/records";
 import { formatBookSize, formatDateToDay, formatTimestamp } from "@/kit/util/formatting";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 
+export interface Fact {
+  title: TextKey;
+  value: string;
+  canCopy?: boolean;
+}
+
 export function BookFacts({ book }: { book: Book }) {
   const t = useT();
-  const facts = {
-    Publisher: book.publisher,
-    "Published date": formatDateToDay(book.published),
-    "Modified date": formatDateToDay(book.modified),
-    Language: book.language,
-    Rights: book.rights,
-    "File size": formatBookSize(book.size),
-    "Add date": formatTimestamp(timeOfKey(book.key)),
-    Format: book.format,
-  };
+  const facts: readonly Fact[] = [
+    { title: "Publisher", value: book.publisher },
+    { title: "Published date", value: formatDateToDay(book.published) },
+    { title: "Modified date", value: formatDateToDay(book.modified) },
+    { title: "Language", value: book.language },
+    { title: "Rights", value: book.rights },
+    { title: "File size", value: formatBookSize(book.size) },
+    { title: "Add date", value: formatTimestamp(timeOfKey(book.key)) },
+    { title: "Format", value: book.format },
+  ];
   return (
     <View style={styles.grid}>
-      {Object.entries(facts).map(([title, value]) => (
+      {facts.map(({ title, value }) => (
         <View key={title} style={styles.cell}>
           <Text style={[styles.title, styles.centred]}>{t(title)}</Text>
           <Text numberOfLines={3} style={styles.centred}>
@@ -37,21 +44,21 @@ export function BookFacts({ book }: { book: Book }) {
 }
 
 /** Only fields that are not empty. */
-export function metadataOf(book: Book) {
-  return [
+export function metadataOf(book: Book): Fact[] {
+  const facts: Fact[] = [
     { title: "Identifier", value: book.identifier, canCopy: true },
     { title: "Subject", value: book.subject },
     { title: "ISBN", value: book.isbn, canCopy: true },
     { title: "Layout", value: book.layout },
-  ].filter(({ value }) => value);
+  ];
+  return facts.filter(({ value }) => value);
 }
 
 export function MetadataRows({ book }: { book: Book }) {
   return metadataOf(book).map((fact) => <FactRow key={fact.title} {...fact} />);
 }
 
-/** `title` is a text key. */
-export function FactRow({ title, value, canCopy }: { title: string; value: string; canCopy?: boolean }) {
+export function FactRow({ title, value, canCopy }: Fact) {
   const t = useT();
   const copy = async (value: string) => {
     if (await setStringAsync(value)) toast.success(t("Copying successful"));

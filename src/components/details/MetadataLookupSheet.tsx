@@ -5,6 +5,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from "react-native";
 import type { BookMetadataItem } from "@/kit/account/readerReplies";
 import { i18n, useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { getBookMetadata } from "@/services/account/readerApi";
 import { toast } from "@/services/toast";
 import { Button } from "../base/Button";
@@ -45,7 +46,7 @@ export function MetadataLookupSheet({ name, author, onApply, onDismiss }: Metada
   useEffect(() => () => latest.current.abort(), []);
   useEffect(() => void search(first), [search, first]);
 
-  const field = (key: keyof typeof first, placeholder: string) => (
+  const field = (key: keyof typeof first, placeholder: TextKey) => (
     <FormTextField
       form={query}
       name={key}

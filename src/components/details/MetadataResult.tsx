@@ -9,7 +9,7 @@ import { useT } from "@/locales/i18n";
 import { Button } from "../base/Button";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
-import { FactRow } from "./BookFacts";
+import { type Fact, FactRow } from "./BookFacts";
 import { ratingLine, webPicture } from "./metadataItem";
 
 interface MetadataResultProps {
@@ -26,14 +26,14 @@ export function MetadataResult({ item, isOpen, onToggle, onUse }: MetadataResult
   const { colors } = useTheme();
   const cover = webPicture(item.cover);
   const lines = { author: item.author, publisher: item.publisher, rating: ratingLine(item) };
-  const facts = {
-    ISBN: item.isbn,
-    "Publish date": formatDateToDay(item.pub_date),
-    Categories: item.categories,
-    Language: item.language,
-    Pages: String(item.pages || ""),
-    Description: item.description.replace(/<[^>]*>/g, ""),
-  };
+  const facts: readonly Fact[] = [
+    { title: "ISBN", value: item.isbn, canCopy: true },
+    { title: "Publish date", value: formatDateToDay(item.pub_date) },
+    { title: "Categories", value: item.categories },
+    { title: "Language", value: item.language },
+    { title: "Pages", value: String(item.pages || "") },
+    { title: "Description", value: item.description.replace(/<[^>]*>/g, "") },
+  ];
   return (
     <View style={[styles.card, { backgroundColor: colors.background }]}>
       <Touchable aria-expanded={isOpen} onPress={onToggle} style={styles.head}>
@@ -59,9 +59,7 @@ export function MetadataResult({ item, isOpen, onToggle, onUse }: MetadataResult
       </Touchable>
       {isOpen && (
         <View style={styles.facts}>
-          {Object.entries(facts).map(([title, value]) =>
-            value ? <FactRow key={title} title={title} value={value} canCopy={title === "ISBN"} /> : null,
-          )}
+          {facts.map((fact) => fact.value && <FactRow key={fact.title} {...fact} />)}
           <Button kind="primary" label={t("Use")} onPress={onUse} />
         </View>
       )}

@@ -2,6 +2,7 @@
 
 import { collectionUtil } from "@/kit/library/collectionUtil";
 import { ConfigService } from "@/kit/settings/configService";
+import type { TextKey } from "@/locales/textKey";
 import type { IconName } from "../base/Button";
 
 export type BookAction =
@@ -18,8 +19,7 @@ export type BookAction =
   | "send";
 
 interface Look {
-  /** A text key. */
-  label: string;
+  label: TextKey;
   icon: IconName;
 }
 

@@ -6,6 +6,7 @@ import { isInTrash, moveToTrash } from "@/kit/library/trash";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { BookUtil } from "@/services/library/bookUtil";
 import { findRescue, rescueBook } from "@/services/library/rescueBook";
 import { toast } from "@/services/toast";
@@ -18,10 +19,10 @@ import { closeSheet, openInputSheet } from "../sheets/sheetRequests";
 
 /** The time in milliseconds after which the user is told that the drive has not answered. */
 const DRIVE_TIMEOUT = 10_000;
-const deletedLater =
+const deletedLater: TextKey =
   "Deleted on this device. The data source still has a copy, which goes with the next sync.";
 
-function finish(message: string, id?: string): void {
+function finish(message: TextKey, id?: string): void {
   closeSheet();
   toast.success(i18n.t(message), { id });
 }
@@ -108,7 +109,9 @@ export function handleEditCollection({ key, name }: Book): void {
   openInputSheet({
     title: i18n.t("Edit collection"),
     height: 400,
-    inputs: [{ type: "input", key: "collectionName", defaultValue: name, placeholder: "Collection name" }],
+    inputs: [
+      { type: "input", key: "collectionName", defaultValue: name, placeholder: i18n.t("Collection name") },
+    ],
     async handleConfirm({ collectionName = "" }) {
       if (!collectionUtil.updateCollection(key, collectionName)) {
         const problem = collectionName.trim()

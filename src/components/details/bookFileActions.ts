@@ -7,6 +7,7 @@ import type { Book } from "@/kit/records/records";
 import { syncBook } from "@/kit/sync/fileTasks";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { handleOfflneResult, showDownloadProgress } from "@/services/library/bookDownload";
 import { BookUtil } from "@/services/library/bookUtil";
 import { bookFileName, bookPath, hasDataSource } from "@/services/library/libraryFolders";
@@ -64,8 +65,8 @@ export async function clearOfflineFiles(book: Book): Promise<void> {
   toast.success(i18n.t("Cleanup successful"), { id });
 }
 
-/** The text key of the reason why the file cannot be deleted; "" if the drive has a complete copy. */
-async function reasonToKeepFile(book: Book): Promise<string> {
+/** Why the file cannot be deleted; "" if the drive has a complete copy. */
+async function reasonToKeepFile(book: Book): Promise<TextKey | ""> {
   if (!hasDataSource()) return "Please add data source in the setting";
   try {
     const cloud = await (await SyncService.getSyncUtil()).listFileInfos("book");

@@ -41,5 +41,5 @@ async function send(book: Book, email: string): Promise<unknown> {
   toast.loading(t("Sending..."), sending);
   const reply = await sendToKindle(bookPath(book), email, `${book.name}.${format}`);
   if (reply?.code === 200) return toast.success(t("Sent successfully"), sending);
-  return reply && showFailure("Send failed, error code", reply, sending);
+  return reply && showFailure("Sending failed, error code", reply, sending);
 }

@@ -2,14 +2,15 @@
 // imported are reported and skipped.
 
 import { createStore } from "zustand/vanilla";
-import { DeviceError } from "@/device/deviceError";
 import { createKey } from "@/kit/records/recordKey";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { createQueue } from "@/kit/util/serialQueue";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { analyzeBookTitle } from "@/services/account/readerApi";
+import { ownReason } from "@/services/explainFailure";
 import {
   bookOf,
   examineFile,
@@ -31,8 +32,8 @@ import { syncChanges } from "@/stores/requestSync";
 import type { FoundInfo, ImportPage } from "./importPage";
 
 export interface ImportState {
-  /** The current step, as a text key. */
-  status: string;
+  /** The current step. */
+  status: TextKey;
   /** The number of the current file, starting at 1; 0 while the files are being checked. */
   position: number;
   count: number;
@@ -146,9 +147,7 @@ export class ImportRun {
       } catch (error) {
         if (this.isClosed) return;
         console.error("A book could not be imported:", error);
-        // Errors from the engine have a text key as message; device errors usually do not.
-        const isReason = error instanceof Error && !(error instanceof DeviceError);
-        this.complain(isReason ? error.message : importProblem(error), request.bookName);
+        this.complain(ownReason(error, "Import failed"), request.bookName);
       }
       if (Date.now() - this.lastRefresh > REFRESH_INTERVAL) {
         await showNewBooks();
@@ -218,7 +217,7 @@ export class ImportRun {
     }
   }
 
-  private complain(problem: string, name: string): void {
+  private complain(problem: TextKey, name: string): void {
     const text = `${i18n.t(problem)}: ${shorten(name)}`;
     this.state.setState(({ problems }) => ({ problems: [...problems, text] }));
   }

@@ -7,6 +7,7 @@ import { collectionUtil } from "@/kit/library/collectionUtil";
 import { outsideTrash } from "@/kit/library/trash";
 import { ConfigService } from "@/kit/settings/configService";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { BookUtil } from "@/services/library/bookUtil";
 import { readKeys } from "@/services/records/databaseService";
 import { type LibraryEntry, useBookStore } from "@/stores/bookStore";
@@ -17,7 +18,7 @@ import { useAsyncValue } from "../base/useAsyncValue";
 import { View } from "../base/View";
 import { BookList, TotalBooks } from "./BookList";
 
-const storedLists = new Map([
+const storedLists = new Map<string, { title: TextKey; list: string }>([
   ["recentAdd", { title: "Recently added", list: "recentAdd" }],
   ["recentRead", { title: "Recently read", list: "recentBooks" }],
   ["favorite", { title: "Favorites", list: "favoriteBooks" }],

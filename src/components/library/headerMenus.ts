@@ -3,6 +3,7 @@
 import { canScanStorage } from "@/device/storage/folders";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
 import { toast } from "@/services/toast";
@@ -20,7 +21,7 @@ import {
 } from "./listSettings";
 
 export interface MenuEntry {
-  label: string;
+  label: TextKey;
   run: () => void;
 }
 
@@ -54,25 +55,21 @@ export const shelfMenu: readonly MenuEntry[] = [
   { label: "Add more books", run: () => openBookSelection("shelf") },
 ];
 
-const bookSources = [
+const bookSources: readonly { label: TextKey; value: string; needsAllFiles?: true }[] = [
   { label: "From local file", value: "local" },
   { label: "From local folder", value: "folder" },
   { label: "From cloud storage", value: "cloud" },
   { label: "From WiFi transfer", value: "wifi" },
   { label: "From OPDS", value: "opds" },
-  ...(canScanStorage
-    ? [
-        { label: "Auto import folder", value: "auto-import", needsAllFiles: true },
-        { label: "Scan local books", value: "scan", needsAllFiles: true },
-      ]
-    : []),
+  { label: "Auto import folder", value: "auto-import", needsAllFiles: true },
+  { label: "Scan local books", value: "scan", needsAllFiles: true },
 ];
 
 export async function chooseBookSource(): Promise<void> {
   const isRestricted = AppConfig.distributionChannel === "play-store";
   const answer = await openListSheet({
     title: i18n.t("Select book source"),
-    list: bookSources.filter((source) => !(isRestricted && source.needsAllFiles)),
+    list: bookSources.filter(({ needsAllFiles }) => !needsAllFiles || (canScanStorage && !isRestricted)),
     target: "selectBookSource",
     height: isRestricted ? 420 : 500,
   });
@@ -82,7 +79,7 @@ export async function chooseBookSource(): Promise<void> {
 async function chooseOrder(
   setting: "bookSortCode" | "noteSortCode",
   rows: readonly SortRow[],
-  title: string,
+  title: TextKey,
   height: number,
 ): Promise<void> {
   const { sort, order } = useManagerStore.getState()[setting];
@@ -98,7 +95,7 @@ async function chooseOrder(
 async function chooseView(
   setting: "bookDisplayMode" | "noteDisplayMode",
   rows: readonly DisplayRow[],
-  title: string,
+  title: TextKey,
   height: number,
 ): Promise<void> {
   const current = useManagerStore.getState()[setting];
@@ -111,10 +108,10 @@ async function chooseView(
   else fetchNoteDisplayMode();
 }
 
-async function chooseRow<Row extends { label: string }>(
+async function chooseRow<Row extends { label: TextKey }>(
   rows: readonly Row[],
   isCurrent: (row: Row) => boolean,
-  title: string,
+  title: TextKey,
   target: string,
   height: number,
 ): Promise<Row | undefined> {
@@ -156,11 +153,13 @@ function askNewShelfName(): void {
   });
 }
 
-function askShelfName(title: string, defaultValue: string, use: (name: string) => void): void {
+function askShelfName(title: TextKey, defaultValue: string, use: (name: string) => void): void {
   openInputSheet({
     title: i18n.t(title),
     height: 480,
-    inputs: [{ type: "input", key: "shelfName", placeholder: "Please enter shelf name", defaultValue }],
+    inputs: [
+      { type: "input", key: "shelfName", placeholder: i18n.t("Please enter shelf name"), defaultValue },
+    ],
     handleConfirm: ({ shelfName = "" }) => {
       const name = shelfName.trim();
       if (name) use(name);

@@ -1,19 +1,20 @@
-// The sort orders and display modes to choose from in the tabs. Each label is a text key and also the entry's value in
-// the list sheet.
+// The sort orders and display modes to choose from in the tabs. Each label is also the entry's value in the list
+// sheet.
 
+import type { TextKey } from "@/locales/textKey";
 import type { SortCode } from "@/stores/managerStore";
 
 export interface SortRow {
-  label: string;
+  label: TextKey;
   sortCode: SortCode;
 }
 
 export interface DisplayRow {
-  label: string;
+  label: TextKey;
   displayMode: string;
 }
 
-const bothWays = (ascending: string, descending: string, sort: number): SortRow[] => [
+const bothWays = (ascending: TextKey, descending: TextKey, sort: number): SortRow[] => [
   { label: ascending, sortCode: { sort, order: 1 } },
   { label: descending, sortCode: { sort, order: 2 } },
 ];

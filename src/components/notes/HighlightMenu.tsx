@@ -12,7 +12,7 @@ import { ColorDots } from "./ColorDots";
 import { HighlightStylePreview } from "./HighlightStylePreview";
 
 interface HighlightMenuProps {
-  /** The control's accessible name as a text key. */
+  /** The control's accessible name. */
   title: TextKey;
   value?: HighlightValue;
   onValueChange?: (value: HighlightValue) => void;

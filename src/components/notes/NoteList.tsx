@@ -5,6 +5,7 @@ import { useCallback, useMemo } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import { secondaryPress } from "@/device/screen/secondaryPress";
 import type { Note } from "@/kit/records/records";
+import { useT } from "@/locales/i18n";
 import type { NoteRow } from "@/services/records/configUtil";
 import { peekRecords } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
@@ -29,6 +30,7 @@ interface NoteListProps {
 const readNotes = (keys: readonly string[]) => peekRecords(keys, "notes");
 
 export function NoteList({ notes, bookNamesMap, subject }: NoteListProps) {
+  const t = useT();
   const { colors } = useTheme();
   const { width, height } = useWindowDimensions();
   const isList = useManagerStore((state) => state.noteDisplayMode === "list");
@@ -38,7 +40,7 @@ export function NoteList({ notes, bookNamesMap, subject }: NoteListProps) {
 
   const renderItem = useCallback(
     (note: Note) => {
-      const bookName = bookNamesMap ? (bookNamesMap[note.bookKey] ?? "Unknown book") : "";
+      const bookName = bookNamesMap ? (bookNamesMap[note.bookKey] ?? t("Unknown book")) : "";
       const edit = () => editNote(note);
       return (
         <Touchable
@@ -55,7 +57,7 @@ export function NoteList({ notes, bookNamesMap, subject }: NoteListProps) {
         </Touchable>
       );
     },
-    [bookNamesMap, isList, columns],
+    [bookNamesMap, isList, columns, t],
   );
 
   if (keys?.length === 0) {

@@ -3,6 +3,7 @@
 import { useEffect, useState } from "react";
 import { StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { ConfigUtil, type NoteType } from "@/services/records/configUtil";
 import { useNoteStore } from "@/stores/noteStore";
 import { SearchHeader } from "../base/SearchHeader";
@@ -13,7 +14,7 @@ import { chooseBook, useBookNames } from "./bookFilter";
 import { FilterButton } from "./FilterButton";
 import { NoteList } from "./NoteList";
 
-const kinds: readonly { label: string; value: NoteType }[] = [
+const kinds: readonly { label: TextKey; value: NoteType }[] = [
   { label: "Please select", value: "" },
   { label: "Note", value: "note" },
   { label: "Highlight", value: "highlight" },

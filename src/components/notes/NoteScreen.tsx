@@ -67,7 +67,7 @@ export function NoteScreen() {
         ))}
         <View style={styles.end}>
           <FilterButton
-            label={bookKey ? (names?.[bookKey] ?? "Unknown book") : t("Filter")}
+            label={bookKey ? (names?.[bookKey] ?? t("Unknown book")) : t("Filter")}
             onPress={filter}
           />
         </View>

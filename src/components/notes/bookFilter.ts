@@ -30,7 +30,11 @@ export async function chooseBook(
 ): Promise<string> {
   const keys = bookKeysOf(await ConfigUtil.getNotesByBookKeyAndType("", kind));
   const names = await BookUtil.getBookNamesMapByKeys(keys);
-  const books = keys.map((key) => ({ label: names[key] ?? "Unknown book", value: key, isOwnName: true }));
-  const list = [{ label: i18n.t("Filter by book"), value: "" }, ...books];
+  const books = keys.map((key) => ({
+    label: names[key] ?? i18n.t("Unknown book"),
+    value: key,
+    isOwnName: true as const,
+  }));
+  const list = [{ label: "Filter by book" as const, value: "" }, ...books];
   return (await openListSheet({ ...request, list, defaultValue: current }))?.value ?? current;
 }

@@ -4,7 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, useWindowDimensions } from "react-native";
 import { textEnd } from "@/device/screen/textStart";
-import { useT } from "@/locales/i18n";
+import { labelText, useT } from "@/locales/i18n";
 import { DropDown } from "../base/DropDown";
 import type { PopupEntry } from "../base/PopupMenu";
 import type { SettingRowTexts } from "../base/SettingRow";
@@ -14,7 +14,10 @@ import { addKindleDevice } from "./addKindleDevice";
 
 interface OptionMenuProps<Mode> extends SettingRowTexts {
   valueList?: readonly (Choice | null | undefined)[];
-  /** The label of the selected option. It replaces the user's choice whenever it changes. */
+  /**
+   * The label of the selected option, or another text, already translated. It replaces the user's choice whenever it
+   * changes.
+   */
   defaultValue: string;
   /** The setting's key, or the name of an action. It is passed to `handleSelect`. */
   mode: Mode;
@@ -30,8 +33,8 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
   const { colors } = useTheme();
   const [shown, setShown] = useState({ label: defaultValue, defaultValue });
   if (shown.defaultValue !== defaultValue) setShown({ label: defaultValue, defaultValue });
-  const isOwnName = valueList.some((choice) => choice?.isOwnName && choice.label === shown.label);
-  const shownLabel = isOwnName ? shown.label : t(shown.label);
+  const chosen = valueList.find((choice) => choice?.label === shown.label);
+  const shownLabel = chosen ? labelText(chosen) : shown.label;
 
   const choose = ({ label, value }: Choice) => {
     handleSelect(mode, value);
@@ -42,7 +45,7 @@ export function OptionMenu<Mode extends string>(props: OptionMenuProps<Mode>) {
     .filter((choice) => !!choice)
     .map((choice) => ({
       key: choice.value,
-      label: choice.isOwnName ? choice.label : t(choice.label),
+      label: labelText(choice),
       isCurrent: choice.label === shown.label,
       onPress: () => choose(choice),
     }));

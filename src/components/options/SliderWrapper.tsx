@@ -11,14 +11,14 @@ import { type Range, storedValue } from "./sliderValue";
 import { storeSetting } from "./storeSetting";
 
 interface SliderWrapperProps extends Range {
-  /** The setting's name as a text key; also the control's accessible name. */
+  /** The setting's name; also the control's accessible name. */
   title: TextKey;
   /** The setting's key. */
   mode: NumberKey;
   /** Shown while no value is stored, instead of the setting's default. */
   unsetValue?: number;
-  /** Shown if the current value is not a number: a text key. */
-  valueText?: string;
+  /** Shown if the current value is not a number. */
+  valueText?: TextKey;
   onStore?: () => void;
 }
 

@@ -11,11 +11,11 @@ export function addKindleDevice(): void {
     title: i18n.t("Add Kindle device"),
     height: 350,
     inputs: [
-      { type: "input", key: "label", placeholder: "Please enter device name", defaultValue: "" },
+      { type: "input", key: "label", placeholder: i18n.t("Please enter device name"), defaultValue: "" },
       {
         type: "input",
         key: "value",
-        placeholder: "Please enter Kindle push email",
+        placeholder: i18n.t("Please enter Kindle push email"),
         defaultValue: "",
         numberOfLines: 3,
       },

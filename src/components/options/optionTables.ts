@@ -1,18 +1,12 @@
-// The reader settings that can be changed in the reader: titles and options. Titles and labels are text keys, except
-// for labels that are proper names. `mode` is the key of the setting.
+// The reader settings that can be changed in the reader: titles and options. `mode` is the key of the setting.
 
 import type { PageCrop } from "@engine/protocol";
 import { pictureColors, pictureName } from "@/kit/config/pictureColors";
 import type { NumberKey, SwitchKey } from "@/kit/settings/readerSettings";
 import type { TextKey } from "@/locales/textKey";
 import { backgroundPictures } from "../customise/backgrounds/backgroundPictures";
-import { type MenuRow, menuRow, ownNames, plainChoices, type SwitchRow } from "../settings/rows";
+import { type Choice, type MenuRow, menuRow, ownNames, plainChoices, type SwitchRow } from "../settings/rows";
 import type { Range } from "./sliderValue";
-
-export interface OptionRow {
-  label: string;
-  value: string;
-}
 
 interface Slider<Mode = NumberKey> extends Range {
   optionTitle: TextKey;
@@ -156,41 +150,41 @@ export const BackgroundImageConfig = pictureColors.map(([textColor, backgroundCo
   uri: backgroundPictures[index],
 }));
 
-export const codeHighlightLangList: readonly OptionRow[] = [
+export const codeHighlightLangList: readonly Choice[] = [
   { label: "Disable", value: "" },
-  { label: "JavaScript", value: "javascript" },
-  { label: "TypeScript", value: "typescript" },
-  { label: "Python", value: "python" },
-  { label: "Go", value: "go" },
-  { label: "Java", value: "java" },
-  { label: "C", value: "c" },
-  { label: "C++", value: "cpp" },
-  { label: "C#", value: "csharp" },
-  { label: "Rust", value: "rust" },
-  { label: "Ruby", value: "ruby" },
-  { label: "PHP", value: "php" },
-  { label: "Swift", value: "swift" },
-  { label: "Kotlin", value: "kotlin" },
-  { label: "Bash", value: "bash" },
-  { label: "Shell", value: "shell" },
-  { label: "SQL", value: "sql" },
-  { label: "JSON", value: "json" },
-  { label: "YAML", value: "yaml" },
-  { label: "Markdown", value: "markdown" },
-  { label: "CSS", value: "css" },
-  { label: "SCSS", value: "scss" },
-  { label: "Less", value: "less" },
-  { label: "XML", value: "xml" },
-  { label: "GraphQL", value: "graphql" },
-  { label: "Lua", value: "lua" },
-  { label: "Perl", value: "perl" },
-  { label: "R", value: "r" },
-  { label: "Objective-C", value: "objectivec" },
-  { label: "Makefile", value: "makefile" },
-  { label: "Diff", value: "diff" },
-  { label: "INI", value: "ini" },
-  { label: "VB.NET", value: "vbnet" },
-  { label: "WebAssembly", value: "wasm" },
+  { label: "JavaScript", value: "javascript", isOwnName: true },
+  { label: "TypeScript", value: "typescript", isOwnName: true },
+  { label: "Python", value: "python", isOwnName: true },
+  { label: "Go", value: "go", isOwnName: true },
+  { label: "Java", value: "java", isOwnName: true },
+  { label: "C", value: "c", isOwnName: true },
+  { label: "C++", value: "cpp", isOwnName: true },
+  { label: "C#", value: "csharp", isOwnName: true },
+  { label: "Rust", value: "rust", isOwnName: true },
+  { label: "Ruby", value: "ruby", isOwnName: true },
+  { label: "PHP", value: "php", isOwnName: true },
+  { label: "Swift", value: "swift", isOwnName: true },
+  { label: "Kotlin", value: "kotlin", isOwnName: true },
+  { label: "Bash", value: "bash", isOwnName: true },
+  { label: "Shell", value: "shell", isOwnName: true },
+  { label: "SQL", value: "sql", isOwnName: true },
+  { label: "JSON", value: "json", isOwnName: true },
+  { label: "YAML", value: "yaml", isOwnName: true },
+  { label: "Markdown", value: "markdown", isOwnName: true },
+  { label: "CSS", value: "css", isOwnName: true },
+  { label: "SCSS", value: "scss", isOwnName: true },
+  { label: "Less", value: "less", isOwnName: true },
+  { label: "XML", value: "xml", isOwnName: true },
+  { label: "GraphQL", value: "graphql", isOwnName: true },
+  { label: "Lua", value: "lua", isOwnName: true },
+  { label: "Perl", value: "perl", isOwnName: true },
+  { label: "R", value: "r", isOwnName: true },
+  { label: "Objective-C", value: "objectivec", isOwnName: true },
+  { label: "Makefile", value: "makefile", isOwnName: true },
+  { label: "Diff", value: "diff", isOwnName: true },
+  { label: "INI", value: "ini", isOwnName: true },
+  { label: "VB.NET", value: "vbnet", isOwnName: true },
+  { label: "WebAssembly", value: "wasm", isOwnName: true },
 ];
 
 export const PDFSwitchList: readonly SwitchRow[] = [

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import type { Book } from "@/kit/records/records";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 import { type SelectBookMode, useManagerStore } from "@/stores/managerStore";
 import { refreshLibrary } from "@/stores/refreshLibrary";
@@ -27,7 +28,7 @@ import { ShelfPickerSheet } from "../shelves/ShelfPickerSheet";
 import { batchChangeCover, batchDelete, batchDownload, batchJoin } from "./batchActions";
 import { useBookChoice } from "./useBookChoice";
 
-const titles: Record<SelectBookMode, string> = {
+const titles: Record<SelectBookMode, TextKey> = {
   multiSelect: "Select books",
   shelf: "Select books",
   deleteInvalid: "Clear invalid books",
@@ -61,7 +62,7 @@ function ChoiceSheet({ mode }: { mode: SelectBookMode }) {
   const withSome = (act: () => unknown) => () =>
     chosen.length > 0 ? act() : toast.plain(t("Please select at least one book"), { id: "select" });
   const shelve = (shelf: string) => addToShelf(shelf, chosen);
-  const actions: readonly [label: string, icon: IconName, act: () => unknown][] = [
+  const actions: readonly [label: TextKey, icon: IconName, act: () => unknown][] = [
     ["Download", "download-cloud", () => run(batchDownload)],
     ["Change cover", "image", () => run(batchChangeCover)],
     ["Add to collection", "layers", () => ask("collection")],

@@ -2,6 +2,7 @@
 // should close.
 
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { handlePrepareBook } from "@/services/library/bookDownload";
 import { BookUtil } from "@/services/library/bookUtil";
 import { joinCopies } from "@/services/library/joinBooks";
@@ -16,7 +17,7 @@ import { refreshLibrary } from "@/stores/refreshLibrary";
 import { changeCover } from "../details/bookEditing";
 
 const counting =
-  (text: string, id: string, total: number): OnProgress =>
+  (text: TextKey, id: string, total: number): OnProgress =>
   (done) =>
     toast.loading(`${i18n.t(text)} (${done}/${total})`, { id });
 

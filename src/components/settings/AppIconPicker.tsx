@@ -5,6 +5,7 @@ import { supportsAlternateIcons } from "expo-alternate-app-icons";
 import { useTheme } from "expo-router/react-navigation";
 import { Image, type ImageSourcePropType, StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import cartoon from "../../../assets/icons/cartoon.png";
 import cosmic from "../../../assets/icons/cosmic.png";
 import cute from "../../../assets/icons/cute.png";
@@ -19,7 +20,7 @@ import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import { useAppIcon } from "./useAppIcon";
 
-const icons: readonly (readonly [name: string, picture: ImageSourcePropType])[] = [
+const icons: readonly (readonly [name: TextKey, picture: ImageSourcePropType])[] = [
   ["Default", standard],
   ["Cute", cute],
   ["Neon", neon],

@@ -5,7 +5,7 @@ import { useState } from "react";
 import { ConfigService } from "@/kit/settings/configService";
 import { sortVisibleButtons } from "@/kit/settings/floatingButtons";
 import { enabledItems, maxMenuItems, menuItemOf, readMenuLayout } from "@/kit/settings/selectedMenu";
-import { useT } from "@/locales/i18n";
+import { translateIfKnown, useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../base/Button";
@@ -32,7 +32,7 @@ export function MenuLayoutScreen() {
   const enabled = enabledItems(layout);
   const disabled = order.filter((key) => hidden.includes(key));
   const isFull = enabled.length >= maxMenuItems;
-  const labelOf = (key: string) => t(menuItemOf(key)?.name ?? key);
+  const labelOf = (key: string) => translateIfKnown(menuItemOf(key)?.name ?? key);
 
   const enable = (key: string) => {
     if (isFull) toast.error(t("You can enable at most 6 menu items"));

@@ -8,7 +8,6 @@ import { ScreenHeader } from "../base/ScreenHeader";
 import { View } from "../base/View";
 
 export interface PageFrameProps {
-  /** A text key. */
   title: TextKey;
   /** A control at the end of the header. */
   action?: ReactNode;

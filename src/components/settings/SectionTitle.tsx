@@ -2,10 +2,11 @@
 
 import { StyleSheet } from "react-native";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { Text } from "../base/Text";
 
-/** `title` is a text key; `addition` is appended untranslated. */
-export function SectionTitle({ title, addition }: { title: string; addition?: string }) {
+/** `addition` is appended untranslated. */
+export function SectionTitle({ title, addition }: { title: TextKey; addition?: string }) {
   const t = useT();
   return (
     <Text isBold role="heading" style={styles.section}>

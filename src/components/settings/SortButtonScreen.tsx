@@ -6,7 +6,7 @@ import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
 import { FloatingButtonList, orderFloatingButtons, sortVisibleButtons } from "@/kit/settings/floatingButtons";
-import { useT } from "@/locales/i18n";
+import { translateIfKnown, useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../base/Text";
 import { SwitchWrapper } from "../options/SwitchWrapper";
@@ -42,7 +42,7 @@ export function SortButtonScreen() {
     <OrderEditor
       title="Floating button layout"
       rows={visible.toReversed()}
-      labelOf={(id) => t(titleOf(id))}
+      labelOf={(id) => translateIfKnown(titleOf(id))}
       onSort={(rows) => setOrder(sortVisibleButtons(order, hidden, rows.toReversed()))}
       onConfirm={save}
       header={

@@ -4,7 +4,7 @@ import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SwitchKey } from "@/kit/settings/readerSettings";
-import { useT } from "@/locales/i18n";
+import { translateIfKnown, useT } from "@/locales/i18n";
 import type { TextKey } from "@/locales/textKey";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../base/Button";
@@ -51,7 +51,7 @@ export function TabLayoutScreen() {
     <OrderEditor
       title="Tab layout"
       rows={shown}
-      labelOf={t}
+      labelOf={translateIfKnown}
       onSort={(sorted) => setWork({ ...work, order: sorted })}
       onConfirm={save}
       renderControl={(tab) =>
@@ -68,8 +68,13 @@ export function TabLayoutScreen() {
           {Object.keys(switches)
             .filter((tab) => hidden.includes(tab))
             .map((tab) => (
-              <EntryCard key={tab} name={t(tab)}>
-                <Button kind="icon" icon="plus" label={`${t("Add")}: ${t(tab)}`} onPress={() => show(tab)} />
+              <EntryCard key={tab} name={translateIfKnown(tab)}>
+                <Button
+                  kind="icon"
+                  icon="plus"
+                  label={`${t("Add")}: ${translateIfKnown(tab)}`}
+                  onPress={() => show(tab)}
+                />
               </EntryCard>
             ))}
         </View>

@@ -2,6 +2,7 @@
 
 import type FontAwesome from "@expo/vector-icons/FontAwesome";
 import type { ComponentProps } from "react";
+import type { TextKey } from "@/locales/textKey";
 import type { ThemeName } from "../base/themes";
 
 /** An icon from Font Awesome, except for "albums", which is from Ionicons. */
@@ -9,7 +10,7 @@ type Icon = ComponentProps<typeof FontAwesome>["name"] | "albums";
 
 export interface SettingEntry {
   icon: Icon;
-  title: string;
+  title: TextKey;
   /** The accent theme for the icon's colour. */
   theme: ThemeName;
   size: number;
@@ -17,7 +18,7 @@ export interface SettingEntry {
   href: string;
 }
 
-const entry = (icon: Icon, title: string, theme: ThemeName, size: number, href = ""): SettingEntry => ({
+const entry = (icon: Icon, title: TextKey, theme: ThemeName, size: number, href = ""): SettingEntry => ({
   icon,
   title,
   theme,

@@ -1,4 +1,4 @@
-// The types of the rows on settings pages. All texts are text keys. In every row, `mode` is the key of the setting that
+// The types of the rows on settings pages. In every row, `mode` is the key of the setting that
 // the row edits.
 
 import type { SettingKey, StoredValue, SwitchKey } from "@/kit/settings/readerSettings";
@@ -26,14 +26,13 @@ export interface CredentialSwitchRow extends SwitchRow {
   requiresAuth: true;
   /** The key of the service's record in the setting `thirdpartyToken`. */
   authConfigKey: string;
-  authFields: readonly { key: string; label: string; placeholder: string }[];
+  authFields: readonly { key: string; label: TextKey; placeholder: TextKey }[];
 }
 
 /** A row that opens another screen or calls `onPress`. */
 export interface LinkRow {
   title: TextKey;
-  /** A text key, or already translated. */
-  subtitle?: string;
+  subtitle?: TextKey;
   /** The current value, translated. */
   value?: string;
   /** Shows `value` dimmed, because it only says that nothing is set. */

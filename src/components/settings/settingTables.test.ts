@@ -1,30 +1,11 @@
 import { expect, it } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
 import { readSetting, setting } from "@/kit/settings/setting";
-import { englishCatalogue } from "@/locales/catalogues";
 import { TouchActionConfig } from "../customise/touchControlConfig";
 import { OptionMenuList, PDFConvertOptionList } from "../options/optionTables";
-import { aboutConfig, SettingOptionConfig } from "./entryTable";
 import type { MenuRow } from "./rows";
 import * as tables from "./settingTables";
 import { shownLabel } from "./shownLabel";
-import { ThirdpartySyncSwitchConfig } from "./thirdparty/thirdpartyTable";
-
-const shownFields = ["title", "optionTitle", "subtitle", "label", "placeholder"];
-
-function textsOf(value: unknown, field = ""): string[] {
-  if (typeof value === "string") return shownFields.includes(field) ? [value] : [];
-  if (typeof value !== "object" || value === null) return [];
-  return Object.entries(value).flatMap(([key, part]) => textsOf(part, key));
-}
-
-it("shows only texts that can be translated", () => {
-  const { BatchTransTargetLangConfig, ...others } = tables;
-  const texts = textsOf([others, ThirdpartySyncSwitchConfig, aboutConfig, SettingOptionConfig]);
-  const plain = /^(no|\d+MB|HSK[\d~]+|N\d|GRE|)$/;
-  const unknown = texts.filter((text) => !Object.hasOwn(englishCatalogue, text) && !plain.test(text));
-  expect(unknown).toEqual([]);
-});
 
 const menus = [
   ...tables.AppearanceMenuConfig,

@@ -1,7 +1,7 @@
 // The setting for the language into which whole books are translated.
 
 import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
-import { i18n } from "@/locales/i18n";
+import { i18n, labelText } from "@/locales/i18n";
 import { currentReader } from "@/services/library/currentReader";
 import { BatchTransTargetLangConfig } from "./settingTables";
 import { storeChoice } from "./storeChoice";
@@ -11,7 +11,7 @@ export function translationTargetPicker() {
   const name = getFullTranslationTarget();
   const sheet = {
     title: i18n.t(title),
-    rows: valueList.map(({ value, label }) => ({ value, label: i18n.t(label) })),
+    rows: valueList.map((row) => ({ value: row.value, label: labelText(row) })),
     current: valueList.find(({ label }) => label === name)?.value ?? "",
     onPick(code: string) {
       storeChoice(mode, code);

@@ -10,7 +10,6 @@ import { AppSheet } from "./AppSheet";
 import { SheetButtons } from "./SheetButtons";
 
 interface FormSheetProps {
-  /** A text key. */
   title: TextKey;
   height: number;
   isNew: boolean;
@@ -47,12 +46,11 @@ export function FormSheet({
   );
 }
 
-/** `title` is a text key. */
+/** `title` is already translated. */
 export function FormEntry({ title, children }: { title: string; children: ReactNode }) {
-  const t = useT();
   return (
     <View style={styles.entry}>
-      <Text style={styles.title}>{t(title)}</Text>
+      <Text style={styles.title}>{title}</Text>
       {children}
     </View>
   );

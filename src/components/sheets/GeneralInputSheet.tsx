@@ -147,7 +147,7 @@ function FormField({ ref, form, input, hasExamples, onFocus, onSubmit }: FormFie
         ref={ref}
         form={form}
         name={input.key}
-        placeholder={t(input.placeholder)}
+        placeholder={input.placeholder}
         onFocus={onFocus}
         onSubmitEditing={isMultiline ? undefined : onSubmit}
         secureTextEntry={input.isPassword}
@@ -156,7 +156,7 @@ function FormField({ ref, form, input, hasExamples, onFocus, onSubmit }: FormFie
         style={isMultiline && styles.multiline}
       />
       {hasExamples && input.example && <Text style={styles.hint}>{`${t("Example")}: ${input.example}`}</Text>}
-      {input.note && <Text style={styles.hint}>{`${t("Tips")}: ${t(input.note)}`}</Text>}
+      {input.note && <Text style={styles.hint}>{`${t("Tips")}: ${input.note}`}</Text>}
     </View>
   );
 }

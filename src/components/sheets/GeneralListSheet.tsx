@@ -2,7 +2,7 @@
 
 import { useRef, useState } from "react";
 import { FlatList, StyleSheet } from "react-native";
-import { useT } from "@/locales/i18n";
+import { labelText, useT } from "@/locales/i18n";
 import { type ListSheetRequest, type SheetEntry, useManagerStore } from "@/stores/managerStore";
 import { ListRow } from "../base/ListRow";
 import { SearchField } from "../base/SearchField";
@@ -42,11 +42,10 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
     close();
   };
 
-  const textOf = ({ label, isOwnName }: SheetEntry) => (isOwnName ? label : t(label));
   const wanted = isSearching ? searchText.toLowerCase() : "";
   // The search matches both the translated and the English text.
   const found = request.list.filter((entry) =>
-    [textOf(entry), entry.label].some((text) => text.toLowerCase().includes(wanted)),
+    [labelText(entry), entry.label].some((text) => text.toLowerCase().includes(wanted)),
   );
 
   return (
@@ -71,7 +70,7 @@ function ListSheet({ request }: { request: ListSheetRequest }) {
         keyExtractor={(entry: SheetEntry, index: number) => `${entry.value}-${index}`}
         renderItem={({ item }: { item: SheetEntry }) => (
           <ListRow
-            label={textOf(item)}
+            label={labelText(item)}
             detail={item.detail}
             isChosen={item.value === request.defaultValue}
             onPress={() => choose(item)}

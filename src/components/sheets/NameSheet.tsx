@@ -11,11 +11,10 @@ import { FormTextField, useForm } from "./formFields";
 import { SheetButtons } from "./SheetButtons";
 
 interface NameSheetProps {
-  /** Both are text keys. */
   title: TextKey;
   placeholder: TextKey;
-  /** Creates the item, or returns the text key of an error message if the name is invalid. */
-  onCreate: (name: string) => string | undefined;
+  /** Creates the item, or returns what is wrong with the name. */
+  onCreate: (name: string) => TextKey | undefined;
   onClose: () => void;
 }
 

@@ -17,7 +17,6 @@ export interface PickerItem {
 }
 
 export interface PickerRequest {
-  /** A text key. */
   title: TextKey;
   items: readonly PickerItem[];
   /** The id of the current value. */

@@ -4,7 +4,7 @@
 import {
   type InputSheetRequest,
   type ListSheetRequest,
-  type SheetEntry,
+  type SheetAnswer,
   useManagerStore,
 } from "@/stores/managerStore";
 import type { SheetName } from "@/stores/sheetName";
@@ -19,7 +19,7 @@ export const inputSheetName = "generalInputSheet";
  */
 export function openListSheet(
   request: Omit<ListSheetRequest, "defaultValue" | "isDismiss"> & Partial<ListSheetRequest>,
-): Promise<SheetEntry | null> {
+): Promise<SheetAnswer | null> {
   const asked: ListSheetRequest = { defaultValue: "", isDismiss: true, ...request };
   useManagerStore.setState({
     sheetValue: null,
@@ -39,7 +39,7 @@ export function openListSheet(
 export function waitForSheetResult(
   target: string,
   isOpen: (state: ReturnType<typeof useManagerStore.getState>) => boolean,
-): Promise<SheetEntry | null> {
+): Promise<SheetAnswer | null> {
   return new Promise((resolve) => {
     const stop = useManagerStore.subscribe((state) => {
       const answer = state.sheetValueTarget === target ? state.sheetValue : null;
@@ -62,7 +62,7 @@ export async function openConfirmSheet(
   const list = [
     { label: "Confirm", value: "yes" },
     { label: "Cancel", value: "no" },
-  ];
+  ] as const;
   const answer = await openListSheet({ title, text, list, target, height });
   return answer?.value === "yes";
 }

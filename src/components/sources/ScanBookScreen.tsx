@@ -91,7 +91,7 @@ export function ScanBookScreen() {
             onPress={toggleAll}
           />
           <Button
-            label={t(order?.label ?? "")}
+            label={order ? t(order.label) : ""}
             icon="chevron-down"
             onPress={chooseOrder}
             style={styles.order}

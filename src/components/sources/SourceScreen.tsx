@@ -11,7 +11,6 @@ import { View as ThemedView } from "../base/View";
 interface SourceScreenProps {
   /** As it is shown. */
   title: string;
-  /** A text key. */
   subtitle: TextKey;
   /** At the header's end. */
   action?: ReactNode;

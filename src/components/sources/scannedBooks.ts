@@ -1,20 +1,24 @@
 // The order and the wording of what a scan of the device has found.
 
 import type { ScannedBook } from "@/device/storage/folders";
+import type { TextKey } from "@/locales/textKey";
 
 type Compare = (a: ScannedBook, b: ScannedBook) => number;
 
 const collator = new Intl.Collator("zh-CN", { sensitivity: "base", numeric: true });
-const keys: [key: string, words: string, compare: Compare][] = [
+const keys: [
+  key: string,
+  words: "book name" | "modified time" | "file size" | "file type",
+  compare: Compare,
+][] = [
   ["name", "book name", (a, b) => collator.compare(a.name, b.name)],
   ["time", "modified time", (a, b) => a.mtime - b.mtime],
   ["size", "file size", (a, b) => a.size - b.size],
   ["type", "file type", (a, b) => collator.compare(a.extension, b.extension)],
 ];
 
-/** The labels are text keys. */
 export const scanOrders = keys.flatMap(
-  ([key, words, compare]): { value: string; label: string; compare: Compare }[] => [
+  ([key, words, compare]): { value: string; label: TextKey; compare: Compare }[] => [
     { value: `${key}:asc`, label: `Sort by ascending ${words}`, compare },
     { value: `${key}:desc`, label: `Sort by descending ${words}`, compare: (a, b) => compare(b, a) },
   ],

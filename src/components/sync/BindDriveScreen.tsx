@@ -3,6 +3,7 @@
 import { useRouter } from "expo-router";
 import { ScrollView, StyleSheet } from "react-native";
 import { i18n, useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { useDriveReturn } from "../account/useAuthReturn";
 import { useProviderHint } from "../account/useProviderHint";
 import { Button } from "../base/Button";
@@ -21,7 +22,7 @@ import {
 } from "./binding";
 import { DriveLogo } from "./DriveLogo";
 
-const hints: Record<string, { text: string; isForChinese?: true }> = {
+const hints: Record<string, { text: TextKey; isForChinese?: true }> = {
   webdav: { text: "Recommended (use with Nutstore)", isForChinese: true },
   yiyiwu: { text: "Only recommended for VIP users" },
   microsoft: { text: "Access may be unstable in China", isForChinese: true },
@@ -44,7 +45,7 @@ export function BindDriveScreen() {
   const lackOf = useProviderHint();
   const hintOf = (source: string) => {
     const lack = lackOf(source);
-    if (lack) return lack;
+    if (lack) return t(lack);
     const hint = hints[source];
     return hint && (!hint.isForChinese || i18n.language.startsWith("zh")) ? t(hint.text) : undefined;
   };

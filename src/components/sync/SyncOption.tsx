@@ -7,6 +7,7 @@ import { isOn } from "@/kit/settings/setting";
 import { ScheduledSyncOptions } from "@/kit/sync/syncOptions";
 import { i18n, useT } from "@/locales/i18n";
 import { isMergeRefused } from "@/services/sync/mergeConsent";
+import { sourceLabel } from "@/services/sync/sourceLabel";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { requestSync } from "@/stores/requestSync";
@@ -29,7 +30,6 @@ import {
   settingsHost,
   switchVeldoSync,
 } from "./sourceActions";
-import { sourceLabel } from "./syncMessages";
 
 const maintenanceRows: readonly LinkRow[] = [
   {

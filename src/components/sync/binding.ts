@@ -15,6 +15,7 @@ import { leadToLogin } from "@/services/account/session";
 import { encryptToken, onSyncCallback } from "@/services/account/thirdpartyApi";
 import { explainFailure } from "@/services/explainFailure";
 import { forgetMergeAnswer } from "@/services/sync/mergeConsent";
+import { sourceLabel } from "@/services/sync/sourceLabel";
 import { expectNewDrive } from "@/services/sync/syncLibrary";
 import { testConnection } from "@/services/sync/testConnection";
 import { tellServer } from "@/services/sync/veldoSync";
@@ -86,9 +87,10 @@ export async function enterToken(host: BindingHost): Promise<void> {
   const chosen = await openListSheet({ title, list, target: "bindDrive", height: 450, isDismiss: false });
   const source = chosen?.value ?? "";
   if (!chosen || !isOAuthDrive(source)) return;
-  const placeholder = t("Enter the {{name}} token", { name: t(chosen.label) });
+  const name = sourceLabel(source);
+  const placeholder = t("Enter the {{name}} token", { name });
   openInputSheet({
-    title: t("Add {{name}}", { name: t(chosen.label) }),
+    title: t("Add {{name}}", { name }),
     inputs: [{ type: "input", key: "token", defaultValue: "", placeholder, required: true }],
     height: 350,
     handleConfirm: async ({ token = "" }) => void (await bindWithCode(host, source, token)),
@@ -106,7 +108,11 @@ function openForm(host: BindingHost, source: FormDrive): void {
   }
   openInputSheet({
     title: t("Add {{name}}", { name: t(label) }),
-    inputs,
+    inputs: inputs.map(({ placeholder, note, ...input }) => ({
+      ...input,
+      placeholder: t(placeholder),
+      note: note && t(note),
+    })),
     height,
     isShowTest: true,
     async handleTest(values) {

@@ -4,17 +4,19 @@
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import type { FileTask } from "@/kit/sync/fileTasks";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { withLibraryLock } from "@/services/libraryLock";
 import { planCovers, runFileTasks } from "@/services/sync/fileTransfers";
 import { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
 import { generateSyncRecord } from "@/services/sync/renewedJournal";
+import { currentSource } from "@/services/sync/sourceLabel";
 import { failureText } from "@/services/sync/syncFailure";
 import { planBooks } from "@/services/sync/syncFiles";
 import { markFilesDue } from "@/services/sync/syncLibrary";
 import { syncServer } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
 import { openConfirmSheet } from "../sheets/sheetRequests";
-import { currentSource, progressToast, usableDrive } from "./syncMessages";
+import { progressToast, usableDrive } from "./syncMessages";
 import { showSynced } from "./syncRunner";
 
 const { t } = i18n;
@@ -65,8 +67,8 @@ export async function resetSyncRecords(): Promise<void> {
 
 async function transfer(
   id: string,
-  start: string,
-  end: string,
+  start: TextKey,
+  end: TextKey,
   plan: (drive: SyncUtil) => Promise<FileTask[]>,
 ) {
   if (currentSource() === "adrive") {
@@ -82,7 +84,7 @@ async function transfer(
 }
 
 /** Shows progress and errors in a toast. Returns undefined after an error. */
-async function withDrive<Result>(id: string, text: string, work: (drive: SyncUtil) => Promise<Result>) {
+async function withDrive<Result>(id: string, text: TextKey, work: (drive: SyncUtil) => Promise<Result>) {
   toast.loading(t(text), { id });
   try {
     const drive = await usableDrive({ id });

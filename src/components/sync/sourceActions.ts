@@ -4,10 +4,12 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { type SyncOption, SyncOptions } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { leadToLogin } from "@/services/account/session";
 import { BookUtil } from "@/services/library/bookUtil";
 import { bookFileName } from "@/services/library/libraryFolders";
 import { unbindSource } from "@/services/sync/cloudToken";
+import { currentSource } from "@/services/sync/sourceLabel";
 import { isCloudEmpty, SyncService } from "@/services/sync/syncService";
 import { tellServer } from "@/services/sync/veldoSync";
 import { toast } from "@/services/toast";
@@ -16,7 +18,6 @@ import { requestSync, syncChanges } from "@/stores/requestSync";
 import type { ProviderHint } from "../account/useProviderHint";
 import { openConfirmSheet, openListSheet } from "../sheets/sheetRequests";
 import { type BindingHost, fetchSources, handleBind, offeredSources, setDefaultSource } from "./binding";
-import { currentSource } from "./syncMessages";
 
 const { t } = i18n;
 
@@ -35,13 +36,16 @@ const isBound = ({ value }: SyncOption) => ConfigService.getAllListConfig("dataS
 const boundSources = () => SyncOptions.filter((source) => isBound(source) && source.value !== "icloud");
 
 async function choose(
-  title: string,
+  title: TextKey,
   target: string,
   sources: readonly Omit<SyncOption, "scoped">[],
   defaultValue = "",
   lackOf?: ProviderHint,
 ) {
-  const list = sources.map(({ label, value }) => ({ label, value, detail: lackOf?.(value) }));
+  const list = sources.map(({ label, value }) => {
+    const lack = lackOf?.(value);
+    return { label, value, detail: lack && t(lack) };
+  });
   return (await openListSheet({ title: t(title), list, target, defaultValue, height: 550, isDismiss: false }))
     ?.value;
 }
@@ -51,7 +55,7 @@ async function choose(
  * books exist only on the previous drive.
  */
 export async function chooseDefault(): Promise<{ source: string; isRisky: boolean } | undefined> {
-  const sources = [{ label: "Please select", value: "" }, ...boundSources()];
+  const sources = [{ label: "Please select", value: "" } as const, ...boundSources()];
   const source = await choose("Set default sync option", "setDefaultSyncOption", sources, currentSource());
   if (source === undefined) return undefined;
   const here = await BookUtil.getBookNameList();

@@ -1,24 +1,16 @@
 // Messages shared by the sync and the maintenance actions.
 
 import type { SyncUtil } from "@/kit/drives/syncUtil";
-import { ConfigService } from "@/kit/settings/configService";
-import { labelOfSource } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
 import type { OnProgress } from "@/services/sync/fileTransfers";
 import { mayLibrarySync } from "@/services/sync/mergeConsent";
+import { currentSource, sourceLabel } from "@/services/sync/sourceLabel";
 import { SyncService } from "@/services/sync/syncService";
 import { type ToastOptions, toast } from "@/services/toast";
 import { TokenService } from "@/services/tokenService";
 import { askToMerge } from "./mergeQuestion";
 
 const PROGRESS_INTERVAL = 1_000;
-
-export const currentSource = (): string => ConfigService.getItem("defaultSyncOption") ?? "";
-
-export function sourceLabel(source = currentSource()): string {
-  const label = labelOfSource(source);
-  return label && i18n.t(label);
-}
 
 /** Returns the default data source's drive, or null after telling the user why there is none. */
 export async function usableDrive(options?: ToastOptions): Promise<SyncUtil | null> {

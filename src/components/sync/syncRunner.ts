@@ -13,6 +13,7 @@ import { koreader } from "@/services/integrations/outsideServices";
 import { currentReader } from "@/services/library/currentReader";
 import { getBookPartialMd5 } from "@/services/library/getBookPartialMd5";
 import { claimLibrary, isMergeRefused, UnmetLibrary } from "@/services/sync/mergeConsent";
+import { currentSource, sourceLabel } from "@/services/sync/sourceLabel";
 import { failureText } from "@/services/sync/syncFailure";
 import { syncLibrary } from "@/services/sync/syncLibrary";
 import { SyncService } from "@/services/sync/syncService";
@@ -23,7 +24,7 @@ import { fetchLibraryFiles } from "@/stores/libraryFiles";
 import { type UserInfo, useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
 import { askToMerge } from "./mergeQuestion";
-import { currentSource, progressToast, sourceLabel, usableDrive } from "./syncMessages";
+import { progressToast, usableDrive } from "./syncMessages";
 
 const KEEP_AWAKE = "syncTask";
 /** Veldo Sync is only offered to accounts created after this time, in seconds since 1970. */

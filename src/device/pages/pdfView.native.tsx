@@ -1,6 +1,6 @@
 // The PDF view of a phone's system. What `pdfView.tsx` promises holds here too.
 
-import { engineErrorTexts, type OutlineEntry } from "@engine/protocol";
+import { type EngineErrorText, engineErrorTexts, type OutlineEntry } from "@engine/protocol";
 import { File } from "expo-file-system";
 import { useEffect, useImperativeHandle, useRef, useState } from "react";
 import { StyleSheet } from "react-native";
@@ -66,7 +66,7 @@ const outlineOf = (contents: TableContent[] | undefined): OutlineEntry[] =>
       }))
     : [];
 
-const reasonOf = (error: string): string =>
+const reasonOf = (error: string): EngineErrorText =>
   /password/i.test(error) ? engineErrorTexts.password : engineErrorTexts.damaged;
 
 const styles = StyleSheet.create({ view: { flex: 1, backgroundColor: "transparent" } });

@@ -1,6 +1,7 @@
 // The system's PDF view. A computer's browser has none that an app can steer, so a page of the local server is one.
 
 import {
+  type EngineErrorText,
   engineErrorTexts,
   type OutlineEntry,
   type PdfViewMessage,
@@ -34,8 +35,8 @@ export interface PdfViewProps {
   onPlaceChanged: (page: number, pageCount: number, pagePart: string) => void;
   onSingleTap: () => void;
   onLinkPressed: (target: string) => void;
-  /** `reason` is a text key. Once the file is loaded it is about single pages. */
-  onError: (reason: string, error: unknown) => void;
+  /** Once the file is loaded, `reason` is about single pages. */
+  onError: (reason: EngineErrorText, error: unknown) => void;
 }
 
 export function PdfView({ ref, ...props }: PdfViewProps) {

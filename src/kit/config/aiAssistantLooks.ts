@@ -1,7 +1,9 @@
 // The AI assistant's sample questions, and the gradients behind its welcome message.
 
+import type { TextKey } from "@/locales/textKey";
+
 /** Sample questions: "ask" ones concern the open chapter, "chat" ones anything. */
-export const SampleQuestion: readonly Readonly<{ mode: "ask" | "chat"; question: string }>[] = [
+export const SampleQuestion: readonly Readonly<{ mode: "ask" | "chat"; question: TextKey }>[] = [
   { mode: "ask", question: "Summarize this chapter for me" },
   { mode: "ask", question: "What are the key points of this chapter" },
   { mode: "chat", question: "Recommend me some books by Jules Verne" },

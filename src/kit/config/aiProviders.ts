@@ -2,7 +2,7 @@
 
 export interface AiProvider {
   id: string;
-  /** The key of the provider's name in the text catalogues. */
+  /** Translated where the catalogues have it. */
   name: string;
   /** Base URL of the provider's OpenAI-compatible API; empty if the user has to enter it. */
   defaultEndpoint: string;

@@ -1,9 +1,12 @@
 // The built-in chapter parsers for TXT books. `regex` matches a chapter's heading line. If it is empty, the reader
 // engine detects the chapters itself.
 
+import type { TextKey } from "@/locales/textKey";
+
 export interface ContentParser {
-  label: string;
+  label: TextKey;
   value: string;
+  /** What the parser is for. No screen shows it. */
   subtitle: string;
   regex: string;
 }

@@ -1,8 +1,10 @@
 // The highlight styles, and the preset colours for each.
 
+import type { TextKey } from "@/locales/textKey";
+
 export type HighlightStyleType = "background" | "underline" | "strikethrough" | "wavy";
 
-export const HighlightStyleTypes: readonly Readonly<{ value: HighlightStyleType; label: string }>[] = [
+export const HighlightStyleTypes: readonly Readonly<{ value: HighlightStyleType; label: TextKey }>[] = [
   { value: "background", label: "Highlight background" },
   { value: "underline", label: "Underline" },
   { value: "strikethrough", label: "Strikethrough" },

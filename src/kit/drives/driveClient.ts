@@ -3,6 +3,7 @@
 // every drive and belong to the facade (`syncUtil.ts`).
 
 import { DeviceError } from "@/device/deviceError";
+import type { TextKey } from "@/locales/textKey";
 import type { DriveHttp } from "./driveHttp";
 
 /** A data source's decrypted credential: a form's values, or the tokens of a sign-in. */
@@ -59,8 +60,8 @@ export class DriveError extends Error {
   constructor(
     readonly trouble: DriveTrouble,
     message: string,
-    /** The key of a text that helps the user more than the general one for this trouble. */
-    readonly advice?: string,
+    /** Helps the user more than the general text for this trouble. */
+    readonly advice?: TextKey,
   ) {
     super(message);
     this.name = "DriveError";

@@ -1,11 +1,13 @@
 // The target languages for translation. Translation services and AI prompts also use these English names.
 
+import type { TextKey } from "@/locales/textKey";
+
 export interface TransLanguage {
   value: string;
   label: string;
 }
 
-export const TransLangList: readonly TransLanguage[] = [
+const mainLanguages: readonly TextKey[] = [
   "Automatic",
   "English",
   "Simplified Chinese",
@@ -18,9 +20,14 @@ export const TransLangList: readonly TransLanguage[] = [
   "Italian",
   "Russian",
   "Portuguese",
-].map((name) => ({ value: name, label: name }));
+];
 
-const extraLanguages: readonly (readonly [name: string, code: string])[] = [
+export const TransLangList: readonly TransLanguage[] = mainLanguages.map((name) => ({
+  value: name,
+  label: name,
+}));
+
+const extraLanguages: readonly (readonly [name: TextKey, code: string])[] = [
   ["Thai", "th"],
   ["Vietnamese", "vi"],
   ["Indonesian", "id"],

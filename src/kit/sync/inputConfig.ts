@@ -1,5 +1,4 @@
 // The forms for drives that are added by entering their address and login. The entered values are the credential.
-// Labels, placeholders and notes are text keys.
 
 import type { TextKey } from "@/locales/textKey";
 
@@ -15,7 +14,7 @@ export interface FormInput {
 }
 
 export interface DriveForm {
-  label: string;
+  label: TextKey;
   height: number;
   inputs: readonly FormInput[];
 }

@@ -1,16 +1,16 @@
-// The kinds of drives that the library can sync with, in the order of the menus. The labels are text keys.
+// The kinds of drives that the library can sync with, in the order of the menus.
 
 import type { TextKey } from "@/locales/textKey";
 import { isReachable } from "../drives/driveKinds";
 
 export interface SyncOption {
-  label: string;
+  label: TextKey;
   value: string;
   /** The app can access only its own folder there, so books cannot be imported from the drive. */
   scoped: boolean;
 }
 
-const option = (label: string, value: string, scoped = false): SyncOption => ({ label, value, scoped });
+const option = (label: TextKey, value: string, scoped = false): SyncOption => ({ label, value, scoped });
 
 const options: readonly SyncOption[] = [
   option("WebDAV", "webdav"),
@@ -36,9 +36,8 @@ const options: readonly SyncOption[] = [
 /** The kinds of drives that this device can reach. */
 export const SyncOptions = options.filter(({ value }) => isReachable(value));
 
-/** Empty for an unknown kind. */
-export const labelOfSource = (type: string): string =>
-  options.find(({ value }) => value === type)?.label ?? "";
+export const labelOfSource = (type: string): TextKey | undefined =>
+  options.find(({ value }) => value === type)?.label;
 
 /** The intervals of the automatic sync in minutes. `tts` is the number that the label's text inserts. */
 export const ScheduledSyncOptions: readonly { label: TextKey; value: string; tts?: number }[] = [

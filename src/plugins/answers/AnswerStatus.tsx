@@ -6,12 +6,13 @@ import { Button } from "@/components/base/Button";
 import { Text } from "@/components/base/Text";
 import { dangerColor } from "@/components/base/themes";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { navigation } from "@/services/navigation";
 import type { Answer, Lack } from "./answerCycle";
 import { LoadingDots } from "./LoadingDots";
 
 /** The settings pages where the missing account or model can be added. */
-const ways: Record<Lack, readonly (readonly [title: string, path: string])[]> = {
+const ways: Record<Lack, readonly (readonly [title: TextKey, path: string])[]> = {
   account: [
     ["Member login", "/login"],
     ["Thirdparty service", "/setting/thirdparty-service"],

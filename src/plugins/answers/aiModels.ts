@@ -9,7 +9,8 @@ import { setting } from "@/kit/settings/setting";
 import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { urlBelow } from "@/kit/util/serverAddress";
-import { i18n } from "@/locales/i18n";
+import { translateIfKnown } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { DatabaseService } from "@/services/records/databaseService";
 import { TokenService } from "@/services/tokenService";
 
@@ -35,7 +36,7 @@ export type AiTask = keyof typeof DefaultPrompts;
 export const aiTasks = ["aiTranslate", "aiDict", "aiAssistance"] as const;
 
 /** Shown when a task has no model assigned. */
-export const noModelTexts: Record<AiTask, string> = {
+export const noModelTexts: Record<AiTask, TextKey> = {
   aiTranslate: "Please set up your custom AI translation model",
   aiDict: "Please set up your custom AI dictionary model",
   aiAssistance: "Please set up your custom AI assistance model",
@@ -123,7 +124,7 @@ export function modelUrl(
 /** The provider's name, or the server's address for a custom model. */
 export function serverName({ providerId, endpoint }: Pick<AiModel, "providerId" | "endpoint">): string {
   const provider = AiProviderList.find(({ id }) => id === providerId && id !== "custom");
-  return provider ? i18n.t(provider.name) : endpoint.replace(/^\w+:\/\//, "").replace(/\/.*/, "");
+  return provider ? translateIfKnown(provider.name) : endpoint.replace(/^\w+:\/\//, "").replace(/\/.*/, "");
 }
 
 export const promptOf = (task: AiTask): string => setting(`${task}Prompt`) || DefaultPrompts[task];

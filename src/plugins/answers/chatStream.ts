@@ -11,14 +11,14 @@ import { dig, textAt } from "@/kit/util/dig";
 import { parseJson } from "@/kit/util/json";
 import { rememberSecret } from "@/kit/util/maskSecrets";
 import { Refusal } from "@/kit/util/refusal";
+import type { TextKey } from "@/locales/textKey";
 import { explainFailure } from "@/services/explainFailure";
 import { ServiceAnswer, ServiceRefusal } from "../serviceHttp";
 import { modelUrl, serverName } from "./aiModels";
 import { ThinkFilter } from "./thinkFilter";
 
 const REMEMBERED = 5;
-/** A text key. */
-const brokeOff = "{{name}} broke off its answer. Please try again.";
+const brokeOff: TextKey = "{{name}} broke off its answer. Please try again.";
 
 /** Never rejects. A failure is told in the user's language. */
 export async function chatStream(

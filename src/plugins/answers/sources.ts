@@ -4,6 +4,7 @@ import type { StreamEnd } from "@/kit/account/exchange";
 import type { ChatMessage } from "@/kit/account/readerRequest";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { refusalText, reported } from "@/services/account/sessionClient";
 import { useManagerStore } from "@/stores/managerStore";
 import { type AiTask, modelOfTask, noModelTexts, readModel } from "./aiModels";
@@ -14,7 +15,7 @@ import { ThinkFilter } from "./thinkFilter";
 const signedOut = "Please sign in to use this feature";
 /** The account server's message when it has no model. Trying again won't help; a model of the user's own will. */
 const noServerModel = "No language model is set up on this server.";
-const endTexts = new Map([
+const endTexts = new Map<number, TextKey>([
   [500, "An error occurred while processing your request"],
   [20009, "You have reached the daily limit for this feature."],
 ]);
@@ -32,7 +33,7 @@ export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<Strea
     if (end.done || signal.aborted) return undefined;
     const { code = 500, msg = "" } = end;
     if (code === 401) {
-      reported({ code, msg }, "");
+      reported({ code, msg }, "Fetch failed, error code");
       return lacking("account", signedOut);
     }
     if (msg === noServerModel) return lacking("model", noServerModel);
@@ -42,7 +43,7 @@ export function fromServer(ask: (...wanted: Parameters<Source>) => Promise<Strea
 }
 
 /** The sheet shows the reason with buttons to the right settings, so the user stays in the book until then. */
-const lacking = (lack: Lack, reason: string) => ({ lack, reason: i18n.t(reason) });
+const lacking = (lack: Lack, reason: TextKey) => ({ lack, reason: i18n.t(reason) });
 
 function askForLeave(): string {
   useManagerStore.getState().setCurrentSheet("allowThirdSheet");

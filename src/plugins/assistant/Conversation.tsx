@@ -20,7 +20,7 @@ const SHOWN = 6;
 const welcomes = {
   ask: "Hi there! What questions do you have about this chapter?",
   chat: "Hi there! I'm happy to help with any questions about reading or learning",
-};
+} as const;
 
 interface ConversationProps {
   assistant: Assistant;

@@ -25,7 +25,7 @@ const modes = [
 const placeholders = {
   ask: "Ask anything about this chapter",
   chat: "Ask anything about reading or learning",
-};
+} as const;
 
 export function QuestionBox({ assistant, mode }: { assistant: Assistant; mode: AnswerMode }) {
   const t = useT();

@@ -12,7 +12,7 @@ import type { DictionaryEntry } from "@/kit/account/readerReplies";
 import { DictLangList } from "@/kit/languages/dictLangList";
 import { ConfigService } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
-import { useT } from "@/locales/i18n";
+import { translateIfKnown, useT } from "@/locales/i18n";
 import type { ReadingSession } from "@/reader/session/readingSession";
 import { ReaderSheetFrame } from "@/reader/sheets/ReaderSheetFrame";
 import { AnswerActions, AnswerWarning } from "../answers/AnswerActions";
@@ -47,7 +47,7 @@ export function DictionarySheet({ session }: { session: ReadingSession }) {
   // Before the detection, for a model that answers one after the other.
   useEffect(lookUp, [lookUp]);
   const detected = useDetectedLanguage(word, from === "auto" && !hasOwnDictionary());
-  const label = DictLangList.find(({ value }) => value === from)?.label ?? "auto";
+  const label = DictLangList.find(({ value }) => value === from)?.label ?? "Automatic";
 
   return (
     <>
@@ -64,7 +64,7 @@ export function DictionarySheet({ session }: { session: ReadingSession }) {
               isTitleHidden
               mode="dictSourceLang"
               valueList={sources}
-              defaultValue={detected ? `${t(label)} (${t(detected)})` : label}
+              defaultValue={detected ? `${t(label)} (${translateIfKnown(detected)})` : label}
               handleSelect={(mode, value) => {
                 ConfigService.setReaderConfig(mode, value);
                 setFrom(value);

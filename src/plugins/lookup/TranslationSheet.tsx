@@ -9,7 +9,7 @@ import { Text } from "@/components/base/Text";
 import { SearchablePickerSheet } from "@/components/sheets/SearchablePickerSheet";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
-import { useT } from "@/locales/i18n";
+import { translateIfKnown, useT } from "@/locales/i18n";
 import { ReaderSheetFrame } from "@/reader/sheets/ReaderSheetFrame";
 import { AnswerStatus } from "../answers/AnswerStatus";
 import { type AnswerCycle, useAnswerCycle } from "../answers/answerCycle";
@@ -41,7 +41,7 @@ export function TranslationSheet() {
 
   const button = (side: Side, addition = "") => {
     const name = engine.languages.find(({ value }) => value === pair[side])?.label ?? pair[side];
-    const label = t(name || "Automatic") + addition;
+    const label = translateIfKnown(name || "Automatic") + addition;
     return (
       <Button
         label={label}
@@ -54,7 +54,9 @@ export function TranslationSheet() {
   };
   const picker = (side: Side) => ({
     title: sideTitles[side],
-    items: engine.languages.flatMap(({ value, label }) => (value ? [{ id: value, label: t(label) }] : [])),
+    items: engine.languages.flatMap(({ value, label }) =>
+      value ? [{ id: value, label: translateIfKnown(label) }] : [],
+    ),
     current: pair[side],
     onSelect({ id }: { id: string }) {
       ConfigService.setReaderConfig(engine.settings[side], id);
@@ -70,7 +72,10 @@ export function TranslationSheet() {
             {selectedText}
           </Text>
         </ScrollView>
-        <LanguageRow source={button("source", detected && ` (${t(detected)})`)} target={button("target")} />
+        <LanguageRow
+          source={button("source", detected && ` (${translateIfKnown(detected)})`)}
+          target={button("target")}
+        />
         <Translation cycle={cycle} onRetry={translate} />
       </ReaderSheetFrame>
       {picking && <SearchablePickerSheet config={picker(picking)} onClose={() => setPicking(null)} />}

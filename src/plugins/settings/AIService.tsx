@@ -10,7 +10,7 @@ import { type PickerRequest, SearchablePickerSheet } from "@/components/sheets/S
 import { AiProviderList } from "@/kit/config/aiProviders";
 import { ConfigService } from "@/kit/settings/configService";
 import { textAt } from "@/kit/util/dig";
-import { useT } from "@/locales/i18n";
+import { translateIfKnown, useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import {
   type AiModelRecord,
@@ -47,7 +47,7 @@ const taskTexts = {
   },
 } as const;
 
-const listTexts = { title: "Added AI models", none: "No AI models added yet", add: "Add new model" };
+const listTexts = { title: "Added AI models", none: "No AI models added yet", add: "Add new model" } as const;
 
 const readPage = () => ({
   models: listModels(),
@@ -66,7 +66,7 @@ export function AIService() {
   const add = () =>
     setPicker({
       title: "Select provider",
-      items: AiProviderList.map(({ id, name }) => ({ id, label: t(name) })),
+      items: AiProviderList.map(({ id, name }) => ({ id, label: translateIfKnown(name) })),
       onSelect({ id }) {
         const endpoint = providerOf(id)?.defaultEndpoint ?? "";
         setDraft({ model: { providerId: id, endpoint, modelName: "", modelId: "", apiKey: "" } });
@@ -99,7 +99,9 @@ export function AIService() {
   const rows = models.map((record) => ({
     key: record.key,
     name: record.displayName,
-    detail: t(textAt(parseConfig(record), "providerName") || textAt(parseConfig(record), "providerId")),
+    detail: translateIfKnown(
+      textAt(parseConfig(record), "providerName") || textAt(parseConfig(record), "providerId"),
+    ),
     lacksKey: keyless.has(record.key),
     edit: () => edit(record),
     remove: () => deleteModel(record.key).then(reload),

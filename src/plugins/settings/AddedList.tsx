@@ -7,6 +7,7 @@ import { dangerColor } from "@/components/base/themes";
 import { SectionTitle } from "@/components/settings/SectionTitle";
 import { openConfirmSheet } from "@/components/sheets/sheetRequests";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 
 interface AddedRow {
@@ -21,8 +22,7 @@ interface AddedRow {
 }
 
 interface AddedListProps {
-  /** Text keys. */
-  texts: { title: string; none: string; add: string };
+  texts: Record<"title" | "none" | "add", TextKey>;
   rows: readonly AddedRow[];
   /** The name of the question before a deletion. */
   question: string;

@@ -6,16 +6,16 @@ import { Button } from "@/components/base/Button";
 import { FormEntry, FormSheet } from "@/components/sheets/FormSheet";
 import { FormTextField, useForm } from "@/components/sheets/formFields";
 import { type PickerItem, SearchablePickerSheet } from "@/components/sheets/SearchablePickerSheet";
-import { useT } from "@/locales/i18n";
+import { labelText, useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
 import { type AiModel, saveModel } from "../answers/aiModels";
 import { handleFetchModels, needsKey, providerOf } from "./modelList";
 
 const fields = [
-  { name: "apiKey", title: "API Key", placeholder: "Enter your API Key" },
-  { name: "endpoint", title: "Endpoint", placeholder: "https://api.example.com/v1" },
-  { name: "modelName", title: "Model name", placeholder: "Display name of the model" },
-  { name: "modelId", title: "Model ID", placeholder: "e.g. gpt-4o, claude-sonnet-4-20250514" },
+  { name: "apiKey", title: "API Key", hint: { label: "Enter your API Key" } },
+  { name: "endpoint", title: "Endpoint", hint: { label: "https://api.example.com/v1", isOwnName: true } },
+  { name: "modelName", title: "Model name", hint: { label: "Display name of the model" } },
+  { name: "modelId", title: "Model ID", hint: { label: "e.g. gpt-4o, claude-sonnet-4-20250514" } },
 ] as const;
 
 export interface ModelDraft {
@@ -75,12 +75,12 @@ export function ModelForm({ model, recordKey, onClose }: ModelDraft & { onClose:
         onSave={save}
         onClose={onClose}
       >
-        {fields.map(({ name, title, placeholder }) => (
-          <FormEntry key={name} title={title}>
+        {fields.map(({ name, title, hint }) => (
+          <FormEntry key={name} title={t(title)}>
             <FormTextField
               {...{ form, name }}
               aria-label={t(title)}
-              placeholder={t(placeholder)}
+              placeholder={labelText(hint)}
               secureTextEntry={name === "apiKey"}
             />
           </FormEntry>

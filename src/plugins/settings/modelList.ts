@@ -5,6 +5,7 @@ import { AiProviderList } from "@/kit/config/aiProviders";
 import { dig, textAt } from "@/kit/util/dig";
 import { isLocalAddress, withoutTrailingSlash } from "@/kit/util/serverAddress";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { explainFailure } from "@/services/explainFailure";
 import { toast } from "@/services/toast";
 import { type AiModel, type AiModelRecord, modelUrl, readModel, serverName } from "../answers/aiModels";
@@ -46,7 +47,8 @@ export async function handleFetchModels(
     return models;
   } catch (error) {
     console.error("Error fetching models:", error);
-    return refuse(explainFailure(serverName(form), error));
+    toast.error(explainFailure(serverName(form), error));
+    return [];
   }
 }
 
@@ -64,7 +66,7 @@ function modelsIn(reply: unknown): PickerItem[] {
     .sort((one, other) => one.label.localeCompare(other.label));
 }
 
-function refuse(...reasons: string[]): PickerItem[] {
+function refuse(...reasons: TextKey[]): PickerItem[] {
   for (const reason of reasons) toast.error(i18n.t(reason));
   return [];
 }

@@ -58,7 +58,7 @@ function OpenComic({ book }: { book: Book }) {
 function giveUp(error: unknown): void {
   console.error("The comic could not be opened", error);
   const isEmpty = error instanceof Error && error.message === engineErrorTexts.noPictures;
-  toast.error(i18n.t("Failed to load comic") + (isEmpty ? `: ${i18n.t(error.message)}` : ""));
+  toast.error(i18n.t("Failed to load comic") + (isEmpty ? `: ${i18n.t(engineErrorTexts.noPictures)}` : ""));
   leaveReader();
 }
 

@@ -7,6 +7,7 @@ import { getFullTranslationTarget } from "@/kit/settings/fullTranslationTarget";
 import { isOn, setting } from "@/kit/settings/setting";
 import { detectLocalLanguage } from "@/kit/text/textAnalysis";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -90,7 +91,7 @@ function askForTexts(session: ReadingSession): void {
 }
 
 /** The book is in the target language already. If the user does not choose another, everything stays as it is. */
-async function askForOtherTarget({ translation }: ReadingSession, language: string) {
+async function askForOtherTarget({ translation }: ReadingSession, language: TextKey) {
   const { sheet } = translationTargetPicker();
   const answer = await openListSheet({
     title: sheet.title,

@@ -32,12 +32,12 @@ export function ReaderMenuSheet({ Settings }: { Settings: SettingsPage }) {
   const page = useReaderStore((state) => state.actionMode);
   const scrollViewRef = useRef<ScrollView>(null);
   const [picker, setPicker] = useState<Picker | null>(null);
-  const title = ReaderActionConfig.find(({ key }) => key === page)?.title ?? "";
+  const title = ReaderActionConfig.find(({ key }) => key === page)?.title;
   return (
     <>
       {/* Its own provider keeps this sheet below the action bar. Those of the root provider cover the whole screen. */}
       <BottomSheetModalProvider>
-        <AppSheet title={t(title)} height={550} onLeave={hideControls} onDismiss={hideControls}>
+        <AppSheet title={title ? t(title) : ""} height={550} onLeave={hideControls} onDismiss={hideControls}>
           <View key={page} style={styles.page}>
             {page === "content" && <Contents />}
             {page === "note" && <ReaderNoteList />}

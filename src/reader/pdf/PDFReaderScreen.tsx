@@ -11,6 +11,7 @@ import { getPdfPassword } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { isOn, setting } from "@/kit/settings/setting";
 import { i18n, useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { bookPath } from "@/services/library/libraryFolders";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -53,7 +54,7 @@ function OpenPdf({ book, reopen }: { book: Book; reopen: () => void }) {
   const now = useRef<Place>({ index: settings.page - 1, count: 0, chapters: [] });
   const [isLoaded, setLoaded] = useState(false);
   const [isShown, setShown] = useState(false);
-  const [failure, setFailure] = useState("");
+  const [failure, setFailure] = useState<TextKey | null>(null);
 
   useEffect(() => {
     if (!isLoaded) return;
@@ -84,7 +85,7 @@ function OpenPdf({ book, reopen }: { book: Book; reopen: () => void }) {
     view.current?.goTo({ page: index + 1 });
   };
   const turn = (step: 1 | -1) => goTo((now.current.wanted ?? now.current.index) + step);
-  const fail = (reason: string, error: unknown) => {
+  const fail = (reason: TextKey, error: unknown) => {
     console.error("The PDF view failed", error);
     if (now.current.count > 0) toast.error(i18n.t(reason));
     else setFailure(reason);
@@ -122,7 +123,7 @@ function OpenPdf({ book, reopen }: { book: Book; reopen: () => void }) {
           <LeaveReaderButton />
         </ThemedView>
       )}
-      {failure !== "" && <OpeningFailure book={book} reason={failure} />}
+      {failure && <OpeningFailure book={book} reason={failure} />}
     </PagedScreen>
   );
 }

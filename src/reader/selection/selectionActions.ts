@@ -10,7 +10,7 @@ import {
 } from "@/kit/integrations/outsideApps";
 import type { SelectedMenuItem } from "@/kit/settings/selectedMenu";
 import { isOn, setting } from "@/kit/settings/setting";
-import { i18n } from "@/locales/i18n";
+import { i18n, labelText } from "@/locales/i18n";
 import { navigation } from "@/services/navigation";
 import { copyText, shareOrCopyText } from "@/services/passText";
 import { toast } from "@/services/toast";
@@ -129,7 +129,7 @@ async function handOver(app: OutsideApp, text: string): Promise<void> {
     console.error("An error occurred", error);
     return false;
   });
-  if (!isStarted) toast.error(`${i18n.t("App not installed")}: ${i18n.t(app.label)}`);
+  if (!isStarted) toast.error(`${i18n.t("App not installed")}: ${labelText(app)}`);
 }
 
 async function openAddress(app: OutsideApp, text: string): Promise<boolean> {

@@ -8,6 +8,7 @@ import type { WebViewHandle } from "@/device/pages/webView";
 import { languageOfTag } from "@/kit/languages/languageCodes";
 import { isPaginatedBook, isReadingRawPDF } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
+import type { TextKey } from "@/locales/textKey";
 import { bookPath } from "@/services/library/libraryFolders";
 import { stageFile } from "@/services/localServer/stageFile";
 import { useManagerStore } from "@/stores/managerStore";
@@ -47,8 +48,8 @@ interface ScreenState {
   isPageVisible: boolean;
   /** How often the book was opened: each time the engine and the screen read the settings again. */
   openings: number;
-  /** Why the book could not be opened, as a translation key. */
-  failure: string | null;
+  /** Why the book could not be opened. */
+  failure: TextKey | null;
   /** Within the chapter; missing if the engine has not reported it. */
   progress: Progress | undefined;
   /** The space beside the text column, in addition to the page margin. */
@@ -179,7 +180,7 @@ export class ReadingSession {
     else this.#waiting = act;
   }
 
-  fail(reason: string): void {
+  fail(reason: TextKey): void {
     if (!this.isClosed) this.screen.setState({ failure: reason });
   }
 

@@ -11,6 +11,7 @@ import { listenToBackButton } from "@/device/screen/backButton";
 import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { keys } from "@/device/screen/keys";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { ImagePager, type PagerHandle } from "../ImagePager";
 import type { Gallery } from "./gallery";
 
@@ -29,7 +30,7 @@ export function GalleryView({ gallery, onClose }: { gallery: Gallery; onClose: (
     pager.current?.show(index + by);
     void gallery.turnTo(index + by);
   };
-  const button = (icon: IconName, label: string, onPress: () => void, isUseless = false) => (
+  const button = (icon: IconName, label: TextKey, onPress: () => void, isUseless = false) => (
     <Button
       kind="icon"
       {...{ icon, onPress }}

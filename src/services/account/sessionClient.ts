@@ -6,6 +6,7 @@ import { networkFailure, type ServerReply } from "@/kit/account/serverReply";
 import type { ServerRegion } from "@/kit/config/cloudConfig";
 import { ConfigService } from "@/kit/settings/configService";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { type ToastOptions, toast } from "../toast";
 import { TokenService } from "../tokenService";
 import { getServerRegion } from "./serverRegion";
@@ -39,10 +40,10 @@ export class ServerRefusal extends Error {
 
 /**
  * The server's reason in the user's language. In place of one that has no translation, such as another version's, stands
- * the reply's code after the text key `failure`.
+ * the reply's code after `failure`.
  */
 export function refusalText(
-  failure: string,
+  failure: TextKey,
   { code, msg, wording }: Pick<ServerReply, "code" | "msg" | "wording">,
 ): string {
   if (wording && i18n.knows(wording.text)) return i18n.t(wording.text, wording.values);
@@ -51,7 +52,7 @@ export function refusalText(
 }
 
 /** When the server is unreachable, several requests can fail at once: they share one toast. */
-export function showFailure(failure: string, reply: ServerReply, options?: ToastOptions): void {
+export function showFailure(failure: TextKey, reply: ServerReply, options?: ToastOptions): void {
   const isAway = reply.msg === networkFailure().msg;
   if (isAway && options?.id) toast.dismiss(options.id);
   toast.error(refusalText(failure, reply), isAway ? { id: "accountServerAway" } : options);
@@ -60,7 +61,7 @@ export function showFailure(failure: string, reply: ServerReply, options?: Toast
 /** Returns the reply. A 401 also ends the session; any other error is shown. */
 export function reported<Reply extends ServerReply>(
   reply: Reply,
-  failure: string,
+  failure: TextKey,
   options?: ToastOptions,
 ): Reply {
   if (reply.code === 401) {

@@ -50,16 +50,12 @@ export async function getCloudSyncToken(): Promise<MaybeReply<SyncToken>> {
 
 export async function authThirdToken(provider: string, code: string, redirectUri: string) {
   const wanted = { provider: serverName(provider), redirect_uri: redirectUri, code };
-  return reported(
-    await getThirdpartyRequest().authThirdToken(wanted),
-    "Authorization failed, error code",
-    adding,
-  );
+  return reported(await getThirdpartyRequest().authThirdToken(wanted), "Authorization failed", adding);
 }
 
 export async function refreshThirdToken(provider: string, refreshToken: string) {
   const wanted = { provider: serverName(provider), refresh_token: refreshToken };
-  return reported(await getThirdpartyRequest().refreshThirdToken(wanted), "Authorization failed, error code");
+  return reported(await getThirdpartyRequest().refreshThirdToken(wanted), "Authorization failed");
 }
 
 /** Binds a drive with the code that its sign-in page gave. The default data source is the caller's matter. */

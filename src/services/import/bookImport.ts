@@ -17,6 +17,8 @@ import { comicPagesOf } from "@/kit/text/comicPages";
 import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { parseXml, textIn } from "@/kit/util/xml";
+import type { TextKey } from "@/locales/textKey";
+import { ownReason } from "@/services/explainFailure";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
 import { rescueBook } from "../library/rescueBook";
@@ -38,8 +40,8 @@ type Examined =
   /** The book is in the library, but its file was missing and has now been restored. */
   | { kind: "restored" }
   | { kind: "untrashed"; book: Book }
-  /** `problem` is a key of the text catalogues, `name` the file or book that it refers to. */
-  | { kind: "refused"; problem: string; name: string };
+  /** `name` is the file or book that the problem refers to. */
+  | { kind: "refused"; problem: TextKey; name: string };
 
 const MD5_OF_NOTHING = "d41d8cd98f00b204e9800998ecf8427e";
 
@@ -48,9 +50,9 @@ const MAX_ENGINE_PDF = 314_572_800;
 const formats: readonly string[] = supportedFormats;
 const isSupported = (extension: string): boolean => formats.includes(extension.toLowerCase());
 
-/** The text key of the message that explains why an import failed. */
-export function importProblem(error: unknown, usual = "Import failed"): string {
-  return error instanceof DeviceError && error.code === "full" ? error.message : usual;
+/** Why an import failed. */
+export function importProblem(error: unknown, usual: TextKey = "Import failed"): TextKey {
+  return error instanceof DeviceError && error.code === "full" ? ownReason(error, usual) : usual;
 }
 
 /** Checks whether a file is a new book. If its book is in the trash, the book is restored. */

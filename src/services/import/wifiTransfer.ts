@@ -7,6 +7,7 @@ import { files } from "@/device/storage/files";
 import { supportedFormats } from "@/kit/library/supportedFormats";
 import { listAt, textAt } from "@/kit/util/dig";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { FolderUtil } from "../library/folderUtil";
 import { emptyFolder, uploadFolder, webRoot } from "../localServer/websiteServer";
 
@@ -15,7 +16,7 @@ const PORT = 3457;
 /** Letters and digits for codes, without those that are easily confused. */
 const CODE_CHARACTERS = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
 
-const pageTexts = [
+const pageTexts: readonly TextKey[] = [
   "WiFi transfer",
   "Enter the code that Veldo Reader shows",
   "Wrong code",

@@ -2,9 +2,9 @@
 
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
-import { labelOfSource } from "@/kit/sync/syncOptions";
 import { createQueue } from "@/kit/util/serialQueue";
 import { i18n } from "@/locales/i18n";
+import { sourceLabel } from "@/services/sync/sourceLabel";
 import { failureText } from "../sync/syncFailure";
 import { SyncService } from "../sync/syncService";
 import { toast } from "../toast";
@@ -100,11 +100,9 @@ async function download(request: DownloadRequest): Promise<boolean> {
   }
 }
 
-function notInCloud(defaultSyncOption: string): string {
-  const label = labelOfSource(defaultSyncOption);
-  const source = label ? i18n.t(label) : "";
+function notInCloud(source: string): string {
   const advice = i18n.t("Please check the book folder in the data source");
-  return `${i18n.t("Book not exist in the cloud")} (${source})\n${advice}`;
+  return `${i18n.t("Book not exist in the cloud")} (${sourceLabel(source)})\n${advice}`;
 }
 
 async function downloadCovers(bookKey: string, fetchCover: () => Promise<unknown>): Promise<void> {

@@ -8,6 +8,7 @@ import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { getFormatFromAudioPath } from "@/kit/util/getFormatFromAudioPath";
 import { getTTSAudioKey } from "@/kit/util/getTTSAudioKey";
 import { Refusal, reasonOf } from "@/kit/util/refusal";
+import type { TextKey } from "@/locales/textKey";
 import { pluginClipKey, saveTTSAudio } from "@/plugins/clips";
 import { getVoicePlugin, noSound } from "@/plugins/registry";
 import { getTTSAudio } from "@/services/account/readerApi";
@@ -20,7 +21,7 @@ import { customVoices } from "../voices/voiceLists";
 import { OFFICIAL_ENGINE, type SpeechNode, SYSTEM_ENGINE } from "./clipList";
 
 const QUOTA_USED_UP = 20009;
-const voiceIsGone = "This voice is no longer there. Please select another one.";
+const voiceIsGone: TextKey = "This voice is no longer there. Please select another one.";
 
 export class ClipFiles {
   /** The cached files by key. */

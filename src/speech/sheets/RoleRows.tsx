@@ -33,7 +33,6 @@ const voiceTypes = [
 ] as const;
 
 interface Question {
-  /** A translation key. */
   title: TextKey;
   options: readonly Choice[];
   current: string;

@@ -5,6 +5,7 @@ import { speech } from "@/device/sound/speech";
 import type { ServerVoice } from "@/kit/config/voices/serverVoices";
 import type { PluginConfig, PluginRecord } from "@/kit/records/records";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { getServerVoices } from "@/services/account/readerApi";
 import { refusalText } from "@/services/account/sessionClient";
 import { configOf, voicesOf } from "@/services/records/pluginRecords";
@@ -27,8 +28,7 @@ export interface Voice {
   config?: PluginConfig;
 }
 
-/** A translation key. */
-export const noDeviceVoices =
+export const noDeviceVoices: TextKey =
   "Local voices come from the browser and from the program espeak-ng. Install espeak-ng to get some.";
 
 const ofServer = (voices: readonly ServerVoice[], family?: string): Voice[] =>

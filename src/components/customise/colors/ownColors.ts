@@ -15,7 +15,7 @@ export const colorRows = {
     question: "confirmRemoveBackgroundColor",
   },
   textColor: { title: "Text color", builtIn: FontColorConfig, question: "confirmRemoveTextColor" },
-};
+} as const;
 
 export type ColorTarget = keyof typeof colorRows;
 

@@ -7,7 +7,7 @@ import { useEffect, useState } from "react";
 import { ActivityIndicator, Image, StyleSheet, View } from "react-native";
 import { type FeaturedFontEntry, featuredFamilies } from "@/kit/config/fonts/featuredFonts";
 import { ConfigService } from "@/kit/settings/configService";
-import { useT } from "@/locales/i18n";
+import { translateIfKnown, useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button } from "../../base/Button";
 import { ListRow } from "../../base/ListRow";
@@ -32,7 +32,7 @@ export function FeaturedFontScreen() {
       {featuredFamilies(ConfigService.getReaderConfig("lang")).map(({ name, rows }) => (
         <View key={name} style={[styles.family, { backgroundColor: colors.card }]}>
           <Touchable
-            aria-label={t(name)}
+            aria-label={translateIfKnown(name)}
             aria-expanded={name === open}
             onPress={() => setOpen(name === open ? "" : name)}
             style={styles.tile}

@@ -12,7 +12,7 @@ import {
   loadFontFamilyCatalogue,
 } from "@/kit/config/fonts/fontFamilies";
 import { ConfigService } from "@/kit/settings/configService";
-import { useT } from "@/locales/i18n";
+import { i18n, useT } from "@/locales/i18n";
 import { getReaderRequest } from "@/services/account/readerApi";
 import { Button } from "../../base/Button";
 import { EmptyGeneralPage } from "../../base/EmptyGeneralPage";
@@ -55,7 +55,9 @@ export function SelectFontScreen() {
   const ask = async ({ field, title, target, list }: (typeof filters)[number]) => {
     const answer = await openListSheet({
       title: t(title),
-      list,
+      list: list.map(({ label, value }) =>
+        i18n.knows(label) ? { label, value } : { label, value, isOwnName: true },
+      ),
       target,
       defaultValue: filter[field],
       height: 480,

@@ -3,7 +3,7 @@
 
 import { create } from "zustand";
 import type { FeaturedFontEntry } from "@/kit/config/fonts/featuredFonts";
-import { i18n } from "@/locales/i18n";
+import { i18n, translateIfKnown } from "@/locales/i18n";
 import { fontPath } from "@/services/display/customFont";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -23,7 +23,7 @@ const idle: Download = { id: "", progress: 0, task: null };
 export const useFontDownload = create<Download>()(() => idle);
 
 export const labelOf = ({ fontName, style }: FeaturedFontEntry): string =>
-  [fontName, ...style.split(" ")].map((word) => i18n.t(word)).join(" ");
+  [fontName, ...style.split(" ")].map(translateIfKnown).join(" ");
 
 /**
  * Called when a font's row is pressed. After the download, the font is selected where it was requested for.

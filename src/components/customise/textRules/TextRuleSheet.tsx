@@ -45,9 +45,9 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
     const books = listed.map((value) => ({
       value,
       label: bookNames.get(value) || value,
-      isOwnName: true,
+      isOwnName: true as const,
     }));
-    const list = [{ value: "", label: "All books" }, ...books];
+    const list = [{ value: "", label: "All books" as const }, ...books];
     const answer = await openListSheet({
       title: t("Scope"),
       list,
@@ -67,7 +67,7 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
       onSave={save}
       onClose={onClose}
     >
-      <FormEntry title="Match type">
+      <FormEntry title={t("Match type")}>
         <View role="radiogroup" aria-label={t("Match type")} style={styles.choices}>
           {(["plain", "regex"] as const).map((matchType) => {
             const isChecked = matchType === chosenType;
@@ -85,11 +85,11 @@ export function TextRuleSheet({ start, bookNames, onSaved, onClose }: TextRuleSh
           })}
         </View>
       </FormEntry>
-      <FormEntry title="Match pattern">
+      <FormEntry title={t("Match pattern")}>
         <FormTextField form={form} name="pattern" placeholder={t("Please enter match pattern")} />
       </FormEntry>
       {type === "replace" && (
-        <FormEntry title="Replacement">
+        <FormEntry title={t("Replacement")}>
           <FormTextField form={form} name="replacement" placeholder={t("Please enter replacement")} />
         </FormEntry>
       )}

@@ -5,6 +5,7 @@ import { createKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import type { HighlightValue } from "@/kit/text/highlightUtil";
 import { type TextRule, textRuleMatcher } from "@/kit/text/textRules";
+import type { TextKey } from "@/locales/textKey";
 
 export interface RuleForm extends Pick<TextRule, "type" | "matchType" | "pattern" | "scope"> {
   /** The id of the rule being edited; missing for a new one. */
@@ -32,8 +33,8 @@ export function ruleFormOf(rule: Pick<TextRule, "type"> & Partial<TextRule>): Ru
   return { id, type, pattern, replacement, matchType, scope, bookKey, highlight };
 }
 
-/** The text key of the validation error, if any. */
-export function validationErrorOf(form: RuleForm): string | undefined {
+/** What is wrong with the form, if anything. */
+export function validationErrorOf(form: RuleForm): TextKey | undefined {
   const pattern = form.pattern.trim();
   if (!pattern) return "Please enter match pattern";
   if (form.type === "replace" && !form.replacement.trim()) return "Please enter replacement";

@@ -7,6 +7,7 @@ import { durationText, type ReadingSummary, summarizeReading } from "@/kit/libra
 import { ConfigService } from "@/kit/settings/configService";
 import { dayTotals } from "@/kit/settings/readingTimeUtil";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { DatabaseService } from "@/services/records/databaseService";
 import type { IconName } from "../../base/Button";
 import { Text } from "../../base/Text";
@@ -19,7 +20,7 @@ import { WeekChart } from "./WeekChart";
 
 type Stats = ReadingSummary & { booksRead: number };
 
-const figures: { label: string; icon: IconName; text: (stats: Stats) => string }[] = [
+const figures: { label: TextKey; icon: IconName; text: (stats: Stats) => string }[] = [
   { label: "Books read", icon: "bookmark", text: (stats) => String(stats.booksRead) },
   { label: "Total reading time", icon: "pie-chart", text: (stats) => durationText(stats.totalSeconds) },
   { label: "Reading streak (days)", icon: "flag", text: (stats) => String(stats.longestStreak) },

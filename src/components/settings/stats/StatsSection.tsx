@@ -8,7 +8,6 @@ import type { TextKey } from "@/locales/textKey";
 import { Text } from "../../base/Text";
 import { SectionTitle } from "../SectionTitle";
 
-/** `title` and `span` are text keys. */
 export function StatsSection({
   title,
   span,

@@ -41,7 +41,7 @@ export async function askCredentials(row: CredentialSwitchRow, onAccepted: () =>
     inputs: row.authFields.map(({ key, placeholder }) => ({
       type: "input",
       key,
-      placeholder,
+      placeholder: i18n.t(placeholder),
       defaultValue: stored?.[key] ?? "",
       isPassword: masked.includes(key),
       required: !isOptional(key),

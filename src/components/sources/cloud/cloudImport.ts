@@ -2,12 +2,12 @@
 
 import { type FoundFile, importFoundFiles } from "@/components/import/importSources";
 import type { DriveFileInfo } from "@/kit/drives/driveClient";
-import { labelOfSource } from "@/kit/sync/syncOptions";
 import { i18n } from "@/locales/i18n";
 import { explainFailure } from "@/services/explainFailure";
 import { isNamedLikeBook } from "@/services/import/folderScan";
 import { temporaryCopy } from "@/services/import/temporaryCopies";
 import { showDownloadProgress } from "@/services/library/bookDownload";
+import { sourceLabel } from "@/services/sync/sourceLabel";
 import { SyncService } from "@/services/sync/syncService";
 import { toast } from "@/services/toast";
 
@@ -20,7 +20,7 @@ export const pathOf = ({ folder, name }: DriveFile): string => `${folder}/${name
 
 /** In the user's language. */
 export const reasonOf = (source: string, error: unknown): string =>
-  explainFailure(i18n.t(labelOfSource(source)), error);
+  explainFailure(sourceLabel(source), error);
 
 /** Folders first. Rejects when the drive could not be looked at. */
 export async function listFolder(source: string, folder: string): Promise<DriveFile[]> {

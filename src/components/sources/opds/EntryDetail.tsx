@@ -9,6 +9,7 @@ import type { OPDSEntry } from "@/kit/opds/feed";
 import { downloadBook } from "@/kit/opds/opdsClient";
 import { htmlToPlainText } from "@/kit/text/textConversion";
 import { i18n, useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { explainFailure } from "@/services/explainFailure";
 import { temporaryCopy } from "@/services/import/temporaryCopies";
 import { toast } from "@/services/toast";
@@ -27,12 +28,12 @@ export function EntryDetail({
   const t = useT();
   const [running, setRunning] = useState<OPDSLink | null>(null);
   const links = getDownloadLinks(entry);
-  const facts = Object.entries({
-    Publisher: entry.publisher,
-    Language: entry.language,
-    Published: formatDate(entry.pubDate),
-    Updated: formatDate(entry.updated),
-  }).filter(([, value]) => value);
+  const facts: readonly [name: TextKey, value: string][] = [
+    ["Publisher", entry.publisher],
+    ["Language", entry.language],
+    ["Published", formatDate(entry.pubDate)],
+    ["Updated", formatDate(entry.updated)],
+  ];
   const download = async (link: OPDSLink) => {
     setRunning(link);
     await handleDownloadBook(entry, link, auth);
@@ -80,14 +81,16 @@ export function EntryDetail({
           </Text>
         ))}
         <View style={styles.wrap}>
-          {facts.map(([name, value]) => (
-            <View key={name} style={styles.fact}>
-              <Text style={styles.faint}>{t(name)}</Text>
-              <Text isBold numberOfLines={1}>
-                {value}
-              </Text>
-            </View>
-          ))}
+          {facts
+            .filter(([, value]) => value)
+            .map(([name, value]) => (
+              <View key={name} style={styles.fact}>
+                <Text style={styles.faint}>{t(name)}</Text>
+                <Text isBold numberOfLines={1}>
+                  {value}
+                </Text>
+              </View>
+            ))}
         </View>
         {!!entry.rights && <Text style={styles.faint}>{entry.rights}</Text>}
         {!!entry.summary && <Text isBold>{`${t("Description")}:`}</Text>}

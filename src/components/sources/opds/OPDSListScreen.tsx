@@ -8,6 +8,7 @@ import type { CatalogAuth } from "@/kit/opds/catalogAuth";
 import { fetchOPDSFeed, findCatalog } from "@/kit/opds/opdsClient";
 import { urlBelow } from "@/kit/util/serverAddress";
 import { i18n, useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { explainFailure } from "@/services/explainFailure";
 import {
   addCatalog,
@@ -104,9 +105,9 @@ async function catalogsWithoutPassword(catalogs: readonly OPDSCatalog[]): Promis
 
 function askForCatalog(onAdded: () => void): void {
   const { t } = i18n;
-  const optional = (name: string) => `${t(name)} (${t("Optional")})`;
+  const optional = (name: TextKey) => `${t(name)} (${t("Optional")})`;
   const placeholders = {
-    url: "OPDS Catalog URL",
+    url: t("OPDS Catalog URL"),
     title: optional("Catalog Name"),
     username: optional("Username"),
     password: optional("Password"),
@@ -157,7 +158,7 @@ function askForPassword(catalog: OPDSCatalog, enter: (password: string) => void)
   openInputSheet({
     title: catalog.title.includes(host) ? catalog.title : `${catalog.title} (${host})`,
     height: 250,
-    inputs: [{ type: "input", key: "password", placeholder: "Enter password", isPassword: true }],
+    inputs: [{ type: "input", key: "password", placeholder: i18n.t("Enter password"), isPassword: true }],
     async handleConfirm({ password = "" }) {
       await savePassword(catalog, password).catch((error) => console.error("A password was not kept", error));
       closeSheet();

@@ -3,10 +3,9 @@
 export interface FeaturedFontEntry {
   /** The file name without ".ttf". The installed font is stored under this id, too. */
   id: string;
-  /** The key of the font's name in the text catalogues. */
+  /** This and the words of `style` are translated where the catalogues have them. */
   fontName: string;
   fontFamily: string;
-  /** Keys of the text catalogues, separated by spaces. */
   style: string;
   /** Path relative to the server's `/fonts` folder. */
   url: string;

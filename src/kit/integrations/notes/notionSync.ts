@@ -2,6 +2,7 @@
 
 import type { Note } from "@/kit/records/records";
 import { dig, listAt, textAt } from "@/kit/util/dig";
+import type { TextKey } from "@/locales/textKey";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 import { dateOf, type NoteExport, NoteExporter } from "./noteExporter";
@@ -49,8 +50,8 @@ async function findOrCreatePage(link: ServiceLink, givenId: string, bookName: st
   return textAt(made, "id");
 }
 
-/** A text key. Notion also answers so when the database is there, but not shared with the user's integration. */
-const notFound =
+/** Notion also answers so when the database is there, but not shared with the user's integration. */
+const notFound: TextKey =
   "Notion does not find this database. Please share it with your integration there, and check its ID.";
 
 /** People copy the database's whole address, in which the ID follows its title. Another one behind the "?" is a view's. */

@@ -3,9 +3,12 @@
 import { listAt, textAt } from "@/kit/util/dig";
 import { Refusal } from "@/kit/util/refusal";
 import { withoutTrailingSlash } from "@/kit/util/serverAddress";
+import type { TextKey } from "@/locales/textKey";
 import { ServiceLink } from "../serviceLink";
 import type { ServiceRecord } from "../serviceRecords";
 import { bodyOf, logged, type WordService } from "./wordService";
+
+const noDeck: TextKey = "Anki has no deck of this name. Please create it there or enter another name.";
 
 const modelName = "Veldo Reader Word";
 const model = {
@@ -33,8 +36,7 @@ export const anki: WordService = {
     const reply = await linkFor(record).ask("deckNames", {});
     const refusal = textAt(reply, "error");
     if (refusal) throw new Refusal(refusal, 403);
-    if (!listAt(reply, "result").includes(record.deckName))
-      throw new Error("Anki has no deck of this name. Please create it there or enter another name.");
+    if (!listAt(reply, "result").includes(record.deckName)) throw new Error(noDeck);
   },
 
   async send({ word, sentence, bookName, chapter, definition = "" }, record, remember) {

@@ -7,6 +7,7 @@ import { Button } from "@/components/base/Button";
 import { Chevron } from "@/components/base/Chevron";
 import { Slider } from "@/components/options/Slider";
 import { useT } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../../bridge/webViewUtil";
 import { goToPercentage } from "../../session/jump";
@@ -26,7 +27,7 @@ export function ProgressSlider() {
     setShown({ value, percentage });
     goToPercentage(value);
   };
-  const chapterButton = (step: 1 | -1, label: string) => (
+  const chapterButton = (step: 1 | -1, label: TextKey) => (
     <Button
       kind="icon"
       label={t(label)}

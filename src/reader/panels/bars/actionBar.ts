@@ -3,11 +3,12 @@
 import { useEffect } from "react";
 import { Easing, useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import type { IconName } from "@/components/base/Button";
+import type { TextKey } from "@/locales/textKey";
 import { useManagerStore } from "@/stores/managerStore";
 
 interface ReaderAction {
   key: string;
-  title: string;
+  title: TextKey;
   icon: IconName;
   /** Not available in the comic and PDF readers. */
   needsEngine?: boolean;

@@ -5,13 +5,14 @@ import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
+import type { TextKey } from "@/locales/textKey";
 import type { CurrentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { hideControls, reopenReader } from "../../session/controls";
 
 interface ReadingModeItem {
-  title: string;
+  title: TextKey;
   isTicked: boolean;
   press: () => void;
 }
@@ -28,7 +29,7 @@ export function readingModeItems({ book, route, isAutoReading }: Reading): Readi
     isWanted ? ConfigService.setListConfig(book.key, list) : ConfigService.deleteListConfig(book.key, list);
 
   /** Modes that send the book's text to a server, which the user has to allow before switching one on. */
-  const served = (title: string, isTicked: boolean, set: (isWanted: boolean) => void): ReadingModeItem => ({
+  const served = (title: TextKey, isTicked: boolean, set: (isWanted: boolean) => void): ReadingModeItem => ({
     title,
     isTicked,
     press() {
@@ -37,14 +38,14 @@ export function readingModeItems({ book, route, isAutoReading }: Reading): Readi
       useManagerStore.getState().setCurrentSheet("allowThirdSheet");
     },
   });
-  const translation = (title: string, mode: "both" | "target") =>
+  const translation = (title: TextKey, mode: "both" | "target") =>
     served(title, setting("fullTranslationMode") === mode && isListed("fullTranslationBooks"), (isWanted) => {
       if (isWanted) ConfigService.setReaderConfig("fullTranslationMode", mode);
       setListed("fullTranslationBooks", isWanted);
       reopenReader(route);
     });
 
-  const autoScrolling = {
+  const autoScrolling: ReadingModeItem = {
     title: "Auto scrolling",
     isTicked: isAutoReading,
     press: () => reopenReader(route, isAutoReading ? undefined : { operation: "enableAutoReading" }),

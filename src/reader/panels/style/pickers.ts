@@ -7,7 +7,7 @@ import { ContentRegxConfig } from "@/kit/config/contentRegxConfig";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
-import { i18n } from "@/locales/i18n";
+import { i18n, labelText } from "@/locales/i18n";
 import type { TextKey } from "@/locales/textKey";
 import { currentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
@@ -17,7 +17,6 @@ import { openOverReader } from "../../session/controls";
 import type { Picker } from "../ReaderMenuSheet";
 
 export interface PickerRow {
-  /** A translation key. */
   title: TextKey;
   /** The current choice, translated. */
   value: string;
@@ -97,8 +96,7 @@ export function codePicker(): PickerRow {
   const title = "Code highlighting";
   const sheet: Picker = {
     title: i18n.t(title),
-    // Names of programming languages are not translated.
-    rows: codeHighlightLangList.map(({ value, label }) => ({ value, label: value ? label : i18n.t(label) })),
+    rows: codeHighlightLangList.map((row) => ({ value: row.value, label: labelText(row) })),
     current: setting("codeHighlight"),
     onPick(language) {
       storeSetting("codeHighlight", language);

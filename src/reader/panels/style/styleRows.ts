@@ -122,7 +122,7 @@ export const firstRows: readonly StyleRow[] = [
   toggle(flowing, "isIndent"),
 ];
 
-export const styleGroups: readonly { title: string; rows: readonly StyleRow[] }[] = [
+export const styleGroups: readonly { title: TextKey; rows: readonly StyleRow[] }[] = [
   {
     title: "Text",
     rows: [

@@ -49,7 +49,7 @@ function Tile({ theme }: { theme: PresetTheme }) {
   const isChosen = useReaderStore(
     (state) => state.backgroundColor === backgroundColor && state.textColor === textColor,
   );
-  const name = code.startsWith("zh") ? t(theme.title) : undefined;
+  const name = code.startsWith("zh") ? theme.title : undefined;
   return (
     <View style={styles.cell}>
       <Touchable
