@@ -4,10 +4,11 @@ import { startHostChannel } from "@/device/host/hostChannel";
 import { Database, type Parameters } from "@/device/storage/database";
 import { documentDirectory, files } from "@/device/storage/files";
 import type { TableName } from "@/kit/records/databaseList";
-import { Book, BookLocation, Note } from "@/kit/records/records";
+import { BookLocation } from "@/kit/records/records";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
+import { testBook, testNote } from "../test/testRecords";
 import { bookKeys } from "./bookKeys";
 
 startHostChannel();
@@ -39,23 +40,20 @@ export async function fill(): Promise<void> {
   const notes = Array.from({ length: 50_000 }, (_, at) => {
     const bookKey = bookKeys[at % 500] ?? "";
     const cfi = JSON.stringify(location(bookKey));
-    return new Note(
+    return testNote({
       bookKey,
-      "Chapter 3",
-      3,
-      `No. ${at}. ${text}`,
+      chapter: "Chapter 3",
+      chapterIndex: 3,
+      text: `No. ${at}. ${text}`,
       cfi,
-      '{"start":12,"end":83}',
-      "",
-      "0.3",
-      "wavy-#FF0000",
-      [],
-    );
+      range: '{"start":12,"end":83}',
+      percentage: "0.3",
+      color: "wavy-#FF0000",
+    });
   });
   await writeTable("notes", notes);
-  const books = bookKeys.map(
-    (key, at) =>
-      new Book(key, `Title ${(at * 7919) % 10_000}`, "", "", key, "", "EPUB", "", at * 31, 0, "", ""),
+  const books = bookKeys.map((key, at) =>
+    testBook({ key, name: `Title ${(at * 7919) % 10_000}`, md5: key, size: at * 31 }),
   );
   await writeTable("books", books);
 }

@@ -2,11 +2,11 @@
 
 import { documentDirectory, files } from "@/device/storage/files";
 import { SyncUtil } from "@/kit/drives/syncUtil";
-import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
 import { generateSyncRecord } from "@/services/sync/renewedJournal";
 import { syncLibrary } from "@/services/sync/syncLibrary";
+import { testBook, testNote } from "../test/testRecords";
 import { bookKeys } from "./bookKeys";
 import { location, writeTable } from "./largeLibrary";
 
@@ -26,10 +26,17 @@ async function fill(): Promise<void> {
   const keys = bookKeys.slice(0, 1_000);
   const text = "A highlighted sentence of the usual length, with what stands around it. ";
   const noteOf = (key: string) =>
-    new Note(key, "Chapter 3", 3, text, JSON.stringify(location(key)), "{}", "", "0.3", "", []);
+    testNote({
+      bookKey: key,
+      chapter: "Chapter 3",
+      chapterIndex: 3,
+      text,
+      cfi: JSON.stringify(location(key)),
+      percentage: "0.3",
+    });
   await writeTable(
     "books",
-    keys.map((key) => new Book(key, "Title", "", "", key, "", "EPUB", "", 0, 0, "", "")),
+    keys.map((key) => testBook({ key, name: "Title", md5: key })),
   );
   await writeTable(
     "notes",

@@ -5,9 +5,10 @@ import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import initSqlJs from "sql.js";
 import { DataStore } from "../host/dataStore";
-import { Book, type Note } from "../src/kit/records/records";
+import type { Book, Note } from "../src/kit/records/records";
 import { SqlStatement, type TableRecords } from "../src/kit/records/sqlStatement";
 import { temporaryFolder } from "./testHost";
+import { testBook } from "./testRecords";
 
 export async function makeBookFolder(
   content: Uint8Array,
@@ -18,10 +19,7 @@ export async function makeBookFolder(
   const folder = temporaryFolder();
   const books = Array.from({ length: count }, (_, at) => {
     const name = at === 0 ? "A small book" : `Volume ${at}`;
-    return {
-      ...new Book(String(7 + at), name, "", "", "", "", "EPUB", "", content.length, 0, "", ""),
-      ...record,
-    };
+    return testBook({ key: String(7 + at), name, size: content.length, ...record });
   });
   const recent = books.slice(0, 1).map(({ key }) => key);
   const store = DataStore.open(folder);

@@ -2,11 +2,11 @@
 // comparison.
 
 import { documentDirectory, files } from "@/device/storage/files";
-import { Book, Note } from "@/kit/records/records";
 import { configList } from "@/kit/settings/configList";
 import { ConfigService } from "@/kit/settings/configService";
 import { entriesOf } from "@/services/library/libraryFolders";
 import { DatabaseService } from "@/services/records/databaseService";
+import { testBook, testNote } from "./testRecords";
 
 /** The settings with the records, each with the setting that lists them. */
 const recordItems = [
@@ -20,10 +20,10 @@ export type LibraryVersion = "saved" | "present";
 
 export async function fillLibrary(version: LibraryVersion): Promise<void> {
   await DatabaseService.saveRecord(
-    new Book(version, version, "", "", "", "", "TXT", "", 1, 0, "", ""),
+    testBook({ key: version, name: version, format: "TXT", size: 1 }),
     "books",
   );
-  await DatabaseService.saveRecord(new Note(version, "", 1, version, "{}", "{}", "", "0", "", []), "notes");
+  await DatabaseService.saveRecord(testNote({ bookKey: version, chapterIndex: 1, text: version }), "notes");
   ConfigService.setListConfig(version, "recentBooks");
   ConfigService.setListConfig(version, version === "saved" ? "deletedBooks" : "favoriteBooks");
   ConfigService.setObjectConfig(version, { percentage: "0.5" }, "recordLocation");

@@ -1,12 +1,12 @@
 import { expect, it } from "vitest";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { testBook } from "../../test/testRecords";
 import { toggleBookmark } from "./toggleBookmark";
 
 it("takes the bookmark away again when it is tapped twice in a moment", async () => {
-  const book = new Book("7", "A book", "", "", "", "", "EPUB", "", 0, 0, "", "");
+  const book = testBook({ key: "7", name: "A book" });
   ConfigService.setObjectConfig("7", { chapterDocIndex: "2", count: "100" }, "recordLocation");
   await Promise.all([toggleBookmark(book), toggleBookmark(book)]);
   expect(useBookmarkStore.getState().bookmarks).toEqual([]);

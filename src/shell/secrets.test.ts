@@ -15,7 +15,6 @@ import type { DriveClient } from "@/kit/drives/driveClient";
 import { type DriveType, driveKinds } from "@/kit/drives/driveKinds";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { downloadBook, fetchOPDSFeed } from "@/kit/opds/opdsClient";
-import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { InputConfig, isFormDrive } from "@/kit/sync/inputConfig";
 import { listModels, readModel, saveModel } from "@/plugins/answers/aiModels";
@@ -41,6 +40,7 @@ import { signIn } from "../../test/account/signIn";
 import { startTestServer } from "../../test/account/testServer";
 import { listen, type SmallReply, type SmallRequest, startSmallServer } from "../../test/servers/frame";
 import { clearSettings, storeSettings } from "../../test/settings";
+import { testBook, testNote } from "../../test/testRecords";
 import { deviceHost } from "../../test/withHost";
 
 /** Fields that are not secret, with a valid value for each. */
@@ -215,7 +215,7 @@ function marked(contents: Record<string, Uint8Array | string>): string[] {
   });
 }
 
-const book = new Book("1", "War", "Tolstoy", "", "", "", "EPUB", "", 0, 0, "", "");
+const book = testBook({ key: "1", name: "War", author: "Tolstoy" });
 
 beforeAll(async () => {
   vi.stubGlobal("addEventListener", () => {});
@@ -266,7 +266,7 @@ it.each(ThirdpartySyncSwitchConfig.map((row) => [row.authConfigKey, row] as cons
     } else await serviceRecords.write(key, typed);
     const hasFailed = await failAll(async () => {
       if (key === "koReaderSyncConfig") await koreader.syncKOReaderProgress(async () => "id");
-      await exportNote(new Note("1", "One", 0, "So it is.", "", "", "", "0", "", []));
+      await exportNote(testNote({ bookKey: "1", chapter: "One", text: "So it is." }));
       await exportWord({ word: "a", sentence: "", bookName: "", chapter: "", definition: "" });
     });
     expect(hasFailed).toBe(true);

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
+import { testBook } from "../../test/testRecords";
 import { getSortedBookKeys, useBookStore } from "./bookStore";
 
 const setOrder = (sort: number, order: number) =>
@@ -10,7 +10,7 @@ const keys = async (filter?: string[]) => (await getSortedBookKeys(filter)).map(
 
 beforeAll(async () => {
   const add = (key: string, name: string, size: number) =>
-    DatabaseService.saveRecord(new Book(key, name, "", "", "", "", "EPUB", "", size, 0, "", ""), "books");
+    DatabaseService.saveRecord(testBook({ key, name, size }), "books");
   await add("100", "Sea 10", 30);
   await add("300", "sea 2", 10);
   await add("200", "Air", 20);

@@ -9,9 +9,9 @@ import { expect, it, onTestFinished } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePdf } from "../../engine/test/makePdf";
 import { makePng } from "../../engine/test/makePng";
-import { Note } from "../../src/kit/records/records";
 import { startTestServer } from "../account/testServer";
 import { makeBookFolder, putNotes } from "../bookFolder";
+import { testNote } from "../testRecords";
 import { openApp } from "./app";
 import { signInByEmail } from "./signIn";
 
@@ -37,7 +37,9 @@ const libraries = [
   {
     folder: async () => {
       const folder = await makeBookFolder(epub, {}, 3);
-      await putNotes(folder, [new Note("8", "One", 0, "a1 a2", "{}", "{}", "On the tides", "0.5", "", [])]);
+      await putNotes(folder, [
+        testNote({ bookKey: "8", chapter: "One", text: "a1 a2", notes: "On the tides", percentage: "0.5" }),
+      ]);
       return folder;
     },
     shows: routes.filter((route) => !/comic|pdf/.test(route)),

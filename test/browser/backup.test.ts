@@ -2,8 +2,8 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
-import { Note } from "../../src/kit/records/records";
 import { makeBookFolder, putNotes } from "../bookFolder";
+import { testNote } from "../testRecords";
 import { openApp, sheetsGone } from "./app";
 import { turned } from "./readerPage";
 
@@ -11,7 +11,9 @@ const epub = makeEpub({ chapters: [{ name: "a.xhtml", body: numberedText(12, "a"
 
 it("backs up a library, clears all data, survives an interrupted restore, and restores everything", async () => {
   const folder = await makeBookFolder(epub, { isHideRecentBanner: "yes" }, 2);
-  await putNotes(folder, [new Note("8", "One", 0, "a1 a2", "{}", "{}", "On the tides", "0.5", "", [])]);
+  await putNotes(folder, [
+    testNote({ bookKey: "8", chapter: "One", text: "a1 a2", notes: "On the tides", percentage: "0.5" }),
+  ]);
   const { page, host, errors, close } = await openApp({}, folder);
   onTestFinished(close);
   const press = (name: string | RegExp) => page.getByRole("button", { name }).last().click();

@@ -3,9 +3,9 @@ import { join } from "node:path";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
-import { Note } from "../../src/kit/records/records";
 import { makeBookFolder, putNotes } from "../bookFolder";
 import { copyOfData } from "../testHost";
+import { testNote } from "../testRecords";
 import { type OpenedApp, openApp, sheetsGone } from "./app";
 import { firstWord, turned } from "./readerPage";
 
@@ -66,18 +66,15 @@ async function restart(): Promise<void> {
 it("organises books in shelves, a collection and the trash, finds books and notes, and keeps all changes", async () => {
   const folder = await makeBookFolder(epub, byName, 6);
   const note = (bookKey: string, text: string, remark: string) =>
-    new Note(
+    testNote({
       bookKey,
-      "Two",
-      1,
+      chapter: "Two",
+      chapterIndex: 1,
       text,
-      JSON.stringify({ chapterDocIndex: "1", count: "0" }),
-      "{}",
-      remark,
-      "0.5",
-      "",
-      [],
-    );
+      cfi: JSON.stringify({ chapterDocIndex: "1", count: "0" }),
+      notes: remark,
+      percentage: "0.5",
+    });
   await putNotes(folder, [
     note("7", "b0 b1", "On the tides"),
     note("7", "b2 b3", ""),

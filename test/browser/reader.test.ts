@@ -6,9 +6,9 @@ import type { BrowserContextOptions } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
-import { Note } from "../../src/kit/records/records";
 import { makeBookFolder, putNotes } from "../bookFolder";
 import { copyOfData } from "../testHost";
+import { testNote } from "../testRecords";
 import { type OpenedApp, openApp, sheetsGone } from "./app";
 import { firstWord, styleOf, turned } from "./readerPage";
 
@@ -235,7 +235,17 @@ it("opens a book at its own position after a note's book could not be opened", a
   const folder = await makeBookFolder(book, {}, 2);
   writeFileSync(join(folder, "documents", "book", "8.epub"), new Uint8Array(book.length));
   const place = JSON.stringify({ chapterDocIndex: "1", chapterHref: "two.xhtml", count: "0" });
-  await putNotes(folder, [new Note("8", "Two", 1, "b0 b1", place, "{}", "On the tides", "0.5", "", [])]);
+  await putNotes(folder, [
+    testNote({
+      bookKey: "8",
+      chapter: "Two",
+      chapterIndex: 1,
+      text: "b0 b1",
+      cfi: place,
+      notes: "On the tides",
+      percentage: "0.5",
+    }),
+  ]);
   const app = await openApp({}, folder);
   opened.push(app);
   const { page } = app;

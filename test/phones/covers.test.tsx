@@ -1,3 +1,4 @@
+import { testBook } from "../testRecords";
 import "../../src/device/start";
 import { beforeAll, beforeEach, expect, it, jest } from "@jest/globals";
 import { configure, render, screen, waitFor } from "@testing-library/react-native";
@@ -8,13 +9,12 @@ import { AppLightTheme } from "../../src/components/base/themes";
 import { BookCover } from "../../src/components/books/BookCover";
 import { CollectionCover } from "../../src/components/books/CollectionCover";
 import { files } from "../../src/device/storage/files";
-import { Book } from "../../src/kit/records/records";
 import { coverFolder } from "../../src/services/library/libraryFolders";
 import { DatabaseService } from "../../src/services/records/databaseService";
 import { fetchLibraryFiles } from "../../src/stores/libraryFiles";
 import { useManagerStore } from "../../src/stores/managerStore";
 
-const book = new Book("7", "Before", "", "", "", "", "EPUB", "", 0, 0, "", "");
+const book = testBook({ key: "7", name: "Before" });
 beforeAll(() => configure({ asyncUtilTimeout: 10_000 }));
 // The app updates itself outside of the tests' actions, which React would warn about.
 beforeEach(() => void Reflect.set(globalThis, "IS_REACT_ACT_ENVIRONMENT", false));

@@ -1,8 +1,8 @@
 import { expect, it, vi } from "vitest";
-import { Book } from "@/kit/records/records";
 import { setCurrentReader } from "@/services/library/currentReader";
 import { setNavigator } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
+import { testBook } from "../../../test/testRecords";
 import { openBook } from "./openBook";
 
 const download = vi.hoisted(() => ({ end: (_: boolean) => {} }));
@@ -15,9 +15,9 @@ it.each([
   ["leaves the reader alone who has begun another book meanwhile", { route: "/reader" } as const, []],
 ])("%s", async (_, reader, expected) => {
   const opened: string[] = [];
-  useManagerStore.setState({ currentBook: new Book("other", "", "", "", "", "", "", "", 0, 0, "", "") });
+  useManagerStore.setState({ currentBook: testBook({ key: "other" }) });
   setNavigator({ push: (path) => opened.push(path), replace: () => {}, back: () => {} });
-  const opening = openBook(new Book("7", "A book", "", "", "", "", "EPUB", "", 0, 0, "", ""));
+  const opening = openBook(testBook({ key: "7", name: "A book" }));
   setCurrentReader(reader);
   download.end(true);
   await opening;
@@ -33,7 +33,7 @@ it.each([
   const opened: string[] = [];
   setNavigator({ push: (path) => opened.push(path), replace: () => {}, back: () => {} });
   useManagerStore.setState({ currentSheet: before });
-  const opening = openBook(new Book("8", "A book", "", "", "", "", "EPUB", "", 0, 0, "", ""));
+  const opening = openBook(testBook({ key: "8", name: "A book" }));
   useManagerStore.setState({ currentSheet: after });
   download.end(true);
   await opening;

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { CoverUtil } from "@/services/library/coverUtil";
 import { bookPath } from "@/services/library/libraryFolders";
@@ -9,13 +8,14 @@ import { DatabaseService } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { connectTestDrive } from "../../../test/testDrive";
+import { testBook } from "../../../test/testRecords";
 import { deleteBookForGood, removeFromCurrentShelf, toggleFavorite } from "./bookActions";
 import { actionButtons } from "./bookActionTable";
 import { saveBookForm } from "./bookEditing";
 import { clearOfflineFiles } from "./bookFileActions";
 import { applyMetadata, bookFormOf } from "./bookForm";
 
-const book = new Book("1", "Tides", "Ann", "", "", "", "EPUB", "", 0, 0, "", "", "2021/3/7 10:00");
+const book = testBook({ key: "1", name: "Tides", author: "Ann", published: "2021/3/7 10:00" });
 let lastToast = "";
 setToastDisplay({
   show: ({ kind, text }) => {

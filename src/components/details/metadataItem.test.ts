@@ -1,7 +1,7 @@
 import * as v from "valibot";
 import { expect, it } from "vitest";
 import { readerReplies } from "@/kit/account/readerReplies";
-import { Book } from "@/kit/records/records";
+import { testBook } from "../../../test/testRecords";
 import { applyMetadata, bookFormOf } from "./bookForm";
 import { metadataOfItem, ratingLine } from "./metadataItem";
 
@@ -15,7 +15,13 @@ it.each([
 });
 
 it("clears the form's main fields if the result lacks them, and keeps the others", () => {
-  const book = new Book("1", "Old", "Author", "Words", "", "", "EPUB", "House", 0, 0, "", "");
+  const book = testBook({
+    key: "1",
+    name: "Old",
+    author: "Author",
+    description: "Words",
+    publisher: "House",
+  });
   const form = bookFormOf({ ...book, published: "1815", language: "en", isbn: "1" });
   const found = v.parse(readerReplies.metadata, [
     { name: "New", categories: "Novel", cover: "file:///documents/x" },

@@ -1,7 +1,6 @@
 // Simulates one device with several accounts, each of which has its own library on the account server.
 
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { handleClearToken } from "@/services/account/session";
 import { getThirdpartyRequest } from "@/services/account/thirdpartyApi";
@@ -13,6 +12,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { signIn } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
 import { connectTestDrive } from "../../../test/testDrive";
+import { testBook } from "../../../test/testRecords";
 import { setDefaultSource } from "./binding";
 import { runRequestedSync } from "./syncRunner";
 
@@ -33,7 +33,7 @@ useManagerStore.subscribe(({ currentSheet, sheetListConfig: { target, list } }, 
 });
 
 const addBook = (key: string) =>
-  DatabaseService.saveRecord(new Book(key, key, "", "", "", "", "TXT", "", 1, 0, "", ""), "books");
+  DatabaseService.saveRecord(testBook({ key, name: key, format: "TXT", size: 1 }), "books");
 const here = () => DatabaseService.getAllRecordKeys("books");
 
 async function enter(name: string): Promise<void> {

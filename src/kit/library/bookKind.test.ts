@@ -1,10 +1,10 @@
 import { expect, it } from "vitest";
-import { Book } from "../records/records";
+import { testBook } from "../../../test/testRecords";
+import type { Book } from "../records/records";
 import { ConfigService } from "../settings/configService";
 import { getPdfPassword, getReaderPath, isPaginatedBook } from "./bookKind";
 
-const book = (format: string, fields: Partial<Book> = {}): Book =>
-  Object.assign(new Book("1", "", "", "", "", "", format, "", 0, 0, "", ""), fields);
+const book = (format: string, fields: Partial<Book> = {}): Book => testBook({ key: "1", format, ...fields });
 
 it.each([
   [book("EPUB"), false, "/reader"],

@@ -1,7 +1,8 @@
 import initSqlJs, { type Database } from "sql.js";
 import { beforeEach, expect, test } from "vitest";
+import { testBook, testBookmark, testNote } from "../../../test/testRecords";
 import type { TableName } from "./databaseList";
-import { Book, Bookmark, Note, type PluginRecord } from "./records";
+import type { PluginRecord } from "./records";
 import { type BindableRow, SqlStatement, type StoredRow } from "./sqlStatement";
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
@@ -28,13 +29,18 @@ function rows(statement: string, parameters: (string | number)[] = []): StoredRo
   return found;
 }
 
-const book = (key: string) => new Book(key, "Name", "", "", "", "", "EPUB", "", 1, 0, "", "");
+const book = (key: string) => testBook({ key, name: "Name", size: 1 });
 
 test("a note is read as it was saved", () => {
-  const note = new Note("1", "One", 3, "text", "{}", "{}", undefined, "0.5", "background-#FEF3CD", [
-    "a",
-    "b",
-  ]);
+  const note = testNote({
+    bookKey: "1",
+    chapter: "One",
+    chapterIndex: 3,
+    text: "text",
+    percentage: "0.5",
+    color: "background-#FEF3CD",
+    tag: ["a", "b"],
+  });
   save("notes", jsonToSqlite.notes(note));
 
   expect(rows(sqlStatement.getAllStatement.notes).map(sqliteToJson.notes)).toEqual([{ ...note }]);
@@ -108,7 +114,7 @@ test("records are read by their keys, in that order and each once, also for a la
 
 test("notes are found by several book keys, and books by their own keys", () => {
   for (const bookKey of ["1", "2", "3"]) {
-    save("bookmarks", jsonToSqlite.bookmarks(new Bookmark(bookKey, "{}", "", "0", "")));
+    save("bookmarks", jsonToSqlite.bookmarks(testBookmark({ bookKey })));
     save("books", jsonToSqlite.books(book(bookKey)));
   }
   const keys = [JSON.stringify(["1", "3"])];

@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from "node:
 import { join } from "node:path";
 import { zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { Book } from "@/kit/records/records";
 import { endTestHost, enterHost, startTestHost, type TestHost } from "../../../test/testHost";
+import { testBook } from "../../../test/testRecords";
 
 let host: TestHost;
 let comics: typeof import("./comicFile");
@@ -26,7 +26,7 @@ const extracted = (key: string) =>
 async function open(key: string, content: Uint8Array) {
   mkdirSync(join(host.dataFolder, "documents", "book"), { recursive: true });
   writeFileSync(join(host.dataFolder, "documents", "book", `${key}.cbz`), content);
-  const comic = new comics.ComicFile(new Book(key, "", "", "", "", "", "CBZ", "", 0, 0, "", ""));
+  const comic = new comics.ComicFile(testBook({ key, format: "CBZ" }));
   await comic.list();
   return comic;
 }

@@ -1,11 +1,11 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { getBatchTrans, getWordDefinitions } from "@/services/account/readerApi";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
 import { clearSettings, storeSettings } from "../../../test/settings";
+import { testBook } from "../../../test/testRecords";
 import { BookTranslation } from "../aids/bookTranslation";
 import { ReadingSession } from "../session/readingSession";
 import { receiveMessage } from "./receive";
@@ -27,7 +27,7 @@ vi.mock("@/services/account/readerApi", () => ({
 /** Aborts the request when the book is left. */
 const signal = expect.any(AbortSignal);
 function openBook(language = "") {
-  const book = new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", "");
+  const book = testBook({ key: "7" });
   return new ReadingSession({ ...book, language }, false);
 }
 

@@ -1,13 +1,14 @@
 import type { BookLocation } from "@engine/protocol";
 import { beforeEach, expect, it, vi } from "vitest";
 import { files } from "@/device/storage/files";
-import { Book, Bookmark, Note } from "@/kit/records/records";
+import type { Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
+import { testBook, testBookmark, testNote } from "../../../test/testRecords";
 import { ReadingSession } from "../session/readingSession";
 import { keptWayBack } from "../session/wayBack";
 import { receiveMessage } from "./receive";
@@ -17,7 +18,7 @@ let page: EnginePage;
 
 function open(format = "EPUB"): void {
   page = new EnginePage();
-  session = new ReadingSession(new Book("7", "A book", "", "", "", "", format, "", 0, 0, "", ""), false);
+  session = new ReadingSession(testBook({ key: "7", name: "A book", format }), false);
   session.webView.current = page.view;
 }
 const say = (event: string, fields: object = {}) =>
@@ -168,14 +169,14 @@ it.each([
   ["a number, as other readers write them", 150, false],
 ])("lights the marker of a page with a bookmark on %s", async (_, count, isMarked) => {
   const cfi = JSON.stringify({ ...place(), count });
-  useBookmarkStore.setState({ bookmarks: [new Bookmark("7", cfi, "", "0", "")] });
+  useBookmarkStore.setState({ bookmarks: [testBookmark({ bookKey: "7", cfi })] });
   await say("page-changed", { bookLocation: place(), pageRange: { start: 100, end: 200 } });
   expect(useReaderStore.getState().isShowBookmark).toBe(isMarked);
 });
 
 it("lights the marker where a bookmark of other chapters lies now, and nowhere else", async () => {
   const cfi = JSON.stringify({ ...place(), count: "150", cfi: "" });
-  const mark = new Bookmark("7", cfi, "", "0", "");
+  const mark = testBookmark({ bookKey: "7", cfi });
   useBookmarkStore.setState({ bookmarks: [mark] });
   const lights = [];
   for (const offset of [-1, 350]) {
@@ -195,8 +196,8 @@ it("draws the chapter's notes", async () => {
     [1, '{"cfi":""}'],
     [2, "{}"],
   ] as const;
-  const notes = places.map(([chapter, cfi]) => new Note("7", "", chapter, "", cfi, "{}", "", "0", "", []));
-  const foreign = new Note("8", "", 2, "", "{}", "{}", "", "0", "", []);
+  const notes = places.map(([chapter, cfi]) => testNote({ bookKey: "7", chapterIndex: chapter, cfi }));
+  const foreign = testNote({ bookKey: "8", chapterIndex: 2 });
   for (const note of [...notes, foreign]) await DatabaseService.saveRecord(note, "notes");
   await say("content-loaded", { bookLocation: place() });
   const drawn = page.asked.find(([name]) => name === "renderHighlighters")?.[1] as Note[];
@@ -204,7 +205,7 @@ it("draws the chapter's notes", async () => {
 });
 
 it("draws the notes of a chapter that read-aloud has come to in the background", async () => {
-  await DatabaseService.saveRecord(new Note("7", "", 2, "", "{}", "{}", "", "0", "", []), "notes");
+  await DatabaseService.saveRecord(testNote({ bookKey: "7", chapterIndex: 2 }), "notes");
   useManagerStore.setState({ appState: "background" });
   useReaderStore.setState({ isAudioPlaying: true });
   await say("content-loaded", { bookLocation: place() });
@@ -236,7 +237,7 @@ it("lists the hits of a search as they come, and none of the search before", asy
 });
 
 it("opens a note that is tapped, and takes away one that another device has deleted", async () => {
-  const note = new Note("7", "", 2, "Ishmael.", "{}", "{}", "", "0", "", []);
+  const note = testNote({ bookKey: "7", chapterIndex: 2, text: "Ishmael." });
   await DatabaseService.saveRecord(note, "notes");
   await say("click-note", { noteKey: note.key });
   expect(useManagerStore.getState().currentSheet).toBe("addNoteSheet");

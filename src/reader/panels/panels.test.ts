@@ -1,11 +1,12 @@
 import { beforeEach, expect, it } from "vitest";
 import { OptionMenuList } from "@/components/options/optionTables";
 import { shownLabel, withStoredChoice } from "@/components/settings/shownLabel";
-import { Book, Bookmark } from "@/kit/records/records";
+import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
+import { testBook, testBookmark } from "../../../test/testRecords";
 import { pageChapter, recordPage } from "../paged/pagePlace";
 import { black, night, white } from "../readerColors";
 import { goToPercentage, jumpToLocation } from "../session/jump";
@@ -14,7 +15,7 @@ import { findCurrent, flattenChapters } from "./contents/chapters";
 import { groupBookmarksByChapter } from "./marks/byChapter";
 import { withContrast } from "./theme/pageColors";
 
-const book = new Book("7", "", "", "", "", "", "PDF", "", 0, 0, "", "");
+const book = testBook({ key: "7", format: "PDF" });
 beforeEach(() => {
   ConfigService.setAllObjectConfig({}, "readerConfig");
   ConfigService.setAllListConfig([], "fullTranslationBooks");
@@ -50,13 +51,13 @@ it.each([
 
 it("puts bookmarks under their chapters in the order of the book", () => {
   const mark = (label: string, chapter: string, index: number | null, share: string) =>
-    new Bookmark(
-      "7",
-      index === null ? "{" : JSON.stringify({ chapterDocIndex: `${index}` }),
+    testBookmark({
+      bookKey: "7",
+      cfi: index === null ? "{" : JSON.stringify({ chapterDocIndex: `${index}` }),
       label,
-      share,
+      percentage: share,
       chapter,
-    );
+    });
   const groups = groupBookmarksByChapter([
     mark("late", "Ten", 10, "0.9"),
     mark("older", "Two", 2, "0.2"),

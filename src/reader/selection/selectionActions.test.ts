@@ -1,11 +1,11 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
+import { testBook, testNote } from "../../../test/testRecords";
 import { addNote, updateNote } from "./notes";
 import { selectionActions } from "./selectionActions";
 
@@ -55,7 +55,7 @@ it("draws no note that could not be written, says so, and keeps the selection", 
     isShowSelectionMenu: true,
   });
   vi.spyOn(DatabaseService, "saveRecord").mockResolvedValueOnce(false);
-  const book = new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", "");
+  const book = testBook({ key: "7" });
   expect(await addNote(book, { styleType: "wavy", color: "#FF0000" }, "Big")).toBe(false);
   expect([page.asked, toasts, useReaderStore.getState().isShowSelectionMenu]).toEqual([
     [],
@@ -65,7 +65,7 @@ it("draws no note that could not be written, says so, and keeps the selection", 
 });
 
 it("keeps what was written in a note that another device has deleted meanwhile", async () => {
-  const note = new Note("7", "", 0, "whale", "{}", "{}", "Big", "0", "", []);
+  const note = testNote({ bookKey: "7", text: "whale", notes: "Big" });
   await DatabaseService.saveRecord(note, "notes");
   await DatabaseService.deleteRecord(note.key, "notes");
   expect(await updateNote(note, { styleType: "wavy", color: "#FF0000" }, "Very big")).toBe(true);

@@ -1,10 +1,10 @@
 import { createRef } from "react";
 import { expect, it, vi } from "vitest";
-import { Book, Note } from "@/kit/records/records";
 import { getNoteHighlightValue } from "@/kit/settings/highlightSettings";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { testBook, testNote } from "../../../test/testRecords";
 import { receiveMessage } from "../messages/receive";
 import { addNote } from "../selection/notes";
 import { toggleBookmark } from "../toggleBookmark";
@@ -13,7 +13,7 @@ import { ReadingSession } from "./readingSession";
 
 const first = { route: "/reader" } as const;
 const second = { route: "/reader" } as const;
-const book = new Book("7", "A book", "", "", "", "", "EPUB", "", 0, 0, "", "");
+const book = testBook({ key: "7", name: "A book" });
 
 /** What the user has chosen for all books, facts about the device, and the listener's sleep timer. */
 const lasting =
@@ -70,7 +70,7 @@ it.each<[string, (session: ReadingSession) => Promise<unknown>]>([
     },
   ],
 ])("keeps away from the next book what comes too late: %s", async (_, begin) => {
-  const note = { ...new Note("7", "", 0, "whale", "{}", "{}", "", "0", "", []), key: "5" };
+  const note = testNote({ bookKey: "7", text: "whale", key: "5" });
   await DatabaseService.saveRecord(note, "notes");
   const session = new ReadingSession(book, false);
   setUpReader("7", first, () => {});

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { clearSettings, storeSettings } from "../../../test/settings";
+import { testBook } from "../../../test/testRecords";
 import { getOpenOptions } from "./openOptions";
 import { getReadingMode, getTapZones } from "./readingMode";
 
@@ -33,7 +33,7 @@ it("divides the page as the user chose", () => {
 });
 
 it("tells the engine what is stored, and only what makes sense", () => {
-  const book = new Book("7", "", "", "", "", "", "EPUB", "", 0, 0, "", "");
+  const book = testBook({ key: "7" });
   ConfigService.setAllListConfig(["7"], "fullTranslationBooks");
   ConfigService.setObjectConfig("7", { top: "0", left: "abc" }, "pdfCrop");
   storeSettings({ animation: "overlay", fullTranslationMode: "both", readingRulerLineHeight: "abc" });

@@ -4,11 +4,11 @@ import { expect, it } from "vitest";
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { keyValue } from "@/device/storage/keyValue";
 import { databaseList } from "@/kit/records/databaseList";
-import { Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { readerSettings } from "@/kit/settings/readerSettings";
 import { fillLibrary } from "../../../test/libraryState";
 import { storeSettings } from "../../../test/settings";
+import { testBookmark } from "../../../test/testRecords";
 import { entriesOf } from "../library/libraryFolders";
 import { DatabaseService } from "../records/databaseService";
 import { TokenService } from "../tokenService";
@@ -35,7 +35,7 @@ const word = {
 
 it("clears all data, and leaves the session and how the app looks and works", async () => {
   await fillLibrary("saved");
-  await DatabaseService.saveRecord(new Bookmark("1", "", "", "", ""), "bookmarks");
+  await DatabaseService.saveRecord(testBookmark({ bookKey: "1" }), "bookmarks");
   await DatabaseService.saveRecord(plugin, "plugins");
   await DatabaseService.saveRecord(word, "words");
   for (const name of ["aiAskHistory", "kindleDevices", "textRules", "customBackgrounds", "ofALaterVersion"])

@@ -5,8 +5,8 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { files } from "@/device/storage/files";
 import { pickFolder } from "@/device/storage/folders";
 import { addAutoImportFolder } from "@/kit/library/autoImportFolders";
-import { Book } from "@/kit/records/records";
 import { temporaryFolder } from "../../../test/testHost";
+import { testBook } from "../../../test/testRecords";
 import { BookUtil } from "../library/bookUtil";
 import { DatabaseService } from "../records/databaseService";
 import { depthSearchDirSAF, scanAllAutoImportFolders } from "./folderScan";
@@ -28,20 +28,13 @@ beforeAll(async () => {
   for (const [name, text] of Object.entries(content)) writeFileSync(join(root, name), text);
   symlinkSync(root, join(root, "b", "back"));
   picked = await pickFolder(root);
-  const known = new Book(
-    "1",
-    "Known",
-    "",
-    "",
-    createHash("md5").update("size of a book").digest("hex"),
-    "",
-    "PDF",
-    "",
-    "size of a book".length,
-    0,
-    "",
-    "",
-  );
+  const known = testBook({
+    key: "1",
+    name: "Known",
+    md5: createHash("md5").update("size of a book").digest("hex"),
+    format: "PDF",
+    size: "size of a book".length,
+  });
   await DatabaseService.saveRecord(known, "books");
 });
 afterAll(() => rmSync(root, { recursive: true }));

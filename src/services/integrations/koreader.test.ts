@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { files } from "@/device/storage/files";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { startKOReaderServer } from "../../../test/servers/koreader";
+import { testBook } from "../../../test/testRecords";
 import { getBookPartialMd5 } from "../library/getBookPartialMd5";
 import { bookPath } from "../library/libraryFolders";
 import { DatabaseService } from "../records/databaseService";
 import { koreader, serviceRecords } from "./outsideServices";
 
 let server: Awaited<ReturnType<typeof startKOReaderServer>>;
-const book = (key: string) => new Book(key, key, "", "", "", "", "EPUB", "", 0, 0, "", "");
+const book = (key: string) => testBook({ key, name: key });
 const signIn = (password: string) =>
   koreader.verifyAndBuildKOReaderSyncConfig({ serverUrl: ` ${server.url}// `, username: "ann", password });
 const place = (key: string) => ConfigService.getObjectConfig(key, "recordLocation", {});

@@ -4,11 +4,11 @@ import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { DeviceError } from "@/device/deviceError";
 import type { HttpRequest } from "@/device/network/http";
 import { generateDocSlug } from "@/kit/integrations/notes/yuqueSync";
-import { Book, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { dig, listAt, textAt } from "@/kit/util/dig";
 import { type SmallReply, startSmallServer } from "../../../test/servers/frame";
 import { clearSettings, storeSettings } from "../../../test/settings";
+import { testBook, testNote } from "../../../test/testRecords";
 import { DatabaseService } from "../records/databaseService";
 import { setToastDisplay } from "../toast";
 import { checkService, exportNote, exportWord, serviceRecords } from "./outsideServices";
@@ -65,12 +65,13 @@ async function switchOn(...names: Service[]): Promise<void> {
 }
 
 const title = "O'Brien: War & Peace";
-await DatabaseService.saveRecord(
-  new Book("1", title, "Tolstoy", "", "", "", "EPUB", "", 0, 0, "", ""),
-  "books",
-);
+await DatabaseService.saveRecord(testBook({ key: "1", name: title, author: "Tolstoy" }), "books");
 const note = (text = "So it is.") =>
-  Object.assign(new Note("1", "12. Storm", 0, text, "", "", "Why?", "0", "", []), {
+  testNote({
+    bookKey: "1",
+    chapter: "12. Storm",
+    text,
+    notes: "Why?",
     date: { year: 2024, month: 3, day: 7 },
   });
 const word = (text = "cherry") => ({

@@ -2,15 +2,15 @@ import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { documentDirectory, files } from "@/device/storage/files";
 import { DriveError } from "@/kit/drives/driveClient";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
+import { testBook } from "../../../test/testRecords";
 import { setToastDisplay, type Toast } from "../toast";
 import { handleOfflneResult, handlePrepareBook, showDownloadProgress } from "./bookDownload";
 import { BookUtil } from "./bookUtil";
 
 const toasts: Toast[] = [];
-const book = (key: string) => new Book(key, "", "", "", "", "", "EPUB", "", 4, 0, "", "");
+const book = (key: string) => testBook({ key, size: 4 });
 const fetchCover = vi.fn(async () => {});
 
 function request(key: string, source = "webdav") {

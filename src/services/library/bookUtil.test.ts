@@ -2,9 +2,10 @@ import { createHash } from "node:crypto";
 import { beforeEach, expect, test, vi } from "vitest";
 import { documentDirectory, files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
-import { Book, Bookmark, Note } from "@/kit/records/records";
+import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
+import { testBook, testBookmark, testNote } from "../../../test/testRecords";
 import { DatabaseService } from "../records/databaseService";
 import { BookUtil } from "./bookUtil";
 import { getBookPartialMd5 } from "./getBookPartialMd5";
@@ -12,7 +13,7 @@ import { getBookPartialMd5 } from "./getBookPartialMd5";
 const folder = files.join(documentDirectory, "book");
 const inFolder = (name: string) => files.join(folder, name);
 const book = (key: string, fields: Partial<Book> = {}): Book =>
-  Object.assign(new Book(key, `Book ${key}`, "", "", "", "", "EPUB", "", 0, 0, "", ""), fields);
+  testBook({ key, name: `Book ${key}`, ...fields });
 
 beforeEach(async () => {
   vi.restoreAllMocks();
@@ -122,8 +123,8 @@ test("permanently deleting a book removes everything that belongs to it", async 
   await files.write(files.join(documentDirectory, "cover", "1.png"), "x");
   for (const key of ["1", "12"]) {
     await DatabaseService.saveRecord(book(key), "books");
-    await DatabaseService.saveRecord(new Note(key, "", 0, "", "", "", "", "", "", []), "notes");
-    await DatabaseService.saveRecord(new Bookmark(key, "", "", "", ""), "bookmarks");
+    await DatabaseService.saveRecord(testNote({ bookKey: key }), "notes");
+    await DatabaseService.saveRecord(testBookmark({ bookKey: key }), "bookmarks");
     for (const list of ["favoriteBooks", "recentAdd", "deletedBooks", "recentBooks"]) {
       ConfigService.setListConfig(key, list);
     }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { documentDirectory, files } from "@/device/storage/files";
-import { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
+import { testBook } from "../../../test/testRecords";
 import { DatabaseService } from "../records/databaseService";
 import { CoverUtil, deleteBrokenCover } from "./coverUtil";
 
@@ -37,7 +37,7 @@ test("a book has one cover, both on the device and on the drive", async () => {
   await files.write(chosen, "new");
 
   const inDrive = () => Object.fromEntries(drive.content);
-  await DatabaseService.saveRecord(new Book("1", "", "", "", "", "", "EPUB", "", 0, 0, "", ""), "books");
+  await DatabaseService.saveRecord(testBook({ key: "1" }), "books");
 
   await CoverUtil.saveCoverUri("1", chosen);
 

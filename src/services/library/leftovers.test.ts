@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
-import { Book, Bookmark, Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { connectTestDrive } from "../../../test/testDrive";
+import { testBook, testBookmark, testNote } from "../../../test/testRecords";
 import { DatabaseService } from "../records/databaseService";
 import { expectNewDrive } from "../sync/syncLibrary";
 import { BookUtil } from "./bookUtil";
@@ -14,10 +14,10 @@ import { changeCovers, deleteBooks } from "./manyBooks";
 
 const keysOf = (books: readonly { key: string }[]) => books.map(({ key }) => key);
 const addBook = (key: string, md5 = "") =>
-  DatabaseService.saveRecord(new Book(key, key, "", "", md5, "", "EPUB", "", 0, 0, "", ""), "books");
+  DatabaseService.saveRecord(testBook({ key, name: key, md5 }), "books");
 
 async function addNote(bookKey: string, remark = ""): Promise<string> {
-  const note = new Note(bookKey, "", 0, "", "", "", remark, "0", "", []);
+  const note = testNote({ bookKey, notes: remark });
   await DatabaseService.saveRecord(note, "notes");
   return note.key;
 }
@@ -71,7 +71,7 @@ test("only notes and bookmarks of deleted books are removed", async () => {
   ConfigService.setListConfig("trashed", "deletedBooks");
   const kept = [await addNote("trashed"), await addNote("gone", "annotation"), await addNote("late")];
   await addNote("gone");
-  await DatabaseService.saveRecord(new Bookmark("gone", "{}", "", "0", ""), "bookmarks");
+  await DatabaseService.saveRecord(testBookmark({ bookKey: "gone" }), "bookmarks");
 
   const found = await findOrphans();
   expect([found.notes.length, found.bookmarks.length]).toEqual([2, 1]);

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
-import { Note } from "@/kit/records/records";
+import { testNote } from "../../../test/testRecords";
 import { ConfigUtil, type NoteType } from "./configUtil";
 import { DatabaseService } from "./databaseService";
 
@@ -10,7 +10,7 @@ beforeAll(async () => {
     { key: "3", bookKey: "b", notes: "", text: "Nothing" },
     { key: "4", bookKey: "b", notes: "annotation", text: "ab" },
   ];
-  const others = new Note("", "Chapter", 7, "", "", "", "", "0.5", "", []);
+  const others = testNote({ chapter: "Chapter", chapterIndex: 7, percentage: "0.5" });
   for (const note of notes) await DatabaseService.saveRecord({ ...others, ...note }, "notes");
 });
 

@@ -1,7 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Note } from "@/kit/records/records";
 import { DataStore } from "../../../host/dataStore";
 import { SqliteFile } from "../../../host/sqlite";
 import { startApp } from "../../../test/startApp";
@@ -12,6 +11,7 @@ import {
   type TestHost,
   temporaryFolder,
 } from "../../../test/testHost";
+import { testNote } from "../../../test/testRecords";
 
 const load = async () => ({
   ...(await import("./databaseService")),
@@ -158,7 +158,7 @@ test.each<[string, (sound: Buffer) => Buffer]>([
   ],
 ])("%s instead of a database file is reported once and not overwritten", async (_, damage) => {
   const note = (key: string) => {
-    const fields = new Note("book", "", 0, "words ".repeat(100), "", "", "", "", "", []);
+    const fields = testNote({ bookKey: "book", text: "words ".repeat(100) });
     return { ...fields, key };
   };
   for (let key = 0; key < 40; key++) await app.DatabaseService.saveRecord(note(String(key)), "notes");

@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import { Bookmark } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { testBookmark } from "../../../test/testRecords";
 import { DatabaseService } from "../records/databaseService";
 import { generateSyncRecord, syncItemsOfRestore } from "./renewedJournal";
 
 const now = expect.any(Number);
 
 test("a reset names all that is here as made anew, and what was deleted here", async () => {
-  await DatabaseService.saveRecord({ ...new Bookmark("7", "", "", "", ""), key: "1" }, "bookmarks");
+  await DatabaseService.saveRecord(testBookmark({ bookKey: "7", key: "1" }), "bookmarks");
   await DatabaseService.deleteRecord("2", "bookmarks");
   for (const shelf of ["Vol. 1", "Gone"]) ConfigService.setMapConfig(shelf, "7", "shelfList");
   ConfigService.deleteMapConfig("Gone", "shelfList");
