@@ -1,5 +1,6 @@
 // The app-wide store. Nothing is stored here permanently: `fetch…` actions copy the settings into the store, and
-// whoever changes a setting calls the matching one.
+// whoever changes a setting calls the matching one. What is no setting has a `set…` action, also where the app itself
+// so far only changes it together with other fields, by `setState`.
 
 import { create } from "zustand";
 import { updateFromStore } from "@/device/system/storeUpdate";

@@ -1,11 +1,20 @@
 // The reader settings that can be changed in the reader: titles and options. `mode` is the key of the setting.
+// Which books a row is shown for stands in `styleRows.ts` of the reader.
 
 import type { PageCrop } from "@engine/protocol";
 import { pictureColors, pictureName } from "@/kit/config/pictureColors";
-import type { NumberKey, SwitchKey } from "@/kit/settings/readerSettings";
+import type { NumberKey } from "@/kit/settings/readerSettings";
 import type { TextKey } from "@/locales/textKey";
 import { backgroundPictures } from "../customise/backgrounds/backgroundPictures";
-import { type Choice, type MenuRow, menuRow, ownNames, plainChoices, type SwitchRow } from "../settings/rows";
+import {
+  type Choice,
+  type MenuRow,
+  menuRow,
+  ownNames,
+  plainChoices,
+  type SwitchRow,
+  switchRow,
+} from "../settings/rows";
 import type { Range } from "./sliderValue";
 
 interface Slider<Mode = NumberKey> extends Range {
@@ -22,65 +31,42 @@ const readingModes = [
   { label: "Scroll mode", value: "scroll" },
 ] as const;
 
-export const OptionMenuList: readonly (MenuRow & ForBooks)[] = [
-  {
-    ...menuRow("bookLayout", "Book layout", [
-      asInBook,
-      { label: "Recommended layout", value: "pavrik" },
-      { label: "赫蹏", value: "heti", isOwnName: true },
-      { label: "漢字標準格式", value: "han", isOwnName: true },
-      { label: "中文网页重设与排版", value: "typo", isOwnName: true },
-      { label: "Tufte CSS", value: "tufte", isOwnName: true },
-      { label: "Typebase CSS", value: "typebase", isOwnName: true },
-    ]),
-    isPDF: false,
-  },
-  { ...menuRow("readerMode", "Reading mode", readingModes), isPDF: false },
-  { ...menuRow("pdfReaderMode", "PDF reading mode", readingModes), isPDF: true },
-  {
-    ...menuRow("animation", "Page turning animation", [
-      { label: "Slide", value: "sliding" },
-      { label: "Overlay", value: "overlay" },
-      { label: "Flip", value: "mimical" },
-      { label: "None", value: "none" },
-    ]),
-    isPDF: true,
-  },
-  {
-    ...menuRow("lineHeight", "Line height", [asInBook, ...ownNames("1", "1.25", "1.5", "1.75", "2")]),
-    isPDF: false,
-  },
-  {
-    ...menuRow("textAlign", "Text alignment", [
-      asInBook,
-      { label: "Left", value: "left" },
-      { label: "Justify", value: "justify" },
-      { label: "Right", value: "right" },
-    ]),
-    isPDF: false,
-  },
-  {
-    ...menuRow("textOrientation", "Text orientation", [
-      { label: "Default", value: "default" },
-      { label: "Horizontal", value: "horizontal" },
-      { label: "Vertical", value: "vertical" },
-    ]),
-    isPDF: false,
-  },
-  {
-    ...menuRow(
-      "convertChinese",
-      "Conversion of Traditional and Simplified Chinese",
-      plainChoices("Default", "Simplified To Traditional", "Traditional To Simplified"),
-    ),
-    isPDF: false,
-  },
+export const OptionMenuList: readonly MenuRow[] = [
+  menuRow("bookLayout", "Book layout", [
+    asInBook,
+    { label: "Recommended layout", value: "pavrik" },
+    { label: "赫蹏", value: "heti", isOwnName: true },
+    { label: "漢字標準格式", value: "han", isOwnName: true },
+    { label: "中文网页重设与排版", value: "typo", isOwnName: true },
+    { label: "Tufte CSS", value: "tufte", isOwnName: true },
+    { label: "Typebase CSS", value: "typebase", isOwnName: true },
+  ]),
+  menuRow("readerMode", "Reading mode", readingModes),
+  menuRow("pdfReaderMode", "PDF reading mode", readingModes),
+  menuRow("animation", "Page turning animation", [
+    { label: "Slide", value: "sliding" },
+    { label: "Overlay", value: "overlay" },
+    { label: "Flip", value: "mimical" },
+    { label: "None", value: "none" },
+  ]),
+  menuRow("lineHeight", "Line height", [asInBook, ...ownNames("1", "1.25", "1.5", "1.75", "2")]),
+  menuRow("textAlign", "Text alignment", [
+    asInBook,
+    { label: "Left", value: "left" },
+    { label: "Justify", value: "justify" },
+    { label: "Right", value: "right" },
+  ]),
+  menuRow("textOrientation", "Text orientation", [
+    { label: "Default", value: "default" },
+    { label: "Horizontal", value: "horizontal" },
+    { label: "Vertical", value: "vertical" },
+  ]),
+  menuRow(
+    "convertChinese",
+    "Conversion of Traditional and Simplified Chinese",
+    plainChoices("Default", "Simplified To Traditional", "Traditional To Simplified"),
+  ),
 ];
-
-interface ForBooks {
-  /** Also available for books with fixed pages. */
-  isPDF: boolean;
-}
 
 type Numbers = [minValue: number, maxValue: number, step: number];
 
@@ -92,32 +78,30 @@ const slider = (optionTitle: TextKey, mode: NumberKey, [minValue, maxValue, step
   step,
 });
 
-export const SliderList: readonly (Slider & ForBooks)[] = [
-  { ...slider("Font size", "fontSize", [13, 80, 1]), isPDF: false },
+export const SliderList: readonly Slider[] = [
+  slider("Font size", "fontSize", [13, 80, 1]),
   // Below zero, each step makes the lines in a large window much longer.
-  { ...slider("Page margin", "mobileMargin", [-10, 80, 5]), stepBelowZero: 1, isPDF: true },
-  { ...slider("Page gap", "pageGap", [0, 80, 2]), isPDF: true },
-  { ...slider("Letter spacing", "letterSpacing", [0, 20, 1]), isPDF: false },
-  { ...slider("Paragraph spacing", "paraSpacing", [0, 60, 1]), isPDF: false },
-  { ...slider("Footer margin", "footerMargin", [0, 50, 5]), isPDF: true },
-  { ...slider("Brightness", "brightness", [0, 100, 5]), isPDF: true },
+  { ...slider("Page margin", "mobileMargin", [-10, 80, 5]), stepBelowZero: 1 },
+  slider("Page gap", "pageGap", [0, 80, 2]),
+  slider("Letter spacing", "letterSpacing", [0, 20, 1]),
+  slider("Paragraph spacing", "paraSpacing", [0, 60, 1]),
+  slider("Footer margin", "footerMargin", [0, 50, 5]),
+  slider("Brightness", "brightness", [0, 100, 5]),
 ];
 
-const toggle = (optionTitle: TextKey, mode: SwitchKey): SwitchRow => ({ optionTitle, mode });
-
-export const SwitchList: readonly (SwitchRow & ForBooks)[] = [
-  { ...toggle("Right-to-left page turning", "revertDirection"), isPDF: true },
-  { ...toggle("Text indent", "isIndent"), isPDF: false },
-  { ...toggle("Text boldness", "isBold"), isPDF: false },
-  { ...toggle("Text italic", "isItalic"), isPDF: false },
-  { ...toggle("Text underline", "isUnderline"), isPDF: false },
-  { ...toggle("Text shadow", "isShadow"), isPDF: false },
-  { ...toggle("Enable hyphenation", "isHyphenation"), isPDF: false },
-  { ...toggle("Show total page number (Experimental)", "isShowTotalPage"), isPDF: false },
-  { ...toggle("Enable text selection optimization for PDF", "enablePDFSelectionOptimization"), isPDF: true },
-  { ...toggle("Allow orphan and widow lines", "isOrphanWidow"), isPDF: false },
-  { ...toggle("Fast reading mode (make the first half of the word bold)", "isBionic"), isPDF: false },
-  { ...toggle("Enable paragraph mode", "isParagraphMode"), isPDF: false },
+export const SwitchList: readonly SwitchRow[] = [
+  switchRow("revertDirection", "Right-to-left page turning"),
+  switchRow("isIndent", "Text indent"),
+  switchRow("isBold", "Text boldness"),
+  switchRow("isItalic", "Text italic"),
+  switchRow("isUnderline", "Text underline"),
+  switchRow("isShadow", "Text shadow"),
+  switchRow("isHyphenation", "Enable hyphenation"),
+  switchRow("isShowTotalPage", "Show total page number (Experimental)"),
+  switchRow("enablePDFSelectionOptimization", "Enable text selection optimization for PDF"),
+  switchRow("isOrphanWidow", "Allow orphan and widow lines"),
+  switchRow("isBionic", "Fast reading mode (make the first half of the word bold)"),
+  switchRow("isParagraphMode", "Enable paragraph mode"),
 ];
 
 interface Colour {
@@ -188,12 +172,12 @@ export const codeHighlightLangList: readonly Choice[] = [
 ];
 
 export const PDFSwitchList: readonly SwitchRow[] = [
-  toggle("Right-to-left page turning", "revertDirection"),
-  toggle("Enable horizontal mode", "isPDFHorizontal"),
-  toggle("Disable antialiasing", "disablePDFAntialiasing"),
-  toggle("Enable RTL mode", "enablePDFRTL"),
-  toggle("Disable annotation rendering", "disablePDFAnnotation"),
-  toggle("Enable single page mode", "enablePDFPage"),
+  switchRow("revertDirection", "Right-to-left page turning"),
+  switchRow("isPDFHorizontal", "Enable horizontal mode"),
+  switchRow("disablePDFAntialiasing", "Disable antialiasing"),
+  switchRow("enablePDFRTL", "Enable RTL mode"),
+  switchRow("disablePDFAnnotation", "Disable annotation rendering"),
+  switchRow("enablePDFPage", "Enable single page mode"),
 ];
 
 export const PDFSliderList: readonly Slider[] = [slider("Page spacing", "pdfPageSpacing", [0, 100, 1])];

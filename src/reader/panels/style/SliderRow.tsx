@@ -86,7 +86,7 @@ export function TitledSlider({ title, note, children }: TitledSliderProps) {
 }
 
 export function sliderOf(key: NumberKey): SliderRowProps {
-  const { optionTitle: title, isPDF: _, ...slider } = rowOf(SliderList, key);
+  const { optionTitle: title, ...slider } = rowOf(SliderList, key);
   return { title, ...slider };
 }
 
