@@ -15,7 +15,7 @@ import {
 import { BookUtil } from "../library/bookUtil";
 import { currentJoins } from "../library/joinBooks";
 import { bookFileName, bookPath, entriesOf } from "../library/libraryFolders";
-import { listingsOf, localFolders, mayDownload } from "./fileTransfers";
+import { listingsOf, localFolders, mayDownload } from "./listings";
 
 interface BookPlan {
   tasks: FileTask[];

@@ -10,9 +10,10 @@ import { finishJoins, joinCopies, separateBooks } from "../library/joinBooks";
 import { joinCollections } from "../library/joinCollections";
 import { withLibraryLock } from "../libraryLock";
 import { readKeys } from "../records/databaseService";
-import { clearDeletedBooks, type OnProgress, planCovers, runFileTasks } from "./fileTransfers";
+import { clearDeletedBooks, type OnProgress, runFileTasks } from "./fileTransfers";
 import { markPending, pendingIn } from "./pendingOnDrive";
 import { driveCloud, type SyncServer, serverCloud } from "./syncClouds";
+import { planCovers } from "./syncCovers";
 import { dropMixedFiles, planBooks, settleCopies } from "./syncFiles";
 import { FILES_COMPARED, openSyncStorage } from "./syncStorage";
 
