@@ -1,8 +1,7 @@
 import initSqlJs, { type Database } from "sql.js";
 import { beforeEach, expect, test } from "vitest";
-import { testBook, testBookmark, testNote } from "../../../test/testRecords";
+import { testBook, testBookmark, testNote, testPlugin } from "../../../test/testRecords";
 import type { TableName } from "./databaseList";
-import type { PluginRecord } from "./records";
 import { type BindableRow, SqlStatement, type StoredRow } from "./sqlStatement";
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
@@ -47,18 +46,7 @@ test("a note is read as it was saved", () => {
 });
 
 test("a plugin's missing optional fields stay missing, and empty ones empty", () => {
-  const plugin: PluginRecord = {
-    key: "deepl",
-    type: "translation",
-    displayName: "DeepL",
-    icon: "",
-    version: "1",
-    config: { keyType: "free" },
-    autoValue: "",
-    voiceList: [],
-    scriptSHA256: "",
-    script: "",
-  };
+  const plugin = testPlugin({ key: "deepl", config: { keyType: "free" }, autoValue: "", voiceList: [] });
   save("plugins", jsonToSqlite.plugins(plugin));
 
   const [row] = rows(sqlStatement.getStatement.plugins, ["deepl"]);

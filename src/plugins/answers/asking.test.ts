@@ -11,6 +11,7 @@ import { signIn } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
 import { startSmallServer } from "../../../test/servers/frame";
 import { clearSettings, storeSettings } from "../../../test/settings";
+import { testPlugin } from "../../../test/testRecords";
 import { Assistant } from "../assistant/assistant";
 import { lookUpWord } from "../lookup/dictionary";
 import { entryMarkup, entryText } from "../lookup/entryTexts";
@@ -213,17 +214,7 @@ it.each([
 it("keeps models' keys out of the settings, and deletes a model with its key and its tasks", async () => {
   await chooseOwnAssistant();
   const config = { endpoint: "https://old.example", apiKey: "old key" };
-  const row = {
-    key: "2",
-    type: "ai",
-    displayName: "Old",
-    icon: "",
-    version: "",
-    config,
-    scriptSHA256: "",
-    script: "",
-  };
-  await DatabaseService.saveRecord(row, "plugins");
+  await DatabaseService.saveRecord(testPlugin({ key: "2", type: "ai", config }), "plugins");
   await migrateAiModels();
   const records = listModels();
   const keys = async () => (await Promise.all(records.map(readModel))).map((read) => read?.apiKey);

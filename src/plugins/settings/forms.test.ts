@@ -6,6 +6,7 @@ import { setToastDisplay } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
 import { listen, portOf } from "../../../host/listen";
 import { storeSettings } from "../../../test/settings";
+import { testPlugin } from "../../../test/testRecords";
 import { getBuiltinPluginDefinition } from "../catalogue";
 import { chosenEngine } from "../lookup/translation";
 import { handleFetchModels, lacksKey as modelLacksKey, needsKey } from "./modelList";
@@ -54,8 +55,7 @@ function save(key: string, typed: Record<string, string>, isNew = true) {
 }
 
 it("knows services and models that another device has brought without their keys", async () => {
-  const blank = { type: "translation", displayName: "", icon: "", version: "", scriptSHA256: "", script: "" };
-  const lacking = (key: string, config: Record<string, string>) => lacksKey({ ...blank, key, config });
+  const lacking = (key: string, config: Record<string, string>) => lacksKey(testPlugin({ key, config }));
   expect(await lacking("deepl-translate-plugin", { keyType: "free" })).toBe(true);
   expect(await lacking("libre-translate-plugin", { baseUrl: "https://libre.example" })).toBe(false);
   expect(await save("deepl-translate-plugin", { keyType: "free", apiKey: "own" })).toBe(true);

@@ -4,6 +4,7 @@ import { DatabaseService } from "@/services/records/databaseService";
 import { savePlugin, voicesOf, withSecrets } from "@/services/records/pluginRecords";
 import { usePluginStore } from "@/stores/pluginStore";
 import { type Call, isSigned, startOutsideHosts } from "../../../test/servers/outsideHosts";
+import { testPlugin } from "../../../test/testRecords";
 import { createBuiltinVoicePluginRecord, getBuiltinPluginDefinition, type VoiceKey } from "../catalogue";
 import { getVoicePlugin } from "../registry";
 
@@ -190,19 +191,9 @@ it("keeps a clip for each voice, language and speed", async () => {
 });
 
 it("moves a key that a synced row brings into the secure store", async () => {
-  const row = {
-    key: "other",
-    type: "voice",
-    displayName: "",
-    icon: "",
-    version: "",
-    script: "",
-    scriptSHA256: "",
-  };
-  await DatabaseService.saveRecord(
-    { ...row, config: { apiKey: "brought" }, voiceList: [{ name: "a", config: { apiKey: "older" } }] },
-    "plugins",
-  );
+  const voiceList = [{ name: "a", config: { apiKey: "older" } }];
+  const row = testPlugin({ key: "other", type: "voice", config: { apiKey: "brought" }, voiceList });
+  await DatabaseService.saveRecord(row, "plugins");
   await usePluginStore.getState().fetchPlugins();
   expect(JSON.stringify(await DatabaseService.getRecord("other", "plugins"))).not.toMatch(/brought|older/);
   expect(await withSecrets("other", {})).toEqual({ apiKey: "brought" });

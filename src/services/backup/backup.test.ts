@@ -10,6 +10,7 @@ import { DataStore } from "../../../host/dataStore";
 import { programOf } from "../../../scripts/debianPackages.mjs";
 import { fillLibrary, type LibraryVersion, libraryState } from "../../../test/libraryState";
 import { copyOfData, endTestHost, enterHost, startTestHost } from "../../../test/testHost";
+import { testPlugin } from "../../../test/testRecords";
 import { deviceHost } from "../../../test/withHost";
 import { BookUtil } from "../library/bookUtil";
 import { DatabaseService, imagePath } from "../records/databaseService";
@@ -120,18 +121,10 @@ it("is packed anew when a book is deleted meanwhile", async () => {
 
 it("lets no key into a backup, and none outlive the clearing of its record", async () => {
   await only("saved");
-  const plugin = {
-    type: "translation",
-    displayName: "",
-    icon: "",
-    version: "",
-    script: "",
-    scriptSHA256: "",
-  } as const;
   const config = { apiKey: "SECRET".repeat(2_000), url: "here" };
-  await DatabaseService.saveRecord({ ...plugin, key: "moved", config }, "plugins");
+  await DatabaseService.saveRecord(testPlugin({ key: "moved", config }), "plugins");
   await readPlugins();
-  await DatabaseService.saveRecord({ ...plugin, key: "fresh", config: { token: "SECRET" } }, "plugins");
+  await DatabaseService.saveRecord(testPlugin({ key: "fresh", config: { token: "SECRET" } }), "plugins");
   ConfigService.setObjectConfig("model", { config: { apiKey: "SECRET" } }, "aiModelConfig");
   ConfigService.setObjectConfig("older", { config: '{"apiKey":"SECRET"}' }, "aiModelConfig");
   ConfigService.setObjectConfig("catalog", { password: "SECRET" }, "opdsCatalogs");

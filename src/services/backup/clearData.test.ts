@@ -8,22 +8,12 @@ import { ConfigService } from "@/kit/settings/configService";
 import { readerSettings } from "@/kit/settings/readerSettings";
 import { fillLibrary } from "../../../test/libraryState";
 import { storeSettings } from "../../../test/settings";
-import { testBookmark } from "../../../test/testRecords";
+import { testBookmark, testPlugin } from "../../../test/testRecords";
 import { entriesOf } from "../library/libraryFolders";
 import { DatabaseService } from "../records/databaseService";
 import { TokenService } from "../tokenService";
 import { clearAllData } from "./clearData";
 
-const plugin = {
-  key: "own",
-  type: "translation",
-  displayName: "",
-  icon: "",
-  version: "",
-  script: "",
-  scriptSHA256: "",
-  config: {},
-} as const;
 const word = {
   key: "1",
   bookKey: "1",
@@ -36,7 +26,7 @@ const word = {
 it("clears all data, and leaves the session and how the app looks and works", async () => {
   await fillLibrary("saved");
   await DatabaseService.saveRecord(testBookmark({ bookKey: "1" }), "bookmarks");
-  await DatabaseService.saveRecord(plugin, "plugins");
+  await DatabaseService.saveRecord(testPlugin({ key: "own" }), "plugins");
   await DatabaseService.saveRecord(word, "words");
   for (const name of ["aiAskHistory", "kindleDevices", "textRules", "customBackgrounds", "ofALaterVersion"])
     ConfigService.setObjectConfig("key", { own: "words" }, name);

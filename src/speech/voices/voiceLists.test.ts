@@ -4,6 +4,7 @@ import { files } from "@/device/storage/files";
 import { programOf } from "../../../scripts/debianPackages.mjs";
 import { chooseServer } from "../../../test/account/signIn";
 import { startTestServer } from "../../../test/account/testServer";
+import { testPlugin } from "../../../test/testRecords";
 import {
   customVoices,
   deviceVoices,
@@ -52,17 +53,7 @@ it.each([
   ["nova", "female", undefined, "nova", "nova - Female"],
 ])("tells a service's %s by its name and its sex, each once", (displayName, gender, family, name, shown) => {
   const voiceList = [{ name: "v", displayName, gender, locale: "de" }];
-  const record = {
-    key: "k",
-    type: "voice",
-    displayName: "",
-    icon: "",
-    version: "",
-    script: "",
-    scriptSHA256: "",
-    config: {},
-  };
-  const [voice] = customVoices([{ ...record, voiceList }]);
+  const [voice] = customVoices([testPlugin({ key: "k", type: "voice", voiceList })]);
   expect(voice).toMatchObject({ name });
   expect(voice?.family).toBe(family);
   expect(voice && nameWithGender(voice)).toBe(shown);
