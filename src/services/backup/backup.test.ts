@@ -13,8 +13,9 @@ import { copyOfData, endTestHost, enterHost, startTestHost } from "../../../test
 import { testPlugin } from "../../../test/testRecords";
 import { deviceHost } from "../../../test/withHost";
 import { BookUtil } from "../library/bookUtil";
-import { DatabaseService, imagePath } from "../records/databaseService";
+import { DatabaseService } from "../records/databaseService";
 import { readPlugins } from "../records/pluginRecords";
+import { imagePath } from "../records/tables";
 import { setToastDisplay, type Toast } from "../toast";
 import { TokenService } from "../tokenService";
 import { writeBackup } from "./backupToLocal";
@@ -261,7 +262,7 @@ it("leaves the library before it or after it, wherever a restore is killed", asy
     expect([before, after]).toContainEqual(state);
     outcomes.add(`${isUndone ? "undone" : "untouched"}, ${state.books[0]?.name}`);
     // Their timers would write to the next host.
-    await (await import("../records/databaseService")).withTablesClosed(databaseList, async () => {});
+    await (await import("../records/tables")).withTablesClosed(databaseList, async () => {});
     await endTestHost(next);
   }
   expect([...outcomes]).toEqual(["untouched, present", "undone, present", "untouched, saved"]);

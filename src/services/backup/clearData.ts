@@ -12,7 +12,8 @@ import { deleteSecrets, isSecretGroup, secretFields } from "@/kit/settings/secre
 import { ensureTTSCacheDir, TTS_CACHE_DIR } from "../app/appSizes";
 import { BookUtil } from "../library/bookUtil";
 import { entriesOf } from "../library/libraryFolders";
-import { afterWrites, DatabaseService, withTablesClosed } from "../records/databaseService";
+import { afterWrites, DatabaseService } from "../records/databaseService";
+import { withTablesClosed } from "../records/tables";
 import { TokenService } from "../tokenService";
 
 /** On a phone the settings store lies in this folder. */

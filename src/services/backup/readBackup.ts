@@ -4,7 +4,7 @@ import { DeviceError } from "@/device/deviceError";
 import { archives } from "@/device/storage/archives";
 import { files } from "@/device/storage/files";
 import { databaseList, type TableName } from "@/kit/records/databaseList";
-import { checkImage } from "../records/databaseService";
+import { checkImage } from "../records/tables";
 import { syncItemsOfRestore } from "../sync/renewedJournal";
 import { backedUpFolders } from "./backupTask";
 import type { Replacement } from "./replaceLibrary";

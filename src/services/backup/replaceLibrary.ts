@@ -7,7 +7,8 @@ import { keyValue } from "@/device/storage/keyValue";
 import { databaseList } from "@/kit/records/databaseList";
 import { ConfigService } from "@/kit/settings/configService";
 import { entriesOf } from "../library/libraryFolders";
-import { afterWrites, DatabaseService, withTablesClosed } from "../records/databaseService";
+import { afterWrites, DatabaseService } from "../records/databaseService";
+import { withTablesClosed } from "../records/tables";
 
 export interface Replacement {
   /** The folder with the new files, which are moved out of it. */

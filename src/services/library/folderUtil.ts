@@ -2,7 +2,8 @@
 
 import { assetDirectory, cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { databaseList } from "@/kit/records/databaseList";
-import { DatabaseService, imagePath } from "../records/databaseService";
+import { DatabaseService } from "../records/databaseService";
+import { imagePath } from "../records/tables";
 
 const documentFolders = ["book", "config", "cover", "package", "font", "temp", "background", "tts"];
 const cacheFolders = ["temp", "backup", "restore"];

@@ -1,72 +1,39 @@
-// Reads and writes the library's records. Each table is a SQLite database in memory, which is saved to its image file
-// after a burst of changes.
+// Reads and writes the library's records.
 //
 // Writes return whether they succeeded, and only successful ones are added to the sync journal. Reads return an empty
 // result if a table cannot be opened, so check `getConnection` before you delete or upload anything because a record is
 // missing.
 
-import { Database, type Parameters, type Row, type SqlValue } from "@/device/storage/database";
-import { documentDirectory, files } from "@/device/storage/files";
+import type { Parameters, Row, SqlValue } from "@/device/storage/database";
 import type { TableName } from "@/kit/records/databaseList";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecord, type SyncRecordKey } from "@/kit/settings/configService";
 import { yieldToScreen } from "@/kit/util/inSlices";
-import { createQueue, type SerialQueue } from "@/kit/util/serialQueue";
-import { i18n } from "@/locales/i18n";
-import { toast } from "../toast";
+import {
+  closeConnection,
+  connect,
+  createSerializedDatabase,
+  dropDatabase,
+  dumpDatabase,
+  keysOf,
+  named,
+  openTables,
+} from "./tables";
 
 type BookTable = "notes" | "bookmarks" | "words";
 type Operation = "save" | "update" | "delete";
 
-const DUMP_DELAY = 1_000;
-const RETRY_DELAY = 30_000;
 const KEY_BATCH_SIZE = 5_000;
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
-const dbCache = new Map<TableName, Promise<Database | null>>();
-/** The databases from `dbCache` that have finished opening, for synchronous reads. */
-const openTables = new Map<TableName, Database>();
-const dumpTimers = new Map<TableName, ReturnType<typeof setTimeout>>();
-const queues = new Map<TableName, SerialQueue>();
 const pendingWrites = new Set<Promise<boolean>>();
-const reportedTables = new Set<TableName>();
 
 export const DatabaseService = {
-  /** Opens the table, or returns the open connection. Null if the table cannot be opened; the next call tries again. */
-  getConnection(table: TableName): Promise<Database | null> {
-    const known = dbCache.get(table);
-    if (known) return known;
-    const opening = inTurn(table, () => openTable(table)).catch((error) => {
-      console.error(error, "execute database failed");
-      reportOnce(table);
-      if (dbCache.get(table) === opening) dbCache.delete(table);
-      return null;
-    });
-    dbCache.set(table, opening);
-    void opening.then(
-      (database) => database && dbCache.get(table) === opening && openTables.set(table, database),
-    );
-    return opening;
-  },
-
-  /**
-   * Creates a new database file with these records. Unlike the image of a used table, it contains no remains of deleted
-   * rows.
-   */
-  async createSerializedDatabase<Name extends TableName>(
-    table: Name,
-    records: readonly TableRecords[Name][] = [],
-  ): Promise<Uint8Array<ArrayBuffer>> {
-    const database = await Database.open(table);
-    try {
-      database.run(sqlStatement.createTableStatement[table]);
-      for (const record of records)
-        database.run(sqlStatement.saveStatement[table], named(jsonToSqlite[table](record)));
-      return database.toImage().bytes;
-    } finally {
-      database.close();
-    }
-  },
+  getConnection: connect,
+  createSerializedDatabase,
+  dumpDatabase,
+  closeConnection,
+  dropDatabase,
 
   /** Inserts a record, or replaces the one with the same key. */
   saveRecord<Name extends TableName>(record: TableRecords[Name], table: Name, journal = true) {
@@ -157,100 +124,7 @@ export const DatabaseService = {
     const sql = sqlStatement.getWithSortAndPageStatement[table](column, direction, limit, offset);
     return sql ? readRecords(table, sql, [limit, offset]) : [];
   },
-
-  /** Writes the table to its image file: immediately, or after a second without changes. */
-  async dumpDatabase(table: TableName, immediate = false): Promise<void> {
-    cancelDump(table);
-    if (immediate) await writeImage(table);
-    else dumpLater(table, DUMP_DELAY);
-  },
-
-  /** Closes the table and discards changes that are not in its image file yet, so that the file can be replaced. */
-  async closeConnection(table: TableName): Promise<void> {
-    cancelDump(table);
-    const opened = dbCache.get(table);
-    dbCache.delete(table);
-    openTables.delete(table);
-    await inTurn(table, async () => {
-      (await opened)?.close();
-      await Database.forgetChanges(table);
-    }).catch((error) => console.error(error, "close database failed"));
-  },
-
-  async dropDatabase(table: TableName): Promise<void> {
-    cancelDump(table);
-    const database = await DatabaseService.getConnection(table);
-    try {
-      database?.run(sqlStatement.dropStatement[table]);
-      await Database.forgetChanges(table);
-    } catch (error) {
-      console.error(error, "drop database failed");
-    }
-  },
 };
-
-export const imagePath = (table: TableName): string => files.join(documentDirectory, "config", `${table}.db`);
-
-async function openTable(table: TableName): Promise<Database> {
-  const path = imagePath(table);
-  const { exists } = await files.info(path);
-  const image = exists ? await files.readBytes(path) : await DatabaseService.createSerializedDatabase(table);
-  const database = await Database.open(table, image);
-  try {
-    prepareTable(database, table);
-    if (await database.catchUp()) dumpLater(table, DUMP_DELAY);
-    return database;
-  } catch (error) {
-    database.close();
-    throw error;
-  }
-}
-
-function prepareTable(database: Database, table: TableName): void {
-  // A database without tables is new.
-  const isEmpty = database.all("SELECT name FROM sqlite_master LIMIT 1").length === 0;
-  if (isEmpty) database.run(sqlStatement.createTableStatement[table]);
-  migrateDatabase(database, table);
-  // Fails if the file is some other app's database, which must not be overwritten.
-  database.all(`EXPLAIN ${sqlStatement.saveStatement[table]}`);
-}
-
-/** Returns the keys of the records in a database file. Rejects if the file could not be opened as this table. */
-export async function checkImage(table: TableName, image: Uint8Array): Promise<ReadonlySet<string>> {
-  const database = await Database.open(table, image);
-  try {
-    prepareTable(database, table);
-    return new Set(keysOf(database, sqlStatement.getKeysStatement[table]));
-  } finally {
-    database.close();
-  }
-}
-
-/** Closes the tables while `work` replaces their image files. Calls for these tables wait until it is finished. */
-export function withTablesClosed(tables: readonly TableName[], work: () => Promise<void>): Promise<void> {
-  const [table, ...others] = tables;
-  if (!table) return work();
-  void DatabaseService.closeConnection(table);
-  return inTurn(table, () => withTablesClosed(others, work));
-}
-
-function migrateDatabase(database: Database, table: TableName): void {
-  const statements = table === "books" || table === "words" ? sqlStatement.migrateStatement[table] : [];
-  for (const statement of statements) {
-    try {
-      database.run(statement);
-    } catch {
-      // The column exists already.
-    }
-  }
-}
-
-/** A queue for each table, so that opening, saving and closing never overlap. */
-function inTurn<Result>(table: TableName, work: () => Promise<Result>): Promise<Result> {
-  const queue = queues.get(table) ?? createQueue();
-  queues.set(table, queue);
-  return queue(work);
-}
 
 export const recordAddress = (table: TableName, key: string): SyncRecordKey => ({
   type: "database",
@@ -391,12 +265,6 @@ export async function readKeysInSlices(table: TableName): Promise<ReadonlySet<st
   }
 }
 
-/** Returns the keys as one JSON text, which is much faster than one row for each key. */
-function keysOf(database: Database, query: string, values?: SqlValue[]): string[] {
-  const [row] = database.all(`SELECT json_group_array(key) AS keys FROM (${query})`, values);
-  return JSON.parse(String(row?.keys));
-}
-
 async function readRecords<Name extends TableName>(
   table: Name,
   sql: string,
@@ -418,44 +286,4 @@ export function peekRecords<Name extends TableName>(
     console.error(error, "execute database failed");
     return [];
   }
-}
-
-/** The SQL statements use named parameters with an "@" prefix. */
-function named(row: Record<string, SqlValue>): Parameters {
-  return Object.fromEntries(Object.entries(row).map(([name, value]) => [`@${name}`, value]));
-}
-
-function cancelDump(table: TableName): void {
-  clearTimeout(dumpTimers.get(table));
-  dumpTimers.delete(table);
-}
-
-function dumpLater(table: TableName, delay: number): void {
-  cancelDump(table);
-  const dump = () => writeImage(table).catch((error) => console.error(error, "dump database failed"));
-  dumpTimers.set(table, setTimeout(dump, delay));
-}
-
-async function writeImage(table: TableName): Promise<void> {
-  const opened = dbCache.get(table) ?? DatabaseService.getConnection(table);
-  const database = await opened;
-  if (!database) throw new Error(`The table ${table} cannot be opened`);
-  await inTurn(table, async () => {
-    // The table was closed while this call was queued.
-    if (dbCache.get(table) !== opened) return;
-    const { bytes, upTo } = database.toImage();
-    await files.write(imagePath(table), bytes);
-    await database.imageWritten(upTo);
-  }).catch((error) => {
-    if (!dumpTimers.has(table)) dumpLater(table, RETRY_DELAY);
-    throw error;
-  });
-}
-
-function reportOnce(table: TableName): void {
-  if (reportedTables.has(table)) return;
-  reportedTables.add(table);
-  const text =
-    "{{file}} can't be opened, so its records are missing here and no new ones are saved. The file itself was not changed.";
-  toast.error(i18n.t(text, { file: `config/${table}.db` }), { id: `database-${table}`, duration: 10_000 });
 }

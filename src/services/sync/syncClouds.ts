@@ -13,8 +13,9 @@ import type { SyncCloud } from "@/kit/sync/syncPorts";
 import { inSlices, yieldToScreen } from "@/kit/util/inSlices";
 import { parseInSlices, parseJson } from "@/kit/util/json";
 import { i18n } from "@/locales/i18n";
-import { DatabaseService, imagePath } from "../records/databaseService";
+import { DatabaseService } from "../records/databaseService";
 import { imageWithoutSecrets } from "../records/pluginRecords";
+import { imagePath } from "../records/tables";
 import { toast } from "../toast";
 import { configPath } from "./configDocument";
 
