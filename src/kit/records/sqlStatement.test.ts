@@ -2,7 +2,8 @@ import initSqlJs, { type Database } from "sql.js";
 import { beforeEach, expect, test } from "vitest";
 import { testBook, testBookmark, testNote, testPlugin } from "../../../test/testRecords";
 import type { TableName } from "./databaseList";
-import { type BindableRow, SqlStatement, type StoredRow } from "./sqlStatement";
+import type { BindableRow, StoredRow } from "./recordRows";
+import { SqlStatement } from "./sqlStatement";
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
 const SQL = await initSqlJs();

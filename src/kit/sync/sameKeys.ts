@@ -1,8 +1,8 @@
 // Earlier versions of the app could give two books the same key on two devices. When these meet, they have to be told
 // apart before anything is taken from the cloud.
 
+import type { StoredRow } from "../records/recordRows";
 import type { BookIdentity } from "../records/records";
-import type { StoredRow } from "../records/sqlStatement";
 import { isCreatedTwice, isLiving, type Journal, recordPrefix, settingKey } from "./journal";
 
 export interface SameKeys {

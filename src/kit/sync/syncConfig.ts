@@ -13,7 +13,7 @@
 // created again outlives deletions by devices that did not know of that (`revives`).
 
 import { databaseList, type TableName } from "../records/databaseList";
-import type { StoredRow } from "../records/sqlStatement";
+import type { StoredRow } from "../records/recordRows";
 import { inSlices, yieldToScreen } from "../util/inSlices";
 import {
   type CompareResult,

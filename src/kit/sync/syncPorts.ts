@@ -1,7 +1,7 @@
 // The interfaces through which a sync reaches this device's data and the cloud.
 
 import type { TableName } from "../records/databaseList";
-import type { StoredRow } from "../records/sqlStatement";
+import type { StoredRow } from "../records/recordRows";
 import type { SyncRecord } from "../settings/configService";
 import type { ItemName, SettingAddress } from "./configDocument";
 import type { Journal } from "./journal";
