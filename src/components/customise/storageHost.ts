@@ -1,4 +1,4 @@
-// Downloads featured fonts and backgrounds from the storage server, and asks whether to use these or a local file.
+// Downloads featured fonts and backgrounds from the storage server.
 
 import { type DownloadOptions, files } from "@/device/storage/files";
 import { buildSettings } from "@/kit/config/buildSettings";
@@ -6,9 +6,7 @@ import { Refusal } from "@/kit/util/refusal";
 import { i18n } from "@/locales/i18n";
 import { getServerRegion } from "@/services/account/serverRegion";
 import { explainOutage } from "@/services/explainFailure";
-import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
-import { openListSheet } from "../sheets/sheetRequests";
 
 /** A shared toast id, so that each message replaces the previous one. */
 export const downloadToast = { id: "download" };
@@ -37,38 +35,4 @@ export function downloadFailure(error: unknown): string {
   if (status === 503)
     return i18n.t("The server could not get this file. It needs a connection to the internet.");
   return explainOutage(currentHost(), error);
-}
-
-const sources = {
-  fonts: {
-    title: "Select font source",
-    target: "selectFontSource",
-    local: "Add local fonts",
-    featured: "Download featured fonts",
-    route: "/featured-font",
-  },
-  backgrounds: {
-    title: "Select background source",
-    target: "selectBackgroundSource",
-    local: "Add local backgrounds",
-    featured: "Download featured backgrounds",
-    route: "/featured-bg",
-  },
-} as const;
-
-/** `parameters` are those of the screen for downloads. */
-export async function askForSource(
-  kind: keyof typeof sources,
-  importLocal: () => void,
-  parameters?: Record<string, string>,
-): Promise<void> {
-  const { title, target, local, featured, route } = sources[kind];
-  const list = [
-    { label: local, value: "local" },
-    { label: featured, value: "featured" },
-  ];
-  const answer = await openListSheet({ title: i18n.t(title), list, target, height: 300 });
-  if (answer?.value === "featured") navigation.push(route, parameters);
-  // Phones can only show the file picker after the sheet has closed.
-  if (answer?.value === "local") setTimeout(importLocal, 500);
 }

@@ -12,8 +12,8 @@ import { Text } from "../../base/Text";
 import { Touchable } from "../../base/Touchable";
 import { BackgroundImageConfig } from "../../options/optionTables";
 import { SettingsPage } from "../../settings/SettingsPage";
+import { askForSource } from "../askForSource";
 import type { ChooseLook } from "../pageLook";
-import { askForSource } from "../storageHost";
 import {
   deleteBackground,
   fetchBackgrounds,

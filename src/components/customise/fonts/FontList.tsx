@@ -9,7 +9,7 @@ import { EmptyGeneralPage } from "../../base/EmptyGeneralPage";
 import { EntryCard } from "../../settings/EntryCard";
 import { SettingsPage } from "../../settings/SettingsPage";
 import { openConfirmSheet } from "../../sheets/sheetRequests";
-import { askForSource } from "../storageHost";
+import { askForSource } from "../askForSource";
 import { doDeleteFont, fetchFonts, handleAddLocalFont } from "./ownFonts";
 import { type FontPurpose, selectNewFont } from "./selectNewFont";
 
