@@ -60,10 +60,10 @@ describe("copies of one book", () => {
     expect(files.sort()).toEqual([`book/${low}.epub`, `cover/${low}.png`]);
   });
 
-  /** Both devices have both copies, as after a join by an earlier version of the app. */
+  /** Both devices and the cloud have both copies, as after a join by an earlier version of the app. */
   async function setUpDoubles() {
     const setting = await setUpBooks();
-    const { a, b, add, sync, finish } = setting;
+    const { a, b, add, sync, finish, text, put, stored } = setting;
     await add(a, low, "Sea");
     await add(b, high, "Other");
     for (const device of [a, b, a]) await sync(device);
@@ -73,7 +73,11 @@ describe("copies of one book", () => {
       const twin = await app.DatabaseService.getRecord(low, "books");
       if (!book || !twin) throw new Error("A book is missing");
       await finish(app.DatabaseService.updateRecord({ ...book, md5: twin.md5, size: 3 }, "books", false));
+      await finish(app.DatabaseService.dumpDatabase("books", true));
+      stored.set("config/books.db", disk.get("file:///documents/config/books.db") ?? new Uint8Array());
     }
+    // Earlier versions do not say which book a key stands for.
+    put("config/sync.json", text("config/sync.json").replaceAll(/,"apart":"\d+"/g, ""));
     return setting;
   }
   const doubled = { [low]: "Sea | Sea | a in Sea | b in Other" };
@@ -184,6 +188,20 @@ test.each(["a", "b"])("two books with the same key become two, and %s syncs firs
   }
 });
 
+test("a book stays when another device deletes a different one that had its key", async () => {
+  const { a, b, add, sync, finish, libraryOf, stored } = await setUpBooks();
+  await add(a, low, "Sea");
+  await add(b, low, "Hills");
+  await sync(b);
+  // Another run has replaced what b has sent.
+  stored.clear();
+  await sync(a);
+  await finish(a.app.BookUtil.permenentDeleteBook({ key: low }));
+  for (const device of [a, b, a]) await sync(device);
+  for (const device of [a, b])
+    expect(Object.values(await libraryOf(device))).toEqual(["Hills | Hills | b in Hills"]);
+});
+
 test("a book that is getting a key of its own is no copy of itself", async () => {
   const { a, b, world, add, sync, finish, libraryOf } = await setUpBooks();
   await add(a, low, "Sea");
@@ -214,4 +232,50 @@ test("a book that is open gets a key of its own once it is closed", async () => 
     "Hills | Hills | b in Hills | late",
     "Sea | Sea | a in Sea",
   ]);
+});
+
+describe("what arrives before its book, beside another one with the same key,", () => {
+  /** Of b's first sync, only the notes have arrived. Then the cloud forgets a's first sync, as if b's had replaced it. */
+  async function meet(...titles: string[]) {
+    const setting = await setUpBooks();
+    const { a, b, add, sync, stored } = setting;
+    for (const [at, title] of titles.entries()) await add(a, [high, low][at] ?? "", title);
+    await add(b, high, "Hills");
+    await expect(sync(b, /^upload config.(books|config|sync)/)).rejects.toThrow();
+    const before = new Map(stored);
+    await sync(a);
+    stored.clear();
+    for (const [path, bytes] of before) stored.set(path, bytes);
+    return setting;
+  }
+
+  test("stays with its book when the other gets a key of its own", async () => {
+    const { a, b, sync, libraryOf } = await meet("Sea");
+    for (const device of [b, a, b, a]) await sync(device);
+    for (const device of [a, b])
+      expect(Object.values(await libraryOf(device)).sort()).toEqual([
+        "Hills | Hills | b in Hills",
+        "Sea | Sea | a in Sea",
+      ]);
+  });
+
+  test("goes with its book when that comes later and is joined with a copy", async () => {
+    const { a, b, add, sync, libraryOf } = await setUpBooks();
+    await add(a, high, "Sea");
+    await add(b, low, "Sea");
+    await expect(sync(a, /^upload config.(books|config|sync)/)).rejects.toThrow();
+    for (const device of [b, a, b]) await sync(device);
+    expect(await libraryOf(b)).toEqual({ [low]: "Sea | Sea | a in Sea | b in Sea" });
+  });
+
+  test("stays with its book when the other is joined with a copy", async () => {
+    const { a, b, sync, finish, libraryOf } = await meet("Sea", "Sea");
+    await finish(a.app.joinCopies());
+    for (const device of [b, a, b, a]) await sync(device);
+    for (const device of [a, b])
+      expect(Object.values(await libraryOf(device)).sort()).toEqual([
+        "Hills | Hills | b in Hills",
+        "Sea | Sea | a in Sea | a in Sea",
+      ]);
+  });
 });

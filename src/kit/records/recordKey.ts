@@ -20,6 +20,15 @@ export function keyApart(key: string, md5: string): string {
   return key.slice(0, TIME_DIGITS) + String(digits).padStart(RANDOM_DIGITS, "0");
 }
 
+/** Whether an earlier version of the app chose the key: it could be the same on two devices. */
+export const mayBeShared = (key: string): boolean => key.length === TIME_DIGITS;
+
+/** For those of these books whose keys others may have, too: the keys that they would get then. */
+export function keysApart(books: readonly { key: string; md5: string }[]): ReadonlyMap<string, string> {
+  const known = books.filter(({ key, md5 }) => md5 && mayBeShared(key));
+  return new Map(known.map(({ key, md5 }) => [key, keyApart(key, md5)]));
+}
+
 /** The key that a book with a `keyApart` has had before. */
 export const formerKey = (key: string): string => key.slice(0, TIME_DIGITS);
 

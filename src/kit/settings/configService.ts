@@ -32,6 +32,12 @@ export interface SyncRecord {
   keepsFile?: true;
   /** On reading times: how much each device has contributed. What the total has above that was read here since. */
   shares?: Shares;
+  /**
+   * On a book whose key another book may have, too: the key that this one would get then. On what belongs to a book: the
+   * same of its own book, if that is or may be another than the one with its `bookKey` on this device; "" if it is not
+   * known.
+   */
+  apart?: string;
 }
 
 export type StoredObject<T = unknown> = Readonly<Record<string, T>>;
@@ -205,6 +211,7 @@ export const ConfigService = {
       time,
       ...(revives !== undefined && { revives }),
       ...(last.shares && { shares: last.shares }),
+      ...(last.apart !== undefined && { apart: last.apart }),
     };
   },
 

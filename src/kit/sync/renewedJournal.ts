@@ -16,7 +16,7 @@ export function journalOfReset(before: Journal, present: ReadonlySet<string>, no
   for (const key of present) {
     const known = before.get(key);
     const entry = madeAnew(timeAfter(known, now), known, now);
-    journal.set(key, known?.shares ? { ...entry, shares: known.shares } : entry);
+    journal.set(key, { ...entry, shares: known?.shares, apart: known?.apart });
   }
   for (const [key, entry] of before) {
     if (!present.has(key) && (!isLiving(entry) || isStamp(key))) journal.set(key, entry);
@@ -44,7 +44,8 @@ export function journalOfRestore(before: Journal, restored: Restored, now: numbe
   for (const key of present) {
     const [known, saved] = [before.get(key), archived.get(key)];
     const isChanged = known && !isSameEntry(known, saved);
-    journal.set(key, madeAnew(isChanged ? timeAfter(known, now) : saved?.time || 0, known, now));
+    const entry = madeAnew(isChanged ? timeAfter(known, now) : saved?.time || 0, known, now);
+    journal.set(key, { ...entry, apart: saved?.apart });
   }
   for (const [key, entry] of before) {
     if (present.has(key)) continue;

@@ -49,7 +49,7 @@ import {
   textOfJournal,
   withRevival,
 } from "./journal";
-import { findSameKeys, type SameKeys } from "./sameKeys";
+import { findSameKeys, hasFoundBook, type IsOther, withBook } from "./sameKeys";
 import { isStamp, ListExchange } from "./syncLists";
 import type { CloudTable, Incoming, SyncCloud, SyncStorage } from "./syncPorts";
 
@@ -60,7 +60,7 @@ export interface SyncSetting {
   /** Called when only the journals were read. Rejecting ends the run. */
   onRead?: (own: Journal, theirs: Journal) => Promise<void>;
   /** Called when books may have the same key as others in the cloud. Answers whether some have got new keys. */
-  onSameKeys?: (found: SameKeys) => Promise<boolean>;
+  onSameKeys?: (isOther: IsOther) => Promise<boolean>;
   /** Called when everything was read and nothing is stored yet. */
   onCompared?: (result: CompareResult) => void;
   /** Called when changes that the user can see were stored, before anything is uploaded. */
@@ -106,12 +106,12 @@ class Exchange {
     await this.readOwnJournal();
     await this.setting.onRead?.(this.own, this.theirs);
     const readBooks = async () => (await this.readTable("books")).rows;
-    const sameKeys = await findSameKeys(
+    const isOther = await findSameKeys(
       { own: this.own, theirs: this.theirs },
       this.storage.deviceId,
       readBooks,
     );
-    if (sameKeys && (await this.setting.onSameKeys?.(sameKeys))) {
+    if (isOther && (await this.setting.onSameKeys?.(isOther))) {
       this.own.clear();
       await this.readOwnJournal();
     }
@@ -148,6 +148,7 @@ class Exchange {
       (table) => result[table].upload.length > 0 || this.isImageShort(table) || this.mixed.has(table),
     );
     await this.readEdits(due);
+    await this.nameBooks();
     const sums = { ...document.tableSums() };
     await allDone(
       due.map(async (table) => {
@@ -179,7 +180,10 @@ class Exchange {
     return journal;
   }
 
-  /** Leaves out entries whose record or setting is missing on this device, so that the cloud's is taken again. */
+  /**
+   * Leaves out entries whose record or setting is missing on this device, or whose book the cloud can name now. So the
+   * cloud's is taken again.
+   */
   private async readOwnJournal(): Promise<void> {
     this.seen = await this.storage.readJournal();
     for (const table of databaseList) {
@@ -192,6 +196,7 @@ class Exchange {
     await inSlices(this.seen, ([key, entry]) => {
       const kind = kindOf(key);
       if (isUnreadable(kind) || (kind && isLiving(entry) && !this.isHere(kind, key))) return;
+      if (hasFoundBook(entry, this.theirs.get(key))) return;
       // Lists take over the time of the last restore when they are merged.
       this.own.set(key, isMerged(addressOf(key)) ? entry : withRevival(entry, this.theirs.get(key)));
     });
@@ -202,9 +207,19 @@ class Exchange {
         if (!this.seen.has(journalKey)) this.own.set(journalKey, { operation: "save", time: 0 });
       });
     }
+    await this.nameBooks();
     // A table that is unreadable here stays as it is in the cloud, and so do its journal entries.
     if (this.localKeys.size === databaseList.length) return;
     await inSlices(this.theirs, ([key, entry]) => isUnreadable(kindOf(key)) && this.own.set(key, entry));
+  }
+
+  /** Notes in the journal which books this device means by keys that others may have, too. */
+  private async nameBooks(): Promise<void> {
+    for (const [key, apart] of await this.storage.keysApart()) {
+      const journalKey = recordPrefix("books") + key;
+      const entry = this.own.get(journalKey);
+      if (entry) this.own.set(journalKey, { ...entry, apart });
+    }
   }
 
   private isHere(kind: JournalKind, journalKey: string): boolean {
@@ -272,17 +287,20 @@ class Exchange {
   }
 
   private async takeRecords(table: TableName, journalKeys: string[]): Promise<void> {
+    const { own, theirs } = this;
     const changes: Incoming<StoredRow>[] = [];
     await inSlices(journalKeys, (key) => {
       const change = this.incoming(key, () =>
         this.tables.get(table)?.rows.get(key.slice(recordPrefix(table).length)),
       );
-      if (change) changes.push(change);
+      if (change)
+        changes.push({ ...change, entry: withBook(change.entry, change.value?.bookKey, { own, theirs }) });
     });
     if (changes.length === 0) return;
     this.hasNews = true;
     for (const { journalKey, entry } of await this.storage.takeRecords(table, changes))
       this.own.set(journalKey, entry);
+    if (table === "books") await this.nameBooks();
   }
 
   private async takeSetting(journalKey: string): Promise<void> {

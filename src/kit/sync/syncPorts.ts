@@ -31,6 +31,8 @@ export interface SyncStorage {
   readJournal(): Promise<Journal>;
   /** Null when the table cannot be read. */
   recordKeys(table: TableName): Promise<ReadonlySet<string> | null>;
+  /** For books whose keys others may have, too: the keys that they would get then. */
+  keysApart(): Promise<ReadonlyMap<string, string>>;
   /** Answers the changes that were made; rejects when one could not be. */
   takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Promise<Incoming<StoredRow>[]>;
   hasSetting(address: SettingAddress): boolean;

@@ -5,8 +5,7 @@ import { keyApart } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { copiesAmong, JOINED_BOOKS, type JoinedBook, type Joins, joinsIn } from "@/kit/sync/joinedBooks";
-import { recordPrefix } from "@/kit/sync/journal";
-import type { SameKeys } from "@/kit/sync/sameKeys";
+import type { IsOther } from "@/kit/sync/sameKeys";
 import { createQueue } from "@/kit/util/serialQueue";
 import { afterWrites, DatabaseService, readColumns, readKeys } from "../records/databaseService";
 import { markPending } from "../sync/pendingOnDrive";
@@ -38,13 +37,18 @@ export function joinCopies(only?: readonly string[]): Promise<void> {
   });
 }
 
-/** The copies whose book is in this library, each with the key of that book. */
+/**
+ * The copies whose book is in this library, each with the key of that book. Another book that has come under a copy's key
+ * is none.
+ */
 export async function currentJoins(): Promise<Joins> {
   const joins = joinsIn(ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS));
   if (joins.size === 0) return joins;
-  const books = await readKeys("books");
-  if (!books) throw new Error("The table books cannot be read");
-  return new Map([...joins].filter(([from, into]) => from !== into && books.has(into)));
+  if (!(await readKeys("books"))) throw new Error("The table books cannot be read");
+  const md5s = new Map((await BookUtil.getBookList()).map(({ key, md5 }) => [key, md5]));
+  const isCopy = (from: string, md5: string | undefined) =>
+    md5 !== undefined && (md5s.get(from) || md5) === md5;
+  return new Map([...joins].filter(([from, into]) => from !== into && isCopy(from, md5s.get(into))));
 }
 
 /**
@@ -73,7 +77,7 @@ async function moveJoined(): Promise<void> {
  * Gives this device's book a key of its own when another one in the cloud has the same: the same new key on every device
  * that has the book. The cloud's then comes as a new book. Answers whether there was any.
  */
-export function separateBooks({ isOther, isShared }: SameKeys): Promise<boolean> {
+export function separateBooks(isOther: IsOther): Promise<boolean> {
   return inTurn(async () => {
     const others = (await BookUtil.getBookList()).filter(isOther);
     if (others.length === 0) return false;
@@ -91,7 +95,7 @@ export function separateBooks({ isOther, isShared }: SameKeys): Promise<boolean>
       const into = moves.get(book.into);
       if (into) ConfigService.setObjectConfig(copy, { into }, JOINED_BOOKS);
     }
-    const move = () => moveBooks(moves, (table, key) => !isShared(recordPrefix(table) + key));
+    const move = () => moveBooks(moves);
     await move();
     // Not journaled: these are no deletions. What is missing here is taken from the cloud.
     for (const key of moves.keys()) {

@@ -5,11 +5,12 @@
 
 import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
+import { keyApart } from "@/kit/records/recordKey";
 import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
 import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
 import { bookKeyOf } from "@/kit/sync/fileTasks";
 import type { Joins } from "@/kit/sync/joinedBooks";
-import { adjustRecords, readColumns } from "../records/databaseService";
+import { adjustRecords, readColumns, recordAddress } from "../records/databaseService";
 import { markPending } from "../sync/pendingOnDrive";
 import { bookFileNames } from "./bookFileNames";
 import { bookFolder, coverFolder, entriesOf } from "./libraryFolders";
@@ -41,11 +42,21 @@ const bookLists = [
   "wordDefinitionBooks",
 ];
 
-type IsMoved = (table: (typeof bookTables)[number], key: string) => boolean;
-
-/** Records for which `isMoved` answers false stay where they are. Rejects if something cannot be moved. */
-export async function moveBooks(moves: Joins, isMoved: IsMoved = () => true): Promise<void> {
-  for (const table of bookTables) await moveRecords(table, moves, isMoved);
+/** The books have to be there under their new keys already. Rejects if something cannot be moved. */
+export async function moveBooks(moves: Joins): Promise<void> {
+  const books = await readColumns(
+    "books",
+    ["key", "md5"],
+    "SELECT key, md5 FROM books WHERE key IN (SELECT value FROM json_each(?))",
+    [JSON.stringify([...moves.values()])],
+  );
+  const md5s = new Map(books.map(({ key, md5 }) => [key, md5]));
+  /** Undefined for what belongs to another book, which has or had the same key. */
+  const targetOf = (bookKey: string, apart: string | undefined) => {
+    const into = moves.get(bookKey) ?? "";
+    return apart === undefined || apart === keyApart(bookKey, md5s.get(into) ?? "") ? into : undefined;
+  };
+  for (const table of bookTables) await moveRecords(table, moves, targetOf);
   for (const [from, into] of moves) {
     for (const name of bookSettings) {
       const value = ConfigService.getObjectConfig<unknown>(from, name, null);
@@ -59,15 +70,21 @@ export async function moveBooks(moves: Joins, isMoved: IsMoved = () => true): Pr
   await moveFiles(moves);
 }
 
-async function moveRecords(table: (typeof bookTables)[number], moves: Joins, isMoved: IsMoved) {
+async function moveRecords(
+  table: (typeof bookTables)[number],
+  moves: Joins,
+  targetOf: (bookKey: string, apart: string | undefined) => string | undefined,
+) {
   const sql = `SELECT key, bookKey FROM ${table} WHERE bookKey IN (SELECT value FROM json_each(?))`;
   const rows = await readColumns(table, ["key", "bookKey"], sql, [JSON.stringify([...moves.keys()])]);
   const keysOf = new Map<string, string[]>();
-  for (const { key, bookKey } of rows)
-    if (isMoved(table, key)) keysOf.set(bookKey, [...(keysOf.get(bookKey) ?? []), key]);
-  for (const [from, keys] of keysOf) {
+  for (const { key, bookKey } of rows) {
+    const into = targetOf(bookKey, ConfigService.getSyncRecord(recordAddress(table, key)).apart);
+    if (into) keysOf.set(into, [...(keysOf.get(into) ?? []), key]);
+  }
+  for (const [into, keys] of keysOf) {
     const update = `UPDATE ${table} SET bookKey = ? WHERE key IN (SELECT value FROM json_each(?))`;
-    if (!(await adjustRecords(table, update, [moves.get(from) ?? from, JSON.stringify(keys)], keys)))
+    if (!(await adjustRecords(table, update, [into, JSON.stringify(keys)], keys)))
       throw new Error(`The ${table} of a book cannot be moved`);
   }
 }

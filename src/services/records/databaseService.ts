@@ -6,6 +6,7 @@
 
 import type { Parameters, Row, SqlValue } from "@/device/storage/database";
 import type { TableName } from "@/kit/records/databaseList";
+import { keysApart } from "@/kit/records/recordKey";
 import { SqlStatement, type TableRecords } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecord, type SyncRecordKey } from "@/kit/settings/configService";
 import { yieldToScreen } from "@/kit/util/inSlices";
@@ -141,11 +142,14 @@ function write(
   journaledKeys: readonly string[],
   mark?: Partial<SyncRecord>,
 ): Promise<boolean> {
-  const addresses = journaledKeys.map((key) => recordAddress(table, key));
-  const entries = addresses.map((address) => ({
-    address,
-    entry: { ...ConfigService.nextSyncRecord(address, operation), ...mark },
-  }));
+  // Another device may have another book with the same key, which is not deleted.
+  const isDeletion = table === "books" && operation === "delete";
+  const apart = keysApart(isDeletion ? peekRecords(journaledKeys, table) : []);
+  const entries = journaledKeys.map((key) => {
+    const address = recordAddress(table, key);
+    const { apart: known, ...entry } = ConfigService.nextSyncRecord(address, operation);
+    return { address, entry: { ...entry, ...mark, apart: apart.get(key) ?? known } };
+  });
   return writeWithJournal(table, sql, values, entries);
 }
 
@@ -162,7 +166,8 @@ export function adjustRecords(
   const entries = keys.map((key) => {
     const address = recordAddress(table, key);
     const known = ConfigService.getSyncRecord(address);
-    return { address, entry: { ...known, operation: "update", time: (known.time || 0) + 0.5 } };
+    const time = (known.time || 0) + 0.5;
+    return { address, entry: { ...known, operation: "update", time, apart: undefined } };
   });
   return writeWithJournal(table, sql, values, entries);
 }

@@ -4,6 +4,7 @@ import { bytesToHex, randomBytes } from "@noble/hashes/utils.js";
 import { files } from "@/device/storage/files";
 import { keyValue } from "@/device/storage/keyValue";
 import type { TableName } from "@/kit/records/databaseList";
+import { keysApart } from "@/kit/records/recordKey";
 import type { StoredRow } from "@/kit/records/recordRows";
 import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService, type SyncRecord } from "@/kit/settings/configService";
@@ -16,7 +17,13 @@ import type { Side } from "@/kit/sync/mergeLists";
 import type { Change, Incoming, MemoryName, SyncStorage } from "@/kit/sync/syncPorts";
 import { inSlices, yieldToScreen } from "@/kit/util/inSlices";
 import { rememberFilesOf } from "../library/deletedFiles";
-import { afterWrites, readKeysInSlices, recordAddress, writeWithJournal } from "../records/databaseService";
+import {
+  afterWrites,
+  readColumns,
+  readKeysInSlices,
+  recordAddress,
+  writeWithJournal,
+} from "../records/databaseService";
 import { TokenService } from "../tokenService";
 import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./configDocument";
 import { removeFilesOfBooks } from "./syncFiles";
@@ -42,6 +49,8 @@ export async function openSyncStorage(): Promise<SyncStorage> {
     filesSent: Number(ConfigService.getItem(FILES_COMPARED) ?? 0),
     readJournal,
     recordKeys: readKeysInSlices,
+    keysApart: async () =>
+      keysApart(await readColumns("books", ["key", "md5"], "SELECT key, md5 FROM books")),
     takeRecords,
     hasSetting: ({ kind, item, key }) =>
       kind === "listConfig" ? !!ConfigService.getItem(item) : key in KeyValueStore.textsOf(item),
