@@ -19,6 +19,7 @@ const reportTime = 1000;
 export function scrolling(reader: Reader): Feature {
   let isByReader = false;
   let isTouched = false;
+  let hasScrolled = false;
   let rest: ReturnType<typeof setTimeout> | undefined;
   let auto: AutoScroll | undefined;
 
@@ -33,9 +34,15 @@ export function scrolling(reader: Reader): Feature {
     clearTimeout(rest);
     rest = setTimeout(() => isByReader && !isTouched && reader.scroller && settle(), restTime);
   };
+  const scrolled = () => {
+    if (!isByReader) return;
+    hasScrolled = true;
+    awaitRest();
+  };
   const lift = () => {
     isTouched = false;
-    awaitRest();
+    // A tap is no move, and would end the way back after a jump.
+    if (hasScrolled) awaitRest();
   };
 
   const attach = (view: PageView) => {
@@ -48,7 +55,7 @@ export function scrolling(reader: Reader): Feature {
     doc.addEventListener("scroll", () => {
       if (!isOn() || !isByReader) return;
       unrollAhead(reader, view);
-      awaitRest();
+      scrolled();
     });
     const turnWheel = (event: WheelEvent) => {
       begin();
@@ -83,6 +90,7 @@ export function scrolling(reader: Reader): Feature {
   /** Called when scrolling has ended elsewhere: the app saves the place and then asks for a record of it. */
   const settle = () => {
     isByReader = false;
+    hasScrolled = false;
     reader.do(async () => {
       await reader.followScroll();
       const location = reader.updatePlace();
@@ -111,7 +119,7 @@ export function scrolling(reader: Reader): Feature {
       lastPage = strip.viewpoint.page;
       reader.do(() => reader.followScroll());
     }
-    awaitRest();
+    scrolled();
   });
 
   const run = (rate: number, flag: YesNo, isMine: boolean) => {
@@ -126,6 +134,7 @@ export function scrolling(reader: Reader): Feature {
     attach,
     moved: () => {
       isByReader = false;
+      hasScrolled = false;
     },
     close: () => {
       clearTimeout(rest);

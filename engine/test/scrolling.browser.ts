@@ -77,6 +77,22 @@ it("reports a scroll by the reader when it rests, and a pull past the end", asyn
   await reading.next("scroll-bottom");
 });
 
+it("reports a scroll by a finger, but not a tap", async () => {
+  const reading = await lab.openPage({ width: 700, height: 900 });
+  await reading.open(book, { readerMode: "scroll" });
+  await reading.settled();
+  const fingers = await reading.page.context().newCDPSession(reading.page);
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", y?: number) =>
+    fingers.send("Input.dispatchTouchEvent", { type, touchPoints: y ? [{ x: 300, y }] : [] });
+  await touch("touchStart", 500);
+  await touch("touchEnd");
+  expect((await reading.settled(400)).map(({ event }) => event)).not.toContain("scroll-text");
+  await touch("touchStart", 500);
+  for (const y of [450, 400, 300]) await touch("touchMove", y);
+  await touch("touchEnd");
+  expect(Number((await reading.next("scroll-text")).bookLocation.count)).toBeGreaterThan(0);
+});
+
 it("scrolls back over places where the layout began", async () => {
   const reading = await lab.openPage({ width: 700, height: 900 });
   await reading.open(book, { readerMode: "scroll" });
