@@ -7,10 +7,11 @@ import { isOn } from "@/kit/settings/setting";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
 import { getFormatFromAudioPath } from "@/kit/util/getFormatFromAudioPath";
 import { getTTSAudioKey } from "@/kit/util/getTTSAudioKey";
-import { Refusal, reasonOf } from "@/kit/util/refusal";
+import { Refusal, type RefusalReason, reasonOf } from "@/kit/util/refusal";
 import type { TextKey } from "@/locales/textKey";
 import { pluginClipKey, saveTTSAudio } from "@/plugins/clips";
 import { getVoicePlugin, noSound } from "@/plugins/registry";
+import { NO_KEY } from "@/plugins/serviceHttp";
 import { getTTSAudio } from "@/services/account/readerApi";
 import { ensureTTSCacheDir, TTS_CACHE_DIR } from "@/services/app/appSizes";
 import { withSecrets } from "@/services/records/pluginRecords";
@@ -18,7 +19,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { customVoices } from "../voices/voiceLists";
-import { OFFICIAL_ENGINE, type SpeechNode, SYSTEM_ENGINE } from "./clipList";
+import { OFFICIAL_ENGINE, type Remedy, type SpeechNode, SYSTEM_ENGINE } from "./clipList";
 
 const QUOTA_USED_UP = 20009;
 const voiceIsGone: TextKey = "This voice is no longer there. Please select another one.";
@@ -115,10 +116,19 @@ export function toSpeechOrder({ speechText, speechVoice, speechPitch = 1 }: Spee
   };
 }
 
-/** Whether retrying at once is pointless: the key is wrong, its credit used up, or the service rejects the text. */
-export function isRefusal(error: unknown): boolean {
-  if (error instanceof Refusal) return !["busy", "outOfOrder"].includes(reasonOf(error));
-  return error instanceof Error && error.message === voiceIsGone;
+const remedies: Partial<Record<RefusalReason, Remedy>> = {
+  busy: "time",
+  outOfOrder: "time",
+  tooLong: "otherText",
+  missing: "otherText",
+  other: "otherText",
+};
+
+const lacks: ReadonlySet<string> = new Set([voiceIsGone, NO_KEY]);
+
+export function remedyFor(error: unknown): Remedy {
+  if (error instanceof Refusal) return remedies[reasonOf(error)] ?? "user";
+  return error instanceof Error && lacks.has(error.message) ? "user" : "time";
 }
 
 /** While AI features are switched off, opens the sheet that asks for permission. */

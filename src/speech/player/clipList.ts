@@ -25,14 +25,16 @@ export type Clip =
   | { kind: "silent" }
   | { kind: "failed"; error: unknown };
 
+/** What can help after a failure: time, another sentence, or only the user, who has to enter the right key or to pay. */
+export type Remedy = "time" | "otherText" | "user";
+
 export interface ClipSource {
   /**
    * Resolves with the file, or with null if no more requests are allowed now. `isFirst`: the listener is waiting for
    * this clip. `signal` aborts the request.
    */
   makeClip(node: SpeechNode, isFirst: boolean, signal: AbortSignal): Promise<string | null>;
-  /** Whether retrying is pointless, as the service has rejected the request. */
-  isRefusal(error: unknown): boolean;
+  remedyFor(error: unknown): Remedy;
   /** The files are no longer needed. */
   release(paths: string[]): void;
   /** Returns a function that cancels the timer. */
@@ -42,7 +44,7 @@ export interface ClipSource {
 export interface ClipListener {
   onClip(): void;
   onRefusal(): void;
-  /** A request has failed and will be retried. `isLasting`: it has been failing for a while. */
+  /** A request has failed and will be retried. `isLasting`: it has been failing for a while, or will go on to. */
   onTrouble(error: unknown, isLasting: boolean): void;
 }
 
@@ -186,19 +188,22 @@ export class ClipList {
   }
 
   #failed(index: number, error: unknown, isLate = false): void {
+    const remedy = isLate ? "otherText" : this.source.remedyFor(error);
     // Counts double, as a retry will hardly help.
-    const isGrave = isLate || this.source.isRefusal(error);
+    const isGrave = remedy !== "time";
     const tries = (this.#tries.get(index) ?? 0) + (isGrave ? 2 : 1);
     this.#tries.set(index, tries);
     // At the end of a chapter there may be no other sentences to compare with.
     const areLast = isGrave && this.#missing().every((other) => (this.#tries.get(other) ?? 0) >= MOST_TRIES);
     const isAnswering = this.#failures === 0 || (this.hasAnswered && areLast);
-    if (this.#isOfDevice(index) || (tries >= MOST_TRIES && isAnswering)) {
+    const isItsOwnFault = remedy !== "user" && tries >= MOST_TRIES && isAnswering;
+    if (this.#isOfDevice(index) || isItsOwnFault) {
       this.markUnplayable(index, error);
       this.listener.onClip();
     } else if (!this.#endPause) {
       // Parallel requests fail for the same reason, so they count once.
-      if (isLate) this.#failures += this.hasAnswered ? LASTING_TROUBLE / 2 : LASTING_TROUBLE;
+      if (remedy === "user") this.#failures += LASTING_TROUBLE;
+      else if (isLate) this.#failures += this.hasAnswered ? LASTING_TROUBLE / 2 : LASTING_TROUBLE;
       else this.#failures += isGrave ? 2 : 1;
       const pause = Math.min(PAUSE.first * 2 ** (this.#failures - 1), PAUSE.longest);
       this.#endPause = this.source.later(pause, () => {

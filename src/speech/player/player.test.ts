@@ -6,7 +6,7 @@ import { Player, type PlayerPorts, type PlayerView } from "./player";
 
 vi.spyOn(console, "warn").mockImplementation(() => {});
 
-type Fate = "good" | "slow" | "loading" | "fails" | "down" | "hangs" | "broken" | "refused";
+type Fate = "good" | "slow" | "loading" | "fails" | "unpaid" | "down" | "hangs" | "broken" | "refused";
 const delays: Partial<Record<Fate, number>> = { slow: 10_000, loading: 24_000, hangs: 600_000 };
 
 class World {
@@ -94,7 +94,7 @@ class World {
     signal.addEventListener("abort", () => (this.#atOnce -= 1));
     return new Promise((resolve, reject) =>
       this.later(delays[fate] ?? 50 + ((this.asked.length * 37) % 400), () => {
-        if (fate === "fails" || fate === "down") reject(new Error(fate));
+        if (["fails", "unpaid", "down"].includes(fate)) reject(new Error(fate));
         else resolve(fate === "refused" ? null : `${speechVoice} ${text}`);
       }),
     );
@@ -104,7 +104,10 @@ class World {
     return {
       later: (delay, action) => this.later(delay, action),
       makeClip: (...order) => this.makeClip(...order),
-      isRefusal: (error) => error instanceof Error && error.message === "fails",
+      remedyFor(error) {
+        const fate = error instanceof Error && error.message;
+        return fate === "unpaid" ? "user" : fate === "fails" ? "otherText" : "time";
+      },
       release: () => {},
       makeNodes: ({ blocks }) => {
         const voice = { speechVoice: this.voice, speechEngine: this.engine };
@@ -248,9 +251,10 @@ it.each([
 });
 
 it.each([
-  ["fails", 1],
-  ["refused", 0],
-] as const)("pauses where a voice %s for good, and goes on there later", async (trouble, told) => {
+  ["fails", 1, 6],
+  ["unpaid", 1, 1],
+  ["refused", 0, 6],
+] as const)("pauses where a voice %s for good, and goes on there later", async (trouble, told, mostAsked) => {
   let fate: Fate = trouble;
   const book = bookOf(12, 3);
   const world = new World(book, "a-voice-plugin", () => fate);
@@ -258,7 +262,7 @@ it.each([
   await world.run(100_000);
   expect(world.view).toMatchObject({ isPlaying: false, index: 0 });
   expect(world.troubles).toHaveLength(told);
-  expect(world.asked.length).toBeLessThan(7);
+  expect(world.asked.length).toBeLessThanOrEqual(mostAsked);
   fate = "good";
   world.player.play();
   await world.run(100_000);
@@ -284,7 +288,7 @@ it.each<[string, (now: number) => Fate]>([
   }
 });
 
-it.each<Fate>(["hangs", "down", "fails", "broken"])(
+it.each<Fate>(["hangs", "down", "fails", "unpaid", "broken"])(
   "gives up at a chapter's end and stays there when the voice %s",
   async (fate) => {
     const book = bookOf(4, 3);
@@ -292,7 +296,7 @@ it.each<Fate>(["hangs", "down", "fails", "broken"])(
     const told: unknown[] = [];
     world.player.play();
     await world.run(200_000, () => world.view.isWaiting && told.push(world.view.trouble));
-    if (fate !== "broken") expect(told).toContainEqual(expect.any(Error));
+    if (fate !== "broken" && fate !== "unpaid") expect(told).toContainEqual(expect.any(Error));
     expect(world.troubles).toHaveLength(1);
     expect(world.view).toMatchObject({ isPlaying: false, index: 2 });
     expect(world.highlighted).toBe("c0s2");

@@ -80,7 +80,7 @@ export class Player {
   /** Where the first of these failures happened, possibly in the previous chapter. */
   #troubleBegan: { chapter: Chapter; letters: number } | null = null;
   /** The voice's last error, until it works again. */
-  #trouble: unknown;
+  #trouble: { error: unknown; isLasting: boolean } | undefined;
   /** The voice has generated a clip, so it is loaded. */
   #hasAnswered = false;
   /** Identifies the latest call of `makeNodes`. */
@@ -135,6 +135,7 @@ export class Player {
     this.#silence();
     this.#index = index;
     this.#failures = 0;
+    this.#trouble = undefined;
     this.#clips.retryFailed();
     const position = this.#queued.indexOf(index);
     if (position >= 0) this.ports.queue.skipTo(position);
@@ -251,10 +252,13 @@ export class Player {
       clips.generateFrom(this.#index);
       this.#fillQueue(clips);
       if (this.#sound === "none") this.#startSound(clips);
+      // What was generated before the trouble is still played.
+      if (this.#sound === "none" && this.#trouble?.isLasting) this.#giveUp(this.#trouble.error);
+      if (clips !== this.#clips) return;
     }
     const isPlaying = this.#isPlaying;
     const isWaiting = isPlaying && clips !== null && this.#sound === "none";
-    const trouble = isWaiting ? this.#trouble : undefined;
+    const trouble = isWaiting ? this.#trouble?.error : undefined;
     this.ports.show({ nodes: clips?.nodes ?? null, index: this.#index, isPlaying, isWaiting, trouble });
   }
 
@@ -264,10 +268,8 @@ export class Player {
     this.#proceed();
   }
 
-  /** Reports a failure only when no generated clips are left to play. */
   #voiceFailed(error: unknown, isLasting: boolean): void {
-    this.#trouble = error;
-    if (isLasting && this.#isPlaying && this.#sound === "none") this.#giveUp(error);
+    this.#trouble = { error, isLasting };
     this.#proceed();
   }
 

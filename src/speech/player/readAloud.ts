@@ -26,7 +26,7 @@ import { hasRoles } from "../voices/roles";
 import { noDeviceVoices } from "../voices/voiceLists";
 import { askForVoice, dropVoiceQuestion } from "../voices/voiceQuestion";
 import { BookFollower } from "./bookFollower";
-import { ClipFiles, isRefusal, toSpeechOrder } from "./clipFiles";
+import { ClipFiles, remedyFor, toSpeechOrder } from "./clipFiles";
 import { OFFICIAL_ENGINE, SYSTEM_ENGINE } from "./clipList";
 import { DirectVoice } from "./directVoice";
 import { Player, type PlayerPorts, type PlayerView } from "./player";
@@ -300,7 +300,7 @@ export class ReadAloud {
       book: this.#book,
       makeNodes: (chapter) => makeSpeechNodes(chapter, book.key, this.#roles),
       makeClip: (...order) => this.#files.make(...order),
-      isRefusal,
+      remedyFor,
       release(paths) {
         const passing = paths.filter((path) => path.startsWith(synthesisFolder));
         if (passing.length > 0) files.removeAll(passing).catch(console.warn);
