@@ -134,11 +134,12 @@ it("passes on only those answers of the model that fit the question", async () =
     const { texts } = JSON.parse(JSON.parse(asked).messages[1].content);
     heard.push(texts);
     const numbers = Object.keys(texts);
-    // It forgets one at a time, writes line breaks into its texts, and does not come to an end.
+    // It forgets one at a time, writes line breaks into its texts, and reaches its limit before the end.
     const done = numbers
       .slice(0, Math.max(1, numbers.length - 1))
       .map((at) => `"${at}": "${texts[at]}\n\\"!"`);
-    response.end(`${eventOf(`Well: {"language": "German", "texts": {${done.join()},`)}data: [DONE]\n\n`);
+    const text = `Well: {"language": "German", "texts": {${done.join()},`;
+    response.end(`${eventOf(text)}data: {"choices":[{"finish_reason":"length"}]}\n\ndata: [DONE]\n\n`);
   };
   const counted = { texts: ["eins", "zwei", "drei", "vier", "fünf"], to: "English" };
   expect((await phone.post("pro/reader/get_llm_batch_trans", counted)).data).toEqual({
@@ -179,9 +180,10 @@ it("streams an answer, and does not call one done that broke off", async () => {
   expect(model.asked.at(-1)?.body).toMatchObject({ messages });
   const failure = /event: error\ndata: {"code":20006,[^\n]*\s*$/;
   expect(await ask("Be", null)).toMatch(failure);
-  model.respond = (response) =>
-    response.end(`${eventOf("Be")}data: {"error":{"message":"Overloaded"}}\n\ndata: [DONE]\n\n`);
-  expect(await ask()).toMatch(failure);
+  for (const trouble of ['{"error":{"message":"Overloaded"}}', '{"choices":[{"finish_reason":"length"}]}']) {
+    model.respond = (response) => response.end(`${eventOf("Be")}data: ${trouble}\n\ndata: [DONE]\n\n`);
+    expect(await ask()).toMatch(failure);
+  }
   model.respond = null;
 });
 

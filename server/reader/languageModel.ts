@@ -17,7 +17,11 @@ const SILENCE = 100_000;
 
 /** The reply of a service that refuses to stream, as OpenAI does for accounts that are not verified. */
 const streamRefusal = v.object({ error: v.object({ param: v.literal("stream") }) });
-const wholeAnswer = v.object({ choices: v.array(v.object({ message: v.object({ content: v.string() }) })) });
+const wholeAnswer = v.object({
+  choices: v.array(
+    v.object({ message: v.object({ content: v.string() }), finish_reason: v.nullish(v.string()) }),
+  ),
+});
 
 const chunk = v.object({
   choices: v.array(
@@ -28,7 +32,15 @@ const chunk = v.object({
   ),
 });
 
-const brokeOff = () => new Refusal(503, "The server's language model broke off its answer.");
+const brokenOff = "The server's language model broke off its answer.";
+const brokeOff = () => new Refusal(503, brokenOff);
+
+/** The model has reached the length that it is allowed, in the middle of its answer. */
+class TooLong extends Refusal {
+  constructor() {
+    super(503, brokenOff);
+  }
+}
 
 /** The model's answer, piece by piece. One that breaks off is a failure. */
 export async function* streamAnswer(
@@ -42,7 +54,7 @@ export async function* streamAnswer(
   const wait = () => setTimeout(() => late.abort(), SILENCE);
   let timer = wait();
   const pieces: string[] = [];
-  let isWhole = false;
+  let ending = "";
   const parser = createParser({
     onEvent({ data }) {
       const event = jsonOf(data);
@@ -51,7 +63,7 @@ export async function* streamAnswer(
       const read = v.safeParse(chunk, event);
       const choice = read.success ? read.output.choices[0] : undefined;
       if (choice?.delta?.content) pieces.push(choice.delta.content);
-      if (data === "[DONE]" || choice?.finish_reason) isWhole = true;
+      ending ||= choice?.finish_reason || (data === "[DONE]" ? "stop" : "");
     },
   });
   try {
@@ -70,7 +82,9 @@ export async function* streamAnswer(
       const text = await whole.text();
       const read = v.safeParse(wholeAnswer, jsonOf(text));
       if (!read.success) throw refusalOf(whole.status, text);
-      yield read.output.choices[0]?.message.content ?? "";
+      const choice = read.output.choices[0];
+      yield choice?.message.content ?? "";
+      if (choice?.finish_reason === "length") throw new TooLong();
       return;
     }
     for await (const text of reply.body.pipeThrough(new TextDecoderStream())) {
@@ -78,7 +92,8 @@ export async function* streamAnswer(
       timer = wait();
       parser.feed(text);
       yield* pieces.splice(0);
-      if (isWhole) return;
+      if (ending === "length") throw new TooLong();
+      if (ending) return;
     }
     throw brokeOff();
   } catch (error) {
@@ -126,7 +141,7 @@ export async function askForJson<Answer>(
   return read.output;
 }
 
-/** The answer from its first brace on. It may break off, or go on behind the object. */
+/** The answer from its first brace on. It may end at the model's limit, or go on behind the object. */
 export async function askForObject(
   settings: Settings,
   { task, input }: Task,
@@ -137,7 +152,11 @@ export async function askForObject(
     { role: "user", content: JSON.stringify(input) },
   ];
   let text = "";
-  for await (const piece of streamAnswer(settings, messages, gone)) text += piece;
+  try {
+    for await (const piece of streamAnswer(settings, messages, gone)) text += piece;
+  } catch (error) {
+    if (!(error instanceof TooLong)) throw error;
+  }
   // Models put their reasoning before the JSON, and code fences around it.
   const answer = text.slice(text.lastIndexOf("</think>") + 1);
   return answer.includes("{") ? answer.slice(answer.indexOf("{")) : "";

@@ -129,6 +129,13 @@ it.each([
     "broke off its answer",
   ],
   [
+    "a whole answer that grew too long",
+    (response: ServerResponse) =>
+      response.end('{"choices":[{"message":{"content":"Ha"},"finish_reason":"length"}]}'),
+    {},
+    "broke off its answer",
+  ],
+  [
     "another kind of server",
     (response: ServerResponse) => response.end("<html>"),
     {},

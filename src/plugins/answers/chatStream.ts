@@ -33,6 +33,11 @@ export async function chatStream(
   rememberSecret(apiKey);
   const filter = new ThinkFilter();
   const pass = (text: string) => text && onText({ text });
+  const take = (choice: unknown, part: "delta" | "message") => {
+    pass(filter.take(textAt(choice, part, "content")));
+    // The model has reached the length that it is allowed, in the middle of its answer.
+    if (dig(choice, "finish_reason") === "length") throw new Error(brokeOff);
+  };
   let [hasBegun, isFinished] = [false, false];
   const parser = createParser({
     onEvent({ data }) {
@@ -46,11 +51,8 @@ export async function chatStream(
         throw new ServiceRefusal(new ServiceAnswer(status, "", utf8ToBytes(JSON.stringify(error))));
       }
       const choice = dig(event, "choices", 0);
-      pass(filter.take(textAt(choice, "delta", "content")));
-      const ending = dig(choice, "finish_reason");
-      // The model has reached the length that it is allowed, in the middle of its answer.
-      if (ending === "length") throw new Error(brokeOff);
-      isFinished = data.trim() === "[DONE]" || !!ending;
+      take(choice, "delta");
+      isFinished = data.trim() === "[DONE]" || !!dig(choice, "finish_reason");
       hasBegun ||= isFinished || !!choice;
     },
   });
@@ -75,7 +77,7 @@ export async function chatStream(
     }
     // The last event may lack the empty line that ends it.
     parser.feed("\n\n");
-    if (!hasBegun) pass(filter.take(contentOf(whole)));
+    if (!hasBegun) take(choiceIn(whole), "message");
     else if (!isFinished) throw new Error(brokeOff);
     return { done: true };
   } catch (error) {
@@ -88,11 +90,11 @@ export async function chatStream(
   }
 }
 
-/** The text of an answer that came in one piece. */
-function contentOf(reply: string): string {
-  const content = textAt(parseJson(reply), "choices", 0, "message", "content");
-  if (!content) throw new Refusal("The answer holds no text", 200, reply);
-  return content;
+/** Of an answer that came in one piece. */
+function choiceIn(reply: string): unknown {
+  const choice = dig(parseJson(reply), "choices", 0);
+  if (!textAt(choice, "message", "content")) throw new Refusal("The answer holds no text", 200, reply);
+  return choice;
 }
 
 const needed = new Set(["model", "messages"]);
