@@ -1,12 +1,16 @@
-// A row with a button beside it that removes it.
+// A row with a button beside it that removes it, after a question.
 
 import { StyleSheet, View } from "react-native";
 import { useT } from "@/locales/i18n";
 import { Button } from "../base/Button";
 import { ListRow, type ListRowProps } from "../base/ListRow";
+import { openConfirmSheet } from "../sheets/sheetRequests";
 
 export function RemovableRow({ onRemove, ...row }: ListRowProps & { onRemove: () => void }) {
   const t = useT();
+  const confirm = async () => {
+    if (await openConfirmSheet(t("Confirm deletion"), "confirmRemoveSource")) onRemove();
+  };
   const asText = row.onPress ? {} : ({ role: "none", focusable: false, tabIndex: -1 } as const);
   return (
     <View style={styles.line}>
@@ -15,7 +19,7 @@ export function RemovableRow({ onRemove, ...row }: ListRowProps & { onRemove: ()
         kind="icon"
         icon="trash-2"
         label={t("Delete {{name}}", { name: row.label })}
-        onPress={onRemove}
+        onPress={confirm}
       />
     </View>
   );

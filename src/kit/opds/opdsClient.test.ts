@@ -33,14 +33,16 @@ it("finds a catalogue by its host alone", async () => {
   const { server, auth } = await start();
   const host = server.url.replace("http://", "");
   const page = await startSmallServer(({ url }) => ({
-    body:
-      url.pathname === "/opds" ? "<feed><title>Books</title></feed>" : "<html><title>Books</title></html>",
+    body: /^(\/library)?\/opds$/.test(url.pathname)
+      ? "<feed><title>Books</title></feed>"
+      : "<html><title>Books</title></html>",
   }));
   onTestFinished(page.stop);
   const found = (url: string) => findCatalog({ ...auth, url });
   expect(await found(host)).toBe(server.url);
   expect(await found(`${host}/opds/`)).toBe(`${server.url}/opds/`);
   expect(await found(page.url.replace("http://", ""))).toBe(`${page.url}/opds`);
+  expect(await found(`${page.url}/library/`)).toBe(`${page.url}/library/opds`);
   expect(await found("https://away.example/feed")).toBe("https://away.example/feed");
 });
 

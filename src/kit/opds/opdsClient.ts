@@ -5,7 +5,7 @@ import { request } from "@/device/network/http";
 import { files, type TransferProgress } from "@/device/storage/files";
 import { arrayBufferToBase64 } from "../util/base64";
 import { Refusal } from "../util/refusal";
-import { reachServer } from "../util/serverAddress";
+import { possibleAddresses, reachServer, urlBelow } from "../util/serverAddress";
 import { type CatalogAuth, withCatalogAuth } from "./catalogAuth";
 import { type OPDSFeed, parseOPDSFeed, searchTemplateIn } from "./feed";
 
@@ -18,13 +18,11 @@ export async function fetchOPDSFeed(url: string, auth: CatalogAuth): Promise<OPD
 }
 
 /**
- * Where a catalogue is whose address was typed without `http://`, or without "/opds", at which most servers have it.
- * Rejects when it is not found.
+ * Where a catalogue is whose address was typed without `http://`, or without "/opds", at which most servers have it. One
+ * that is not found now may be there later: its address is only completed.
  */
-export async function findCatalog(auth: CatalogAuth): Promise<string> {
-  const typed = auth.url.trim();
-  const [, origin = "", path = ""] = /^(\w+:\/\/[^/]+)(.*)$/.exec(typed) ?? [];
-  if (path.length > 1) return typed;
+export function findCatalog(auth: CatalogAuth): Promise<string> {
+  const slash = auth.url.trim().endsWith("/") ? "/" : "";
   const find = (url: string) =>
     fetchOPDSFeed(url, { ...auth, url }).then(
       () => url,
@@ -33,14 +31,12 @@ export async function findCatalog(auth: CatalogAuth): Promise<string> {
         throw error;
       },
     );
-  return reachServer(origin || typed, (address) => {
-    const isBare = !/^\w+:\/\/[^/]+\//.test(address);
-    if (!isBare) return find(typed.endsWith("/") ? `${address}/` : address);
-    return find(address).catch((error) => {
+  return reachServer(auth.url, (address) =>
+    find(address + slash).catch((error) => {
       if (error instanceof DeviceError) throw error;
-      return find(`${address}/opds`);
-    });
-  });
+      return find(urlBelow(address, "/opds"));
+    }),
+  ).catch(() => possibleAddresses(auth.url).at(-1) + slash);
 }
 
 export async function buildSearchUrl(

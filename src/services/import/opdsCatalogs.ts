@@ -26,10 +26,17 @@ export function loadCatalogs(): OPDSCatalog[] {
 
 export async function addCatalog(title: string, { url, username, password }: CatalogAuth): Promise<void> {
   const id = createKey();
-  const catalog = { id, title: title || url, url, username, isPasswordEmpty: !!username && !password };
+  const catalog = { id, title: title.trim() || url, url, username, isPasswordEmpty: !!username && !password };
   await savePassword(catalog, password);
   ConfigService.setObjectConfig(id, catalog, RECORDS);
   ConfigService.setListConfig(id, ORDER);
+}
+
+/** One that its user has not named takes its own title, as soon as that is known. */
+export function nameCatalog(id: string, title = ""): void {
+  const catalog = loadCatalogs().find((known) => known.id === id);
+  if (!catalog || catalog.title !== catalog.url || !title.trim()) return;
+  ConfigService.setObjectConfig(id, { ...catalog, title: title.trim() }, RECORDS);
 }
 
 export async function savePassword(catalog: OPDSCatalog, password: string): Promise<void> {

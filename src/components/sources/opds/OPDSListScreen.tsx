@@ -15,6 +15,7 @@ import {
   authOf,
   lacksPassword,
   loadCatalogs,
+  nameCatalog,
   type OPDSCatalog,
   removeCatalog,
   savePassword,
@@ -45,8 +46,11 @@ export function OPDSListScreen() {
     const auth = await authOf(catalog);
     const enter = (password: string) => {
       const opened = new CatalogWalk({ ...auth, password });
-      void opened.open(catalog.title, catalog.url);
       setWalk(opened);
+      void opened.open(catalog.title, catalog.url).then(() => {
+        nameCatalog(catalog.id, opened.state.getState().feed?.title);
+        reload();
+      });
     };
     const ask = () => askForPassword(catalog, enter);
     setPasswordQuestion(() => (auth.username ? ask : undefined));
@@ -142,9 +146,9 @@ function askForCatalog(onAdded: () => void): void {
     }),
     handleConfirm: withAuth(async (auth, title) => {
       toast.loading(t("Testing connection..."), { id });
-      // One that does not answer now may do so later.
-      const url = await findCatalog(auth).catch(() => urlBelow(auth.url, ""));
-      await addCatalog(title, { ...auth, url });
+      const complete = { ...auth, url: await findCatalog(auth) };
+      const ownTitle = () => fetchOPDSFeed(complete.url, complete).then((feed) => feed.title);
+      await addCatalog(title || (await ownTitle().catch(() => "")), complete);
       onAdded();
       closeSheet();
       toast.success(t("Added successfully"), { id });
