@@ -70,6 +70,7 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
   ["busy", "ElevenLabs", 429, { detail: { status: "too_many_concurrent_requests" } }],
   ["busy", "Amazon", 400, { __type: "ThrottlingException", message: "Rate exceeded" }],
   ["busy", "Baidu", "54003", "Invalid Access Limit"],
+  ["busy", "Tencent", "LimitExceeded", "LimitExceeded.LimitedAccessFrequency"],
   [
     "login",
     "OpenAI",
@@ -100,6 +101,7 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
   ],
   ["tooLong", "llama.cpp", 400, { error: { message: "the request exceeds the available context size" } }],
   ["outOfOrder", "a proxy", 502, "<html>"],
+  ["outOfOrder", "Tencent", "InternalError.RequestFailed", "InternalError.RequestFailed"],
   ["missing", "a website", 200, "<!DOCTYPE html><title>Plans and billing</title>"],
   ["model", "Ollama", 404, { error: "model 'llama3' not found" }],
   [

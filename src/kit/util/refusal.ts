@@ -56,11 +56,15 @@ const sayings: readonly (readonly [RefusalReason, RegExp])[] = [
     /quotaexceeded|exceed\w*(your|its|current)\w*quota|volumequota|dailylimit|usagelimit|freetieronly/,
   ],
   ["quota", /insufficient(balance|credit)|balanceisinsufficient|creditbalance|anycredits|availablecredits/],
-  ["quota", /spendinglimit|arrear|overdue|callsmonth|nofreeamount|serviceisolate|欠费|余额不足|流量不足/],
-  ["busy", /ratelimit|throttl|toomanyrequests|requestlimit|slowdown/],
+  [
+    "quota",
+    /spendinglimit|arrear|overdue|callsmonth|nofreeamount|serviceisolate|stopusing|欠费|余额不足|流量不足/,
+  ],
+  ["busy", /ratelimit|throttl|toomanyrequests|requestlimit|slowdown|frequency/],
   ["quota", /billing/],
   ["login", /(invalid|incorrect|getan)apikey|apikeynotvalid|loginfail|authfailure|unrecognizedclient/],
   ["login", /signaturedoesnot|invalidsignature|invalidaccesskey|notauthorized/],
+  ["outOfOrder", /^internalerror|backendtimeout/],
 ];
 
 /** Codes in replies with status 200. Where two services share one, it means the same. */

@@ -15,7 +15,8 @@ import { fromOwnModel, fromServer } from "../answers/sources";
 import { getBuiltinPluginDefinition } from "../catalogue";
 import { getBuiltinTranslation } from "../registry";
 import { getPluginRequestError } from "../serviceFailure";
-import { type HttpClient, httpClient } from "../serviceHttp";
+import { type HttpClient, httpClient, NO_KEY } from "../serviceHttp";
+import { lacksKey } from "../settings/servicePlugins";
 import {
   getPluginDefaultTargetCode,
   getPluginLangEntries,
@@ -89,6 +90,7 @@ function pluginEngine(key: string): TranslationEngine {
       // Without its record the service was deleted, perhaps on another device. Its usual address gets no text then.
       if (!adapter || !record) return i18n.t("Please select a thirdparty translator");
       try {
+        if (await lacksKey(record)) throw new Error(NO_KEY);
         const config = await withSecrets(key, record.config);
         const from = resolvePluginLangCode(plugin, pair.source, true);
         const to = resolvePluginLangCode(plugin, pair.target, false);

@@ -12,6 +12,7 @@ import type { TextKey } from "@/locales/textKey";
 import { pluginClipKey, saveTTSAudio } from "@/plugins/clips";
 import { getVoicePlugin, noSound } from "@/plugins/registry";
 import { NO_KEY } from "@/plugins/serviceHttp";
+import { lacksKey } from "@/plugins/settings/servicePlugins";
 import { getTTSAudio } from "@/services/account/readerApi";
 import { ensureTTSCacheDir, TTS_CACHE_DIR } from "@/services/app/appSizes";
 import { withSecrets } from "@/services/records/pluginRecords";
@@ -66,16 +67,19 @@ export class ClipFiles {
     const { text, voiceId, rate, language } = toSpeechOrder(node);
     const engine = node.speechEngine;
     const plugin = getVoicePlugin(engine);
-    const named = customVoices(usePluginStore.getState().ttsPlugins).filter(
+    const { ttsPlugins } = usePluginStore.getState();
+    const record = ttsPlugins.find(({ key }) => key === engine);
+    const named = customVoices(ttsPlugins).filter(
       (voice) => voice.engine === engine && voice.identifier === voiceId,
     );
     // A service may use one voice name for several languages.
     const voice = named.find((each) => each.language === language) ?? named[0];
-    if (!plugin || !voice) throw new Error(voiceIsGone);
+    if (!plugin || !record || !voice) throw new Error(voiceIsGone);
     const config = await withSecrets(engine, voice.config);
-    return this.#kept(pluginClipKey(text, rate, engine, config), () =>
-      plugin.getAudioPath(text, rate, config, signal),
-    );
+    return this.#kept(pluginClipKey(text, rate, engine, config), async () => {
+      if (await lacksKey(record)) throw new Error(NO_KEY);
+      return plugin.getAudioPath(text, rate, config, signal);
+    });
   }
 
   async #kept(key: string, make: () => Promise<string | null>): Promise<string | null> {
