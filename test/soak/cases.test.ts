@@ -414,6 +414,16 @@ test("books of a device whose first sync was cut off are not invalid", async () 
   expect([await all(b, "book"), await world.finish(b.app.getInvalidBooks())]).toEqual([{ 1: "text" }, []]);
 });
 
+test("books of a device that only the journal names are not invalid", async () => {
+  const { a, b, world, make, sync, put } = await setUp();
+  b.app.ConfigService.setItem("defaultSyncOption", b.drive.type);
+  await make(a, "book", "1");
+  await sync(a, /^upload book/).catch(() => {});
+  put("config/config.json", "{");
+  for (let run = 0; run < 2; run++) await sync(b);
+  expect([await all(b, "book"), await world.finish(b.app.getInvalidBooks())]).toEqual([{ 1: "text" }, []]);
+});
+
 test("a table that is lost on the device is restored; one that cannot be read does not change the cloud's", async () => {
   const { a, b, world, make, sync, stored } = await setUp();
   await make(a, "note", "1");

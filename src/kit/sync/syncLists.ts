@@ -164,6 +164,12 @@ export class ListExchange {
         return { value, entry: { operation: "update", time: timeOfStamp(value) } };
       });
     }
+    // A damaged document lacks devices that the journal names. Without a stamp, it is known that they exist, and no more.
+    for (const journalKey of this.theirs.keys()) {
+      const address = addressOf(journalKey);
+      if (address && isStamp(journalKey) && this.storage.readSetting(address) === undefined)
+        this.change(address, ({ value }) => ({ value, entry: { operation: "update", time: 0 } }));
+    }
   }
 
   private change(address: SettingAddress, change: Parameters<SyncStorage["changeSetting"]>[2]): void {

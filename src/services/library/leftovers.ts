@@ -5,6 +5,8 @@ import { outsideTrash } from "@/kit/library/trash";
 import { formerKey, timeOfKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import type { SyncStamp } from "@/kit/sync/compareJournals";
+import { fieldsOf } from "@/kit/sync/journal";
+import { isStamp } from "@/kit/sync/syncLists";
 import { ConfigUtil } from "../records/configUtil";
 import { DatabaseService, readKeys, recordAddress } from "../records/databaseService";
 import { openSyncStorage } from "../sync/syncStorage";
@@ -30,6 +32,9 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
   const present = new Set([...(await BookUtil.getCloudBookList()), ...(await BookUtil.getLocalBookList())]);
   const stamps = ConfigService.getAllObjectConfig<SyncStamp>("cloudSyncTime");
   const others = Object.entries(stamps).flatMap(([id, stamp]) => (id === deviceId ? [] : stamp));
+  // Of a device without a stamp it is not known what it has yet to send.
+  const devices = Object.keys(ConfigService.getAllSyncRecord()).filter(isStamp).map(fieldsOf);
+  if (devices.some(({ key }) => !(key in stamps))) return [];
   return books.filter(
     (book) =>
       !present.has(bookFileName(book)) &&
