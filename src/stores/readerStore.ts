@@ -32,13 +32,13 @@ export interface AudioChapter {
   rawAudioText: string[][];
 }
 
-/** A background image of the user's. `name` is its file name in the folder `background/`. */
 /** A part of a page, or the address of a chapter that begins on it. */
 export interface PageTarget {
   pagePart?: string;
   href?: string;
 }
 
+/** A background image of the user's. `name` is its file name in the folder `background/`. */
 export interface CustomBackground {
   id: string;
   name: string;

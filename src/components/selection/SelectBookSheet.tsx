@@ -1,3 +1,5 @@
+// The sheet for selecting many books, to delete, download or sort them together.
+
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
 import { useState } from "react";
@@ -40,7 +42,6 @@ const SEARCH_THRESHOLD = 10;
 
 const close = () => closeSheetNamed("selectBookSheet");
 
-/** The sheet for selecting many books, to delete, download or sort them together. */
 export function SelectBookSheet() {
   const isShown = useManagerStore((state) => state.currentSheet === "selectBookSheet");
   const mode = useManagerStore((state) => state.selectBookMode);

@@ -1,3 +1,5 @@
+// One catalogue: its folders, its books and its search.
+
 import { useRef, useState } from "react";
 import { ActivityIndicator, FlatList, StyleSheet, View } from "react-native";
 import { useStore } from "zustand";

@@ -1,3 +1,5 @@
+// A catalogue's book: what the catalogue says of it, and its files to download.
+
 import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { Button } from "@/components/base/Button";

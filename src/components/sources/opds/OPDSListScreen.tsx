@@ -1,3 +1,5 @@
+// The user's catalogues of books on the web: adding, opening and removing them.
+
 import { useState } from "react";
 import { ScrollView, StyleSheet } from "react-native";
 import { Button } from "@/components/base/Button";

@@ -1,3 +1,5 @@
+// Yuque: a document for each book in a repository of the user's.
+
 import { textAt } from "@/kit/util/dig";
 import { generateSHA256Hash } from "@/kit/util/sha256";
 import { ServiceLink } from "../serviceLink";
