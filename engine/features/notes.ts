@@ -18,10 +18,13 @@ import { tapped } from "../view/tapped";
 export interface NoteRange extends Span {
   section: number;
   length: number;
-  /** The book's own words, if text rules show others, which the note has. */
+  /** The book's own words in this range, if the note has others: text rules show them, or it goes on over other pages. */
   words?: string;
+  /** The ranges on the following pages. */
+  rest?: NoteRange[];
 }
 
+/** A note or, if it goes over several pages, its part on one of them. */
 interface Kept {
   note: NoteRecord;
   range: NoteRange | null;
@@ -31,16 +34,21 @@ interface Kept {
 }
 
 export function notes(reader: Reader): Feature {
-  const kept = new Map<string, Kept>();
+  const kept = new Map<string, Kept[]>();
   let onClick: NoteClickHandler | undefined;
 
-  const keep = (record: NoteRecord): Kept => {
+  const keep = (record: NoteRecord): Kept[] => {
     const range = readRange(record.range);
-    const note = { ...record, text: range?.words ?? record.text };
-    const section = range?.section ?? Number(note.chapterIndex);
-    const location = readJson<LocationLike>(note.cfi ?? "");
-    const isRecut = location && reader.locations.isRecut(location, section, note.text.length);
-    return { note, range, section, ...(isRecut && { before: location }) };
+    const ranges = [range, ...(range?.rest ?? [])];
+    return ranges.map((range, i) => {
+      const text = range?.words ?? record.text;
+      // The icon stands at the end of the text.
+      const note = { ...record, text, notes: i < ranges.length - 1 ? "" : record.notes };
+      const section = range?.section ?? Number(note.chapterIndex);
+      const location = readJson<LocationLike>(note.cfi ?? "");
+      const isRecut = location && reader.locations.isRecut(location, section, text.length);
+      return { note, range, section, ...(isRecut && { before: location }) };
+    });
   };
 
   const findIn = (text: SectionText, { note, range, section, before }: Kept): Span | null => {
@@ -80,10 +88,11 @@ export function notes(reader: Reader): Feature {
 
   const add = async (list: NoteRecord[], handler: NoteClickHandler) => {
     onClick = handler;
-    const fresh = list.filter((note) => !isAlike(note, kept.get(note.key)?.note)).map(keep);
-    await erase(fresh.flatMap(({ note }) => kept.get(note.key) ?? []));
-    for (const entry of fresh) kept.set(entry.note.key, entry);
-    await change(fresh, (view) => draw(view, view.piece, fresh));
+    const fresh = list.filter((note) => !isAlike(note, kept.get(note.key)?.at(-1)?.note));
+    await erase(fresh.flatMap(({ key }) => kept.get(key) ?? []));
+    const parts = fresh.map(keep);
+    for (const [i, { key }] of fresh.entries()) kept.set(key, parts[i] ?? []);
+    await change(parts.flat(), (view) => draw(view, view.piece, parts.flat()));
   };
 
   const erase = async (gone: Kept[]) => {
@@ -101,7 +110,7 @@ export function notes(reader: Reader): Feature {
   };
 
   return {
-    decorate: (view, part) => draw(view, part, kept.values()),
+    decorate: (view, part) => draw(view, part, [...kept.values()].flat()),
     moved: markLightText,
     attach: (view) =>
       view.document.addEventListener("click", (event) => {
@@ -116,7 +125,7 @@ export function notes(reader: Reader): Feature {
       removeOneNote: (key) =>
         reader.do(() => {
           const gone = kept.get(key);
-          return gone && erase([gone]);
+          return gone && erase(gone);
         }),
     },
   };
@@ -127,9 +136,17 @@ function isAlike(one: NoteRecord, other: NoteRecord | undefined): boolean {
 }
 
 function readRange(text: string): NoteRange | null {
-  const { section = -1, start = -1, end = -1, length = -1, words } = readJson<NoteRange>(text) ?? {};
-  const isSound = [section, start, end, length].every(Number.isInteger) && start < end && end <= length;
-  return isSound && section >= 0 ? { section, start, end, length, words } : null;
+  const range = readJson<NoteRange>(text);
+  if (!isSound(range)) return null;
+  const rest = Array.isArray(range.rest) ? range.rest.filter(isSound) : [];
+  return { ...range, rest };
+}
+
+function isSound(range: Partial<NoteRange> | null): range is NoteRange {
+  const { section = -1, start = -1, end = -1, length = -1 } = range ?? {};
+  return (
+    [section, start, end, length].every(Number.isInteger) && section >= 0 && start < end && end <= length
+  );
 }
 
 function readJson<Value extends object>(text: string): Partial<Value> | null {

@@ -2,27 +2,22 @@
 // selection handles on a phone causes no touch events, so a selection is complete when it has not changed
 // for a moment and no button is pressed.
 
-import { splitSentences } from "../../src/kit/text/sentences";
+import { isCJKText, splitSentences } from "../../src/kit/text/sentences";
 import type { Feature } from "../feature";
+import { FixedReader } from "../fixedReader";
 import { post } from "../host";
 import type { SelectionPosition } from "../protocol";
 import type { Reader } from "../reader";
-import { blockOf, type Span } from "../text/blocks";
 import { tighten } from "../text/find";
 import { paragraphsOf, readAloud } from "../text/paragraphs";
-import { isText } from "../text/sectionText";
+import type { SectionText } from "../text/sectionText";
 import type { PageView } from "../view/pageView";
 import type { NoteRange } from "./notes";
-import { SelectionReach } from "./selectionReach";
+import { PageSelection, partsOf } from "./pageSelection";
+import { readSelection, type Selected, type SelectedPart } from "./selected";
+import { endsSentence, SelectionReach } from "./selectionReach";
 
 const restTime = 300;
-
-interface Selected extends Span {
-  view: PageView;
-  text: string;
-  /** The book's own words, if text rules show others. */
-  words?: string;
-}
 
 export function selection(reader: Reader): Feature {
   /** The selection that the app was last told of. */
@@ -30,12 +25,14 @@ export function selection(reader: Reader): Feature {
   let owner: PageView | undefined;
   let isHeld = false;
   let rest: ReturnType<typeof setTimeout> | undefined;
-  const reach = new SelectionReach(reader);
+  const pages = reader instanceof FixedReader ? new PageSelection(reader) : undefined;
+  const reach = new SelectionReach(reader, pages);
 
-  const selected = () => (owner ? readSelection(owner) : null);
+  const selected = () => pages?.selected ?? (owner ? readSelection(owner) : null);
   const clear = () => {
     clearTimeout(rest);
     told = null;
+    pages?.clear();
     owner?.document.getSelection()?.removeAllRanges();
   };
   const dismiss = ({ text }: Selected) => {
@@ -43,29 +40,31 @@ export function selection(reader: Reader): Feature {
     post({ event: "select-text-after-touch", selectedText: text });
   };
 
-  const report = () => {
+  const report = async () => {
     if (owner) reach.trim(owner);
     const now = selected();
     if (!now || isSame(now, told)) return;
     told = now;
-    const { view, text, words, start, end } = now;
-    const range: NoteRange = { section: view.text.index, start, end, length: view.text.length, words };
+    const parts = await partsOf(now, reader);
+    const [first] = parts;
+    if (!first || told !== now) return;
     post({
       event: "select-text",
-      selectedText: text,
-      sentence: sentenceAt(view, start),
-      range,
-      position: positionOf(reader, view),
-      bookLocation: reader.locations.describe(view.text, start, false),
+      selectedText: parts.map(({ text }) => text).reduce(joinPages),
+      sentence: sentenceAt(first.source, first.start),
+      range: rangeOf(parts),
+      position: positionOf(reader, now.view, first.source.index),
+      bookLocation: reader.locations.describe(first.source, first.start, false),
     });
   };
 
   const watchChanges = (view: PageView) => {
     if (view.isEmpty) return;
-    const now = readSelection(view);
-    if (now) owner = view;
+    pages?.heed(view);
+    if (readSelection(view)) owner = view;
     else if (owner !== view) return;
     else reach.forget();
+    const now = selected();
     clearTimeout(rest);
     if (told && !isSame(now, told)) {
       told = null;
@@ -78,9 +77,9 @@ export function selection(reader: Reader): Feature {
   const watchPresses = (target: Document, view?: PageView, signal?: AbortSignal) => {
     // The browser reports a new selection later than the press.
     const look = () => {
-      const here = view ? readSelection(view) : null;
-      if (here) owner = view;
-      return here ?? selected();
+      if (view) pages?.heed(view);
+      if (view && readSelection(view)) owner = view;
+      return selected();
     };
     const options = { capture: true, signal };
     let before: Selected | null = null;
@@ -116,11 +115,13 @@ export function selection(reader: Reader): Feature {
   };
   const closing = new AbortController();
   watchPresses(document, undefined, closing.signal);
+  pages?.watch(document, undefined, closing.signal);
 
   return {
     attach: (view) => {
       view.document.addEventListener("selectionchange", () => watchChanges(view));
       watchPresses(view.document, view);
+      pages?.watch(view.document, view);
       reach.attach(view);
       // Dragging a selection past the edge, or focusing a link there, scrolls the page by itself.
       view.document.addEventListener("scroll", () => {
@@ -138,17 +139,21 @@ export function selection(reader: Reader): Feature {
         }
       });
     },
+    decorate: (view) => pages?.decorate(view),
     moved: (view) => {
       const now = selected();
       if (!now) return;
       const shown = view.shownRange();
-      const isShown = now.view === view && now.start < shown.end && now.end > shown.start;
-      if (isShown) reach.moved(view);
-      else dismiss(now);
+      const isShown = now.ends
+        ? reader.views.some((page) => readSelection(page))
+        : now.view === view && now.start < shown.end && now.end > shown.start;
+      if (!isShown) dismiss(now);
+      else if (!now.ends) reach.moved(view);
     },
     close: () => {
       clearTimeout(rest);
       reach.close();
+      pages?.close();
       closing.abort();
     },
     operations: { clearSelection: clear },
@@ -156,58 +161,30 @@ export function selection(reader: Reader): Feature {
 }
 
 function isSame(one: Selected | null, other: Selected | null): boolean {
-  return one?.view === other?.view && one?.start === other?.start && one?.end === other?.end;
+  const keys = ["view", "start", "end", "ends"] as const;
+  return keys.every((key) => one?.[key] === other?.[key]);
 }
 
-function readSelection(view: PageView): Selected | null {
-  const chosen = view.document.getSelection();
-  if (view.isEmpty || !chosen?.rangeCount || chosen.isCollapsed) return null;
-  const range = chosen.getRangeAt(0);
-  const start = view.units.offsetOf(range.startContainer, range.startOffset);
-  const end = view.units.offsetOf(range.endContainer, range.endOffset);
-  const shown = ruledText(view, { start, end });
-  const text = (shown ?? chosen.toString()).replace(/[\u00ad\u200b]/g, "").trim();
-  const own = view.text.text.slice(start, end);
-  if (!text || !own.trim()) return null;
-  return {
-    view,
-    text,
-    start: start + own.length - own.trimStart().length,
-    end: end - own.length + own.trimEnd().length,
-    ...(shown !== null && { words: own.trim() }),
-  };
+function rangeOf(parts: SelectedPart[]): NoteRange | undefined {
+  const [first, ...rest] = parts.map(({ source, start, end, words }) => ({
+    section: source.index,
+    start,
+    end,
+    length: source.length,
+    words,
+  }));
+  return first && { ...first, ...(rest.length && { rest }) };
 }
 
-const ruled = ".pavrik-text-rule-replace,.pavrik-text-rule-delete";
-
-/**
- * The text as the user's text rules show it. The browser would give the words that they hide. Null if there are none in
- * this part.
- */
-function ruledText({ document, units: list }: PageView, { start, end }: Span): string | null {
-  if (!document.querySelector(ruled)) return null;
-  let text = "";
-  let lastRule: HTMLElement | null | undefined;
-  let isRuled = false;
-  let block: Element | undefined;
-  for (let i = list.indexAt(start); (list.starts[i] ?? end) < end; i++) {
-    const [unit, at] = [list.units[i], list.starts[i] ?? end];
-    if (!unit || !isText(unit)) continue;
-    const own = blockOf(unit);
-    if (text && (own !== block || list.breaks.has(i))) text += "\n";
-    block = own;
-    const rule = unit.parentElement?.closest<HTMLElement>(ruled);
-    if (rule) isRuled = true;
-    if (!rule) text += unit.data.slice(Math.max(0, start - at), end - at).replace(/\s+/g, " ");
-    else if (rule !== lastRule) text += rule.dataset.pavrikReplacement ?? "";
-    lastRule = rule;
-  }
-  return isRuled ? text.replace(/ +/g, " ") : null;
+/** A word, or a sentence, can go on over the end of a page. */
+function joinPages(text: string, next: string): string {
+  if (/\p{Ll}-$/u.test(text) && /^\p{Ll}/u.test(next)) return text.slice(0, -1) + next;
+  const gap = endsSentence(text) ? "\n" : isCJKText(text.slice(-1)) ? "" : " ";
+  return text + gap + next;
 }
 
 /** The sentence as read-aloud splits it, so that reading can start there. */
-function sentenceAt(view: PageView, offset: number): string {
-  const { text } = view;
+function sentenceAt(text: SectionText, offset: number): string {
   const span = paragraphsOf(text).findLast(({ start }) => start <= offset);
   if (!span) return "";
   const paragraph = readAloud(text, span);
@@ -226,7 +203,7 @@ function sentenceAt(view: PageView, offset: number): string {
  * The bounding box of the visible selection. The app adds the page margins and, for a right-hand
  * page, half the width of the window.
  */
-function positionOf(reader: Reader, view: PageView): SelectionPosition {
+function positionOf(reader: Reader, view: PageView, section: number): SelectionPosition {
   const { inset, width, height, mode } = reader.geometry;
   const frame = view.frame.getBoundingClientRect();
   const { scale } = view;
@@ -239,7 +216,7 @@ function positionOf(reader: Reader, view: PageView): SelectionPosition {
   const right = Math.min(view.frame.clientWidth, Math.max(...rects.map((rect) => rect.right)));
   const bottom = Math.min(view.frame.clientHeight, Math.max(...rects.map((rect) => rect.bottom)));
   const isFixed = reader.book.layout === "pre-paginated";
-  const isRightPage = isFixed && mode === "double" && view.text.index % 2 === 1;
+  const isRightPage = isFixed && mode === "double" && section % 2 === 1;
   return {
     top: frame.top + top * scale - inset,
     left: frame.left + left * scale - inset + (isFixed ? 20 : 0) - (isRightPage ? window.innerWidth / 2 : 0),
@@ -247,7 +224,7 @@ function positionOf(reader: Reader, view: PageView): SelectionPosition {
     height: (bottom - top) * scale,
     screenWidth: width,
     sectionHeight: height,
-    chapterDocIndex: view.text.index,
+    chapterDocIndex: section,
     scale: 1,
     offsetTop: 0,
     offsetLeft: 0,

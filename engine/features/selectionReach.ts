@@ -5,6 +5,8 @@
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
 import type { PageView } from "../view/pageView";
+import type { PageSelection } from "./pageSelection";
+import { select } from "./selected";
 
 /** After the pointer has been held beyond the text for this time, the page is turned. */
 const restTime = 600;
@@ -29,7 +31,10 @@ export class SelectionReach {
   #rest: ReturnType<typeof setTimeout> | undefined;
   #isByFinger = false;
 
-  constructor(private readonly reader: Reader) {}
+  constructor(
+    private readonly reader: Reader,
+    private readonly pages: PageSelection | undefined,
+  ) {}
 
   attach(view: PageView): void {
     const doc = view.document;
@@ -48,8 +53,9 @@ export class SelectionReach {
     doc.addEventListener("selectionchange", () => {
       if (!this.#isByFinger) return;
       clearTimeout(this.#rest);
-      if (isPaged(view) && isBrokenOff(view))
-        this.#rest = setTimeout(() => this.#carryOn(view), handleRestTime);
+      if (view.isEmpty || view.isScrolled || !isBrokenOff(view)) return;
+      const goOn = () => (isPaged(view) ? this.#carryOn(view) : this.pages?.completeSentence(view));
+      this.#rest = setTimeout(goOn, handleRestTime);
     });
   }
 
@@ -98,12 +104,7 @@ export class SelectionReach {
       isInSight(view, at, isEnd) ? at : Math.max(seen.start, Math.min(at, seen.end));
     const [from, to] = [within(anchor, anchor > focus), within(focus, focus > anchor)];
     if (from === anchor && to === focus) return;
-    const { startContainer, startOffset, endContainer, endOffset } = view.rangeOf(
-      Math.min(from, to),
-      Math.max(from, to),
-    );
-    if (from < to) chosen.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
-    else chosen.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset);
+    select(view, from, to);
   }
 
   /** Turns to the page with the selection's focus, the end that moves. */
@@ -151,7 +152,7 @@ export class SelectionReach {
   }
 }
 
-/** Text that is turned page by page. In scroll mode and on fixed pages, everything that can be selected is visible. */
+/** Text that is turned page by page. In scroll mode, everything that can be selected is visible; fixed pages have `PageSelection`. */
 function isPaged(view: PageView): boolean {
   return !view.isEmpty && !view.isScrolled && view.geometry.mode !== "page";
 }
@@ -178,7 +179,11 @@ function isBrokenOff(view: PageView): boolean {
   const focus = focusOf(view, chosen);
   const text = view.text.text;
   if (focus <= start || text.slice(focus, end).trim()) return false;
-  return !/[.!?…。！？][^\p{L}\p{N}]*$/u.test(text.slice(Math.max(start, end - 20), end));
+  return !endsSentence(text.slice(start, end));
+}
+
+export function endsSentence(text: string): boolean {
+  return /[.!?…。！？][^\p{L}\p{N}]*$/u.test(text.slice(-20));
 }
 
 function isAtEdge(view: PageView, { clientX, clientY }: MouseEvent): boolean {

@@ -67,9 +67,9 @@ export function taps(reader: Reader): Feature {
         // A double click on the space between two words selects only the space.
         if (isSelecting) return doc.getSelection()?.modify("extend", "forward", "word");
         // Clicks on links, pictures and notes, and those that end a selection, have been stopped before.
-        const { left, top } = view.frame.getBoundingClientRect();
         const isOnWord = event.pointerType === "mouse" && isOnText(doc, event.clientX, event.clientY);
-        tap(left + event.clientX * view.scale, top + event.clientY * view.scale, isOnWord);
+        const { x, y } = view.inWindow(event);
+        tap(x, y, isOnWord);
       });
     },
     close: () => document.removeEventListener("click", hitMargin),

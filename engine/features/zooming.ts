@@ -39,11 +39,7 @@ export function zooming(reader: Reader): Feature {
   if (!strip.isScrolled)
     strip.element.addEventListener("scroll", tellSoon, { passive: true, signal: closing.signal });
   return {
-    attach: (view) =>
-      strip.zoom.watch(view.document, closing.signal, ({ x, y }) => {
-        const { left, top } = view.frame.getBoundingClientRect();
-        return { x: left + x * view.scale, y: top + y * view.scale };
-      }),
+    attach: (view) => strip.zoom.watch(view.document, closing.signal, (point) => view.inWindow(point)),
     decorate: freeFingers,
     close: () => {
       closing.abort();

@@ -63,15 +63,45 @@ function boxOf(reading: Reading, selector: string) {
   }, selector);
 }
 
-/** Playwright's own mouse can't drag over frames without scripts. */
-async function drag({ page }: Reading, ...points: [x: number, y: number][]): Promise<void> {
+type Point = [x: number, y: number];
+
+/** The place in the window of a word's start, of its first occurrence in the visible frames. */
+async function startOf(reading: Reading, word: string): Promise<Point> {
+  const find = () =>
+    reading.page.evaluate((wanted): [number, number] | null => {
+      for (const frame of document.querySelectorAll("iframe")) {
+        const doc = frame.contentDocument;
+        if (!doc || frame.style.visibility !== "visible") continue;
+        const texts = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT);
+        for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+          const at = text.nodeValue?.indexOf(wanted) ?? -1;
+          if (at < 0) continue;
+          const range = doc.createRange();
+          range.setStart(text, at);
+          range.setEnd(text, at + 1);
+          const own = range.getBoundingClientRect();
+          const { left, top, width } = frame.getBoundingClientRect();
+          const scale = width / frame.clientWidth;
+          return [left + own.left * scale + 1, top + ((own.top + own.bottom) / 2) * scale];
+        }
+      }
+      return null;
+    }, word);
+  await expect.poll(find).not.toBeNull();
+  return (await find()) ?? [0, 0];
+}
+
+/** Playwright's own mouse can't drag over frames without scripts. A place can depend on what happens before it. */
+async function drag({ page }: Reading, ...points: (Point | (() => Promise<Point>))[]): Promise<void> {
   const mouse = await page.context().newCDPSession(page);
-  const send = (type: "mousePressed" | "mouseMoved" | "mouseReleased", [x, y]: [x: number, y: number]) =>
+  let last: Point = [0, 0];
+  const send = (type: "mousePressed" | "mouseMoved" | "mouseReleased", [x, y]: Point) =>
     mouse.send("Input.dispatchMouseEvent", { type, x, y, button: "left", buttons: 1, clickCount: 1 });
-  const [first = [0, 0], ...rest] = points;
-  await send("mousePressed", first);
-  for (const point of rest) await send("mouseMoved", point);
-  await send("mouseReleased", rest.at(-1) ?? first);
+  for (const [i, point] of points.entries()) {
+    last = typeof point === "function" ? await point() : point;
+    await send(i ? "mouseMoved" : "mousePressed", last);
+  }
+  await send("mouseReleased", last);
 }
 
 async function clickOn(reading: Reading, selector: string): Promise<void> {
@@ -241,21 +271,89 @@ it("shows what was looked for on a page that is higher than the window", async (
 });
 
 it.each([
-  ["down", 790, "two three four five six"],
-  ["up", 5, "one two"],
-])(
-  "selects up to the end of the text when the pointer is drawn %s beyond the page",
-  async (_, y, selected) => {
-    const texts = linesAt(100, 300, ["one two three", "four five six"], 30);
+  ["below the page up to the end of its text", "two", [200, 790], "two three four five six seven"],
+  ["above the page from the start of its text", " three", [200, 5], "one two"],
+  ["beside the page up to the line at that height", "two", [399, 0], "two three four five six"],
+] satisfies [string, string, Point, string][])(
+  "selects with the pointer %s",
+  async (_, word, [x, y], selected) => {
+    const texts = linesAt(100, 300, ["one two three", "four five six", "seven"], 30);
     const reading = await openPage();
     await reading.open(lab.stage("lines.pdf", makePdf({ pages: [{ texts }] })), asPdf());
-    const { left = 0, right = 0, top = 0, bottom = 0 } = (await boxOf(reading, "p span")) ?? {};
-    // The start of "two", or its end.
-    const middle = left + (right - left) * (y > 400 ? 0.32 : 0.55);
-    await drag(reading, [middle, (top + bottom) / 2], [middle + 5, (top + bottom) / 2], [200, y]);
+    const [left, top] = await startOf(reading, word);
+    const [, line] = await startOf(reading, "four");
+    await drag(reading, [left, top], [left + 5, top], [x, y || line]);
     expect((await reading.next("select-text")).selectedText.replace(/\s+/g, " ")).toBe(selected);
   },
 );
+
+const broken = makePdf({
+  pages: ["It goes on over the end of its page", "to here. And on.", "Not here."].map((text) => ({
+    texts: [{ text, x: 100, y: 400, size: 20 }],
+  })),
+});
+
+/** What is marked on the visible pages. */
+const marked = ({ page }: Reading) =>
+  page.evaluate(() =>
+    [...document.querySelectorAll("iframe")]
+      .filter(({ style }) => style.visibility === "visible")
+      .flatMap((frame) => [...(frame.contentDocument?.querySelectorAll(".pavrik-note") ?? [])])
+      .map((mark) => mark.textContent?.trim()),
+  );
+
+it.each(["single", "double", "scroll"] as const)(
+  "selects over the end of a page, and shows the note on both (%s)",
+  async (readerMode) => {
+    const url = lab.stage("broken.pdf", broken);
+    const reading = await openPage({ width: readerMode === "double" ? 1200 : 400 });
+    await reading.open(url, asPdf({ readerMode }));
+    const [left, top] = await startOf(reading, "goes");
+    const onNextPage = async () => {
+      if (readerMode === "single") await reading.next("page-changed");
+      return startOf(reading, " And");
+    };
+    // Held at the edge, the pointer turns the page.
+    const way: Point[] = readerMode === "single" ? [[left, 799]] : [];
+    await drag(reading, [left, top], [left + 5, top], ...way, onNextPage);
+    const { selectedText, range, bookLocation, position } = await reading.next("select-text");
+    expect(selectedText).toBe("goes on over the end of its page to here.");
+    expect([bookLocation.chapterDocIndex, position.chapterDocIndex]).toEqual(["0", 0]);
+
+    await reading.open(url, asPdf({ readerMode }));
+    const note = { chapterIndex: 0, text: selectedText, range: JSON.stringify(range), notes: "Mine" };
+    const record: NoteRecord = { ...note, key: "1", color: "background-#FEF3CD" };
+    await reading.page.evaluate(`rendition.renderHighlighters(${JSON.stringify([record])}, () => {})`);
+    if (readerMode === "single") {
+      await expect.poll(() => marked(reading)).toEqual(["goes on over the end of its page"]);
+      await reading.turn("next");
+      await expect.poll(() => marked(reading)).toEqual(["to here."]);
+    } else await expect.poll(() => marked(reading)).toEqual(["goes on over the end of its page", "to here."]);
+    await reading.call("removeOneNote", "1", 0);
+    await expect.poll(() => marked(reading)).toEqual([]);
+  },
+);
+
+it("completes a sentence that a finger has selected up to the end of its page", async () => {
+  const reading = await openPage();
+  await reading.open(lab.stage("broken.pdf", broken), asPdf());
+  const session = await reading.page.context().newCDPSession(reading.page);
+  await session.send("Emulation.setTouchEmulationEnabled", { enabled: true });
+  const [x, y] = await startOf(reading, "goes");
+  await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }] });
+  await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  // As the browser does when a handle is dragged to the end of the page.
+  await reading.page.evaluate(() => {
+    const text = [...document.querySelectorAll("iframe")].find(
+      ({ style }) => style.visibility === "visible",
+    )?.contentDocument;
+    const words = text?.querySelector("p span")?.firstChild;
+    if (words) text?.getSelection()?.setBaseAndExtent(words, 3, words, words.textContent?.length ?? 0);
+  });
+  expect((await reading.next("select-text")).selectedText).toBe("goes on over the end of its page");
+  await reading.next("page-changed");
+  expect((await reading.next("select-text")).selectedText).toBe("goes on over the end of its page to here.");
+});
 
 it.each([
   ["a photo as it is", { pictureBox: [100, 300, 300, 300] }, 160],

@@ -13,7 +13,7 @@ import { PageView } from "./pageView";
 import { Pull, slideTiming } from "./pull";
 import { screenStep } from "./screenSteps";
 import { Viewpoint } from "./viewpoint";
-import { Zoom } from "./zoom";
+import { type Point, Zoom } from "./zoom";
 
 interface Slot extends Size {
   left: number;
@@ -97,6 +97,16 @@ export class PageStrip {
 
   get views(): PageView[] {
     return [...this.#views.values()];
+  }
+
+  /** The visible page at a point of the window or, beside the pages, the one nearest to it. */
+  viewAt({ x, y }: Point): PageView | undefined {
+    const distanceTo = ({ frame }: PageView) => {
+      const { left, right, top, bottom } = frame.getBoundingClientRect();
+      return this.isScrolled ? Math.max(top - y, y - bottom) : Math.max(left - x, x - right);
+    };
+    const views = this.#shown.flatMap((page) => this.#views.get(page) ?? []).filter((view) => !view.isEmpty);
+    return views.sort((one, other) => distanceTo(one) - distanceTo(other))[0];
   }
 
   setRun(run: Run): void {

@@ -11,6 +11,7 @@ import { sizeMark } from "./imageSize";
 import { forgetOverflow } from "./overflow";
 import { Pull } from "./pull";
 import { againstFlow, baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
+import type { Point } from "./zoom";
 
 export interface PieceContent {
   text: SectionText;
@@ -124,6 +125,17 @@ export class PageView {
   /** The scale at which a fixed page is displayed. */
   get scale(): number {
     return this.frame.getBoundingClientRect().width / this.frame.clientWidth || 1;
+  }
+
+  /** Converts a point of the frame, such as an event's, to the window. */
+  inWindow({ x, y }: Point): Point {
+    const { left, top } = this.frame.getBoundingClientRect();
+    return { x: left + x * this.scale, y: top + y * this.scale };
+  }
+
+  inFrame({ x, y }: Point): Point {
+    const { left, top } = this.frame.getBoundingClientRect();
+    return { x: (x - left) / this.scale, y: (y - top) / this.scale };
   }
 
   holds(text: SectionText, piece: Span): boolean {
