@@ -31,19 +31,7 @@ export function DropDown({ value, face, entries, children, ...texts }: DropDownP
         </View>
       </SettingRow>
       {place && (
-        <PopupMenu
-          title={t(texts.title)}
-          anchor={place}
-          entries={entries?.map((entry) => ({
-            ...entry,
-            onPress: () => {
-              close();
-              entry.onPress();
-            },
-          }))}
-          colors={{ text: colors.text, background: colors.card }}
-          onClose={close}
-        >
+        <PopupMenu title={t(texts.title)} anchor={place} entries={entries} onClose={close}>
           {children?.(close)}
         </PopupMenu>
       )}

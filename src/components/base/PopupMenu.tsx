@@ -1,15 +1,8 @@
 // A popup menu, anchored to the control that opened it.
 
+import { useTheme } from "expo-router/react-navigation";
 import { type ReactElement, type ReactNode, useEffect, useRef, useState } from "react";
-import {
-  type ColorValue,
-  Modal,
-  Pressable,
-  ScrollView,
-  StyleSheet,
-  useWindowDimensions,
-  View,
-} from "react-native";
+import { Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import { listenToBackButton } from "@/device/screen/backButton";
 import { DialogFrame, useDialogFocus } from "@/device/screen/dialogFrame";
 import { useManagerStore } from "@/stores/managerStore";
@@ -29,6 +22,7 @@ export interface PopupEntry {
   label: string;
   icon?: IconName | ReactElement;
   isCurrent?: boolean;
+  /** The menu is closed by then. */
   onPress: () => void;
 }
 
@@ -40,7 +34,6 @@ interface PopupMenuProps {
   entries?: readonly PopupEntry[];
   /** Menu content other than a list of entries, such as a slider. */
   children?: ReactNode;
-  colors: { text: ColorValue; background: ColorValue };
   onClose: () => void;
 }
 
@@ -77,7 +70,8 @@ export function PopupMenu(props: PopupMenuProps) {
 }
 
 function Menu(props: PopupMenuProps & { isPlain: boolean }) {
-  const { title, anchor, entries = [], colors, onClose, isPlain, children } = props;
+  const { title, anchor, entries = [], onClose, isPlain, children } = props;
+  const { colors } = useTheme();
   const window = useWindowDimensions();
   const frame = useDialogFocus();
   const current = useRef<View>(null);
@@ -109,7 +103,7 @@ function Menu(props: PopupMenuProps & { isPlain: boolean }) {
         style={[
           styles.menu,
           place,
-          { backgroundColor: colors.background },
+          { backgroundColor: colors.card },
           isPlain ? { borderWidth: 1, borderColor: colors.text } : styles.shadow,
         ]}
       >
@@ -119,9 +113,13 @@ function Menu(props: PopupMenuProps & { isPlain: boolean }) {
               <ListRow
                 key={key}
                 ref={isCurrent ? current : undefined}
-                {...{ label, icon, onPress }}
+                {...{ label, icon }}
                 isChosen={isCurrent}
                 color={colors.text}
+                onPress={() => {
+                  onClose();
+                  onPress();
+                }}
               />
             ))}
             {children}

@@ -4,9 +4,7 @@ import { useFocusEffect } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
 import { type ReactNode, useCallback, useMemo } from "react";
 import { StyleSheet, View } from "react-native";
-import { collectionUtil } from "@/kit/library/collectionUtil";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { useT } from "@/locales/i18n";
 import type { LibraryEntry } from "@/stores/bookStore";
@@ -17,7 +15,7 @@ import { BookCardItem } from "../books/BookCardItem";
 import { BookCoverItem } from "../books/BookCoverItem";
 import { BookListItem } from "../books/BookListItem";
 import { CollectionItem } from "../books/CollectionItem";
-import { pinnedFirst, resolveCollectionKeys } from "./displayKeys";
+import { displayKeys } from "./displayKeys";
 import { hydrateBooks } from "./hydrateBooks";
 import { columnsOf, SIDE_MARGIN } from "./listLayout";
 import { usePullToSync } from "./usePullToSync";
@@ -82,15 +80,6 @@ export function BookList({ books, isTrash = false, subject, canSync, ...parts }:
 export function TotalBooks({ count }: { count: number }) {
   const t = useT();
   return <Text style={styles.total}>{t("Total books", { count })}</Text>;
-}
-
-function displayKeys(books: readonly LibraryEntry[], isTrash: boolean): string[] {
-  const keys = books.map(({ key }) => key);
-  const deletedBooks = ConfigService.getAllListConfig("deletedBooks");
-  const folded = isTrash
-    ? keys
-    : resolveCollectionKeys(keys, collectionUtil.getCollectionList(), deletedBooks);
-  return pinnedFirst(folded, ConfigService.getAllListConfig("topBooks"));
 }
 
 function BookItem({ book, displayMode }: { book: Book; displayMode: string }) {

@@ -3,7 +3,7 @@
 import Feather from "@expo/vector-icons/Feather";
 import { useIsFocused } from "expo-router";
 import { useTheme } from "expo-router/react-navigation";
-import { useEffect, useRef, useState } from "react";
+import { useEffect } from "react";
 import { Linking, StyleSheet, View } from "react-native";
 import Animated, {
   cancelAnimation,
@@ -21,7 +21,7 @@ import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { Button, type ButtonProps } from "../base/Button";
-import { PopupMenu, type Rect } from "../base/PopupMenu";
+import { PopupMenu, usePopup } from "../base/PopupMenu";
 import { Text } from "../base/Text";
 import { Touchable } from "../base/Touchable";
 import type { Tab } from "../base/tabConfig";
@@ -73,25 +73,13 @@ function RoundButton(props: ButtonProps) {
 
 function MoreButton({ tab }: { tab: Exclude<Tab["name"], "setting"> }) {
   const t = useT();
-  const { colors } = useTheme();
   const hasShelves = useManagerStore((state) => state.sortedShelfList.length > 0);
-  const anchor = useRef<View>(null);
-  const [place, setPlace] = useState<Rect | null>(null);
+  const { anchor, place, open, close } = usePopup();
   const menus: Record<typeof tab, readonly MenuEntry[]> = {
     index: bookMenu,
     shelf: hasShelves ? shelfMenu : emptyShelfMenu,
     note: noteMenu,
   };
-  const open = () =>
-    anchor.current?.measureInWindow((x, y, width, height) => setPlace({ x, y, width, height: height + 6 }));
-  const entries = menus[tab].map(({ label, run }) => ({
-    key: label,
-    label: t(label),
-    onPress: () => {
-      setPlace(null);
-      run();
-    },
-  }));
   return (
     <>
       <RoundButton
@@ -104,10 +92,9 @@ function MoreButton({ tab }: { tab: Exclude<Tab["name"], "setting"> }) {
       {place && (
         <PopupMenu
           title={t("More")}
-          anchor={place}
-          entries={entries}
-          colors={{ text: colors.text, background: colors.card }}
-          onClose={() => setPlace(null)}
+          anchor={{ ...place, height: place.height + 6 }}
+          entries={menus[tab].map(({ label, run }) => ({ key: label, label: t(label), onPress: run }))}
+          onClose={close}
         />
       )}
     </>

@@ -1,6 +1,19 @@
 // Prepares the keys for a list of the library: replaces books by their collections, and moves pinned items to the top.
 
+import { collectionUtil } from "@/kit/library/collectionUtil";
+import { ConfigService } from "@/kit/settings/configService";
 import type { CollectionMembers } from "@/stores/bookOrder";
+import type { LibraryEntry } from "@/stores/bookStore";
+
+/** In the trash, books are listed one by one, not grouped into collections. */
+export function displayKeys(books: readonly LibraryEntry[], isTrash: boolean): string[] {
+  const keys = books.map(({ key }) => key);
+  const deletedBooks = ConfigService.getAllListConfig("deletedBooks");
+  const folded = isTrash
+    ? keys
+    : resolveCollectionKeys(keys, collectionUtil.getCollectionList(), deletedBooks);
+  return pinnedFirst(folded, ConfigService.getAllListConfig("topBooks"));
+}
 
 /**
  * Replaces the books of a collection by the collection's key, which is listed once, at the position of its first

@@ -8,9 +8,13 @@ const fixedPages = ["PPTX", "PPT", "XPS", "OXPS", "DJVU", "DJV", "OFD"];
 const maybeFixed = ["EPUB", "MOBI", "AZW3", "AZW"];
 const megabyte = 1_048_576;
 
+/** Whether the user reads this PDF as reflowable text. */
+export const isConverted = ({ key }: Pick<Book, "key">): boolean =>
+  ConfigService.getAllListConfig("convertPDFBooks").includes(key);
+
 /** Whether the book is a PDF that is shown as fixed pages, not converted to reflowable text. */
 export function isReadingRawPDF(book: Book): boolean {
-  return book.format === "PDF" && !ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
+  return book.format === "PDF" && !isConverted(book);
 }
 
 export function isFixedLayoutComic(book: Book): boolean {

@@ -4,7 +4,7 @@
 
 import { engineErrorTexts, type LocationLike } from "@engine/protocol";
 import { pdfPages } from "@/device/pages/pdfPages";
-import { getPdfPassword } from "@/kit/library/bookKind";
+import { getPdfPassword, isConverted } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
@@ -15,7 +15,7 @@ import { useReaderStore } from "@/stores/readerStore";
 import { FontUtil } from "../bridge/fontUtil";
 import { type TtsLocation, WebViewUtil } from "../bridge/webViewUtil";
 import { forgetListeningPlace } from "../session/jump";
-import { getOpenOptions, isConverted } from "../session/openOptions";
+import { getOpenOptions } from "../session/openOptions";
 import { separatelyLoadedFormats } from "../session/pageAddress";
 import { getTapZones } from "../session/readingMode";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";

@@ -1,7 +1,7 @@
 // The options with which the reader engine opens a book, from the settings and the book's record.
 
 import type { BookOpenOptions, LocationLike, YesNo } from "@engine/protocol";
-import { getPdfPassword, isFixedLayoutComic } from "@/kit/library/bookKind";
+import { getPdfPassword, isConverted, isFixedLayoutComic } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
 import { getTextRules } from "@/kit/settings/getTextRules";
@@ -69,8 +69,6 @@ export function getOpenOptions(book: Book, now: OpenCircumstances): BookOpenOpti
 }
 
 const isScanned = (book: Book) => (book.description ?? "").includes("scanned");
-export const isConverted = (book: Book) =>
-  ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
 
 /** A scanned PDF that is converted to text by OCR. */
 export const isConvertedScan = (book: Book) => book.format === "PDF" && isConverted(book) && isScanned(book);

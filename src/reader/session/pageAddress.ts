@@ -1,8 +1,8 @@
 // The address of the engine's page on the local server. A new address reloads the page.
 
 import type { ReaderMode } from "@engine/protocol";
+import { isConverted } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 
 /** Formats whose libraries load separately: the page reports when they are ready. */
 export const separatelyLoadedFormats = ["PDF", "CBR", "CB7"];
@@ -17,6 +17,5 @@ interface Page {
 export function pageAddress(serverUrl: string, { margin, width, mode }: Page, book?: Book): string {
   const query = `mobileMargin=${margin}&width=${width}&readerMode=${mode}`;
   if (!book || !separatelyLoadedFormats.includes(book.format)) return `${serverUrl}/nodep.html?${query}`;
-  const isConverted = ConfigService.getAllListConfig("convertPDFBooks").includes(book.key);
-  return `${serverUrl}/withdep.html?${query}&isConvertPDF=${isConverted ? "yes" : "no"}`;
+  return `${serverUrl}/withdep.html?${query}&isConvertPDF=${isConverted(book) ? "yes" : "no"}`;
 }

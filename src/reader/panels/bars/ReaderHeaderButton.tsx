@@ -85,7 +85,6 @@ function SyncIcon() {
 
 function ReadingModeMenu({ route }: { route: CurrentReader["route"] }) {
   const t = useT();
-  const { colors } = useTheme();
   const { operation } = useLocalSearchParams<{ operation?: string }>();
   const book = useManagerStore((state) => state.currentBook);
   const { anchor, place, open, close } = usePopup();
@@ -108,12 +107,8 @@ function ReadingModeMenu({ route }: { route: CurrentReader["route"] }) {
             key: title,
             label: t(title),
             isCurrent: isTicked,
-            onPress: () => {
-              close();
-              press();
-            },
+            onPress: press,
           }))}
-          colors={{ text: colors.text, background: colors.card }}
           onClose={close}
         />
       )}
