@@ -104,6 +104,8 @@ it("tells why the model refuses, and asks for a whole answer where it may not st
     [429, { code: "insufficient_quota" }, "credit"],
     [429, { code: "rate_limit_exceeded" }, "overloaded"],
     [500, {}, "overloaded"],
+    [404, { message: "model 'small' not found" }, "no language model of the name"],
+    [400, { code: "context_length_exceeded" }, "too long"],
   ] as const) {
     model.respond = (response) => response.writeHead(status).end(JSON.stringify({ error }));
     expect((await translate()).msg).toContain(told);

@@ -2,7 +2,7 @@
 
 import { createParser } from "eventsource-parser";
 import * as v from "valibot";
-import { reasonOf, Refusal as ServiceRefusal } from "../../src/kit/util/refusal";
+import { type RefusalReason, reasonOf, Refusal as ServiceRefusal } from "../../src/kit/util/refusal";
 import { urlBelow } from "../../src/kit/util/serverAddress";
 import { jsonOf, notSetUp, Refusal } from "../base/api";
 import type { Settings } from "../base/settings";
@@ -32,15 +32,9 @@ const chunk = v.object({
   ),
 });
 
-const brokenOff = "The server's language model broke off its answer.";
-const brokeOff = () => new Refusal(503, brokenOff);
-
+const brokeOff = () => new Refusal(503, "The server's language model broke off its answer.");
 /** The model has reached the length that it is allowed, in the middle of its answer. */
-class TooLong extends Refusal {
-  constructor() {
-    super(503, brokenOff);
-  }
-}
+const limitReached = brokeOff();
 
 /** The model's answer, piece by piece. One that breaks off is a failure. */
 export async function* streamAnswer(
@@ -54,7 +48,7 @@ export async function* streamAnswer(
   const wait = () => setTimeout(() => late.abort(), SILENCE);
   let timer = wait();
   const pieces: string[] = [];
-  let ending = "";
+  let [hasBegun, ending] = [false, ""];
   const parser = createParser({
     onEvent({ data }) {
       const event = jsonOf(data);
@@ -63,6 +57,7 @@ export async function* streamAnswer(
       const read = v.safeParse(chunk, event);
       const choice = read.success ? read.output.choices[0] : undefined;
       if (choice?.delta?.content) pieces.push(choice.delta.content);
+      hasBegun ||= !!choice;
       ending ||= choice?.finish_reason || (data === "[DONE]" ? "stop" : "");
     },
   });
@@ -84,7 +79,7 @@ export async function* streamAnswer(
       if (!read.success) throw refusalOf(whole.status, text);
       const choice = read.output.choices[0];
       yield choice?.message.content ?? "";
-      if (choice?.finish_reason === "length") throw new TooLong();
+      if (choice?.finish_reason === "length") throw limitReached;
       return;
     }
     for await (const text of reply.body.pipeThrough(new TextDecoderStream())) {
@@ -92,33 +87,41 @@ export async function* streamAnswer(
       timer = wait();
       parser.feed(text);
       yield* pieces.splice(0);
-      if (ending === "length") throw new TooLong();
+      if (ending === "length") throw limitReached;
       if (ending) return;
     }
     throw brokeOff();
   } catch (error) {
-    throw error instanceof Refusal ? error : new Refusal(503, "The server's language model does not answer.");
+    if (error instanceof Refusal) throw error;
+    throw hasBegun ? brokeOff() : new Refusal(503, "The server's language model does not answer.");
   } finally {
     clearTimeout(timer);
     late.abort();
   }
 }
 
+const overloaded = new Refusal(
+  503,
+  "The server's language model is overloaded or out of order. Please try again later.",
+);
+const refusals: Partial<Record<RefusalReason, Refusal>> = {
+  quota: new Refusal(
+    503,
+    "The credit for the server's language model is used up. Please tell whoever runs the server.",
+  ),
+  busy: overloaded,
+  outOfOrder: overloaded,
+  model: new Refusal(
+    503,
+    "The server has no language model of the name in its settings. Please tell whoever runs the server.",
+  ),
+  tooLong: new Refusal(503, "The text is too long for the server's language model."),
+};
+
 function refusalOf(status: number, said: string): Refusal {
-  const reason = reasonOf(new ServiceRefusal("", status, said));
-  if (reason === "quota") {
-    const text =
-      "The credit for the server's language model is used up. Please tell whoever runs the server.";
-    return new Refusal(503, text);
-  }
-  if (reason === "busy" || reason === "outOfOrder") {
-    return new Refusal(
-      503,
-      "The server's language model is overloaded or out of order. Please try again later.",
-    );
-  }
   const text = "The server's language model refused the request (status {{status}}).";
-  return new Refusal(503, text, { values: { status } });
+  const known = refusals[reasonOf(new ServiceRefusal("", status, said))];
+  return known ?? new Refusal(503, text, { values: { status } });
 }
 
 interface Task {
@@ -155,7 +158,7 @@ export async function askForObject(
   try {
     for await (const piece of streamAnswer(settings, messages, gone)) text += piece;
   } catch (error) {
-    if (!(error instanceof TooLong)) throw error;
+    if (error !== limitReached) throw error;
   }
   // Models put their reasoning before the JSON, and code fences around it.
   const answer = text.slice(text.lastIndexOf("</think>") + 1);

@@ -263,6 +263,7 @@ export class ReadAloud {
     if (view.isPlaying === before.isPlaying) return;
     useReaderStore.getState().setIsAudioPlaying(view.isPlaying);
     if (!view.isPlaying) return;
+    toast.dismiss("speechFailed");
     void ensureNotificationPermission();
     askForBatteryExemption();
   }
