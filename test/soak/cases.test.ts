@@ -844,8 +844,9 @@ test.each([
     await world.finish(Promise.resolve(things.book.write(a, "1", "Sea", true)));
     const note = new a.app.Note("1", "", 0, "", "", "", "mine", "", "", []);
     await world.finish(a.app.DatabaseService.saveRecord(note, "notes"));
+    a.app.ConfigService.setMapConfig("At sea", "1", "shelfList");
     if (library !== "a new library") a.app.ConfigService.setItem("syncRecord", "{}");
-    a.app.ConfigService.setListConfig("1", "deletedBooks");
+    for (const list of ["favoriteBooks", "deletedBooks"]) a.app.ConfigService.setListConfig("1", list);
     for (const device of [a, b]) await sync(device);
 
     await world.finish(rescuer.app.rescueBook("1"));
@@ -861,6 +862,8 @@ test.each([
       ]);
       expect(device.disk.has(pathsOf("1").book)).toBe(true);
       expect(device.app.ConfigService.getAllListConfig("deletedBooks")).toEqual([]);
+      expect(device.app.ConfigService.getAllListConfig("favoriteBooks")).toEqual(["1"]);
+      expect(device.app.ConfigService.getMapConfig("At sea", "shelfList")).toEqual(["1"]);
     }
     expect(stored.has("book/1.epub")).toBe(true);
   },

@@ -1,12 +1,14 @@
 // Takes a book out of the trash. Another device may still show it there, and delete it for good before it hears of this.
-// So the book and all that is deleted with it count as created again, which outlives such a deletion.
+// So the book and all that is deleted with it count as created again, which outlives such a deletion, and its places in
+// lists as added again.
 
 import { takeFromTrash } from "@/kit/library/trash";
 import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
+import { timeOfStamp } from "@/kit/sync/compareJournals";
 import { ConfigDocument, journalKeyOf, TRASH } from "@/kit/sync/configDocument";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { timeAfter } from "@/kit/sync/journal";
-import { originsIn } from "@/kit/sync/listOrigins";
+import { originsIn, textOfOrigins } from "@/kit/sync/listOrigins";
 import { readColumns, recordAddress } from "../records/databaseService";
 import { driveCloud, serverCloud } from "../sync/syncClouds";
 import { SyncService } from "../sync/syncService";
@@ -24,6 +26,7 @@ export async function rescueBook(key: string): Promise<void> {
       renew({ type: "config", catergory: "objectConfig", name, key });
   renew(recordAddress("books", key));
   takeFromTrash(key);
+  await renewInLists(key);
 }
 
 /** Also what has no journal entry yet, as in a library that is older than its first sync. */
@@ -31,6 +34,17 @@ function renew(address: SyncRecordKey): void {
   const known = ConfigService.getSyncRecord(address);
   const revives = timeAfter(known, Date.now());
   ConfigService.setSyncRecord(address, { ...known, operation: "update", revives });
+}
+
+/** The book's entries get a later origin than any sync that another device can know. */
+async function renewInLists(key: string): Promise<void> {
+  const { deviceId, readMemory, keepMemory, readSetting } = await openSyncStorage();
+  const lastSync = timeOfStamp(readSetting({ kind: "objectConfig", item: "cloudSyncTime", key: deviceId }));
+  const id = JSON.stringify(key);
+  const origins = originsIn(await readMemory("listOrigins"), () => []);
+  for (const [list, known] of origins)
+    if (known.has(id)) origins.set(list, new Map(known).set(id, [deviceId, lastSync + 1]));
+  if (origins.size > 0) await keepMemory("listOrigins", textOfOrigins(origins, true));
 }
 
 /**
