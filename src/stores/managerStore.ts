@@ -189,7 +189,6 @@ const actions = {
   setCurrentBook: setter("currentBook"),
   setUnreadNotificationCount: setter("unreadNotificationCount"),
   setAppState: setter("appState"),
-  setRefreshing: setter("refreshing"),
   setFinishSyncCheck: setter("finishSyncCheck"),
   setSelectBookMode: setter("selectBookMode"),
   setDefaultSyncOption: setter("defaultSyncOption"),

@@ -4,8 +4,23 @@ import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { useManagerStore } from "./managerStore";
 
-export function requestSync(): void {
-  useManagerStore.setState({ autoRefreshing: true, refreshing: true });
+/** Whether a sync was asked for while one was running. What has changed since may have been read before by that one. */
+let isAskedAgain = false;
+
+/** For the user's own requests. When a sync is running, another one follows it. */
+export function startSync(flags: { autoRefreshing?: true } = {}): void {
+  isAskedAgain = useManagerStore.getState().refreshing;
+  useManagerStore.setState({ ...flags, refreshing: true });
+}
+
+/** For requests by the app itself. */
+export const requestSync = (): void => startSync({ autoRefreshing: true });
+
+/** To be called at the end of a sync. Answers whether another one has to follow. */
+export function takeRepeat(): boolean {
+  const isWanted = isAskedAgain;
+  isAskedAgain = false;
+  return isWanted;
 }
 
 /** Syncs after changes, unless automatic sync is off. */

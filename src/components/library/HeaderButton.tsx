@@ -20,6 +20,7 @@ import { useT } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
+import { startSync } from "@/stores/requestSync";
 import { Button, type ButtonProps } from "../base/Button";
 import { PopupMenu, usePopup } from "../base/PopupMenu";
 import { Text } from "../base/Text";
@@ -121,7 +122,7 @@ function SyncButton() {
         label={t("Sync data to the cloud")}
         icon="refresh-cw"
         aria-busy={isSyncing}
-        onPress={() => useManagerStore.getState().setRefreshing(true)}
+        onPress={() => startSync()}
       />
     </Animated.View>
   );

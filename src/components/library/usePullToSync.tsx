@@ -4,6 +4,7 @@ import type { RefreshControlProps } from "react-native";
 import { RefreshControl } from "@/device/screen/refreshControl";
 import { useT } from "@/locales/i18n";
 import { useManagerStore } from "@/stores/managerStore";
+import { startSync } from "@/stores/requestSync";
 
 /**
  * The pull-to-refresh control that starts a sync, for signed-in users. If `isQuiet` is set, it shows no progress.
@@ -22,7 +23,7 @@ export function usePullToSync(isQuiet = false): ReactElement<RefreshControlProps
     <RefreshControl
       refreshing={isPulled && isSyncing && !isQuiet}
       onRefresh={() => {
-        useManagerStore.getState().setRefreshing(true);
+        startSync();
         setPulled(true);
       }}
       title={t("Pull to refresh...")}

@@ -23,6 +23,7 @@ import { useBookStore } from "@/stores/bookStore";
 import { fetchLibraryFiles } from "@/stores/libraryFiles";
 import { type UserInfo, useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
+import { takeRepeat } from "@/stores/requestSync";
 import { askToMerge } from "./mergeQuestion";
 import { progressToast, usableDrive } from "./syncMessages";
 
@@ -45,7 +46,10 @@ export async function runRequestedSync(): Promise<void> {
   try {
     if (!isAuthed && !autoRefreshing) toast.plain(t("Please sign in to use this feature"), { id });
     if (isDropped) return;
-    if (currentSource()) await syncTask();
+    if (currentSource()) {
+      do await syncTask();
+      while (takeRepeat());
+    }
     else if (!isOn("isEnableKoReaderSync")) toast.error(t("Please add data source in the setting"));
     void handleKOReaderSync();
   } finally {

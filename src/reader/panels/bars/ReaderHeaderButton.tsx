@@ -14,6 +14,7 @@ import { useLanguage } from "@/locales/useLanguage";
 import type { CurrentReader } from "@/services/library/currentReader";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { startSync } from "@/stores/requestSync";
 import { useReaderStore } from "@/stores/readerStore";
 import { openOverReader, openSearch } from "../../session/controls";
 import { leaveReader } from "../../session/leaveReader";
@@ -61,7 +62,7 @@ function syncNow(): void {
     return;
   }
   console.info("Running sync task...");
-  useManagerStore.getState().setRefreshing(true);
+  startSync();
 }
 
 const turning: CSSAnimationProperties = {
