@@ -1,6 +1,7 @@
 import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
+import type { Request } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { makeEpub, numberedText } from "../../engine/test/makeEpub";
 import { DataStore } from "../../host/dataStore";
@@ -94,6 +95,33 @@ it("imports the files that were passed at startup", async () => {
   writeFileSync(file, novel("A quiet evening"));
   host.open([file]);
   await page.getByText("Total 1 books").waitFor();
+});
+
+it("imports a file that is opened with the app during reading, also when its bars are shown meanwhile", async () => {
+  app = await openApp({}, await makeBookFolder(novel("A quiet evening")));
+  const { page, host } = app;
+  await page.getByRole("button", { name: "A small book" }).last().click();
+  await page.getByText(/%\s+\d+\/\d+$/).waitFor();
+  // The import first completes the record of the book that is there.
+  const isOfBook = (request: Request) =>
+    /files\/info/.test(request.url()) && /\/book\//.test(`${request.postData()}`);
+  let goOn = () => {};
+  const isHeld = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  await page.route("**/files/info", async (route) => {
+    if (isOfBook(route.request())) await isHeld;
+    await route.continue();
+  });
+  const hasBegun = page.waitForRequest(isOfBook);
+  const file = join(host.dataFolder, "morning.epub");
+  writeFileSync(file, novel("A loud morning"));
+  host.open([file]);
+  await hasBegun;
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Sync" }).waitFor();
+  goOn();
+  await expect.poll(() => filesIn("book")).toHaveLength(2);
 });
 
 it.each([

@@ -14,16 +14,18 @@ import { CircleAnimation } from "../base/CircleAnimation";
 import { Text } from "../base/Text";
 import { useAccent } from "../base/themes";
 import { AppSheet } from "../sheets/AppSheet";
+import { closeSheetNamed } from "../sheets/sheetRequests";
 import { checkWebView } from "./checkWebView";
 import { ImportPage, needsLargePage } from "./importPage";
 import { ImportRun } from "./importRun";
 
-const sheetName = "addLocalSheet";
-
+/**
+ * It stays when another sheet opens, such as the controls of an open book: files that another program hands over are
+ * imported while the user reads on.
+ */
 export function AddLocalSheet() {
-  const isShown = useManagerStore((state) => state.currentSheet === sheetName);
   const requests = useManagerStore((state) => state.addBookConfigs);
-  return isShown && requests ? <ImportSheet requests={requests} /> : null;
+  return requests && <ImportSheet requests={requests} />;
 }
 
 function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
@@ -108,8 +110,9 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
 }
 
 function close(): void {
-  const { currentSheet } = useManagerStore.getState();
-  if (currentSheet === sheetName) useManagerStore.setState({ currentSheet: "", addBookConfigs: null });
+  // In this order: another import may wait for the sheet to close.
+  useManagerStore.getState().setAddBookConfigs(null);
+  closeSheetNamed("addLocalSheet");
 }
 
 /** The list of files that could not be imported. */
