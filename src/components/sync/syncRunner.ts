@@ -49,8 +49,7 @@ export async function runRequestedSync(): Promise<void> {
     if (currentSource()) {
       do await syncTask();
       while (takeRepeat());
-    }
-    else if (!isOn("isEnableKoReaderSync")) toast.error(t("Please add data source in the setting"));
+    } else if (!isOn("isEnableKoReaderSync")) toast.error(t("Please add data source in the setting"));
     void handleKOReaderSync();
   } finally {
     isRunning = false;
