@@ -11,8 +11,6 @@ import { select } from "./selected";
 /** After the pointer has been held beyond the text for this time, the page is turned. */
 const restTime = 600;
 const handleRestTime = 1_000;
-/** A shorter selection may be a word to look up. */
-const longestWord = 20;
 /** The part of the first and last line that counts as the edge. */
 const edge = 8;
 
@@ -30,6 +28,8 @@ export class SelectionReach {
   #seen: (Span & { view: PageView }) | undefined;
   #rest: ReturnType<typeof setTimeout> | undefined;
   #isByFinger = false;
+  /** The length of what a finger selected first, by being held still: a word, perhaps to look it up. */
+  #firstLength = 0;
 
   constructor(
     private readonly reader: Reader,
@@ -46,6 +46,7 @@ export class SelectionReach {
     doc.addEventListener("mouseup", () => clearTimeout(this.#rest));
     doc.addEventListener("pointerdown", ({ pointerType }) => {
       this.#isByFinger = pointerType !== "mouse";
+      this.#firstLength = 0;
     });
     doc.addEventListener("keydown", () => {
       this.#isByFinger = false;
@@ -53,7 +54,10 @@ export class SelectionReach {
     doc.addEventListener("selectionchange", () => {
       if (!this.#isByFinger) return;
       clearTimeout(this.#rest);
-      if (view.isEmpty || view.isScrolled || !isBrokenOff(view)) return;
+      const length = String(doc.getSelection()).trim().length;
+      this.#firstLength ||= length;
+      const isWord = length <= this.#firstLength;
+      if (isWord || view.isEmpty || view.isScrolled || !isBrokenOff(view)) return;
       const goOn = () => (isPaged(view) ? this.#carryOn(view) : this.pages?.completeSentence(view));
       this.#rest = setTimeout(goOn, handleRestTime);
     });
@@ -174,7 +178,7 @@ function startInSight(view: PageView): number {
 /** Whether the selection reaches the end of the page, and its last sentence goes on. */
 function isBrokenOff(view: PageView): boolean {
   const chosen = view.document.getSelection();
-  if (!chosen || chosen.toString().trim().length <= longestWord) return false;
+  if (!chosen) return false;
   const { start, end } = view.shownRange();
   const focus = focusOf(view, chosen);
   const text = view.text.text;

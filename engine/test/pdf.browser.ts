@@ -342,13 +342,19 @@ it("completes a sentence that a finger has selected up to the end of its page", 
   const [x, y] = await startOf(reading, "goes");
   await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }] });
   await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-  // As the browser does when a handle is dragged to the end of the page.
-  await reading.page.evaluate(() => {
+  // As the browser does for a word that is held, and then for a handle that is dragged to the end of the page.
+  await reading.page.evaluate(async () => {
     const text = [...document.querySelectorAll("iframe")].find(
       ({ style }) => style.visibility === "visible",
     )?.contentDocument;
     const words = text?.querySelector("p span")?.firstChild;
-    if (words) text?.getSelection()?.setBaseAndExtent(words, 3, words, words.textContent?.length ?? 0);
+    for (const end of [7, words?.textContent?.length ?? 0]) {
+      const told = new Promise((resolve) =>
+        text?.addEventListener("selectionchange", resolve, { once: true }),
+      );
+      if (words) text?.getSelection()?.setBaseAndExtent(words, 3, words, end);
+      await told;
+    }
   });
   expect((await reading.next("select-text")).selectedText).toBe("goes on over the end of its page");
   await reading.next("page-changed");

@@ -85,10 +85,10 @@ it("goes on to the next page where a selection by finger ends within a sentence,
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setTouchEmulationEnabled", { enabled: true });
   const [, last] = await shown(reading);
-  /** As the browser does when a handle is dragged to the end of the page. */
+  await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x: 200, y: 300 }] });
+  await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  /** As the browser does for a finger that is held still, and then for one that drags a handle. */
   const select = async (words: number) => {
-    await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x: 200, y: 300 }] });
-    await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
     await page.evaluate(
       ([from, to]) => {
         const frames = [...document.querySelectorAll("iframe")];
@@ -114,9 +114,9 @@ it("goes on to the next page where a selection by finger ends within a sentence,
   };
   expect(await select(1)).toEqual([last, last]);
   expect((await reading.settled(1_500)).map(({ event }) => event)).not.toContain("page-changed");
-  expect(await select(8)).toEqual([wordAt(last, -7), last]);
+  expect(await select(2)).toEqual([wordAt(last, -1), last]);
   await reading.next("page-changed");
-  expect(await selected(reading)).toEqual([wordAt(last, -7), wordAt(last, 1)]);
+  expect(await selected(reading)).toEqual([wordAt(last, -1), wordAt(last, 1)]);
 });
 
 it.each([
