@@ -4,7 +4,7 @@ import { documentDirectory, files } from "@/device/storage/files";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { DatabaseService } from "@/services/records/databaseService";
-import { generateSyncRecord } from "@/services/sync/renewedJournal";
+import { generateSyncRecord } from "@/services/sync/resetJournal";
 import { syncLibrary } from "@/services/sync/syncLibrary";
 import { testBook, testNote } from "../test/testRecords";
 import { bookKeys } from "./bookKeys";

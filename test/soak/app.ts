@@ -18,6 +18,6 @@ export { findRescue, rescueBook } from "@/services/library/rescueBook";
 export { withLibraryLock } from "@/services/libraryLock";
 export { afterWrites, DatabaseService } from "@/services/records/databaseService";
 export { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
-export { generateSyncRecord } from "@/services/sync/renewedJournal";
+export { generateSyncRecord } from "@/services/sync/resetJournal";
 export { markFilesDue, syncLibrary } from "@/services/sync/syncLibrary";
 export { TokenService } from "@/services/tokenService";

@@ -8,7 +8,7 @@ import type { TextKey } from "@/locales/textKey";
 import { withLibraryLock } from "@/services/libraryLock";
 import { runFileTasks } from "@/services/sync/fileTransfers";
 import { deleteInvalidBooksAndCovers, findInvalidFiles } from "@/services/sync/invalidFiles";
-import { generateSyncRecord } from "@/services/sync/renewedJournal";
+import { generateSyncRecord } from "@/services/sync/resetJournal";
 import { currentSource } from "@/services/sync/sourceLabel";
 import { planCovers } from "@/services/sync/syncCovers";
 import { failureText } from "@/services/sync/syncFailure";

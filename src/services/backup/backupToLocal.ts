@@ -9,7 +9,7 @@ import { BookUtil } from "../library/bookUtil";
 import { bookFileName, entriesOf } from "../library/libraryFolders";
 import { afterWrites, DatabaseService } from "../records/databaseService";
 import { imageWithoutSecrets } from "../records/pluginRecords";
-import { configPath, dumpConfig } from "../sync/configDocument";
+import { configPath, dumpConfig } from "../sync/syncDocuments";
 import { toast } from "../toast";
 import { backedUpFolders, runTask, withPercent } from "./backupTask";
 import { textOfSettings } from "./settingsOfBackup";

@@ -5,7 +5,7 @@ import { archives } from "@/device/storage/archives";
 import { files } from "@/device/storage/files";
 import { databaseList, type TableName } from "@/kit/records/databaseList";
 import { checkImage } from "../records/tables";
-import { syncItemsOfRestore } from "../sync/renewedJournal";
+import { syncItemsOfRestore } from "../sync/resetJournal";
 import { backedUpFolders } from "./backupTask";
 import type { Replacement } from "./replaceLibrary";
 import { objectOf, settingsOfBackup } from "./settingsOfBackup";

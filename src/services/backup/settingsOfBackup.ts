@@ -12,7 +12,7 @@ import {
 } from "@/kit/sync/configDocument";
 import { isPlainObject } from "@/kit/sync/journal";
 import { parseJson } from "@/kit/util/json";
-import { JOURNAL, membersOfConfig, splitRecord } from "../sync/configDocument";
+import { JOURNAL, membersOfConfig, splitRecord } from "../sync/syncDocuments";
 import { UNFINISHED } from "./replaceLibrary";
 
 /** Items that only concern this device. */

@@ -18,7 +18,7 @@ import { DatabaseService } from "../records/databaseService";
 import { imageWithoutSecrets } from "../records/pluginRecords";
 import { imagePath } from "../records/tables";
 import { toast } from "../toast";
-import { configPath } from "./configDocument";
+import { configPath } from "./syncDocuments";
 
 const ROWS_AT_ONCE = 250;
 const CHARACTERS_AT_ONCE = 100_000;

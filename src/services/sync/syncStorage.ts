@@ -25,7 +25,7 @@ import {
   writeWithJournal,
 } from "../records/databaseService";
 import { TokenService } from "../tokenService";
-import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./configDocument";
+import { configPath, JOURNAL, keepSecrets, membersOfConfig } from "./syncDocuments";
 import { removeFilesOfBooks } from "./syncFiles";
 
 /** When the last comparison of all files began that ended with their transfer. */

@@ -5,7 +5,7 @@ import { type CloudToken, DriveError, fieldOf } from "@/kit/drives/driveClient";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { i18n } from "@/locales/i18n";
 import { toast } from "../toast";
-import { configPath } from "./configDocument";
+import { configPath } from "./syncDocuments";
 
 const NAME = "test.txt";
 

@@ -9,7 +9,7 @@ import { isTable, journalOf, kindOf, recordPrefix, textOfJournal } from "@/kit/s
 import { journalOfReset, journalOfRestore } from "@/kit/sync/renewedJournal";
 import { preferLocalCovers } from "../library/coverChoices";
 import { readKeys } from "../records/databaseService";
-import { JOURNAL } from "./configDocument";
+import { JOURNAL } from "./syncDocuments";
 import { FILES_DUE } from "./syncLibrary";
 import { readJournal } from "./syncStorage";
 

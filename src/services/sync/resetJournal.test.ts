@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
 import { testBookmark } from "../../../test/testRecords";
 import { DatabaseService } from "../records/databaseService";
-import { generateSyncRecord, syncItemsOfRestore } from "./renewedJournal";
+import { generateSyncRecord, syncItemsOfRestore } from "./resetJournal";
 
 const now = expect.any(Number);
 

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
 import { TokenService } from "../tokenService";
-import { configPath, dumpConfig, JOURNAL, loadConfig } from "./configDocument";
+import { configPath, dumpConfig, JOURNAL, loadConfig } from "./syncDocuments";
 
 test("the documents bring back what was cleared", async () => {
   ConfigService.setMapConfig("Vol. 1", "7", "shelfList");
