@@ -1,7 +1,7 @@
 // Copies of a book that two devices have imported each for itself, and different books with the same key.
 
 import { describe, expect, test } from "vitest";
-import type { Device } from "./device";
+import { type Device, md5Of } from "./device";
 import { all, setUp } from "./setUp";
 import { coverOf, pathsOf } from "./things";
 
@@ -21,7 +21,7 @@ async function setUpBooks() {
   /** Imports a file as a book, and writes a note in it. */
   async function add(device: Device, key: string, text: string) {
     const { app, disk } = device;
-    const md5 = text.padEnd(32, "0");
+    const md5 = md5Of(bytesOf(text));
     const book = new app.Book(key, text, "", "", md5, "", "EPUB", "", text.length, 0, "", "");
     disk.set(pathsOf(key).book, bytesOf(text));
     disk.set(pathsOf(key).cover, bytesOf(`cover of ${text}`));
@@ -186,6 +186,26 @@ test.each(["a", "b"])("two books with the same key become two, and %s syncs firs
       Object.keys(library).sort(),
     );
   }
+});
+
+test("two books that had the same key get their own files back when these were mixed up", async () => {
+  const { a, b, add, sync, libraryOf, stored } = await setUpBooks();
+  await add(a, low, "Sea");
+  await add(b, low, "Hills");
+  for (const device of [a, b, a, b]) await sync(device);
+  const library = await libraryOf(b);
+  const [one = "", other = ""] = Object.keys(library);
+  for (const [place, pathOf] of [
+    [a.disk, (key: string) => pathsOf(key).book],
+    [stored, (key: string) => `book/${key}.epub`],
+  ] as const) {
+    const [first, second] = [place.get(pathOf(one)), place.get(pathOf(other))];
+    if (!first || !second) throw new Error("A file is missing");
+    place.set(pathOf(one), second).set(pathOf(other), first);
+  }
+  for (const device of [a, b, a, b]) await sync(device);
+  for (const device of [a, b]) expect(await libraryOf(device)).toEqual(library);
+  expect(new TextDecoder().decode(stored.get(`book/${one}.epub`))).toBe(library[one]?.split(" ")[0]);
 });
 
 test("a book stays when another device deletes a different one that had its key", async () => {

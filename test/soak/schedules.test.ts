@@ -11,7 +11,9 @@ const order: { first?: number; count?: number; drive?: string; report?: string }
 );
 const { first = 1, count = 12, drive = "", report } = order;
 const onceFailed = [945, 4840, 8304];
-const onceFailedToJoin = [286, 343, 551, 502101, 630024, 3001305, 3010725, 3020453, 3020653, 3220537];
+const onceFailedToJoin = [
+  286, 343, 551, 502101, 630024, 3001305, 3010725, 3020453, 3020653, 3220537, 11001385, 11009085,
+];
 
 test("three devices lose no data", { timeout: report ? 0 : undefined }, async () => {
   if (drive && !isDriveType(drive)) throw new Error(`There is no drive ${drive}`);

@@ -11,34 +11,55 @@ export const JOINED_BOOKS = "joinedBooks";
 
 export interface JoinedBook {
   into: string;
+  /** Of the copy and its book. Another book may have had the same key as one of them. */
+  md5: string;
 }
 
 /** Keys of copies, with the key of the book that each goes into. */
 export type Joins = ReadonlyMap<string, string>;
 
+type KeyedFile = readonly [key: string, md5: string];
+
 /** Finds the copies among these books: of those with the same MD5, every device keeps the one with the lowest key. */
-export function copiesAmong(books: readonly { key: string; md5: string }[]): Joins {
-  const kept = new Map<string, string>();
-  for (const { key, md5 } of books) {
-    const known = kept.get(md5);
-    if (md5 && (known === undefined || compareKeys(key, known) < 0)) kept.set(md5, key);
-  }
+export function copiesAmong(books: readonly KeyedFile[]): ReadonlyMap<string, JoinedBook> {
+  const kept = lowestKeys(books);
   return new Map(
-    books.flatMap(({ key, md5 }) => {
+    books.flatMap(([key, md5]) => {
       const into = kept.get(md5);
-      return into === undefined || into === key ? [] : [[key, into] as const];
+      return into === undefined || into === key ? [] : [[key, { into, md5 }] as const];
     }),
   );
 }
 
-/** Follows joins of joins. */
-export function joinsIn(joined: Readonly<Record<string, JoinedBook>>): Joins {
-  const follow = (key: string): string => {
-    const next = joined[key]?.into;
+function lowestKeys(books: Iterable<KeyedFile>): ReadonlyMap<string, string> {
+  const lowest = new Map<string, string>();
+  for (const [key, md5] of books) {
+    const known = lowest.get(md5);
+    if (md5 && (known === undefined || compareKeys(key, known) < 0)) lowest.set(md5, key);
+  }
+  return lowest;
+}
+
+/** The joined copies whose book is among these, which are given with their MD5s. Follows joins of joins. */
+export function joinsIn(
+  joined: Readonly<Record<string, JoinedBook>>,
+  books: ReadonlyMap<string, string>,
+): Joins {
+  const follow = (key: string, md5: string): string => {
+    const next = joined[key];
     // A book goes only into one with a lower key, so that there is always an end.
-    return next && compareKeys(next, key) < 0 ? follow(next) : key;
+    return next?.md5 === md5 && compareKeys(next.into, key) < 0 ? follow(next.into, md5) : key;
   };
-  return new Map(Object.keys(joined).map((key) => [key, follow(key)]));
+  const lowest = lowestKeys(books);
+  const joins = new Map<string, string>();
+  for (const [copy, { md5 }] of Object.entries(joined)) {
+    const end = follow(copy, md5);
+    // The book may have got a key of its own since, and another one may have come under the copy's key.
+    const into = books.get(end) === md5 ? end : lowest.get(md5);
+    const isCopy = (books.get(copy) || md5) === md5;
+    if (into !== undefined && into !== copy && isCopy) joins.set(copy, into);
+  }
+  return joins;
 }
 
 /**

@@ -15,12 +15,12 @@ import { bookSettings, moveBooks } from "./moveBook";
 const inTurn = createQueue();
 
 /** Copies in the trash don't count. */
-export async function findCopies(): Promise<Joins> {
+export async function findCopies(): Promise<ReadonlyMap<string, JoinedBook>> {
   const repeated = "SELECT md5 FROM books WHERE md5 <> '' GROUP BY md5 HAVING COUNT(*) > 1";
   const sql = `SELECT key, md5 FROM books WHERE md5 IN (${repeated})`;
   const books = await readColumns("books", ["key", "md5"], sql);
   const listed = new Set(outsideTrash(books.map(({ key }) => key)));
-  return copiesAmong(books.filter(({ key }) => listed.has(key)));
+  return copiesAmong(books.flatMap(({ key, md5 }) => (listed.has(key) ? [[key, md5]] : [])));
 }
 
 /** Joins copies with the book that stays: all copies in the library, or only these. */
@@ -28,27 +28,21 @@ export function joinCopies(only?: readonly string[]): Promise<void> {
   // In turn, since a book that is getting a new key seems to have a copy meanwhile.
   return inTurn(async () => {
     const wanted = only && new Set(only);
-    for (const [key, into] of await findCopies()) {
+    for (const [key, copy] of await findCopies()) {
       const known = ConfigService.getObjectConfig<JoinedBook | null>(key, JOINED_BOOKS, null);
-      if (wanted?.has(key) !== false && known?.into !== into)
-        ConfigService.setObjectConfig(key, { into }, JOINED_BOOKS);
+      const isKnown = known?.into === copy.into && known.md5 === copy.md5;
+      if (wanted?.has(key) !== false && !isKnown) ConfigService.setObjectConfig(key, copy, JOINED_BOOKS);
     }
     await moveJoined();
   });
 }
 
-/**
- * The copies whose book is in this library, each with the key of that book. Another book that has come under a copy's key
- * is none.
- */
+/** The copies whose book is in this library, each with the key of that book. */
 export async function currentJoins(): Promise<Joins> {
-  const joins = joinsIn(ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS));
-  if (joins.size === 0) return joins;
+  const joined = ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS);
+  if (Object.keys(joined).length === 0) return new Map();
   if (!(await readKeys("books"))) throw new Error("The table books cannot be read");
-  const md5s = new Map((await BookUtil.getBookList()).map(({ key, md5 }) => [key, md5]));
-  const isCopy = (from: string, md5: string | undefined) =>
-    md5 !== undefined && (md5s.get(from) || md5) === md5;
-  return new Map([...joins].filter(([from, into]) => from !== into && isCopy(from, md5s.get(into))));
+  return joinsIn(joined, new Map((await BookUtil.getBookList()).map(({ key, md5 }) => [key, md5])));
 }
 
 /**
@@ -89,11 +83,6 @@ export function separateBooks(isOther: IsOther): Promise<boolean> {
       const book = await DatabaseService.getRecord(key, "books");
       if (!book || !(await DatabaseService.saveRecord({ ...book, key: into }, "books")))
         throw new Error("A book cannot get a key of its own");
-    }
-    const joined = ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS);
-    for (const [copy, book] of Object.entries(joined)) {
-      const into = moves.get(book.into);
-      if (into) ConfigService.setObjectConfig(copy, { into }, JOINED_BOOKS);
     }
     const move = () => moveBooks(moves);
     await move();

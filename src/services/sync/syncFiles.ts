@@ -1,8 +1,8 @@
 // Plans the transfers of book files, and deletes the local files of deleted books.
 
-import { files } from "@/device/storage/files";
+import { cacheDirectory, files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
-import { formerKey, keyApart } from "@/kit/records/recordKey";
+import { formerKey } from "@/kit/records/recordKey";
 import { isOn } from "@/kit/settings/setting";
 import {
   type BookFile,
@@ -12,10 +12,15 @@ import {
   type Listings,
   syncBook,
 } from "@/kit/sync/fileTasks";
-import { BookUtil } from "../library/bookUtil";
+import { type BookListRow, BookUtil } from "../library/bookUtil";
 import { currentJoins } from "../library/joinBooks";
 import { bookFileName, bookPath, entriesOf } from "../library/libraryFolders";
 import { listingsOf, localFolders, mayDownload } from "./listings";
+
+interface Move {
+  from: string;
+  to: string;
+}
 
 interface BookPlan {
   tasks: FileTask[];
@@ -56,32 +61,58 @@ export async function settleCopies(drive: SyncUtil, { local, cloud }: Listings):
 }
 
 /**
- * Two books that had the same key also had one file on the drive. If a book has got the other's file from there, it is
- * deleted here and there, and the device with the right one sends it. Answers whether there was any.
+ * Books that had the same key also had one file on the drive. If a book has got another's file from there, the file goes
+ * to the right book and is deleted on the drive, so that the device with the right one sends it. Answers whether there was
+ * any.
  */
 export async function dropMixedFiles(drive: SyncUtil, { cloud }: Listings): Promise<boolean> {
-  const books = new Map((await BookUtil.getBookList()).map((book) => [book.key, book]));
+  const books = await BookUtil.getBookList();
+  const byKey = new Map(books.map((book) => [book.key, book]));
   // A book that has got a key of its own may have been joined into a copy since.
   const joined = [...(await currentJoins())].flatMap(([key, into]) => {
-    const book = books.get(into);
+    const book = byKey.get(into);
     return book ? { ...book, key } : [];
   });
+  const groups = new Map<string, BookListRow[]>();
+  for (const book of [...books, ...joined])
+    groups.set(formerKey(book.key), [...(groups.get(formerKey(book.key)) ?? []), book]);
   let isAnyMixed = false;
-  for (const { key, md5, format } of [...books.values(), ...joined]) {
-    const other = books.get(formerKey(key));
-    if (!other || other.md5 === md5 || keyApart(other.key, md5) !== key) continue;
-    const { exists, size, ...file } = await files.info(bookPath(other), { md5: true });
-    if (!exists || file.md5 !== md5) continue;
-    const own = bookPath({ key, format });
-    if ((await files.info(own)).exists) await files.remove(bookPath(other));
-    else await files.move(bookPath(other), own);
-    const name = bookFileName(other);
-    if (cloud.some((listed) => listed.name === name && listed.size === size))
-      await drive.deleteListed(name, "book");
-    isAnyMixed = true;
+  for (const group of groups.values()) {
+    if (new Set(group.map(({ md5 }) => md5)).size < 2) continue;
+    for (const { name, size } of await sortFiles(group)) {
+      isAnyMixed = true;
+      if (cloud.some((listed) => listed.name === name && listed.size === size))
+        await drive.deleteListed(name, "book");
+    }
   }
   if (isAnyMixed) BookUtil.clearBookNameList();
   return isAnyMixed;
+}
+
+/** Gives each of these books its own file, if another one has it. Answers the wrong files that there were. */
+async function sortFiles(books: readonly BookListRow[]): Promise<{ name: string; size: number }[]> {
+  const found = [];
+  for (const book of books) {
+    const { exists, size, md5 } = await files.info(bookPath(book), { md5: true });
+    if (exists) found.push({ book, size, owner: books.find((other) => other.md5 === md5) });
+  }
+  const wrong = found.filter(({ book, owner }) => owner && owner.md5 !== book.md5);
+  if (wrong.length === 0) return [];
+  const served = new Set(found.flatMap((file) => (wrong.includes(file) ? [] : file.book.md5)));
+  const aside: Move[] = [];
+  const back: Move[] = [];
+  const spare: string[] = [];
+  for (const { book, owner } of wrong) {
+    // Aside first: two books may have each other's file.
+    const place = files.join(cacheDirectory, `mixed-${book.key}`);
+    aside.push({ from: bookPath(book), to: place });
+    if (!owner || served.has(owner.md5)) spare.push(place);
+    else back.push({ from: place, to: bookPath(owner) });
+    if (owner) served.add(owner.md5);
+  }
+  await files.moveAll([...aside, ...back]);
+  await files.removeAll(spare);
+  return wrong.map(({ book, size }) => ({ name: bookFileName(book), size }));
 }
 
 /** Deletes them from this device only. Failures are logged and do not stop the sync. */
