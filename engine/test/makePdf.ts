@@ -19,6 +19,8 @@ export interface PdfPage {
   pictureBox?: [x: number, y: number, width: number, height: number];
   /** From 0 to 255. */
   pictureGrey?: number;
+  /** A photo cut to a disc, from dark at its upper edge to light. */
+  isPictureRound?: boolean;
   /** Turns the picture about its left lower corner by 37 degrees. */
   isPictureTilted?: boolean;
   /** Areas 100 wide and 20 high; `action` is written into the file as it is. `height` is the target's, from the bottom. */
@@ -65,6 +67,7 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
       picture,
       pictureBox: [left, lower, across, high] = [0, 0, width, height],
       pictureGrey = 160 + (i % 60),
+      isPictureRound = false,
       isPictureTilted = false,
       links = [],
     },
@@ -73,7 +76,7 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
       picture &&
       stream(
         `/Subtype/Image/Width ${picture}/Height ${picture}/ColorSpace/DeviceGray/BitsPerComponent 8`,
-        Buffer.alloc(picture * picture, pictureGrey),
+        isPictureRound ? discOf(picture) : Buffer.alloc(picture * picture, pictureGrey),
       );
     const drawing = [
       image
@@ -128,6 +131,12 @@ export function makePdf({ pages, outline = [], info = {}, password, catalog = ""
     `xref\n0 ${places.length + 1}\n0000000000 65535 f \n${places.join("")}trailer${trailer}\nstartxref\n${length}\n%%EOF`,
   );
   return Buffer.concat(file);
+}
+
+function discOf(edge: number): Buffer {
+  const greyAt = (x: number, y: number) =>
+    Math.hypot(x - edge / 2, y - edge / 2) < edge / 2 ? (200 * y) / edge : 255;
+  return Buffer.from(Array.from({ length: edge * edge }, (_, i) => greyAt(i % edge, Math.floor(i / edge))));
 }
 
 const literal = (text: string) => `(${text.replace(/[()\\]/g, "\\$&")})`;

@@ -366,6 +366,8 @@ it.each([
   // Or its letters would stay dark.
   ["a scan like text", {}, 81],
   ["a photo that fills the page as it is", { pictureGrey: 60 }, 60],
+  ["no white paper around a round photo", { pictureBox: [225, 140, 300, 300], isPictureRound: true }, 0],
+  ["a round photo as it is", { pictureBox: [100, 290, 300, 300], isPictureRound: true }, 104],
   ["no white paper beside a rotated photo", { pictureBox: [370, 140, 270, 270], isPictureTilted: true }, 0],
 ] satisfies [string, PdfPage, number][])("shows %s on a dark page", async (_, picture, grey) => {
   const pages = [{ picture: 50, ...picture }];

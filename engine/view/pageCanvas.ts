@@ -1,9 +1,9 @@
 // The canvases of a painted page. One shows the whole page at its normal size. When the user zooms in, the visible part
 // is painted once more on top at full resolution, so memory use does not grow with the zoom.
 
-import type { Painter, PictureCorners } from "../book/book";
+import type { Painter } from "../book/book";
 import type { Size } from "./imageSize";
-import { copyPhotos, photosIn } from "./photos";
+import { copyPhotos, type Photo, photosIn } from "./photos";
 
 /** The maximum number of pixels on a canvas, and the maximum side length that all devices support. */
 const mostDots = 6_000_000;
@@ -25,7 +25,7 @@ export class PageCanvas {
   readonly #whole: Layer = { key: "" };
   readonly #detail: Layer = { key: "" };
   #page: { paint: Painter; size: Size } | undefined;
-  #photos: readonly PictureCorners[] = [];
+  #photos: readonly Photo[] = [];
 
   constructor(private readonly onError: (error: unknown) => void) {
     this.element.style.cssText =
