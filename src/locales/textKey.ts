@@ -6,7 +6,7 @@ type Company = "Apple" | "Github" | "Google" | "Microsoft";
 type Drive = "Box" | "Dropbox" | "Google Drive" | "iCloud" | "MEGA" | "OneDrive" | "pCloud" | "Yandex Disk";
 type OwnServer = "Docker" | "FTP" | "SFTP" | "SMB" | "WebDAV";
 
-/** A text of the interface, in English. The compiler refuses one that the catalogues lack. */
+/** A text of the interface, in English. The compiler refuses one that the catalogues lack: add it to those in `extra/`. */
 export type TextKey = keyof typeof english | keyof typeof englishExtra | Company | Drive | OwnServer;
 
 /** What an entry is called: a text of the interface or, with `isOwnName`, a name that is the same in all languages. */
