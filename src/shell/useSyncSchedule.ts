@@ -1,7 +1,7 @@
 // Syncs once the user's record is loaded, and then on schedule.
 
 import { useEffect } from "react";
-import { ConfigService } from "@/kit/settings/configService";
+import { hasDataSource } from "@/services/library/libraryFolders";
 import { useManagerStore } from "@/stores/managerStore";
 import { runSyncTask, setupScheduledSync } from "./syncSchedule";
 
@@ -10,7 +10,7 @@ export function useSyncSchedule(): void {
   // Only its presence counts: each sync reloads the record, which must not start another sync.
   const hasUserInfo = useManagerStore((state) => state.userInfo !== null);
   useEffect(() => {
-    const isSyncing = isAuthed && hasUserInfo && !!ConfigService.getItem("defaultSyncOption");
+    const isSyncing = isAuthed && hasUserInfo && hasDataSource();
     if (isSyncing) runSyncTask();
     useManagerStore.getState().setFinishSyncCheck(true);
     return isSyncing ? setupScheduledSync() : undefined;

@@ -1,7 +1,7 @@
 // Starts a sync.
 
-import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
+import { hasDataSource } from "@/services/library/libraryFolders";
 import { useManagerStore } from "./managerStore";
 
 /** Whether a sync was asked for while one was running. What has changed since may have been read before by that one. */
@@ -26,7 +26,7 @@ export function takeRepeat(): boolean {
 /** Syncs after changes, unless automatic sync is off. */
 export function syncChanges(): void {
   const { isAuthed } = useManagerStore.getState();
-  if (isOn("disableAutoSync") || !isAuthed || !ConfigService.getItem("defaultSyncOption")) return;
+  if (isOn("disableAutoSync") || !isAuthed || !hasDataSource()) return;
   console.info("Running scheduled sync task...");
   requestSync();
 }

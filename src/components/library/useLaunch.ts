@@ -4,11 +4,11 @@
 import { usePathname } from "expo-router";
 import { useEffect, useRef } from "react";
 import { loadAutoImportFolders } from "@/kit/library/autoImportFolders";
-import { ConfigService } from "@/kit/settings/configService";
 import { isOn } from "@/kit/settings/setting";
 import { i18n } from "@/locales/i18n";
 import { scanAllAutoImportFolders } from "@/services/import/folderScan";
 import { BookUtil } from "@/services/library/bookUtil";
+import { hasDataSource } from "@/services/library/libraryFolders";
 import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
@@ -52,10 +52,7 @@ export function useLaunch(): void {
   }, [lastBook, hasBooks, refreshing]);
 }
 
-function hasAutoSync(): boolean {
-  const isBound = !!ConfigService.getItem("defaultSyncOption");
-  return isBound && !isOn("disableAutoSync");
-}
+const hasAutoSync = (): boolean => hasDataSource() && !isOn("disableAutoSync");
 
 async function openLastReadBook(key: string, mayOpen: () => boolean): Promise<void> {
   if (!isOn("isOpenLastBook")) return;

@@ -7,6 +7,7 @@ import { SyncUtil } from "@/kit/drives/syncUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { createQueue, type SerialQueue } from "@/kit/util/serialQueue";
 import { i18n } from "@/locales/i18n";
+import { hasDataSource } from "@/services/library/libraryFolders";
 import { registerExitAppCallback } from "../account/session";
 import { toast } from "../toast";
 import { TokenService } from "../tokenService";
@@ -86,7 +87,7 @@ async function driveOf(cache: Cache, type: string, more: CloudToken): Promise<Sy
 
 /** Whether the default source holds no library yet. Rejects when that cannot be seen. */
 export async function isCloudEmpty(): Promise<boolean> {
-  if (!ConfigService.getItem("defaultSyncOption")) return true;
+  if (!hasDataSource()) return true;
   const names = await (await SyncService.getSyncUtil()).listFiles("config");
   return !names.some((name) => name === "sync.json" || name.endsWith(".db"));
 }

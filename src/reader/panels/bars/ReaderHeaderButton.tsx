@@ -8,10 +8,10 @@ import Animated, { type CSSAnimationProperties } from "react-native-reanimated";
 import { Button } from "@/components/base/Button";
 import { PopupMenu, usePopup } from "@/components/base/PopupMenu";
 import { Text } from "@/components/base/Text";
-import { ConfigService } from "@/kit/settings/configService";
 import { i18n, useT } from "@/locales/i18n";
 import { useLanguage } from "@/locales/useLanguage";
 import type { CurrentReader } from "@/services/library/currentReader";
+import { hasDataSource } from "@/services/library/libraryFolders";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -57,7 +57,7 @@ export function ReaderHeaderButton({ route }: { route: CurrentReader["route"] })
 }
 
 function syncNow(): void {
-  if (!ConfigService.getItem("defaultSyncOption")) {
+  if (!hasDataSource()) {
     toast.plain(i18n.t("Please add data source in the setting"));
     return;
   }
