@@ -72,7 +72,8 @@ async function timeOfAnswer(page, text, act) {
       [...document.querySelectorAll("[data-row]")]
         .filter((row) => row.getBoundingClientRect().bottom > 200)
         .sort((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0];
-    window.answerTime = new Promise((resolve) => {
+    window.answerTime = new Promise((resolve, reject) => {
+      setTimeout(() => reject(new Error(`"${wanted}" never came to the top`)), 30_000);
       const watch = ({ timeStamp }) => {
         const look = () =>
           topmost()?.textContent.includes(wanted)
@@ -145,8 +146,8 @@ async function sortAndSearch(page) {
   rows.push(
     await row(
       "a search that finds 11,111 notes, or all",
-      search("No. 2", "No. 2."),
-      search("sentence", "No. 0."),
+      search("No. 2", "No. 29999."),
+      search("sentence", "No. 49999."),
     ),
   );
   await button("Exit").click();
