@@ -319,6 +319,18 @@ describe("covers and files", () => {
     }
   });
 
+  test("a book that a reset brings back has its first cover if a later one was deleted with it", async () => {
+    const { a, b, join, world, change, sync, inCloud } = await setUpBooks();
+    const c = await join();
+    await sync(c);
+    await change(b, "2", "chosen", "webp", /^$/);
+    await world.finish(a.app.BookUtil.permenentDeleteBook({ key: "2" }));
+    await world.finish(c.app.generateSyncRecord());
+    for (const device of [b, a, b, c, a, b, c]) await sync(device);
+    for (const covers of [coversOn(a), coversOn(b), coversOn(c), inCloud()])
+      expect(covers["2.png"]).toBe(original);
+  });
+
   test("a reset keeps a cover even if the drive has a different one of the same size", async () => {
     const { a, b, world, change, sync, inCloud } = await setUpBooks();
     await change(a, "1", "first", "png", /^$/);

@@ -188,6 +188,22 @@ test.each(["a", "b"])("two books with the same key become two, and %s syncs firs
   }
 });
 
+test("a book whose key another one had replaces that one's file on the drive, also if nobody downloads it", async () => {
+  const { a, b, add, sync, stored } = await setUpBooks();
+  for (const { app } of [a, b]) app.ConfigService.setReaderConfig("autoOffline", "no");
+  await add(a, low, "Sea");
+  await add(b, low, "Hills");
+  await sync(a);
+  // Another run has replaced a's records, but not its file.
+  for (const path of [...stored.keys()]) if (path.startsWith("config/")) stored.delete(path);
+  for (const device of [b, a, b, a]) await sync(device);
+  const files = [...stored].filter(([path]) => path.startsWith("book/"));
+  expect(files.map(([path, bytes]) => [path.length > 25, new TextDecoder().decode(bytes)]).sort()).toEqual([
+    [false, "Hills"],
+    [true, "Sea"],
+  ]);
+});
+
 test("two books that had the same key get their own files back when these were mixed up", async () => {
   const { a, b, add, sync, libraryOf, stored } = await setUpBooks();
   await add(a, low, "Sea");

@@ -108,9 +108,10 @@ function taskOfChoice(
   const isThere = cloud.some((file) => isChosen(tellsNoSizes ? { ...file, size: choice.size } : file));
   if (isHere && (!isThere || fresh.has(key))) return task("up", choice, sides);
   if (isThere && !isHere) return mayDownload || local.length > 0 ? task("down", choice, sides) : undefined;
-  // Neither side has the chosen file yet. Until another device uploads it, show the previous cover, but do not upload
-  // it.
-  if (!isHere) return local.length === 0 ? taskOfOriginal(sides, state, tellsNoSizes) : undefined;
+  // Neither side has the chosen file. Until another device uploads it, the previous cover is shown everywhere: that
+  // device may have deleted it together with the book, which then came back.
+  if (!isHere)
+    return local.length === 0 || cloud.length === 0 ? taskOfOriginal(sides, state, tellsNoSizes) : undefined;
   return local.length + cloud.length > 2 ? task("none", choice, sides) : undefined;
 }
 

@@ -1,7 +1,7 @@
 // Plans the transfers of book files, and deletes the local files of deleted books.
 
 import { cacheDirectory, files } from "@/device/storage/files";
-import type { SyncUtil } from "@/kit/drives/syncUtil";
+import type { ListedFile, SyncUtil } from "@/kit/drives/syncUtil";
 import { formerKey } from "@/kit/records/recordKey";
 import { isOn } from "@/kit/settings/setting";
 import {
@@ -62,10 +62,10 @@ export async function settleCopies(drive: SyncUtil, { local, cloud }: Listings):
 
 /**
  * Books that had the same key also had one file on the drive. If a book has got another's file from there, the file goes
- * to the right book and is deleted on the drive, so that the device with the right one sends it. Answers whether there was
- * any.
+ * to the right book. On the drive it is deleted, so that the device with the right one sends it. Answers whether there
+ * was any.
  */
-export async function dropMixedFiles(drive: SyncUtil, { cloud }: Listings): Promise<boolean> {
+export async function dropMixedFiles(drive: SyncUtil, listings: Listings): Promise<boolean> {
   const books = await BookUtil.getBookList();
   const byKey = new Map(books.map((book) => [book.key, book]));
   // A book that has got a key of its own may have been joined into a copy since.
@@ -79,18 +79,28 @@ export async function dropMixedFiles(drive: SyncUtil, { cloud }: Listings): Prom
   let isAnyMixed = false;
   for (const group of groups.values()) {
     if (new Set(group.map(({ md5 }) => md5)).size < 2) continue;
-    for (const { name, size } of await sortFiles(group)) {
-      isAnyMixed = true;
-      if (cloud.some((listed) => listed.name === name && listed.size === size))
+    const wrong = [...(await sortFiles(group)), ...wrongOnDrive(group, listings)];
+    isAnyMixed ||= wrong.length > 0;
+    for (const { name, size } of wrong)
+      if (listings.cloud.some((listed) => listed.name === name && listed.size === size))
         await drive.deleteListed(name, "book");
-    }
   }
   if (isAnyMixed) BookUtil.clearBookNameList();
   return isAnyMixed;
 }
 
+/** The drive's files that have the size of another of these books, which has its own file there or here. */
+function wrongOnDrive(books: readonly BookListRow[], { local, cloud }: Listings): ListedFile[] {
+  const present = new Set([...local, ...cloud].map(({ name }) => name));
+  return cloud.filter(({ name, size }) => {
+    const book = books.find((each) => bookFileName(each) === name);
+    const isOthers = (other: BookListRow) => other.size === size && present.has(bookFileName(other));
+    return book && book.size !== size && books.some((other) => other !== book && isOthers(other));
+  });
+}
+
 /** Gives each of these books its own file, if another one has it. Answers the wrong files that there were. */
-async function sortFiles(books: readonly BookListRow[]): Promise<{ name: string; size: number }[]> {
+async function sortFiles(books: readonly BookListRow[]): Promise<ListedFile[]> {
   const found = [];
   for (const book of books) {
     const { exists, size, md5 } = await files.info(bookPath(book), { md5: true });
