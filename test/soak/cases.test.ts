@@ -702,6 +702,23 @@ describe("lists", () => {
   });
 });
 
+test.each(["note", "position"] as const)(
+  "a %s that is edited during a sync keeps the edit, also where the clock is slow",
+  async (kind) => {
+    const { a, b, world, make, sync, meanwhile } = await setUp();
+    b.clockError = -3_600_000;
+    await b.boot();
+    await make(a, kind, "1");
+    for (const device of [a, b]) await sync(device);
+    for (let wait = 0; wait < 10_000; wait++) world.now();
+    await make(a, kind, "1", "older");
+    await sync(a);
+    meanwhile.set("download config/config.json", () => things[kind].write(b, "1", "newer", false));
+    for (const device of [b, a, b]) await sync(device);
+    expect([await all(a, kind), await all(b, kind)]).toEqual([{ 1: "newer" }, { 1: "newer" }]);
+  },
+);
+
 test("a Kindle device is synced together with its e-mail address", async () => {
   const { a, b, sync } = await setUp();
   const kindle = { label: "Mine", value: "me@kindle.com" };

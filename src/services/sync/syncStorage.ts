@@ -12,7 +12,7 @@ import { KeyValueStore } from "@/kit/settings/keyValueStore";
 import { isSecretGroup, splitSecrets } from "@/kit/settings/secretFields";
 import { isOn } from "@/kit/settings/setting";
 import type { SettingAddress } from "@/kit/sync/configDocument";
-import { fieldsOf, isPlainObject, isSameEntry, type Journal } from "@/kit/sync/journal";
+import { fieldsOf, isPlainObject, isSameEntry, type Journal, timeAfter } from "@/kit/sync/journal";
 import type { Side } from "@/kit/sync/mergeLists";
 import type { Change, Incoming, MemoryName, SyncStorage } from "@/kit/sync/syncPorts";
 import { inSlices, yieldToScreen } from "@/kit/util/inSlices";
@@ -81,6 +81,17 @@ function entryOf(journalKey: string): SyncRecord | undefined {
 const isUntouched = ({ journalKey, seen }: Incoming<unknown>) => isSameEntry(entryOf(journalKey), seen);
 const keyOf = ({ journalKey }: Incoming<unknown>) => fieldsOf(journalKey).key;
 
+/**
+ * For a change that is not taken, since the user has edited the same thing during the run. The edit came later, so it
+ * must also count as later where the clocks differ.
+ */
+function preferEdit({ journalKey, entry, seen }: Incoming<unknown>): void {
+  const edit = entryOf(journalKey);
+  // `adjustRecords` is no edit, and takes smaller steps.
+  if (!edit || edit.time > entry.time || edit.time < (seen?.time || 0) + 1) return;
+  KeyValueStore.setEntry(JOURNAL, journalKey, { ...edit, time: timeAfter(entry, edit.time) });
+}
+
 async function takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Promise<Incoming<StoredRow>[]> {
   const saved = changes.filter(({ value }) => value);
   const deleted = changes.filter(({ value }) => !value);
@@ -109,6 +120,7 @@ async function writeAll(
     const parameters = await Promise.all(some.map(parameterOf));
     await afterWrites(async () => {
       const wanted = some.filter(isUntouched);
+      for (const change of some) if (!wanted.includes(change)) preferEdit(change);
       const list = JSON.stringify(
         parameters.filter((_, place) => wanted.some((change) => change === some[place])),
       );
@@ -146,7 +158,10 @@ async function takeSetting(address: SettingAddress | undefined, change: Incoming
   if (address && isSecretGroup(address.item) && isUntouched(change)) {
     value = await keepSecrets(address.item, address.key, value);
   }
-  if (!isUntouched(change)) return false;
+  if (!isUntouched(change)) {
+    preferEdit(change);
+    return false;
+  }
   // Store the value before its journal entry: if the app ends between the two, the next sync stores it again.
   if (address) setSetting(address, value);
   if (address?.item === "txtParsers") listParser(address.key, value !== undefined);
