@@ -66,13 +66,13 @@ export function CustomTouchScreen() {
       </ScreenHeader>
       <ScrollView>
         {isWide ? (
-          <View style={[styles.row, styles.lines, { width: inLine * cardRoom.beside }]}>{cards}</View>
+          <View style={[leftToRight, styles.lines, { width: inLine * cardRoom.beside }]}>{cards}</View>
         ) : (
           <ScrollView
             ref={row}
             horizontal
             showsHorizontalScrollIndicator={false}
-            style={styles.row}
+            style={leftToRight}
             contentContainerStyle={{ paddingHorizontal: (window.width - cardRoom.swiped) / 2 }}
           >
             {cards}
@@ -87,10 +87,12 @@ export function CustomTouchScreen() {
   );
 }
 
+// The layouts are numbered from left to right in all languages. While developing, `StyleSheet.create` reports this
+// property as an error in a browser.
+const leftToRight = { direction: "ltr" } as const;
+
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  // The layouts are numbered from left to right in all languages.
-  row: { direction: "ltr" },
   lines: { flexDirection: "row", flexWrap: "wrap", alignSelf: "center" },
   card: { margin: 10, borderWidth: 2, borderRadius: 10 },
   column: { width: "100%", maxWidth: 720, alignSelf: "center", padding: 20 },
