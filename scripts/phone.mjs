@@ -15,10 +15,8 @@ if (trouble) {
   process.exit(1);
 }
 
-// Both are bundled with the app.
-prepare("engine");
-prepare("font-table");
-prepare(`${system} project`);
+// The first two are bundled with the app.
+prepare("engine", "font-table", `${system} project`);
 // A debug build loads its JavaScript from this terminal, so the default is a release build.
 const [kind, release] = system === "ios" ? ["--configuration", "Release"] : ["--variant", "release"];
 const usual = options.includes(kind) ? [] : [kind, release, "--no-bundler"];

@@ -88,10 +88,11 @@ export function installPackages() {
   process.exit(1);
 }
 
-/** `only` limits this to one build. By default, it makes all builds that a computer needs, but not those for phones. */
-export function prepare(only) {
+/** Makes the named builds, by default all that a computer needs, but not those for phones. */
+export function prepare(...names) {
   installPackages();
-  for (const step of steps.filter(({ name, isForPhones }) => (only ? name === only : !isForPhones))) {
+  const isWanted = ({ name, isForPhones }) => (names.length > 0 ? names.includes(name) : !isForPhones);
+  for (const step of steps.filter(isWanted)) {
     const stampFile = join(stamps, step.name);
     const before = fingerprint(step.inputs, step.settings);
     const isFresh =

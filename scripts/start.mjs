@@ -8,5 +8,7 @@ if (major < 20 || (major === 20 && minor < 19)) {
   console.error(`Veldo Reader needs Node 20.19 or newer; this is ${process.versions.node}.`);
   process.exit(1);
 }
-prepare();
+// `--page` names another build of the app than the usual one.
+const hasOtherPage = process.argv.some((word) => word.startsWith("--page"));
+prepare(...(hasOtherPage ? ["engine", "font-table", "host"] : []));
 createRequire(import.meta.url)("../build/host.js");
