@@ -11,7 +11,10 @@ interface Row {
   displayName: string;
   name: Wording;
   feature: Wording;
-  /** The form's fields, in their order. A default with "[" is only a placeholder. */
+  /**
+   * The form's fields, in their order. A field for a key or an address takes one of the names in `secretFields.ts`. A
+   * default with "[" is only a placeholder.
+   */
   defaultConfig: Readonly<Record<string, string>>;
   icon?: string;
   /** The source code that asks the service to find the language itself. */
@@ -155,7 +158,7 @@ const translatorRows = {
     defaultConfig: { appId, apiKey },
     langList: languages.baidu,
   },
-} satisfies Record<string, Row>;
+} satisfies Record<string, Row & Required<Pick<Row, "langList">>>;
 
 const voiceRows = {
   "azure-tts-voice-plugin": {

@@ -16,6 +16,7 @@ import { type DriveType, driveKinds } from "@/kit/drives/driveKinds";
 import { SyncUtil } from "@/kit/drives/syncUtil";
 import { downloadBook, fetchOPDSFeed } from "@/kit/opds/opdsClient";
 import { ConfigService } from "@/kit/settings/configService";
+import { secretFields } from "@/kit/settings/secretFields";
 import { InputConfig, isFormDrive } from "@/kit/sync/inputConfig";
 import { listModels, readModel, saveModel } from "@/plugins/answers/aiModels";
 import { chatStream } from "@/plugins/answers/chatStream";
@@ -235,6 +236,11 @@ afterEach(clearSettings);
 it.each(getBuiltinPluginCatalog().map((definition) => [definition.key, definition] as const))(
   "keeps the keys of %s",
   async (key, definition) => {
+    const known = [...Object.keys(plain), ...secretFields.plugins];
+    expect(
+      Object.keys(definition.defaultConfig).filter((field) => !known.includes(field)),
+      "Give a field for a key or an address a name from secretFields.ts, and add any other to `plain` above",
+    ).toEqual([]);
     const typed = fill(Object.keys(definition.defaultConfig).map((field) => ({ key: field })));
     await failAll(() => saveService(definition, typed, true));
     const voice = { name: "a", gender: "", locale: "en", displayName: "a", plugin: key, config: typed };

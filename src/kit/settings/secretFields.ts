@@ -7,6 +7,7 @@
 import { textAt } from "../util/dig";
 import { generateSHA256Hash } from "../util/sha256";
 
+/** `maskSecrets` has its own rule for names of secrets, which has to cover these. */
 export const secretFields = {
   aiModelConfig: ["apiKey"],
   opdsCatalogs: ["password"],

@@ -1,6 +1,7 @@
 import { createHmac } from "node:crypto";
 import { afterAll, afterEach, expect, it, vi } from "vitest";
 import type { PluginConfig } from "@/kit/records/records";
+import { secretFields } from "@/kit/settings/secretFields";
 import { type Call, digest, isSigned, startOutsideHosts } from "../../../test/servers/outsideHosts";
 import { storeSettings } from "../../../test/settings";
 import { getBuiltinPluginDefinition, type TranslatorKey } from "../catalogue";
@@ -193,9 +194,7 @@ afterEach(() => {
 
 function translate(key: string, secret = KEY, to = "de", more: PluginConfig = {}): Promise<string> {
   const ids = ["accessKeyId", "secretId", "appKey", "appId"].map((field) => [field, "testid"]);
-  const secrets = ["apiKey", "token", "secretAccessKey", "secretKey", "appSecret", "accessKeySecret"].map(
-    (field) => [field, secret],
-  );
+  const secrets = secretFields.plugins.map((field) => [field, secret]);
   const config = { ...Object.fromEntries([...ids, ...secrets]), ...more };
   return getBuiltinTranslation(key)?.translate(text, "", to, server.client, config) ?? Promise.reject();
 }

@@ -1,5 +1,6 @@
 import { afterAll, expect, it } from "vitest";
 import { files } from "@/device/storage/files";
+import { secretFields } from "@/kit/settings/secretFields";
 import { DatabaseService } from "@/services/records/databaseService";
 import { savePlugin, voicesOf, withSecrets } from "@/services/records/pluginRecords";
 import { usePluginStore } from "@/stores/pluginStore";
@@ -132,7 +133,10 @@ const server = await startOutsideHosts((call) => {
 });
 afterAll(() => server.stop());
 
-const configOf = (secret: string) => ({ apiKey: secret, accessKeyId: "testid", secretAccessKey: secret });
+const configOf = (secret: string) => ({
+  ...Object.fromEntries(secretFields.plugins.map((field) => [field, secret])),
+  accessKeyId: "testid",
+});
 
 it.each(keys)("%s is added, keeps its key out of the table, and speaks", async (key) => {
   const [plugin, definition] = [getVoicePlugin(key, server.client), getBuiltinPluginDefinition(key)];
