@@ -39,6 +39,8 @@ export class PageSelection {
   /** The lines of the pages, measured once for each press. */
   #lines = new WeakMap<PageView, PageLines>();
   #holding: ReturnType<typeof setInterval> | undefined;
+  /** The pressed element, until the mouse is moved or released. */
+  #unselectable: HTMLElement | undefined;
 
   constructor(private readonly reader: FixedReader) {}
 
@@ -48,28 +50,25 @@ export class PageSelection {
     target.addEventListener(
       "mousedown",
       (event) => {
-        clearInterval(this.#holding);
+        this.close();
         // The browser selects whole words and paragraphs, and extends a selection on its page.
         const isPlain = event.button === 0 && event.detail < 2 && !event.shiftKey;
         this.#pressed = isPlain && !this.reader.isFlowing ? pointOf(event) : undefined;
         this.#anchor = undefined;
         this.#lines = new WeakMap();
-        const pressed = event.target as HTMLElement;
         if (!this.#pressed || !view) return;
-        // The browser would select as well. It asks at the press whether there is something to be selected.
-        pressed.style.webkitUserSelect = "none";
-        setTimeout(() => {
-          pressed.style.webkitUserSelect = "";
-        });
         const caret = target.caretRangeFromPoint(event.x, event.y);
         if (caret) target.getSelection()?.collapse(caret.startContainer, caret.startOffset);
+        // The browser would select as well. It asks at the press whether there is something to be selected.
+        this.#unselectable = event.target as HTMLElement;
+        this.#unselectable.style.webkitUserSelect = "none";
       },
       { signal },
     );
     target.addEventListener(
       "mousemove",
       (event) => {
-        clearInterval(this.#holding);
+        this.#rest();
         const pressed = event.buttons === 1 ? this.#pressed : undefined;
         if (!pressed) return;
         const point = pointOf(event);
@@ -85,8 +84,14 @@ export class PageSelection {
   }
 
   close(): void {
-    clearInterval(this.#holding);
+    this.#rest();
     this.#pressed = undefined;
+  }
+
+  #rest(): void {
+    clearInterval(this.#holding);
+    if (this.#unselectable) this.#unselectable.style.webkitUserSelect = "";
+    this.#unselectable = undefined;
   }
 
   #endAt(point: Point): End | undefined {
@@ -137,6 +142,39 @@ export class PageSelection {
       const placeIn = step > 0 ? endOfFirstWord : startOfLastWord;
       if (anchor && focus) this.reader.do(() => this.#enter(anchor, focus.text.index + step, placeIn));
     }, scrollTime);
+  }
+
+  /** Extends the selection by a key; at the end of a page, to the next one. False for a page of flowing text. */
+  extend(pressed: PageView, direction: string, granularity: string): boolean {
+    const { strip } = this.reader;
+    if (!strip.views.includes(pressed)) return false;
+    // The page with the end that moves may be another one than that with the keyboard.
+    const view = this.#ends ? strip.view(this.#ends.focus.text.index) : pressed;
+    if (!view) return true;
+    const { text } = view;
+    const chosen = view.document.getSelection();
+    const endAt = (node: Node | null | undefined, offset = 0) => ({
+      text,
+      offset: node ? view.units.offsetOf(node, offset) : 0,
+    });
+    const { anchor, focus } = this.#ends ?? {
+      anchor: endAt(chosen?.anchorNode, chosen?.anchorOffset),
+      focus: endAt(chosen?.focusNode, chosen?.focusOffset),
+    };
+    const isForward = direction === "forward" || direction === "right";
+    const rest = isForward ? text.text.slice(focus.offset) : text.text.slice(0, focus.offset);
+    if (!rest.trim() && granularity !== "lineboundary") {
+      const placeIn = isForward ? endOfFirstWord : startOfLastWord;
+      this.reader.do(() => this.#enter(anchor, text.index + (isForward ? 1 : -1), placeIn));
+      return true;
+    }
+    if (!chosen?.rangeCount) {
+      const { node, offset } = view.units.pointAt(focus.offset);
+      chosen?.collapse(node, offset);
+    }
+    chosen?.modify("extend", direction, granularity);
+    if (this.#ends) this.#select(anchor, endAt(chosen?.focusNode, chosen?.focusOffset));
+    return true;
   }
 
   /** Completes the sentence that a page breaks off, for a finger: the handles can't be drawn to another page. */

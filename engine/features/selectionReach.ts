@@ -92,7 +92,9 @@ export class SelectionReach {
       chosen.collapse(node, offset);
     }
     const isWord = granularity === "character" && (ctrlKey || altKey);
-    chosen.modify("extend", direction, isWord ? "word" : granularity);
+    const by = isWord ? "word" : granularity;
+    if (direction && this.pages?.extend(view, direction, by)) return true;
+    chosen.modify("extend", direction, by);
     if (isPaged(view)) this.#follow(view);
     return true;
   }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { quickClicks } from "../../test/quickClicks";
 import { type BookOpenOptions, engineErrorTexts, type NoteRecord } from "../protocol";
 import { addBook, isMetadata } from "./addBook";
 import { defaultOptions, Lab, type Reading } from "./browser";
@@ -333,6 +334,31 @@ it.each(["single", "double", "scroll"] as const)(
     await expect.poll(() => marked(reading)).toEqual([]);
   },
 );
+
+it("selects a word by two clicks in quick succession", async () => {
+  const reading = await openPage();
+  await reading.open(lab.stage("broken.pdf", broken), asPdf());
+  const [x, y] = await startOf(reading, "page");
+  await quickClicks(reading.page, 2, x + 5, y);
+  expect((await reading.next("select-text")).selectedText).toBe("page");
+});
+
+it("selects over the end of a page by keys, and back", async () => {
+  const reading = await openPage();
+  await reading.open(lab.stage("broken.pdf", broken), asPdf());
+  const [x, y] = await startOf(reading, "page");
+  await reading.page.mouse.click(x, y);
+  for (const [key, selected] of [
+    ["ArrowRight", "page"],
+    ["ArrowRight", "page to"],
+    ["ArrowRight", "page to here"],
+    ["ArrowLeft", "page to"],
+    ["ArrowLeft", "page"],
+  ]) {
+    await reading.page.keyboard.press(`Control+Shift+${key}`);
+    expect((await reading.next("select-text")).selectedText).toBe(selected);
+  }
+});
 
 it("completes a sentence that a finger has selected up to the end of its page", async () => {
   const reading = await openPage();
