@@ -714,7 +714,7 @@ test.each(["note", "position"] as const)(
     await make(a, kind, "1", "older");
     await sync(a);
     meanwhile.set("download config/config.json", () => things[kind].write(b, "1", "newer", false));
-    for (const device of [b, a, b]) await sync(device);
+    for (const device of [b, a, b, a]) await sync(device);
     expect([await all(a, kind), await all(b, kind)]).toEqual([{ 1: "newer" }, { 1: "newer" }]);
   },
 );
@@ -754,6 +754,21 @@ test("cleaning up the drive deletes only files of books that no device has, by t
 
   expect(before.filter((path) => !stored.has(path))).toEqual(["book/1.epub", "cover/1.png"]);
   expect(a.disk.has(pathsOf("12").book)).toBe(true);
+});
+
+test("a new book's file on the drive is not invalid before its device has synced", async () => {
+  const { a, b, world, make, sync, put } = await setUp();
+  for (const device of [a, b]) await sync(device);
+  const key = a.app.createKey();
+  await make(a, "book", key);
+  put(`book/${key}.epub`, "x");
+  const find = async () => (await world.finish(b.app.findInvalidFiles(b.drive))).book;
+  expect(await find()).toEqual([]);
+
+  await sync(a);
+  await world.finish(a.app.DatabaseService.deleteRecord(key, "books"));
+  await sync(a);
+  expect(await find()).toEqual([`${key}.epub`]);
 });
 
 test("with Veldo Sync, files of a library that is only on the drive do not count as invalid", async () => {
