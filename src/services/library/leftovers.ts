@@ -54,11 +54,12 @@ function isFromUnknown(bookKey: string): boolean {
 /** Adding a book takes less than this, and so does a sync until it has sent the records. The two can overlap. */
 const OVERLAP = 600_000;
 
+/** Whether a book may have been added too late for a sync of this time. */
+export const mayHaveMissed = (sync: number, bookKey: string): boolean => timeOfKey(bookKey) > sync - OVERLAP;
+
 /** Whether a device may have added the book after it last sent all its files. */
-function mayHaveToSend({ time, filesSent = time }: SyncStamp, bookKey: string): boolean {
-  const added = timeOfKey(bookKey);
-  return added > filesSent - OVERLAP && added < time + OVERLAP;
-}
+const mayHaveToSend = ({ time, filesSent = time }: SyncStamp, bookKey: string): boolean =>
+  mayHaveMissed(filesSent, bookKey) && timeOfKey(bookKey) < time + OVERLAP;
 
 /** The books that `joinCopies` would join with another one. */
 export async function getDuplicateBooks(): Promise<BookListRow[]> {

@@ -4,9 +4,11 @@ import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { bookKeyOf } from "@/kit/sync/fileTasks";
 import { isLiving, type Journal, journalOf, recordPrefix } from "@/kit/sync/journal";
+import { stampsIn } from "@/kit/sync/syncLists";
 import type { SyncCloud } from "@/kit/sync/syncPorts";
 import { BookUtil } from "../library/bookUtil";
 import { currentJoins } from "../library/joinBooks";
+import { mayHaveMissed } from "../library/leftovers";
 import { bookFolder, coverFolder } from "../library/libraryFolders";
 import { withLibraryLock } from "../libraryLock";
 import { readKeys } from "../records/databaseService";
@@ -55,11 +57,18 @@ async function find(drive: SyncUtil, server?: SyncServer): Promise<InvalidFiles>
   const former: Journal = server ? await journalIn(driveCloud(drive)) : new Map();
   // The next sync deletes the files of joined copies, when the drive has those of the books that stay.
   const joins = await currentJoins();
+  const lastSyncs = new Map<string, number>();
+  for (const [device, time] of [former, ...present].flatMap((journal) => Object.entries(stampsIn(journal))))
+    lastSyncs.set(device, Math.max(time, lastSyncs.get(device) ?? 0));
   const isValid = (key: string) => {
-    if (joins.has(key)) return true;
+    if (joins.has(key) || keys.has(key)) return true;
     const address = recordPrefix("books") + key;
     const known = present.flatMap((journal) => journal.get(address) ?? []);
-    return keys.has(key) || (known.length > 0 ? known.some(isLiving) : isLiving(former.get(address)));
+    if (known.length > 0) return known.some(isLiving);
+    const old = former.get(address);
+    if (old) return isLiving(old);
+    // A new book's file is sent at once. Its device may not have synced since, and may have no copy of the file.
+    return [...lastSyncs.values()].some((time) => mayHaveMissed(time, key));
   };
   const invalidOf = (listing: typeof books) =>
     listing.flatMap(({ name, type }) => {
