@@ -106,7 +106,7 @@ async function sortFiles(books: readonly BookListRow[]): Promise<ListedFile[]> {
     const { exists, size, md5 } = await files.info(bookPath(book), { md5: true });
     if (exists) found.push({ book, size, owner: books.find((other) => other.md5 === md5) });
   }
-  const wrong = found.filter(({ book, owner }) => owner && owner.md5 !== book.md5);
+  const wrong = found.filter(({ book, owner }) => owner && book.md5 && owner.md5 !== book.md5);
   if (wrong.length === 0) return [];
   const served = new Set(found.flatMap((file) => (wrong.includes(file) ? [] : file.book.md5)));
   const aside: Move[] = [];
