@@ -21,6 +21,8 @@ export class Stage {
 
   close(): void {
     this.clear();
+    // With a frame that has the focus, the browser would remove it from the whole page.
+    if (document.hasFocus()) window.focus();
     for (const { frame } of this.#views) frame.remove();
     this.#views = [];
     this.#others.forEach((element) => {

@@ -77,6 +77,23 @@ it("gives an open book the focus, when it opens and after the menu and the searc
   await page.waitForURL(`${host.origin}/`);
 });
 
+it("leaves an open book the keyboard when the options have opened it anew", async () => {
+  const { page } = await openBook();
+  const text = await page
+    .frameLocator("#root iframe[src*='dep.html']")
+    .locator("iframe[style*='visibility: visible']")
+    .elementHandle();
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Options" }).click();
+  await page.getByRole("heading", { name: "Reading options" }).waitFor();
+  await page.goBack();
+  // The frame of the book as it was before.
+  await expect.poll(() => text?.evaluate(({ isConnected }) => isConnected), patience).toBe(false);
+  await page.waitForTimeout(400);
+  await page.keyboard.press("Shift+ArrowRight");
+  await page.getByRole("button", { name: "Highlight" }).waitFor();
+});
+
 it("scrolls an open book by lines, and selects with Shift, without a click before", async () => {
   const { page, word } = await openBook({ readerMode: "scroll" });
   await page.keyboard.press("PageDown");
