@@ -15,3 +15,8 @@ test.each([
   const joined = { [third]: { into: second, md5: "sea" }, [second]: { into: first, md5: "sea" } };
   expect(joinsIn(joined, new Map(Object.entries(books))).get(third)).toBe(into);
 });
+
+test("joins that an earlier version has noted without an MD5 still hold, and lead nowhere when their book is gone", () => {
+  const joined = { [third]: { into: second }, [second]: { into: first } };
+  expect([...joinsIn(joined, new Map([[first, "sea"]]))]).toEqual([[second, first]]);
+});

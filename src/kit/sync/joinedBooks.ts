@@ -42,7 +42,7 @@ function lowestKeys(books: Iterable<KeyedFile>): ReadonlyMap<string, string> {
 
 /** The joined copies whose book is among these, which are given with their MD5s. Follows joins of joins. */
 export function joinsIn(
-  joined: Readonly<Record<string, JoinedBook>>,
+  joined: Readonly<Record<string, Pick<JoinedBook, "into"> & Partial<JoinedBook>>>,
   books: ReadonlyMap<string, string>,
 ): Joins {
   const follow = (key: string, md5: string): string => {
@@ -52,7 +52,9 @@ export function joinsIn(
   };
   const lowest = lowestKeys(books);
   const joins = new Map<string, string>();
-  for (const [copy, { md5 }] of Object.entries(joined)) {
+  // Earlier versions did not write the MD5.
+  for (const [copy, { into: book, md5 = books.get(book) }] of Object.entries(joined)) {
+    if (!md5) continue;
     const end = follow(copy, md5);
     // The book may have got a key of its own since, and another one may have come under the copy's key.
     const into = books.get(end) === md5 ? end : lowest.get(md5);
