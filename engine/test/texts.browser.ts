@@ -357,6 +357,14 @@ describe("translation", () => {
     expect(isSourceShown).toBe(fullTranslationMode === "both");
   });
 
+  it("keeps the lines of preformatted verse", async () => {
+    const body = "<pre>The moon\n  has <i>risen,\nthe</i> stars</pre>";
+    const url = lab.stage("verse.epub", makeEpub({ chapters: [{ name: "one.xhtml", body }] }));
+    const reading = await lab.openPage();
+    await reading.open(url, { fullTranslationMode: "both" });
+    expect(await reading.call("getBatchTransTexts")).toEqual(["The moon\nhas risen,\nthe stars"]);
+  });
+
   it("waits no more for a text that failed, and asks for it again", async () => {
     const reading = await open({ fullTranslationMode: "both" });
     const texts = await reading.call("getBatchTransTexts");

@@ -170,10 +170,14 @@ export const readSpan = (list: UnitList, span: Span): string => lineOf(new ReadT
 /** The same with its forced line breaks, such as those of verse. */
 export function readLines(list: UnitList, { start, end }: Span): string {
   const starts = [start];
-  for (let i = list.indexAt(start) + 1; (list.starts[i] ?? end) < end; i++) {
-    if (list.breaks.has(i)) starts.push(list.starts[i] ?? end);
+  for (let i = list.indexAt(start); (list.starts[i] ?? end) < end; i++) {
+    const [unit, at = 0] = [list.units[i], list.starts[i]];
+    if (list.breaks.has(i)) starts.push(at);
+    if (!unit || !isText(unit) || !unit.parentElement?.closest("pre")) continue;
+    for (const { index } of unit.data.matchAll(/\n/g)) starts.push(at + index + 1);
   }
-  const lines = starts.map((at, i) => readSpan(list, { start: at, end: starts[i + 1] ?? end }));
+  const inside = starts.filter((at, i) => i === 0 || (at > start && at < end));
+  const lines = inside.map((at, i) => readSpan(list, { start: at, end: inside[i + 1] ?? end }));
   return lines.filter(Boolean).join("\n");
 }
 
