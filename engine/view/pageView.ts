@@ -512,6 +512,16 @@ export class PageView {
     if (this.#isWidthBound) this.#extendTo(0);
   }
 
+  /** For the first page of a document, which has no page beside it. */
+  redraw(): void {
+    if (this.isEmpty || this.#canWiden) return;
+    const { style } = this.document.documentElement;
+    style.willChange = "transform";
+    requestAnimationFrame(() => {
+      style.willChange = "";
+    });
+  }
+
   #extendTo(shown: -1 | 0 | 1): void {
     this.#beside = shown;
     const { inset, width } = this.geometry;

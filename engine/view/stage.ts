@@ -118,6 +118,7 @@ export class Stage {
     out.onfinish = out.oncancel = () => {
       if (this.current !== from) from.frame.style.visibility = "hidden";
     };
+    into.onfinish = () => to.redraw();
     this.#running = [out, into];
   }
 
