@@ -5,7 +5,7 @@ import { splitSentences } from "../../src/kit/text/sentences";
 import { isFixedPage } from "../book/book";
 import { FixedReader } from "../fixedReader";
 import type { Reader } from "../reader";
-import type { Span } from "../text/blocks";
+import { plain, type Span } from "../text/blocks";
 import { tightTextOf } from "../text/find";
 import type { SectionText } from "../text/sectionText";
 import { PageLines } from "../view/pageLines";
@@ -74,7 +74,7 @@ export class PageSelection {
         const point = pointOf(event);
         if (!this.#anchor && Math.hypot(point.x - pressed.x, point.y - pressed.y) < clickReach) return;
         this.#anchor ??= this.#endAt(pressed);
-        if (!this.#anchor?.text.text.trim()) return;
+        if (!this.#anchor || !plain(this.#anchor.text.text)) return;
         this.#extendTo(point);
         this.#hold(point);
       },
