@@ -24,8 +24,11 @@ interface Block extends Box {
   lines: Line[];
 }
 
-/** How much more a distance across the lines counts than one along them. */
+/** How much more a distance across the lines counts than one along them: in a paragraph, and beside all text. */
 const acrossLines = 20;
+const besideText = 10;
+/** The part of the text's width within which blocks at the same height belong to one column. */
+const sameColumn = 0.4;
 
 export class PageLines {
   readonly #blocks: Block[] = [];
@@ -68,11 +71,15 @@ export class PageLines {
     const isBeside = x < left || x > right;
     const at = { x: Math.max(left, Math.min(x, right)), y };
     const lineIn = (block: Block) => nearest(block.lines, (line) => distance(line, at, acrossLines));
-    // A block can have blank parts, in which others lie.
-    const block = nearest(
-      this.#blocks,
-      (each) => distance(each, at, isBeside ? acrossLines : 1) + distance(lineIn(each), at, 1) / 4,
-    );
+    const block = nearest(this.#blocks, (each) => {
+      const along = distance(each, at, 0);
+      const across = distance(each, at, 1) - along;
+      // A block can have blank parts, in which others lie.
+      const inner = distance(lineIn(each), at, 1) / 4;
+      if (!isBeside) return along + across + inner;
+      // A short heading in the middle of a column counts like a full line, but not the column behind it.
+      return (along < sameColumn * (right - left) ? 0 : along) + besideText * across + inner;
+    });
     return this.#offsetIn(lineIn(block), at);
   }
 
