@@ -40,7 +40,7 @@ function moves(reader: Reader) {
     goToPercentage: (fraction: number) => reader.run(() => reader.goToFraction(fraction)),
     next: () => reader.do(() => reader.step(1)),
     prev: () => reader.do(() => reader.step(-1)),
-    slideTo: (direction: "left" | "right") => reader.do(() => reader.turn(direction === "right" ? 1 : -1)),
+    slideTo: (direction: "left" | "right") => reader.do(() => reader.step(direction === "right" ? 1 : -1)),
     nextChapter: () => reader.do(() => reader.turnChapter(1)),
     prevChapter: () => reader.do(() => reader.turnChapter(-1)),
     getProgress: () =>

@@ -440,19 +440,27 @@ it("shows the meanings of whole words, once a paragraph", async () => {
   ]);
 });
 
-it("goes through a page by paragraphs before it is turned, and back", async () => {
-  const reading = await open({ isParagraphMode: "yes" }, 1);
-  const first = await reading.visibleText();
-  const pages: boolean[] = [];
-  for (let i = 0; i < 12 && !pages.includes(false); i++) {
-    await reading.turn("next");
-    pages.push((await reading.visibleText()) === first);
-  }
-  const paragraphs = (await reading.call("audioText")).filter((text) => first.includes(text.slice(0, 10)));
-  expect(pages.filter(Boolean)).toHaveLength(paragraphs.length - 1);
-  await reading.turn("prev");
-  expect(await reading.visibleText()).toBe(first);
-});
+it.each(["a tap", "a key"])(
+  "goes through a page by paragraphs before it is turned, and back, by %s",
+  async (by) => {
+    const reading = await open({ isParagraphMode: "yes" }, 1);
+    const turn = async (operation: "next" | "prev") => {
+      if (by === "a tap") return reading.turn(operation);
+      await reading.call("slideTo", operation === "next" ? "right" : "left");
+      return reading.next("page-changed");
+    };
+    const first = await reading.visibleText();
+    const pages: boolean[] = [];
+    for (let i = 0; i < 12 && !pages.includes(false); i++) {
+      await turn("next");
+      pages.push((await reading.visibleText()) === first);
+    }
+    const paragraphs = (await reading.call("audioText")).filter((text) => first.includes(text.slice(0, 10)));
+    expect(pages.filter(Boolean)).toHaveLength(paragraphs.length - 1);
+    await turn("prev");
+    expect(await reading.visibleText()).toBe(first);
+  },
+);
 
 it("lights up the first paragraph of a page that slides in, in the same chapter and in the next", async () => {
   const reading = await open({ isParagraphMode: "yes", animation: "sliding" }, 1);
