@@ -17,7 +17,8 @@ export function SheetBoundary({ children }: { children: ReactNode }) {
 
 function Closing() {
   useEffect(() => {
-    useManagerStore.getState().setCurrentSheet("");
+    // An import shows by its files, whatever the current sheet is.
+    useManagerStore.setState({ currentSheet: "", addBookConfigs: null });
     toast.error(i18n.t("This can't be shown"));
   }, []);
   return null;
