@@ -78,6 +78,7 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
     { error: { message: "Incorrect API key provided: ***.", code: "invalid_api_key" } },
   ],
   ["login", "Google", 400, { error: { message: "API key not valid. Please pass a valid API key." } }],
+  ["login", "Google", 400, { error: { message: "API key expired. Please renew the API key." } }],
   ["login", "LibreTranslate", 400, { error: "Please contact the server operator to get an API key" }],
   ["login", "Amazon", 400, { __type: "UnrecognizedClientException" }],
   ["login", "Alibaba Cloud", 404, { Code: "InvalidAccessKeyId.NotFound" }],
@@ -122,6 +123,8 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
   ],
   ["inactive", "Tencent", "FailedOperation.UserNotRegistered", "FailedOperation.UserNotRegistered"],
   ["inactive", "Baidu", "58002", "SERVICE CLOSED"],
+  ["inactive", "Volcengine", 403, { header: { message: "requested resource not granted" } }],
+  ["inactive", "Qwen", 403, { code: "AccessDenied.Unpurchased", message: "Access to model denied." }],
   ["inactive", "Alibaba Cloud", "10010", "账号没有开通服务"],
   ["other", "ElevenLabs", 400, { detail: { status: "invalid_speed" } }],
 ];

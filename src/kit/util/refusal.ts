@@ -45,7 +45,7 @@ const sayings: readonly (readonly [RefusalReason, RegExp])[] = [
   ["model", /(invalid|notavalid)model/],
   [
     "inactive",
-    /accessnotconfigured|servicedisabled|usernotregistered|subscriptionrequired|modelnotopen|未开通/,
+    /accessnotconfigured|servicedisabled|usernotregistered|subscriptionrequired|modelnotopen|未开通|unpurchased|notgranted/,
   ],
   ["tooLong", /texttoolong|textsizelimit|contextlength|contextsize|maxcharacterlimit|maximumcontext/],
   ["tooLong", /promptistoolong|requesttoolarge|exceedstextlimit/],
@@ -62,7 +62,10 @@ const sayings: readonly (readonly [RefusalReason, RegExp])[] = [
   ],
   ["busy", /ratelimit|throttl|toomanyrequests|requestlimit|slowdown|frequency/],
   ["quota", /billing/],
-  ["login", /(invalid|incorrect|getan)apikey|apikeynotvalid|loginfail|authfailure|unrecognizedclient/],
+  [
+    "login",
+    /(invalid|incorrect|getan)apikey|apikey(notvalid|expired)|loginfail|authfailure|unrecognizedclient/,
+  ],
   ["login", /signaturedoesnot|invalidsignature|invalidaccesskey|notauthorized/],
   ["outOfOrder", /^internalerror|backendtimeout/],
 ];
