@@ -2,20 +2,21 @@
 // selection handles on a phone causes no touch events, so a selection is complete when it has not changed
 // for a moment and no button is pressed.
 
-import { isCJKText, splitSentences } from "../../src/kit/text/sentences";
+import { splitSentences } from "../../src/kit/text/sentences";
 import type { Feature } from "../feature";
 import { FixedReader } from "../fixedReader";
 import { post } from "../host";
 import type { SelectionPosition } from "../protocol";
 import type { Reader } from "../reader";
 import { tighten } from "../text/find";
+import { joinPages } from "../text/pageEnds";
 import { paragraphsOf, readAloud } from "../text/paragraphs";
 import type { SectionText } from "../text/sectionText";
 import type { PageView } from "../view/pageView";
 import type { NoteRange } from "./notes";
 import { PageSelection, partsOf } from "./pageSelection";
 import { readSelection, type Selected, type SelectedPart } from "./selected";
-import { endsSentence, SelectionReach } from "./selectionReach";
+import { SelectionReach } from "./selectionReach";
 
 const restTime = 300;
 
@@ -174,13 +175,6 @@ function rangeOf(parts: SelectedPart[]): NoteRange | undefined {
     words,
   }));
   return first && { ...first, ...(rest.length && { rest }) };
-}
-
-/** A word, or a sentence, can go on over the end of a page. */
-function joinPages(text: string, next: string): string {
-  if (/\p{Ll}-$/u.test(text) && /^\p{Ll}/u.test(next)) return text.slice(0, -1) + next;
-  const gap = endsSentence(text) ? "\n" : isCJKText(text.slice(-1)) ? "" : " ";
-  return text + gap + next;
 }
 
 /** The sentence as read-aloud splits it, so that reading can start there. */

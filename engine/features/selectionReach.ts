@@ -4,6 +4,7 @@
 
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
+import { endsSentence } from "../text/pageEnds";
 import type { PageView } from "../view/pageView";
 import type { PageSelection } from "./pageSelection";
 import { select } from "./selected";
@@ -186,10 +187,6 @@ function isBrokenOff(view: PageView): boolean {
   const text = view.text.text;
   if (focus <= start || text.slice(focus, end).trim()) return false;
   return !endsSentence(text.slice(start, end));
-}
-
-export function endsSentence(text: string): boolean {
-  return /[.!?…。！？][^\p{L}\p{N}]*$/u.test(text.slice(-20));
 }
 
 function isAtEdge(view: PageView, { clientX, clientY }: MouseEvent): boolean {
