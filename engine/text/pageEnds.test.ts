@@ -13,6 +13,7 @@ it.each([
     "First.\nIt goes on to here.",
   ],
   ["a sentence around a head", "It goes on", "28 \nto here.\nAnd on.", "It goes on to here.\nAnd on."],
+  ["paragraphs around a number", "It ends. \n\n21", "Another one.", "It ends.\nAnother one."],
   [
     "a chapter's end with the next one",
     "It ends.",
