@@ -177,7 +177,8 @@ it("starts a chapter with its heading, not with the page number of a printed edi
 
 it("turns past chapters that show nothing", async () => {
   const reading = await lab.openPage();
-  const bodies = ["<p>First</p>", '<nav hidden="">Hidden</nav>', "<div> </div>", "", "<p>Last</p>"];
+  const menu = '<nav style="position:absolute;left:-1000px;width:300px">Menu</nav>';
+  const bodies = ["<p>First</p>", '<nav hidden="">Hidden</nav>', menu, "<div> </div>", "", "<p>Last</p>"];
   const chapters = bodies.map((body, i) => ({ name: `${i}.xhtml`, body }));
   await reading.open(lab.stage("hidden.epub", makeEpub({ chapters })));
   await reading.turn("next");

@@ -80,7 +80,9 @@ export class PageView {
 
   /** There is neither visible text nor a picture. */
   get isBlank(): boolean {
-    if (this.#lastShown() !== null) return false;
+    // Web pages keep their menus beside the window until somebody opens them.
+    const isInSight = (index: number) => (this.#unitDistance(index, false) ?? -1e9) > -this.geometry.gap;
+    if (this.units.units.some((_, index) => isInSight(index))) return false;
     return !this.mayHave(/background[^;}]{0,80}url\(/, '[style*="url("]') || !this.#hasBackdrop;
   }
 
