@@ -4,7 +4,7 @@ import { isOn } from "@/kit/settings/setting";
 import { hasDataSource } from "@/services/library/libraryFolders";
 import { useManagerStore } from "./managerStore";
 
-/** Whether a sync was asked for while one was running. What has changed since may have been read before by that one. */
+/** Whether a sync was asked for during another one, which may have read the library before its latest changes. */
 let isAskedAgain = false;
 
 /** For the user's own requests. When a sync is running, another one follows it. */
