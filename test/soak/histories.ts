@@ -66,6 +66,8 @@ export class Histories {
   private readonly reading = new Map<string, { seconds: number; mayLack: number; mayDouble: number }>();
   private readonly unsent = new Map<Device, Map<string, number>>();
   private readonly restored = new Set<Device>();
+  /** The cover that each device has picked last for each book. */
+  private readonly picked = new Map<string, string>();
   /** The time of the last restore or reset, for each list. */
   private readonly revivals = new Map<ThingName, number>();
 
@@ -140,9 +142,13 @@ export class Histories {
     // If the app is killed before the cover is saved, either of the two may remain.
     const history = Object.assign(this.of(kind, key), { isLoose: true, endsDeleted: false });
     history.texts.unshift(text, coverOf(device, key) ?? "");
+    const place = `${device.name} ${key}`;
+    this.picked.set(place, text);
     void Promise.resolve(thing.write(device, key, text, false)).then(() => {
       if (isChosen) replaced.add(before);
-      this.write(kind, key, text);
+      // A cover that was picked while another was being saved can be saved before that one. Then either may remain, too.
+      if (this.picked.get(place) === text) this.write(kind, key, text);
+      else history.isLoose = true;
     });
   }
 

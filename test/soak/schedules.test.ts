@@ -10,7 +10,7 @@ const order: { first?: number; count?: number; drive?: string; report?: string }
   process.env.SOAK ?? "{}",
 );
 const { first = 1, count = 12, drive = "", report } = order;
-const onceFailed = [945, 4840, 8304, 21000390];
+const onceFailed = [945, 4840, 8304, 21000390, 61009006];
 const onceFailedToJoin = [
   286, 343, 551, 502101, 630024, 3001305, 3010725, 3020453, 3020653, 3220537, 11001385, 11009085,
 ];
