@@ -329,6 +329,16 @@ it("shows a scrolled page whole in a wide window, and leads from page to page", 
   }
 });
 
+it.each(["single", "scroll"] as const)(
+  "makes a page smaller by the page margin in a wide window: %s",
+  async (readerMode) => {
+    const reading = await lab.openPage({ width: 1280, height: 800, query: "?mobileMargin=30" });
+    await reading.open(book, { readerMode });
+    const frame = reading.page.locator("iframe[style*='visibility: visible']").first();
+    expect(await frame.boundingBox()).toMatchObject({ height: 700 });
+  },
+);
+
 it("shows all of a fixed page that is made for the width of any screen", async () => {
   const head = '<meta name="viewport" content="width=device-width, initial-scale=1"/>';
   const chapters = [{ name: "a.xhtml", head, body: `${numberedText(30)}<p>last</p>` }];

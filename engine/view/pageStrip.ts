@@ -228,7 +228,8 @@ export class PageStrip {
     this.viewpoint.follow();
     const { margin, gap } = this.setting;
     const width = Math.max(80, this.element.clientWidth - 2 * margin);
-    const height = Math.max(80, this.element.clientHeight);
+    // In a wide window the height decides on a page's size, so the margin has to count there, too.
+    const height = Math.max(80, this.element.clientHeight - 2 * Math.max(0, margin));
     this.#slots = [];
     let top = 0;
     for (let page = this.run.first; page <= this.run.last; page++) {
@@ -250,7 +251,7 @@ export class PageStrip {
       const middle = margin + width / 2;
       const isCentred = spread.length < 2 && (side ?? "center") === "center";
       const left = isCentred ? middle - own.width / 2 : isLeft ? middle - own.width : middle;
-      this.#slots[page] = { left, top: (height - own.height) / 2, ...own, scale };
+      this.#slots[page] = { left, top: (this.element.clientHeight - own.height) / 2, ...own, scale };
     }
     this.#inner.style.width = `${this.element.clientWidth}px`;
     this.#inner.style.height = `${this.isScrolled ? Math.max(0, top - gap) : this.element.clientHeight}px`;
