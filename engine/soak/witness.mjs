@@ -220,7 +220,10 @@ function isPutAway(element, known) {
     const { display, position, left, width, clip } = getComputedStyle(element);
     const isForSpeech =
       position === "absolute" &&
-      (Number.parseFloat(left) < -900 || Number.parseFloat(width) <= 1 || clip !== "auto");
+      (Number.parseFloat(left) < -900 ||
+        Number.parseFloat(width) <= 1 ||
+        clip !== "auto" ||
+        element.getBoundingClientRect().bottom <= element.ownerDocument.body.getBoundingClientRect().top);
     known.set(element, display === "none" || isForSpeech || isPutAway(element.parentElement, known));
   }
   return known.get(element);
