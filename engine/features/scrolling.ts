@@ -9,6 +9,8 @@ import type { PageView } from "../view/pageView";
 
 /** Scrolling has ended after this time without movement. */
 const restTime = 150;
+/** Interval at which the place is reported until then: the book may be left while its text still glides. */
+const glideTime = 200;
 /** Distance to scroll past the end of a chapter to open the next one. */
 const pull = 70;
 /** Number of screens that are laid out ahead. */
@@ -21,6 +23,7 @@ export function scrolling(reader: Reader): Feature {
   let isTouched = false;
   let hasScrolled = false;
   let rest: ReturnType<typeof setTimeout> | undefined;
+  let glide: ReturnType<typeof setTimeout> | undefined;
   let auto: AutoScroll | undefined;
 
   const begin = () => {
@@ -38,6 +41,10 @@ export function scrolling(reader: Reader): Feature {
     if (!isByReader) return;
     hasScrolled = true;
     awaitRest();
+    glide ??= setTimeout(() => {
+      glide = undefined;
+      if (isByReader && !isTouched && reader.scroller) reader.do(tellPlace);
+    }, glideTime);
   };
   const lift = () => {
     isTouched = false;
@@ -87,16 +94,19 @@ export function scrolling(reader: Reader): Feature {
     doc.addEventListener("touchcancel", lift, { passive: true });
   };
 
+  const tellPlace = async () => {
+    await reader.followScroll();
+    const bookLocation = reader.updatePlace();
+    if (bookLocation) post({ event: "scroll-text", bookLocation });
+    return bookLocation;
+  };
+
   /** Called when scrolling has ended elsewhere: the app saves the place and then asks for a record of it. */
   const settle = () => {
     isByReader = false;
     hasScrolled = false;
     reader.do(async () => {
-      await reader.followScroll();
-      const location = reader.updatePlace();
-      if (!location) return;
-      post({ event: "scroll-text", bookLocation: location });
-      post({ event: "swipe" });
+      if (await tellPlace()) post({ event: "swipe" });
     });
   };
 
@@ -138,6 +148,7 @@ export function scrolling(reader: Reader): Feature {
     },
     close: () => {
       clearTimeout(rest);
+      clearTimeout(glide);
       auto?.stop();
     },
     operations: {

@@ -77,6 +77,27 @@ it("reports a scroll by the reader when it rests, and a pull past the end", asyn
   await reading.next("scroll-bottom");
 });
 
+it("reports places on the way while the text still glides", async () => {
+  const reading = await lab.openPage({ width: 700, height: 900 });
+  await reading.open(book, { readerMode: "scroll" });
+  await reading.settled();
+  await reading.page.clock.install({ time: 0 });
+  await reading.page.clock.pauseAt(60_000);
+  for (let i = 0; i < 3; i++) {
+    await reading.page.evaluate(() => {
+      const frames = [...document.querySelectorAll("iframe")];
+      const text = frames.find(({ style }) => style.visibility === "visible")?.contentDocument;
+      text?.dispatchEvent(new WheelEvent("wheel", { deltaY: 300 }));
+      text?.defaultView?.scrollBy(0, 300);
+      text?.dispatchEvent(new Event("scroll"));
+    });
+    await reading.page.clock.runFor(100);
+  }
+  expect(Number((await reading.next("scroll-text", 10_000)).bookLocation.count)).toBeGreaterThan(0);
+  expect(reading.messages.some(({ event }) => event === "swipe")).toBe(false);
+  await reading.page.close();
+});
+
 it("reports a scroll by a finger, but not a tap", async () => {
   const reading = await lab.openPage({ width: 700, height: 900 });
   await reading.open(book, { readerMode: "scroll" });
