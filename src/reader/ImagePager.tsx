@@ -2,7 +2,15 @@
 // lifts, so the next swipe can begin during the animation. A strip, which is much taller than wide, is fitted to the width
 // and scrolled.
 
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import {
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { type LayoutRectangle, StyleSheet, View } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import Animated, {
@@ -127,8 +135,8 @@ export function ImagePager(props: ImagePagerProps) {
     };
   };
   const motion = () => [zoom.value, x.value, y.value].join();
-  /** The last motion that was not the user's. */
-  const given = useRef("");
+  /** The last motion that was not the user's, and the part that it shows. */
+  const given = useRef<{ motion: string; part?: PagePart }>({ motion: "" });
   const keepPart = () => {
     const size = fitted(shown);
     if (part.current) {
@@ -141,7 +149,7 @@ export function ImagePager(props: ImagePagerProps) {
     } else if (zoom.value === 1) {
       y.value = topPan(shown);
     }
-    given.current = part.current === END ? "" : motion();
+    given.current = { motion: part.current === END ? "" : motion(), part: part.current };
   };
   // The picture's size is known only once it has loaded, and the window may be resized.
   const measured = useRef({ shown, size: "" });
@@ -153,7 +161,9 @@ export function ImagePager(props: ImagePagerProps) {
 
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
   const notePart = () => {
-    if (held.value !== shown || motion() === given.current) return;
+    // The motion alone is not enough: who enlarges a page and makes it whole again is back at the first one.
+    const isGiven = motion() === given.current.motion && part.current === given.current.part;
+    if (held.value !== shown || isGiven) return;
     const { width: across, height: down } = fitted(shown);
     const scale = zoom.value;
     const isWhole = scale === 1 && topPan(shown) === 0;
@@ -171,9 +181,20 @@ export function ImagePager(props: ImagePagerProps) {
   latestNote.current = notePart;
   const awaitRest = () => {
     clearTimeout(rest.current);
-    rest.current = setTimeout(() => latestNote.current(), REST_TIME);
+    rest.current = setTimeout(() => {
+      rest.current = undefined;
+      latestNote.current();
+    }, REST_TIME);
   };
-  useEffect(() => () => clearTimeout(rest.current), []);
+  // The book may be left while its page still glides. An ordinary effect would end too late: the book is closed by then.
+  useLayoutEffect(
+    () => () => {
+      if (rest.current === undefined) return;
+      clearTimeout(rest.current);
+      latestNote.current();
+    },
+    [],
+  );
   useAnimatedReaction(
     () => [zoom.value, x.value, y.value].join(),
     (now, before) => {

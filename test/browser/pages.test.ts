@@ -105,6 +105,34 @@ it("shows a long strip at full width, and scrolls it by wheel, keys and touch be
   await expect.poll(() => top(1), patience).toEqual([0, -500, 200, 1000]);
 });
 
+it("opens a comic's page as it was left: whole again, or enlarged a moment ago", async () => {
+  const page = await open("/comic-reader", zipSync({ "1.png": makePng(60, 80) }), { format: "CBZ" });
+  const picture = page.getByRole("img", { name: "1 / 1" });
+  const width = async () => (await picture.boundingBox())?.width;
+  const reopen = async () => {
+    await page.keyboard.press("Escape");
+    await page
+      .getByRole("button", { name: /A small book/ })
+      .last()
+      .click();
+    await picture.waitFor();
+    await page.waitForTimeout(600);
+  };
+  await picture.waitFor();
+  await page.mouse.dblclick(200, 400);
+  await expect.poll(width).toBe(1000);
+  await page.waitForTimeout(600);
+  await page.mouse.dblclick(200, 400);
+  await expect.poll(width).toBe(400);
+  await page.waitForTimeout(600);
+  await reopen();
+  expect(await width()).toBe(400);
+  await page.mouse.dblclick(200, 400);
+  await expect.poll(width).toBe(1000);
+  await reopen();
+  expect(await width()).toBe(1000);
+});
+
 it("opens the PDF view at the same lines, leads to a chapter's heading, and a bookmark to where it was set", async () => {
   const high: PdfPage = { size: [600, 1600] };
   const content = makePdf({ pages: [high, high, high], outline: [["Heading", 1, 800]] });
