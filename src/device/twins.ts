@@ -56,6 +56,7 @@ export type Twins = [
   Held<typeof import("./storage/folders"), typeof import("./storage/folders.native")>,
   Held<typeof import("./storage/secureStore"), typeof import("./storage/secureStore.native")>,
   Held<typeof import("./storage/sqlite"), typeof import("./storage/sqlite.native")>,
+  Held<typeof import("./storage/windowMemory"), typeof import("./storage/windowMemory.native")>,
   Held<typeof import("./system/battery"), typeof import("./system/battery.native")>,
   Held<typeof import("./system/batteryOptimization"), typeof import("./system/batteryOptimization.native")>,
   Held<typeof import("./system/permissions"), typeof import("./system/permissions.native")>,

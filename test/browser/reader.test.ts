@@ -231,21 +231,37 @@ it("explains why a book cannot be opened, and leads back", async () => {
   await page.waitForURL(`${host.origin}/`);
 });
 
+/** On the first words of the second chapter. */
+const noteIn = (bookKey: string) =>
+  testNote({
+    key: "1",
+    bookKey,
+    chapter: "Two",
+    chapterIndex: 1,
+    text: "b0 b1",
+    cfi: JSON.stringify({ chapterDocIndex: "1", chapterHref: "two.xhtml", count: "0" }),
+    notes: "On the tides",
+    percentage: "0.5",
+  });
+
+it("shows the same book after a reload, also one that a note has opened", async () => {
+  const folder = await makeBookFolder(book, {}, 2);
+  await putNotes(folder, [noteIn("8")]);
+  const app = await openApp({}, folder);
+  opened.push(app);
+  const { page } = app;
+  await page.getByRole("tab", { name: "Note" }).click();
+  await page.getByText("On the tides").click();
+  await turned(page);
+  await page.reload();
+  await turned(page);
+  await page.locator("#root iframe[title='Volume 1']").waitFor();
+});
+
 it("opens a book at its own position after a note's book could not be opened", async () => {
   const folder = await makeBookFolder(book, {}, 2);
   writeFileSync(join(folder, "documents", "book", "8.epub"), new Uint8Array(book.length));
-  const place = JSON.stringify({ chapterDocIndex: "1", chapterHref: "two.xhtml", count: "0" });
-  await putNotes(folder, [
-    testNote({
-      bookKey: "8",
-      chapter: "Two",
-      chapterIndex: 1,
-      text: "b0 b1",
-      cfi: place,
-      notes: "On the tides",
-      percentage: "0.5",
-    }),
-  ]);
+  await putNotes(folder, [noteIn("8")]);
   const app = await openApp({}, folder);
   opened.push(app);
   const { page } = app;
