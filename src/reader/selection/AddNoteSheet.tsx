@@ -63,7 +63,6 @@ function NoteSheet() {
       height={height}
       canExpand
       isForm
-      closesOnPressOutside
       onOpen={open}
       onDismiss={close}
     >
