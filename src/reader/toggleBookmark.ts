@@ -3,13 +3,13 @@
 import type { LocationLike } from "@engine/protocol";
 import { isPaginatedBook } from "@/kit/library/bookKind";
 import { type Book, Bookmark } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
 import { createQueue } from "@/kit/util/serialQueue";
 import { currentReader } from "@/services/library/currentReader";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { currentLocation } from "./messages/position";
 
 /** One at a time: a quick second tap must find the bookmark that the first one has added. */
 const inTurn = createQueue();
@@ -29,10 +29,7 @@ async function toggle(book: Book, isOpen: () => boolean): Promise<void> {
     if (await DatabaseService.deleteRecord(currentBookmark.key, "bookmarks")) await show(null, isOpen);
     return;
   }
-  const bookmark = bookmarkAt(
-    book,
-    ConfigService.getObjectConfig<LocationLike>(book.key, "recordLocation", {}),
-  );
+  const bookmark = bookmarkAt(book, currentLocation(book.key) ?? {});
   if (await DatabaseService.saveRecord(bookmark, "bookmarks")) await show(bookmark, isOpen);
 }
 

@@ -85,6 +85,11 @@ const bookState = {
 
   /** Where the book opens instead of at its saved position. Set before the book is opened. */
   jumpPosition: null as LocationLike | null,
+  /**
+   * Set while the reader only looks at the note that has opened the book, at `since`: the saved place stays where they
+   * were reading. `place` is null until the engine has reported it.
+   */
+  visit: null as { place: BookLocation | null; since: number } | null,
   /** Where the reader was before a jump. */
   returnPosition: null as LocationLike | null,
   isShowReturnButton: false,

@@ -244,6 +244,47 @@ const noteIn = (bookKey: string) =>
     percentage: "0.5",
   });
 
+it("writes a note over a click beside it, and only looks at its place until the reader goes on", async () => {
+  const folder = await makeBookFolder(book, {}, 2);
+  await putNotes(folder, [noteIn("8")]);
+  const app = await openApp({}, folder);
+  opened.push(app);
+  const { page } = app;
+  await page.getByRole("tab", { name: "Note" }).click();
+  await page.getByText("On the tides").click({ button: "right" });
+  const field = page.getByPlaceholder("Enter your thoughts");
+  await field.fill("On the moon");
+  await page.mouse.click(200, 60);
+  await page.getByRole("button", { name: "Confirm" }).click();
+  await sheetsGone(page);
+
+  const look = async () => {
+    await page.getByRole("tab", { name: "Note" }).click();
+    await page.getByText("On the moon").click();
+    expect(await turned(page)).toBe("b0");
+  };
+  const openFromHome = async () => {
+    await page.keyboard.press("Enter");
+    await page.getByRole("button", { name: "Exit" }).click();
+    await page.getByRole("tab", { name: "Home" }).click();
+    await page.getByRole("button", { name: "Volume 1" }).last().click();
+    return turned(page);
+  };
+  await look();
+  expect(await openFromHome()).toBe("a0");
+  await page.keyboard.press("PageDown");
+  const word = await turned(page, "a0");
+  await page.goBack();
+  await look();
+  await page.getByRole("button", { name: "Back to where you were" }).click();
+  expect(await turned(page, "b0")).toBe(word);
+  await page.goBack();
+  await look();
+  await page.keyboard.press("PageDown");
+  const next = await turned(page, "b0");
+  expect(await openFromHome()).toBe(next);
+});
+
 it("shows the same book after a reload, also one that a note has opened", async () => {
   const folder = await makeBookFolder(book, {}, 2);
   await putNotes(folder, [noteIn("8")]);

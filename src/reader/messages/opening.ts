@@ -2,36 +2,31 @@
 // position follow. The engine's reply to each step triggers the next one. A changed setting restarts this sequence at
 // "script-loaded" or "style-loaded".
 
-import { engineErrorTexts, type LocationLike } from "@engine/protocol";
+import { engineErrorTexts } from "@engine/protocol";
 import { pdfPages } from "@/device/pages/pdfPages";
 import { getPdfPassword, isConverted } from "@/kit/library/bookKind";
 import type { Book } from "@/kit/records/records";
-import { ConfigService } from "@/kit/settings/configService";
 import { isOn, setting } from "@/kit/settings/setting";
 import { bookPath } from "@/services/library/libraryFolders";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { FontUtil } from "../bridge/fontUtil";
-import { type TtsLocation, WebViewUtil } from "../bridge/webViewUtil";
-import { forgetListeningPlace } from "../session/jump";
+import { WebViewUtil } from "../bridge/webViewUtil";
+import { listeningPlace } from "../session/listeningPlace";
 import { getOpenOptions } from "../session/openOptions";
 import { separatelyLoadedFormats } from "../session/pageAddress";
 import { getTapZones } from "../session/readingMode";
 import type { MessageHandlers, ReadingSession } from "../session/readingSession";
-import { findMovedBookmarks, hasNoStablePosition, savedLocation, updatePosition } from "./position";
-
-const startPosition: LocationLike = {
-  text: "",
-  chapterTitle: "",
-  page: "",
-  chapterHref: "",
-  cfi: "",
-  chapterDocIndex: 0,
-  count: 0,
-  percentage: "0",
-  isFirst: true,
-};
+import { beginVisit, dropWayBack } from "../session/wayBack";
+import {
+  currentLocation,
+  findMovedBookmarks,
+  hasNoStablePosition,
+  savedLocation,
+  startPosition,
+  updatePosition,
+} from "./position";
 
 export const openingMessages: MessageHandlers = {
   "script-loaded": (_, session) => {
@@ -68,14 +63,16 @@ export const openingMessages: MessageHandlers = {
 
   "font-loaded": (_, session) => {
     const { book, webView, isPaginated, screen } = session;
-    const { jumpPosition, setJumpPosition } = useReaderStore.getState();
-    const position = jumpPosition ?? savedLocation(book.key) ?? startPosition;
+    const { jumpPosition, setJumpPosition, visit } = useReaderStore.getState();
+    const position = jumpPosition ?? currentLocation(book.key) ?? startPosition;
     const isSynced = isOn("isEnableKoReaderSync");
     if (isSynced && position.xpath) WebViewUtil.goToXpath(webView, String(position.xpath));
     else WebViewUtil.goToPosition(webView, position);
     if (isPaginated) WebViewUtil.addPageAnimation(webView, pageColor(session));
     else WebViewUtil.addTouchEvent(webView, getTapZones());
-    if (jumpPosition) forgetListeningPlace(book.key);
+    if (jumpPosition) beginVisit(savedLocation(book.key) ?? startPosition);
+    // The book is opened anew before the note has shown, and at the saved place.
+    else if (visit && !visit.place) dropWayBack(book.key);
     setJumpPosition(null);
     screen.setState({ isLoaded: true, failure: null });
     useReaderStore.getState().setWebviewRef(webView);
@@ -125,7 +122,7 @@ async function openWhenReady(session: ReadingSession): Promise<void> {
       refreshUser(book),
     ]);
     if (!isLatest()) return;
-    const bookLocation = useReaderStore.getState().jumpPosition ?? savedLocation(book.key) ?? {};
+    const bookLocation = useReaderStore.getState().jumpPosition ?? currentLocation(book.key) ?? {};
     const { isAuthed } = useManagerStore.getState();
     const options = getOpenOptions(book, {
       reading: session.reading,
@@ -188,8 +185,7 @@ async function showNotes({ book, webView, isPaginated, reading }: ReadingSession
 function settle(session: ReadingSession): void {
   const { book, webView, isPaginated } = session;
   if (!isPaginated) WebViewUtil.addPageAnimation(webView, pageColor(session));
-  const location = ConfigService.getObjectConfig<TtsLocation | null>(book.key, "ttsLocation", null);
-  if (location) WebViewUtil.goToTtsLocation(webView, location, book.key);
+  WebViewUtil.goToTtsLocation(webView, listeningPlace(book.key), book.key);
 }
 
 const pageColor = ({ themeColor }: ReadingSession) => useReaderStore.getState().backgroundColor || themeColor;

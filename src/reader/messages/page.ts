@@ -13,7 +13,7 @@ import { areControlsShown, hideControls, toggleMenu } from "../session/controls"
 import type { MessageHandlers } from "../session/readingSession";
 import { keepWayBack } from "../session/wayBack";
 import { turnPage } from "../turning/turnPage";
-import { savedLocation } from "./position";
+import { currentLocation } from "./position";
 
 export const pageMessages: MessageHandlers = {
   left: (_, session) => (areControlsShown() ? hideControls() : turnPage(session, -1, "tap")),
@@ -42,7 +42,7 @@ export const pageMessages: MessageHandlers = {
 
   "link-clicked": async (message, { book, screen }) => {
     const { external, href, isJump, redirectChapter, bookLocation, isShowMenu, footnote } = message;
-    const before = savedLocation(book.key) ?? {};
+    const before = currentLocation(book.key) ?? {};
     if (isJump) useReaderStore.getState().setReturnPosition(before);
     if (redirectChapter) keepWayBack(book.key, bookLocation ?? before);
     if (isShowMenu) {

@@ -7,8 +7,21 @@ import { useBookmarkStore } from "@/stores/bookmarkStore";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
+import { forgetListeningPlace } from "../session/listeningPlace";
 import type { MessageHandlers, ReadingSession, ShownPage } from "../session/readingSession";
-import { dropWayBack } from "../session/wayBack";
+import { dropWayBack, keepWayBack } from "../session/wayBack";
+
+export const startPosition: LocationLike = {
+  text: "",
+  chapterTitle: "",
+  page: "",
+  chapterHref: "",
+  cfi: "",
+  chapterDocIndex: 0,
+  count: 0,
+  percentage: "0",
+  isFirst: true,
+};
 
 export const positionMessages: MessageHandlers = {
   "page-changed": ({ bookLocation, progress, pageRange }, session) => {
@@ -16,10 +29,7 @@ export const positionMessages: MessageHandlers = {
     const reader = useReaderStore.getState();
     session.show();
     if (reader.isAudioPlaying && useManagerStore.getState().appState !== "active") return;
-    const before = savedLocation(book.key);
-    updatePosition(book.key, bookLocation);
-    // A new layout reports the same place again.
-    if (!before || !isSamePlace(before, bookLocation) || reader.isJumping) endJump(book.key);
+    moveTo(book.key, bookLocation);
     screen.setState({ progress });
     if (reader.isAudioPlaying) {
       WebViewUtil.visibleText(webView);
@@ -40,14 +50,18 @@ export const positionMessages: MessageHandlers = {
   },
 
   "scroll-text": ({ bookLocation, progress }, { book, screen }) => {
-    endJump(book.key);
-    updatePosition(book.key, bookLocation);
+    moveTo(book.key, bookLocation);
     if (progress) screen.setState({ progress });
   },
 };
 
 export function savedLocation(bookKey: string): LocationLike | null {
   return ConfigService.getObjectConfig<LocationLike | null>(bookKey, "recordLocation", null);
+}
+
+/** The place on the screen. It isn't the saved one while the reader only looks at a note. */
+export function currentLocation(bookKey: string): LocationLike | null {
+  return useReaderStore.getState().visit?.place ?? savedLocation(bookKey);
 }
 
 /**
@@ -71,9 +85,22 @@ function isSamePlace(before: LocationLike, location: BookLocation): boolean {
   return fields.every((field) => String(before[field] ?? "") === (location[field] ?? ""));
 }
 
+/**
+ * To be called before the open book gets a new reader screen, which begins at the saved place. A look at a note becomes a
+ * jump within the book.
+ */
+export function keepCurrentLocation(bookKey: string): void {
+  const { visit } = useReaderStore.getState();
+  if (!visit?.place) return;
+  forgetListeningPlace(bookKey);
+  keepWayBack(bookKey, savedLocation(bookKey) ?? startPosition);
+  saveLocation(bookKey, visit.place);
+}
+
+/** Saves the place, unless the reader only looks at a note there, and shows it in the bars. */
 export function updatePosition(bookKey: string, location: BookLocation | undefined): void {
   if (!location) return;
-  saveLocation(bookKey, location);
+  if (!useReaderStore.getState().visit) saveLocation(bookKey, location);
   const chapter = Number.parseInt(String(location.chapterDocIndex), 10);
   useReaderStore.setState({
     ...(chapter >= 0 && { currentChapterDocIndex: chapter }),
@@ -86,10 +113,20 @@ export function updatePosition(bookKey: string, location: BookLocation | undefin
  * The first page change after a jump is the jump itself. With the next one the user has moved on, and the way back
  * disappears.
  */
-function endJump(bookKey: string): void {
-  const { isJumping, setIsJumping } = useReaderStore.getState();
-  if (isJumping) setIsJumping(false);
-  else dropWayBack(bookKey);
+function moveTo(bookKey: string, location: BookLocation): void {
+  const { isJumping, visit } = useReaderStore.getState();
+  const before = currentLocation(bookKey);
+  // A new layout reports the same place again.
+  const hasMoved = !before || !isSamePlace(before, location);
+  if (visit && (isJumping || !hasMoved)) {
+    useReaderStore.setState({ isJumping: false, visit: { ...visit, place: location } });
+  } else if (isJumping) {
+    useReaderStore.setState({ isJumping: false });
+  } else if (hasMoved) {
+    if (visit) forgetListeningPlace(bookKey);
+    dropWayBack(bookKey);
+  }
+  updatePosition(bookKey, location);
 }
 
 /** Shows the ribbon if the current page has a bookmark. */

@@ -9,8 +9,9 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
 import { testBook, testBookmark, testNote } from "../../../test/testRecords";
+import { reopenReader } from "../session/controls";
 import { ReadingSession } from "../session/readingSession";
-import { keptWayBack } from "../session/wayBack";
+import { dropWayBack, keptWayBack } from "../session/wayBack";
 import { receiveMessage } from "./receive";
 
 let session: ReadingSession;
@@ -69,6 +70,51 @@ it("opens at a note once, and from then on at the saved place", async () => {
     .filter(([name]) => name === "goToPosition")
     .map(([, value]) => JSON.parse(String(value)));
   expect(places).toEqual([{ cfi: "note" }, expect.objectContaining({ isFirst: true })]);
+});
+
+it.each([
+  ["turns the page", [["page-changed", { count: "950" }]]],
+  ["scrolls", [["scroll-text", { count: "950" }]]],
+  [
+    "reads on in the next chapter",
+    [
+      ["content-loaded", { chapterDocIndex: "6" }],
+      ["page-changed", { chapterDocIndex: "6" }],
+    ],
+  ],
+] as const)("keeps the reading place while a note is looked at, until the reader %s", async (_, moves) => {
+  const listened = { chapterDocIndex: 3, text: "Ishmael.", timestamp: 1_000 };
+  ConfigService.setObjectConfig("7", place(), "recordLocation");
+  ConfigService.setObjectConfig("7", listened, "ttsLocation");
+  const note = { chapterDocIndex: "5", count: "900" };
+  const ways = () => {
+    const { isShowReturnButton, returnPosition } = useReaderStore.getState();
+    return [isShowReturnButton && returnPosition, keptWayBack("7")?.returnPosition];
+  };
+  const heard = () => ConfigService.getObjectConfig("7", "ttsLocation", null);
+  useReaderStore.setState({ jumpPosition: note });
+  await say("font-loaded");
+  await say("content-loaded", { bookLocation: place(note) });
+  await say("page-changed", { bookLocation: place(note) });
+  // A changed setting opens the book anew, at the same page.
+  await say("font-loaded");
+  await say("content-loaded", { bookLocation: place(note) });
+  await say("page-changed", { bookLocation: place(note) });
+  expect(page.asked.findLast(([name]) => name === "goToPosition")?.[1]).toBe(JSON.stringify(place(note)));
+  expect([saved(), heard(), ...ways()]).toEqual([place(), listened, place(), undefined]);
+  for (const [event, to] of moves) await say(event, { bookLocation: place({ ...note, ...to }) });
+  expect([saved(), heard(), ...ways()]).toEqual([place({ ...note, ...moves[0][1] }), null, false, undefined]);
+});
+
+it("makes a jump of a look at a note when the book gets a new screen there", async () => {
+  ConfigService.setObjectConfig("7", place(), "recordLocation");
+  useReaderStore.setState({ jumpPosition: { count: "900" } });
+  useManagerStore.setState({ currentBook: session.book });
+  await say("font-loaded");
+  await say("page-changed", { bookLocation: place({ count: "900" }) });
+  reopenReader("/reader");
+  expect([saved(), keptWayBack("7")?.returnPosition]).toEqual([place({ count: "900" }), place()]);
+  dropWayBack("7");
 });
 
 it("waits for the part of the page that reads a PDF", async () => {

@@ -11,7 +11,7 @@ import { toast } from "@/services/toast";
 import { useNoteStore } from "@/stores/noteStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
-import { savedLocation } from "../messages/position";
+import { currentLocation } from "../messages/position";
 
 /** Adds a note to the selected text. Without `notes` it is a highlight. */
 export async function addNote(book: Book, style: HighlightValue, notes = ""): Promise<boolean> {
@@ -19,7 +19,7 @@ export async function addNote(book: Book, style: HighlightValue, notes = ""): Pr
   const { webviewRef } = reader;
   const text = formatTextAsPlainText(reader.selectedText);
   if (!text) return false;
-  const location = reader.selectedLocation ?? savedLocation(book.key) ?? {};
+  const location = reader.selectedLocation ?? currentLocation(book.key) ?? {};
   const note = new Note(
     book.key,
     reader.selectedLocation?.chapterTitle || reader.currentChapter,

@@ -5,6 +5,7 @@ import { navigation } from "@/services/navigation";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
+import { keepCurrentLocation } from "../messages/position";
 import type { ReadingSession } from "./readingSession";
 
 const MENU = "readerActionSheet";
@@ -60,5 +61,6 @@ export function openOverReader(path: string, parameters?: Record<string, string>
 /** Replaces the reader screen by a new one, or by that of another reader. */
 export function reopenReader(route = currentReader()?.route, parameters?: Record<string, string>): void {
   hideControls();
+  keepCurrentLocation(useManagerStore.getState().currentBook.key);
   if (route) navigation.replace(route, parameters);
 }

@@ -1,12 +1,12 @@
 // Jumps within the open book, with a way back.
 
 import type { ChapterItem, LocationLike } from "@engine/protocol";
-import { ConfigService } from "@/kit/settings/configService";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
 import { savedLocation } from "../messages/position";
 import { hideControls } from "./controls";
+import { forgetListeningPlace, listeningPlace } from "./listeningPlace";
 import { dropWayBack, keepWayBack } from "./wayBack";
 
 export function jumpToChapter({ index, href, label }: ChapterItem): void {
@@ -40,22 +40,18 @@ export function goToPercentage(value: number): void {
   else setCurrentChapterDocIndex(Math.max(0, Math.min(Math.floor((pageCount * value) / 100), pageCount - 1)));
 }
 
-/** `from` is the place to return to, by default the current page. */
+/** `from` is the place to return to, by default the one where the user is reading. */
 export function beginJump(from?: LocationLike | null): void {
   const { key } = useManagerStore.getState().currentBook;
   forgetListeningPlace(key);
   keepWayBack(key, from ?? savedLocation(key) ?? {});
 }
 
-/** Forgets the place that read-aloud reached in the background: going there would undo the jump. */
-export function forgetListeningPlace(bookKey: string): void {
-  if (ConfigService.getObjectConfig(bookKey, "ttsLocation", null)) {
-    ConfigService.deleteObjectConfig(bookKey, "ttsLocation");
-  }
-}
-
 export function jumpBack(): void {
   const { webviewRef, returnPosition } = useReaderStore.getState();
+  const { key } = useManagerStore.getState().currentBook;
   if (returnPosition) WebViewUtil.goToPosition(webviewRef, returnPosition);
-  dropWayBack(useManagerStore.getState().currentBook.key);
+  dropWayBack(key);
+  // A look at a note has left it.
+  WebViewUtil.goToTtsLocation(webviewRef, listeningPlace(key), key);
 }

@@ -13,6 +13,14 @@ export function keepWayBack(bookKey: string, place: LocationLike): void {
   useReaderStore.setState(leadingTo(place));
 }
 
+/**
+ * To be called when a note opens the book. Until the reader moves on from there nothing is saved, so this way back needs no
+ * keeping: the book opens at `place` again.
+ */
+export function beginVisit(place: LocationLike): void {
+  useReaderStore.setState({ ...leadingTo(place), visit: { place: null, since: Date.now() } });
+}
+
 /** The part of the reader's state that offers the way back again when the book is opened. */
 export function keptWayBack(bookKey: string): ReturnType<typeof leadingTo> | undefined {
   const place = ConfigService.getObjectConfig<LocationLike | null>(bookKey, store, null);
@@ -23,11 +31,17 @@ export function dropWayBack(bookKey: string): void {
   if (ConfigService.getObjectConfig(bookKey, store, null)) {
     ConfigService.deleteObjectConfig(bookKey, store, false);
   }
-  useReaderStore.setState({ returnPosition: null, isShowReturnButton: false, isJumping: false });
+  useReaderStore.setState({
+    returnPosition: null,
+    isShowReturnButton: false,
+    isJumping: false,
+    visit: null,
+  });
 }
 
 const leadingTo = (returnPosition: LocationLike) => ({
   returnPosition,
   isShowReturnButton: true,
   isJumping: true,
+  visit: null,
 });

@@ -14,7 +14,7 @@ import { buildSearchHighlightStyle } from "@/kit/settings/highlightSettings";
 import { useT } from "@/locales/i18n";
 import { useReaderStore } from "@/stores/readerStore";
 import { WebViewUtil } from "../bridge/webViewUtil";
-import { readLocation, savedLocation } from "../messages/position";
+import { currentLocation, readLocation, savedLocation } from "../messages/position";
 import { withOpacity } from "../readerColors";
 import { beginJump } from "../session/jump";
 import type { ReadingSession } from "../session/readingSession";
@@ -39,8 +39,9 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
   const field = useRef<TextInput>(null);
   const text = useRef("");
   const [term, setTerm] = useState("");
-  // The way back leads to where the search began, not to the previous hit.
+  // The way back leads to where the user was reading before the search, not to the previous hit.
   const [origin] = useState(() => savedLocation(book.key) ?? {});
+  const [firstPage] = useState(() => currentLocation(book.key) ?? {});
   const leaveHit = () => session.screen.setState({ hit: null });
   useEffect(() => () => useReaderStore.setState({ searchResult: [], searchTerm: "" }), []);
 
@@ -91,7 +92,7 @@ export function InBookSearchSheet({ session }: { session: ReadingSession }) {
           hits={hits}
           term={term}
           isComplete={!isSearching}
-          nearest={() => nearestHit(hits, origin)}
+          nearest={() => nearestHit(hits, firstPage)}
           onPress={follow}
         />
       )}

@@ -6,6 +6,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { buildTtsHighlightStyle } from "@/kit/settings/highlightSettings";
 import { checkReachPageEnd } from "@/kit/text/sentences";
 import { type TtsLocation, WebViewUtil } from "@/reader/bridge/webViewUtil";
+import { forgetListeningPlace, listeningPlace } from "@/reader/session/listeningPlace";
 import type { ReadingSession } from "@/reader/session/readingSession";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -73,9 +74,9 @@ export class BookFollower {
   /** Goes to the position that reading reached in the background. */
   catchUp(): void {
     const { key } = this.session.book;
-    const location = ConfigService.getObjectConfig<TtsLocation | null>(key, "ttsLocation", null);
+    const location = listeningPlace(key);
     if (!location?.text) return;
-    ConfigService.deleteObjectConfig(key, "ttsLocation");
+    forgetListeningPlace(key);
     this.#show(Number(location.chapterDocIndex), location.text);
   }
 
