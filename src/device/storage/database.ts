@@ -3,9 +3,13 @@
 
 import type { SqlValue, StoredEntry } from "../host/hostProtocol";
 import { saveChange, storedStatements } from "./changes";
+import { checkTrees } from "./imageTrees";
 import { type MemoryDatabase, openInMemory, type Parameters, type Row } from "./sqlite";
 
 export type { Parameters, Row, SqlValue };
+
+/** The app's own tables have at most 20. */
+const MOST_COLUMNS = 100;
 
 export class Database {
   private lastStatement = 0;
@@ -17,6 +21,7 @@ export class Database {
 
   /** Opens an image (none: an empty database). Rejects when its bytes are not a sound database. */
   static async open(name: string, image?: Uint8Array): Promise<Database> {
+    if (image) checkTrees(image);
     const database = new Database(name, await openInMemory(image && withoutWal(image)));
     try {
       database.refuseProgram();
@@ -32,14 +37,17 @@ export class Database {
 
   /**
    * Images come from drives and backups, too. A schema can hold expressions that SQLite computes at a read or a write,
-   * and a view that never ends would stop the app at every start. Tables of the app have none.
+   * and a view that never ends would stop the app at every start. Tables of the app have none. Thousands of columns
+   * would make hours of work of a few megabytes.
    */
   private refuseProgram(): void {
     const program = /\b(as|check|default|virtual)\b/i;
     for (const { type, sql } of this.all("SELECT type, sql FROM sqlite_master")) {
       // The indexes that SQLite makes itself have no statement. It also obeys one that is kept as bytes.
       const isPlain =
-        type === "table" ? typeof sql === "string" && !program.test(sql) : type === "index" && sql === null;
+        type === "table"
+          ? typeof sql === "string" && !program.test(sql) && sql.split(",").length <= MOST_COLUMNS
+          : type === "index" && sql === null;
       if (!isPlain) throw new Error(`The database holds more than tables: ${String(sql).slice(0, 100)}`);
     }
   }

@@ -8,6 +8,7 @@ import { databaseList } from "@/kit/records/databaseList";
 import { ConfigService } from "@/kit/settings/configService";
 import { DataStore } from "../../../host/dataStore";
 import { programOf } from "../../../scripts/debianPackages.mjs";
+import { endlessSchema } from "../../../test/endlessTable";
 import { fillLibrary, type LibraryVersion, libraryState } from "../../../test/libraryState";
 import { copyOfData, endTestHost, enterHost, startTestHost } from "../../../test/testHost";
 import { testPlugin } from "../../../test/testRecords";
@@ -194,6 +195,7 @@ describe("an archive that is refused changes nothing", () => {
     "settings that are no object": () => changed(config([])),
     "a journal that is cut off": () => changed({ "config/sync.json": strToU8('{"a":') }),
     "a table that is no database": () => changed({ "config/words.db": strToU8("x".repeat(5_000)) }),
+    "a table that never ends": () => changed({ "config/words.db": endlessSchema() }),
     "another table's image": async () =>
       changed({ "config/notes.db": await files.readBytes(imagePath("books")) }),
     "settings that would fill the memory": () => changed({ "config/config.json": new Uint8Array(300 << 20) }),

@@ -76,6 +76,7 @@ export function driveCloud(drive: SyncUtil): SyncCloud {
     async getCloudDatabase(table) {
       return download(`${table}.db`, async (copy) => {
         const rows = await rowsOfImage(table, await files.readBytes(configPath(copy)));
+        if (!rows) tellOfDamage();
         return rows && { rows, sum: await sumOf(copy) };
       });
     },
@@ -153,20 +154,43 @@ async function documentOf(text: string): Promise<Record<string, unknown> | undef
   await yieldToScreen();
   if (isPlainObject(document)) return document;
   console.error("Error parsing JSON:", `a document of ${text.length} characters`);
-  toast.error(i18n.t("Failed to parse configuration file"), { id: "sync-damage" });
+  tellOfDamage();
   return undefined;
 }
+
+const tellOfDamage = () => toast.error(i18n.t("Failed to parse configuration file"), { id: "sync-damage" });
 
 async function rowsOfImage(table: TableName, bytes: Uint8Array): Promise<Map<string, StoredRow> | undefined> {
   let database: Database | undefined;
   try {
     database = await Database.open(`temp-${table}`, bytes);
-    return await rowsOf(table, database);
+    return await rowsInFileOrder(table, database);
   } catch (error) {
     console.error(`The cloud's ${table}.db is damaged:`, error);
     return undefined;
   } finally {
     database?.close();
+  }
+}
+
+/** Only for a database that nobody changes. Its index of the keys is not used: a strange file may lack it or lie in it. */
+async function rowsInFileOrder(table: TableName, database: Database): Promise<Map<string, StoredRow>> {
+  const rows = new Map<string, StoredRow>();
+  const next = `SELECT rowid FROM ${table} NOT INDEXED WHERE rowid > ? ORDER BY rowid LIMIT ${ROWS_AT_ONCE}`;
+  for (let last = Number.MIN_SAFE_INTEGER; ; ) {
+    await yieldToScreen();
+    const [found] = database.all(`SELECT MAX(rowid) AS end FROM (${next})`, [last]);
+    if (typeof found?.end !== "number") return rows;
+    const page = database.all(
+      `SELECT * FROM ${table} NOT INDEXED WHERE rowid > ? AND rowid <= ? AND key > ''`,
+      [last, found.end],
+    );
+    const before = rows.size;
+    for (const row of page) if (typeof row.key === "string") rows.set(row.key, row);
+    // Numbers as large as no row of the app has them are not exact, and the same page could come again.
+    if (found.end <= last || (page.length > 0 && rows.size === before))
+      throw new Error("The keys are damaged");
+    last = found.end;
   }
 }
 
