@@ -9,6 +9,7 @@ import { crc32 } from "node:zlib";
 import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from "yauzl";
 import { ZipFile as ZipWriter } from "yazl";
 import type { ArchiveEntry, PackedFile, TransferProgress } from "../src/device/host/hostProtocol";
+import { LARGEST_SHOWN } from "../src/device/largest";
 import { writeAside } from "./files";
 import { HostFailure, type Paths } from "./paths";
 
@@ -38,8 +39,8 @@ export class Archives {
     const archive = await this.open(address);
     for await (const { name, entry } of entriesOf(archive)) {
       if (name !== wanted) continue;
-      const content = await archive.openReadStreamPromise(entry);
-      return writeAside(target, (path) => pipeline(content, createWriteStream(path)));
+      await this.writeShown(archive, entry, target);
+      return;
     }
     throw new HostFailure("missing", "There is no such file in the archive");
   }
@@ -53,9 +54,7 @@ export class Archives {
       const target = targets.get(name);
       if (!target) continue;
       try {
-        await writeAside(target, async (path) =>
-          pipeline(await archive.openReadStreamPromise(entry), createWriteStream(path)),
-        );
+        await this.writeShown(archive, entry, target);
         written.push(name);
       } catch {
         // Reported by leaving its name out of the result.
@@ -73,8 +72,7 @@ export class Archives {
       if (name.endsWith("/")) continue;
       const below = name.split("/").map(encodeURIComponent).join("/");
       const target = this.paths.forChange(`${to.replace(/\/$/, "")}/${below}`);
-      const content = await archive.openReadStreamPromise(entry);
-      await writeAside(target, (path) => pipeline(content, createWriteStream(path)));
+      await writeEntry(archive, entry, target);
     }
   }
 
@@ -149,6 +147,18 @@ export class Archives {
     return { size: progress.done };
   }
 
+  /**
+   * For what is looked at and thrown away: a few kilobytes can unpack to any size, and must not fill the disk. The size
+   * in the header is a limit, because yauzl ends an entry that goes on after it.
+   */
+  private async writeShown(archive: ZipFile, entry: Entry, target: string): Promise<void> {
+    const { uncompressedSize: size } = entry;
+    if (size > LARGEST_SHOWN) throw new HostFailure("tooLarge", "The file in the archive is too large");
+    // A comic has many pages, so each leaves as much room as it takes.
+    await this.needRoom(2 * size);
+    await writeEntry(archive, entry, target);
+  }
+
   private async needRoom(bytes: number): Promise<void> {
     const { bavail, bsize } = await statfs(this.paths.root("cache"));
     if (bytes > bavail * bsize) throw new HostFailure("full", "The disk is full");
@@ -159,6 +169,12 @@ export class Archives {
     return openPromise(this.paths.forRead(address), { decodeStrings: false });
   }
 }
+
+/** Opened only when it is read: damage that nobody waits for would end the host. */
+const writeEntry = (archive: ZipFile, entry: Entry, target: string): Promise<void> =>
+  writeAside(target, async (path) =>
+    pipeline(await archive.openReadStreamPromise(entry), createWriteStream(path)),
+  );
 
 async function* entriesOf(archive: ZipFile): AsyncGenerator<{ name: string; entry: Entry }> {
   for await (const entry of archive.eachEntry()) {

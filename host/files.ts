@@ -20,6 +20,7 @@ import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { setTimeout as pause } from "node:timers/promises";
 import type { FileInfo, FolderEntry } from "../src/device/host/hostProtocol";
+import { LARGEST_FILE } from "../src/device/largest";
 import { HostFailure, type Paths } from "./paths";
 import { whenFree, whenFreeSync } from "./whenFree";
 
@@ -84,7 +85,10 @@ export class HostFiles {
   async readBytes(address: string, offset: number, length: number): Promise<Buffer> {
     const file = await open(this.paths.forRead(address), "r");
     try {
-      const buffer = Buffer.alloc(Math.max(0, Math.min(length, (await file.stat()).size - offset)));
+      const size = Math.max(0, Math.min(length, (await file.stat()).size - offset));
+      // Older versions of Node end when they are to read 2 GB at once.
+      if (size > LARGEST_FILE) throw new HostFailure("tooLarge", "The file is too large");
+      const buffer = Buffer.alloc(size);
       const { bytesRead } = await file.read(buffer, 0, buffer.length, offset);
       return buffer.subarray(0, bytesRead);
     } finally {
@@ -178,6 +182,7 @@ export function failureOf(error: unknown): HostFailure {
   const message = error instanceof Error ? error.message : String(error);
   const code = error instanceof Error && "code" in error ? error.code : "";
   if (code === "ENOENT" || code === "ENOTDIR") return new HostFailure("missing", "There is no such file");
+  if (code === "tooLarge") return new HostFailure(code, message);
   if (code === "EEXIST") return new HostFailure("exists", "It already exists");
   if (code === "EACCES" || code === "EPERM" || code === "EROFS") {
     return new HostFailure("denied", "The system does not allow it");

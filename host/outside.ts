@@ -2,12 +2,17 @@
 
 import { lookup } from "node:dns/promises";
 import { createWriteStream } from "node:fs";
+import { statfs } from "node:fs/promises";
+import { dirname } from "node:path";
 import { Readable, Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { HttpReplyHead, HttpRequestHead, TransferProgress } from "../src/device/host/hostProtocol";
 import { type Asked, afterRedirect, MOST_REDIRECTS } from "../src/device/network/redirects";
 import { writeAside } from "./files";
 import { HostFailure } from "./paths";
+
+/** Bytes of a download between two looks at the disk. */
+const LOOK_EVERY = 64 << 20;
 
 export interface OutsideReply {
   head: HttpReplyHead;
@@ -57,13 +62,17 @@ export class Outside {
     const encoded = reply.head.headers["content-encoding"];
     const total = encoded ? 0 : Number(reply.head.headers["content-length"] ?? 0);
     let done = 0;
+    let nextLook = LOOK_EVERY;
     const body = reply.body;
     await writeAside(path, async (temporary) => {
       await pipeline(
         body,
-        countBytes((size) => {
+        countBytes(async (size) => {
           done += size;
           report({ done, total });
+          if (done < nextLook) return;
+          nextLook = done + LOOK_EVERY;
+          await leaveRoom(temporary);
         }),
         // With a small buffer, the download would pause for the disk after every chunk.
         createWriteStream(temporary, { highWaterMark: 4 << 20 }),
@@ -104,11 +113,16 @@ export class Outside {
   }
 }
 
-function countBytes(count: (size: number) => void): Transform {
+function countBytes(count: (size: number) => Promise<void>): Transform {
   return new Transform({
     transform(chunk: Buffer, _encoding, next) {
-      count(chunk.length);
-      next(null, chunk);
+      count(chunk.length).then(() => next(null, chunk), next);
     },
   });
+}
+
+/** An answer can unpack without an end. It must not take the room that the library itself needs for its changes. */
+async function leaveRoom(path: string): Promise<void> {
+  const { bavail, bsize } = await statfs(dirname(path));
+  if (bavail * bsize < 4 * LOOK_EVERY) throw new HostFailure("full", "The disk is full");
 }

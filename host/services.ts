@@ -3,6 +3,7 @@
 import { once } from "node:events";
 import { hostname, platform, release } from "node:os";
 import type { HttpRequestHead, SystemFacts } from "../src/device/host/hostProtocol";
+import { refuseFlood } from "../src/device/largest";
 import { type Service, streamReply, withProgress } from "./appServer";
 import { Archives } from "./archives";
 import { cipherServices } from "./ciphers";
@@ -139,7 +140,7 @@ export function makeServices(parts: HostParts): Record<string, Service> {
     "http/uploadWithProgress": ({ data, response, gone }) =>
       withProgress(response, async (report) => {
         const { head, body } = await sendFile(data, gone, report);
-        return { ...head, text: body ? String(await readAll(body)) : "" };
+        return { ...head, text: body ? String(await readAll(body, refuseFlood)) : "" };
       }),
 
     ...remoteServices(parts.remote),
@@ -187,9 +188,14 @@ function requestHead(data: Record<string, unknown>): HttpRequestHead {
   };
 }
 
-async function readAll(stream: NodeJS.ReadableStream): Promise<Buffer> {
+async function readAll(stream: NodeJS.ReadableStream, check?: (length: number) => void): Promise<Buffer> {
   const chunks: Buffer[] = [];
-  for await (const chunk of stream) chunks.push(Buffer.from(chunk));
+  let length = 0;
+  for await (const chunk of stream) {
+    length += chunk.length;
+    check?.(length);
+    chunks.push(Buffer.from(chunk));
+  }
   return Buffer.concat(chunks);
 }
 

@@ -4,7 +4,7 @@
 import { DeviceError } from "@/device/deviceError";
 import { networkFailure } from "@/kit/account/serverReply";
 import { CloudConfig } from "@/kit/config/cloudConfig";
-import { DriveError, type DriveTrouble } from "@/kit/drives/driveClient";
+import { DriveError, type DriveTrouble, TOO_MUCH } from "@/kit/drives/driveClient";
 import { Refusal, type RefusalReason, reasonOf } from "@/kit/util/refusal";
 import { i18n } from "@/locales/i18n";
 import type { TextKey } from "@/locales/textKey";
@@ -68,6 +68,7 @@ function textFor(error: unknown): TextKey {
   if (error instanceof DriveError) return error.advice ?? driveTexts[error.trouble];
   if (error instanceof Refusal) return refusalTexts[reasonOf(error)];
   if (!(error instanceof DeviceError)) return ownReason(error, texts.unusable);
+  if (error.code === "tooLarge") return TOO_MUCH;
   return noAnswer.has(error.code) ? texts.unreachable : ownReason(error, "Operation failed");
 }
 

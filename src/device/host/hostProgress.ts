@@ -21,12 +21,17 @@ export async function followProgress<Result>(
 async function* linesOf(reply: Response): AsyncGenerator<string> {
   const reader = reply.body?.pipeThrough(new TextDecoderStream()).getReader();
   let rest = "";
-  while (reader) {
-    const { done, value } = await reader.read();
-    if (done) break;
-    const lines = (rest + value).split("\n");
-    rest = lines.pop() ?? "";
-    yield* lines;
+  try {
+    while (reader) {
+      const { done, value } = await reader.read();
+      if (done) break;
+      const lines = (rest + value).split("\n");
+      rest = lines.pop() ?? "";
+      yield* lines;
+    }
+    if (rest) yield rest;
+  } finally {
+    // Whoever follows may have had enough. The host then ends the work.
+    await reader?.cancel().catch(() => {});
   }
-  if (rest) yield rest;
 }

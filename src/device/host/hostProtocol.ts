@@ -118,7 +118,9 @@ export interface PackedFile {
   compress: boolean;
 }
 
-export type FailureCode = "missing" | "exists" | "denied" | "full" | "unreachable" | "timeout" | "other";
+/** "tooLarge": it would fill the memory. */
+export type FailureCode =
+  "missing" | "exists" | "denied" | "full" | "tooLarge" | "unreachable" | "timeout" | "other";
 
 export interface Failure {
   code: FailureCode;

@@ -40,6 +40,15 @@ it("fails for a reply that breaks off, however the system ends it", async () => 
   await expect((await begun({}, broken)).json()).rejects.toMatchObject(failure);
 });
 
+it("gives up a reply that would fill the memory", async () => {
+  const cancel = vi.fn();
+  const pull = (controller: ReadableStreamDefaultController) => controller.enqueue(new Uint8Array(1 << 20));
+  Object.assign(server, { headers: {}, body: new ReadableStream({ pull, cancel }) });
+  const reply = await request({ url: "http://drive.example/config.json" });
+  await expect(reply.bytes()).rejects.toMatchObject({ code: "tooLarge" });
+  expect(cancel).toHaveBeenCalled();
+});
+
 it("ends with the request's signal when the connection is gone without a word", async () => {
   const stop = new AbortController();
   Object.assign(server, { headers: {}, body: new ReadableStream() });

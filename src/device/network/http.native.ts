@@ -4,6 +4,7 @@ import { fetch } from "expo/fetch";
 import { File, UploadType } from "expo-file-system";
 import { DeviceError } from "../deviceError";
 import type { HttpReplyHead, TransferProgress } from "../host/hostProtocol";
+import { refuseFlood } from "../largest";
 import { cacheDirectory, ownAddress, readableAddress } from "../storage/addresses.native";
 import { joined, piecesOf } from "../storage/fileBytes.native";
 import { writeWhole } from "../storage/wholeFiles.native";
@@ -78,6 +79,8 @@ export async function* piecesOfBody(
     }
   } finally {
     signal?.removeEventListener("abort", giveUp);
+    // The rest may not be wanted, and would go on arriving.
+    reader.cancel().catch(() => {});
   }
 }
 
@@ -87,15 +90,21 @@ export async function* piecesOfBody(
  */
 async function wholeBody(reply: Reply, { method, signal }: HttpRequest): Promise<Uint8Array<ArrayBuffer>> {
   const pieces: Uint8Array[] = [];
+  let length = 0;
   try {
-    for await (const piece of piecesOfBody(reply.body, signal)) pieces.push(piece);
+    for await (const piece of piecesOfBody(reply.body, signal)) {
+      length += piece.length;
+      refuseFlood(length);
+      pieces.push(piece);
+    }
   } catch (error) {
+    if (error instanceof DeviceError) throw error;
     throw signal?.aborted ? abortError(error) : unreachable(error);
   }
   const body = joined(pieces);
   // An encoded body has another length than its content, and the reply to HEAD names one that does not come.
-  const length = reply.headers.get("content-encoding") ? 0 : Number(reply.headers.get("content-length"));
-  if (length && body.length !== length && method !== "HEAD") throw endedEarly();
+  const told = reply.headers.get("content-encoding") ? 0 : Number(reply.headers.get("content-length"));
+  if (told && body.length !== told && method !== "HEAD") throw endedEarly();
   return body;
 }
 

@@ -4,6 +4,7 @@
 import { callHostRaw } from "../host/host";
 import { followProgress } from "../host/hostProgress";
 import type { HttpReplyHead, HttpRequestHead, TransferProgress, UploadShape } from "../host/hostProtocol";
+import { refuseFlood } from "../largest";
 import { multipart } from "./multipart";
 
 export interface HttpRequest {
@@ -93,11 +94,24 @@ export async function uploadForm(
 
 function readReply(reply: Response): HttpReply {
   const head: HttpReplyHead = JSON.parse(decodeURIComponent(reply.headers.get("x-veldo-head") ?? "{}"));
-  return {
-    ...head,
-    text: () => reply.text(),
-    json: () => reply.json(),
-    bytes: async () => new Uint8Array(await reply.arrayBuffer()),
-    stream: reply.body,
-  };
+  const bytes = async () => new Uint8Array(await (await wholeBody(reply)).arrayBuffer());
+  const text = async () => new TextDecoder().decode(await bytes());
+  return { ...head, text, json: async () => JSON.parse(await text()), bytes, stream: reply.body };
+}
+
+async function wholeBody(reply: Response): Promise<Blob> {
+  const reader = reply.body?.getReader();
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  let length = 0;
+  try {
+    for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
+      length += part.value.length;
+      refuseFlood(length);
+      pieces.push(part.value);
+    }
+  } catch (error) {
+    await reader?.cancel().catch(() => {});
+    throw error;
+  }
+  return new Blob(pieces);
 }

@@ -6,6 +6,7 @@ import { Zip, ZipDeflate, ZipPassThrough } from "fflate";
 import { listContents, subscribe, unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { ArchiveEntry, PackedFile, TransferProgress } from "../host/hostProtocol";
+import { LARGEST_SHOWN, tooLarge } from "../largest";
 import { cacheDirectory, ownAddress, plainPath, readableAddress } from "./addresses.native";
 import { copyFile, piecesOf } from "./fileBytes.native";
 import { joinAddress } from "./joinAddress";
@@ -37,11 +38,15 @@ export const archives = {
   async extractAll(path: string, wanted: Wanted[]): Promise<string[]> {
     const extractTo = async (folder: Directory, source: string) => {
       const written: string[] = [];
+      const sizes = new Map((await listContents(source)).map(({ path: name, size }) => [name, size]));
       // One by one, so that a damaged file does not stop the others.
       for (const { name, to } of wanted) {
         try {
+          if ((sizes.get(name) ?? 0) > LARGEST_SHOWN) throw tooLarge(name);
           await unzip(source, plainPath(folder.uri), { entries: [name] });
-          putInPlace(fileIn(folder, name), to);
+          const file = fileIn(folder, name);
+          if (file.size > LARGEST_SHOWN) throw tooLarge(name);
+          putInPlace(file, to);
           written.push(name);
         } catch (error) {
           console.warn("A file of an archive could not be had", error);

@@ -5,6 +5,7 @@ import { Directory, File, Paths } from "expo-file-system";
 import { unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
+import { LARGEST_FILE, tooLarge } from "../largest";
 import { request } from "../network/http";
 import { endedEarly, piecesOfBody } from "../network/http.native";
 import { entryAddress, isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
@@ -65,13 +66,13 @@ export const files = {
   readBytes: (path: string, offset = 0, length?: number) =>
     orFailure(async (): Promise<Uint8Array> => {
       const address = await existing(path);
-      if (offset === 0 && length === undefined) return new File(address).bytes();
+      if (offset === 0 && length === undefined) return notTooLarge(address).bytes();
       const pieces: Uint8Array[] = [];
       for await (const piece of piecesOf(address, offset, length)) pieces.push(piece);
       return joined(pieces);
     }),
 
-  readText: (path: string) => orFailure(async () => new File(await existing(path)).text()),
+  readText: (path: string) => orFailure(async () => notTooLarge(await existing(path)).text()),
 
   write: (path: string, content: string | Uint8Array<ArrayBuffer> | Blob) =>
     orFailure(async () => {
@@ -191,6 +192,12 @@ async function existing(path: string): Promise<string> {
   const address = await readableAddress(path);
   if (!kindOf(address).exists) throw new DeviceError({ code: "missing", message: "There is no such file" });
   return address;
+}
+
+function notTooLarge(address: string): File {
+  const file = new File(address);
+  if (file.size > LARGEST_FILE) throw tooLarge("The file");
+  return file;
 }
 
 const entryAt = (address: string) =>

@@ -4,6 +4,7 @@
 import { createParser } from "eventsource-parser";
 import * as v from "valibot";
 import { DeviceError } from "@/device/deviceError";
+import { refuseFlood } from "@/device/largest";
 import { type FileForm, type HttpReply, request, uploadForm } from "@/device/network/http";
 import { parseJson } from "../util/json";
 import { envelope, networkFailure, otherFailure, type ServerReply } from "./serverReply";
@@ -102,6 +103,7 @@ export async function* replyTexts(
       .finally(() => clearTimeout(late));
     const reader = reply.stream?.getReader();
     const decoder = new TextDecoder();
+    let length = 0;
     while (reader) {
       const timer = setTimeout(end, silence);
       const { done, value } = await reader
@@ -111,6 +113,8 @@ export async function* replyTexts(
         })
         .finally(() => clearTimeout(timer));
       if (done) return;
+      length += value.length;
+      refuseFlood(length);
       yield decoder.decode(value, { stream: true });
     }
   } finally {

@@ -68,8 +68,13 @@ export class DriveError extends Error {
   }
 }
 
+export const TOO_MUCH =
+  "What {{name}} sends is too large to be read. Please check the address, and the files there.";
+
 export function asDriveError(error: unknown): DriveError {
   if (error instanceof DriveError) return error;
+  if (error instanceof DeviceError && error.code === "tooLarge")
+    return new DriveError("other", error.message, TOO_MUCH);
   const isSilent = error instanceof DeviceError && (error.code === "unreachable" || error.code === "timeout");
   return new DriveError(
     isSilent ? "unreachable" : "other",

@@ -2,6 +2,7 @@
 // request has a time limit, and after "too many requests" the request is repeated later. Errors never quote addresses
 // or headers, which hold tokens.
 
+import { DeviceError } from "@/device/deviceError";
 import {
   type HttpReply,
   type HttpRequest,
@@ -164,7 +165,8 @@ const isAnswer = (status: number, accept: DriveRequest["accept"]) =>
 
 async function read(reply: HttpReply, { accept, busyWords }: Expected): Promise<DriveReply> {
   const { status, statusText, headers } = reply;
-  const bytes = await reply.bytes().catch(() => {
+  const bytes = await reply.bytes().catch((error) => {
+    if (error instanceof DeviceError && error.code === "tooLarge") throw error;
     throw new DriveError("unreachable", "The connection ended early");
   });
   const text = () => new TextDecoder().decode(bytes);

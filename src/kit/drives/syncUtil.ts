@@ -3,6 +3,7 @@
 // deletions answer whether they succeeded. A listing rejects with a `DriveError` when it fails, so that a failure is
 // never taken for an empty drive.
 
+import { tooLarge } from "@/device/largest";
 import { documentDirectory, files } from "@/device/storage/files";
 import { driveFolders } from "../sync/driveFolders";
 import { rememberSecretsOf } from "../util/maskSecrets";
@@ -124,15 +125,29 @@ export class SyncUtil {
 
   /** From any folder of the drive to any address on the device. */
   downloadTo(file: ListedFile, folder: string, to: string): Promise<boolean> {
+    const { most = Number.POSITIVE_INFINITY } = file;
+    const checkSize = (size: number) => {
+      if (size > most) throw tooLarge(file.name);
+    };
     const onProgress = (bytes: number) => {
       this.taskQueue.downloadedSize = bytes;
+      checkSize(bytes);
     };
     // Another device may have replaced the file since it was listed.
-    const isWhole = async (size: number) =>
-      file.size === 0 ||
-      file.size === size ||
-      (await this.list(folder)).some((now) => now.name === file.name && now.size === size);
-    return this.withRetries("Error downloading file:", (client) => {
+    const isWhole = async (size: number) => {
+      checkSize(size);
+      return (
+        file.size === 0 ||
+        file.size === size ||
+        (await this.list(folder)).some((now) => now.name === file.name && now.size === size)
+      );
+    };
+    const log = "Error downloading file:";
+    if (file.size > most) {
+      this.report(log, tooLarge(file.name));
+      return Promise.resolve(false);
+    }
+    return this.withRetries(log, (client) => {
       onProgress(0);
       const fetch = (path: string) =>
         client.downloadFile(remotePath(folder, file.name), { path, onProgress });
@@ -281,7 +296,10 @@ export class SyncUtil {
   }
 }
 
-export type ListedFile = Pick<DriveFileInfo, "name" | "size">;
+export interface ListedFile extends Pick<DriveFileInfo, "name" | "size"> {
+  /** The download is given up after this many bytes. */
+  most?: number;
+}
 
 type Operation = (client: DriveClient) => Promise<void>;
 

@@ -1,14 +1,26 @@
 // Parses XML from servers. Elements are found by their local names; namespaces are ignored.
 
 import type { Document, Element } from "@xmldom/xmldom";
+import { tooLarge } from "@/device/largest";
+
+/** Elements and attributes. The listing of a folder with 50,000 files has half as many; each takes a kilobyte. */
+const MOST_NODES = 1_000_000;
 
 /**
  * Rejects if the XML is incomplete or invalid. Custom entities are rejected, not expanded, which prevents entity
  * expansion attacks.
  */
 export async function parseXml(text: string): Promise<Document> {
+  if (hasMoreNodes(text)) throw tooLarge("The XML document");
   const { DOMParser, onErrorStopParsing } = await import("@xmldom/xmldom");
   return new DOMParser({ onError: onErrorStopParsing }).parseFromString(text.trim(), "application/xml");
+}
+
+function hasMoreNodes(text: string): boolean {
+  let nodes = 0;
+  // The shortest element has four characters.
+  if (text.length > 4 * MOST_NODES) for (const _ of text.matchAll(/<[^/!?]|=["']/g)) nodes++;
+  return nodes > MOST_NODES;
 }
 
 /** All descendants with this name, in document order. */

@@ -43,6 +43,8 @@ type Examined =
   /** `name` is the file or book that the problem refers to. */
   | { kind: "refused"; problem: TextKey; name: string };
 
+/** Bytes. With a line for each of a thousand pages it has a tenth. */
+const LARGEST_COMIC_INFO = 1 << 20;
 const MD5_OF_NOTHING = "d41d8cd98f00b204e9800998ecf8427e";
 
 /** PDFs larger than this many bytes are not opened in the engine during the import. */
@@ -108,7 +110,7 @@ const coverOf = (picture: Uint8Array, type: string) => `data:${type};base64,${ar
 
 async function comicInfo(comic: string): Promise<FoundFields> {
   const entry = comicInfoOf(await archives.list(comic));
-  if (!entry) return {};
+  if (!entry || entry.size > LARGEST_COMIC_INFO) return {};
   const copy = files.join(cacheDirectory, "temp", `${createKey()}.xml`);
   try {
     await archives.extract(comic, entry.name, copy);

@@ -20,6 +20,9 @@ import { imagePath } from "../records/tables";
 import { toast } from "../toast";
 import { configPath } from "./syncDocuments";
 
+/** Bytes. A table of 50,000 notes has 35 million, and the documents of such a library have ten. */
+const LARGEST_TABLE = 256 << 20;
+const LARGEST_DOCUMENT = 64 << 20;
 const ROWS_AT_ONCE = 250;
 const CHARACTERS_AT_ONCE = 100_000;
 
@@ -55,8 +58,9 @@ export function driveCloud(drive: SyncUtil): SyncCloud {
     listing ??= drive.listFileInfos("config");
     const file = (await listing).find((listed) => listed.name === name);
     if (!file) return undefined;
+    const most = name.endsWith(".db") ? LARGEST_TABLE : LARGEST_DOCUMENT;
     return withCopy(name, async (copy) => {
-      if (!(await drive.downloadListed(file, copy, "config"))) throw failureOf(drive);
+      if (!(await drive.downloadListed({ ...file, most }, copy, "config"))) throw failureOf(drive);
       return read(copy);
     });
   }

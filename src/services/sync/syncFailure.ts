@@ -8,7 +8,9 @@ import { explainFailure } from "../explainFailure";
 
 export function failureText(error: unknown): string {
   const isExplained =
-    error instanceof DriveError ? error.trouble !== "other" : error instanceof ServerRefusal;
+    error instanceof DriveError
+      ? error.trouble !== "other" || error.advice !== undefined
+      : error instanceof ServerRefusal;
   if (isExplained) {
     return explainFailure(sourceLabel(), error);
   }
