@@ -11,7 +11,7 @@ vi.mock("expo/fetch", () => ({
 }));
 vi.mock("expo-file-system", () => ({}));
 vi.mock("../storage/addresses.native", () => ({}));
-vi.mock("../storage/fileBytes.native", () => ({ joined: Buffer.concat }));
+vi.mock("../storage/fileBytes.native", () => ({}));
 vi.mock("../storage/wholeFiles.native", () => ({}));
 vi.mock("./localNetwork.native", () => ({ askingForNetwork: (ask: () => unknown) => ask() }));
 

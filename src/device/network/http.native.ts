@@ -4,9 +4,10 @@ import { fetch } from "expo/fetch";
 import { File, UploadType } from "expo-file-system";
 import { DeviceError } from "../deviceError";
 import type { HttpReplyHead, TransferProgress } from "../host/hostProtocol";
+import { joinBytes } from "../joinBytes";
 import { refuseFlood } from "../largest";
 import { cacheDirectory, ownAddress, readableAddress } from "../storage/addresses.native";
-import { joined, piecesOf } from "../storage/fileBytes.native";
+import { piecesOf } from "../storage/fileBytes.native";
 import { writeWhole } from "../storage/wholeFiles.native";
 import type { FileForm, HttpReply, HttpRequest, UploadRequest } from "./http";
 import { askingForNetwork } from "./localNetwork.native";
@@ -101,7 +102,7 @@ async function wholeBody(reply: Reply, { method, signal }: HttpRequest): Promise
     if (error instanceof DeviceError) throw error;
     throw signal?.aborted ? abortError(error) : unreachable(error);
   }
-  const body = joined(pieces);
+  const body = joinBytes(pieces);
   // An encoded body has another length than its content, and the reply to HEAD names one that does not come.
   const told = reply.headers.get("content-encoding") ? 0 : Number(reply.headers.get("content-length"));
   if (told && body.length !== told && method !== "HEAD") throw endedEarly();

@@ -4,6 +4,7 @@
 import { callHostRaw } from "../host/host";
 import { followProgress } from "../host/hostProgress";
 import type { HttpReplyHead, HttpRequestHead, TransferProgress, UploadShape } from "../host/hostProtocol";
+import { joinBytes } from "../joinBytes";
 import { refuseFlood } from "../largest";
 import { multipart } from "./multipart";
 
@@ -94,14 +95,14 @@ export async function uploadForm(
 
 function readReply(reply: Response): HttpReply {
   const head: HttpReplyHead = JSON.parse(decodeURIComponent(reply.headers.get("x-veldo-head") ?? "{}"));
-  const bytes = async () => new Uint8Array(await (await wholeBody(reply)).arrayBuffer());
+  const bytes = () => wholeBody(reply);
   const text = async () => new TextDecoder().decode(await bytes());
   return { ...head, text, json: async () => JSON.parse(await text()), bytes, stream: reply.body };
 }
 
-async function wholeBody(reply: Response): Promise<Blob> {
+async function wholeBody(reply: Response): Promise<Uint8Array<ArrayBuffer>> {
   const reader = reply.body?.getReader();
-  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  const pieces: Uint8Array[] = [];
   let length = 0;
   try {
     for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
@@ -113,5 +114,5 @@ async function wholeBody(reply: Response): Promise<Blob> {
     await reader?.cancel().catch(() => {});
     throw error;
   }
-  return new Blob(pieces);
+  return joinBytes(pieces);
 }

@@ -26,16 +26,6 @@ export async function* piecesOf(
   }
 }
 
-export function joined(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const all = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
-  let at = 0;
-  for (const piece of pieces) {
-    all.set(piece, at);
-    at += piece.length;
-  }
-  return all;
-}
-
 /** Copies a file, also one that another app hands over as a stream. Of that, the system's own copy may take nothing. */
 export async function copyFile(source: File, target: File): Promise<void> {
   await source.copy(target);

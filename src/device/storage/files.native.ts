@@ -5,11 +5,12 @@ import { Directory, File, Paths } from "expo-file-system";
 import { unzip } from "react-native-zip-archive";
 import { DeviceError } from "../deviceError";
 import type { FileInfo, FolderEntry, HttpReplyHead } from "../host/hostProtocol";
+import { joinBytes } from "../joinBytes";
 import { LARGEST_FILE, tooLarge } from "../largest";
 import { request } from "../network/http";
 import { endedEarly, piecesOfBody } from "../network/http.native";
 import { entryAddress, isOwn, ownAddress, plainPath, readableAddress } from "./addresses.native";
-import { copyFile, digestOf, fillCopy, joined, piecesOf } from "./fileBytes.native";
+import { copyFile, digestOf, fillCopy, piecesOf } from "./fileBytes.native";
 import type { DownloadOptions } from "./files";
 import { removeHanded } from "./handedCopies.native";
 import { joinAddress } from "./joinAddress";
@@ -69,7 +70,7 @@ export const files = {
       if (offset === 0 && length === undefined) return notTooLarge(address).bytes();
       const pieces: Uint8Array[] = [];
       for await (const piece of piecesOf(address, offset, length)) pieces.push(piece);
-      return joined(pieces);
+      return joinBytes(pieces);
     }),
 
   readText: (path: string) => orFailure(async () => notTooLarge(await existing(path)).text()),
