@@ -46,6 +46,11 @@ it("finds a catalogue by its host alone", async () => {
   expect(await found("https://away.example/feed")).toBe("https://away.example/feed");
 });
 
+it("refuses a feed whose elements would fill the memory", async () => {
+  const feed = parseOPDSFeed(`<feed>${"<a/>".repeat(1_000_000)}</feed>`, "http://books.example");
+  await expect(feed).rejects.toMatchObject({ code: "tooLarge" });
+});
+
 it("sends the password to no other host", async () => {
   const { server, auth } = await start();
   const logins: unknown[] = [];
