@@ -3,7 +3,7 @@
 import type { Document, Element } from "@xmldom/xmldom";
 import { tooLarge } from "@/device/largest";
 
-/** Elements and attributes. The listing of a folder with 50,000 files has half as many; each takes a kilobyte. */
+/** Elements and attributes, each of which takes a kilobyte. The listing of a folder with 50,000 files has fewer. */
 const MOST_NODES = 1_000_000;
 
 /**
