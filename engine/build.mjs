@@ -70,6 +70,7 @@ async function webRoot(minify) {
     "pdfview.html": await readFile(join(here, "pages/pdfview.html")),
     ...(await scriptsOf("parts", ["load"], minify, "window.pavrikPart")),
     ...(await scriptsOf("workers", ["serve", "start"], minify)),
+    "tiff.html": await readFile(join(here, "pages/tiff.html")),
     ...hyphenationPatterns(),
     ...(await libraryFiles()),
   };

@@ -363,6 +363,9 @@ export type EngineMessage =
     }
   | { event: "error"; error: string; message: EngineErrorText };
 
+/** The answer of `tiff.html`: a JPEG as a data URL, or why there is none. */
+export type TiffMessage = { url: string } | { error: string };
+
 // `pdfview.html` is a plain PDF viewer, independent of the engine. Its global function `pdfView` takes the commands.
 
 /** A page, counted from 1, and what of it to show. */

@@ -1,14 +1,45 @@
 // Creates comic archives of different types. The files are stored in the given order.
 
-import { crc32 } from "node:zlib";
+import { crc32, deflateSync } from "node:zlib";
 import SevenZip from "7z-wasm";
-import { encodeImage } from "utif2";
 
 export type Files = Record<string, Uint8Array>;
 
-/** 306 dots wide. */
-export const makeTiff = (): Uint8Array =>
-  new Uint8Array(encodeImage(new Uint8Array(306 * 400 * 4).fill(200), 306, 400));
+/** 306 dots wide, in two strips: red above, blue below. After an endless one, its list of pictures begins anew. */
+export function makeTiff({ isDeflated = false, isEndless = false } = {}): Uint8Array {
+  const strips = ["ff0000", "0000ff"]
+    .map((colour) => Buffer.alloc(306 * 200 * 3, colour, "hex"))
+    .map((strip) => (isDeflated ? deflateSync(strip) : strip));
+  const [start, second] = [200, 200 + (strips[0]?.length ?? 0)];
+  const lengths = strips.map(({ length }) => length);
+  // Size, depth, packing, colours, places, channels, lines of a strip, lengths.
+  const tags = [
+    [256, 306],
+    [257, 400],
+    [258, 8],
+    [259, isDeflated ? 8 : 1],
+    [262, 2],
+    [273, start, second],
+    [277, 3],
+    [278, 200],
+    [279, ...lengths],
+  ];
+  const head = Buffer.alloc(start);
+  head.write("II*\0\x08", "latin1");
+  head.writeUInt16LE(tags.length, 8);
+  for (const [at, [tag = 0, ...values]] of tags.entries()) {
+    const entry = 10 + 12 * at;
+    // Where there is no room for the values, their place stands.
+    const place = values.length > 1 ? 130 + 8 * (at % 2) : entry + 8;
+    head.writeUInt16LE(tag, entry);
+    head.writeUInt16LE(4, entry + 2);
+    head.writeUInt32LE(values.length, entry + 4);
+    if (values.length > 1) head.writeUInt32LE(place, entry + 8);
+    for (const [i, value] of values.entries()) head.writeUInt32LE(value, place + 4 * i);
+  }
+  head.writeUInt32LE(isEndless ? 8 : 0, 10 + 12 * tags.length);
+  return Buffer.concat([head, ...strips]);
+}
 
 /** 306 dots wide, too. */
 export const avif = Buffer.from(

@@ -2,15 +2,17 @@
 
 import { convertMetafileToImageData, getMetafileInfo } from "emf-converter/lite";
 import { gunzipSync } from "fflate";
-import { decode, decodeImage, toRGBA8 } from "utif2";
-import { allocate, claim } from "../book/memory";
+import { allocate } from "../book/memory";
 import type { PictureOptions } from "../book/office/pictures";
 import { fromSymbolFont, isSymbolFont } from "../book/office/symbols";
+import { readTiff } from "../book/tiff";
 import { serve } from "./serve";
 
 const longestEdge = 1600;
 /** Canvas pixels per CSS pixel, for high-resolution screens. */
 const sharpness = 2;
+/** Safari's canvases hold no more. */
+const mostPixels = 4096 * 4096;
 
 // Formulas are often metafiles that use the Symbol font, which few devices have: a sum sign would appear as "å". The
 // library has no option for that, so the canvas's own method is replaced in this worker.
@@ -99,14 +101,6 @@ async function drawMetafile(bytes: Uint8Array, options: PictureOptions): Promise
   return image && new ImageData(new Uint8ClampedArray(image.data), image.width, image.height);
 }
 
-function readTiff(bytes: Uint8Array<ArrayBuffer>): ImageData {
-  const [page] = decode(bytes.buffer);
-  if (!page) throw new Error("A TIFF without a picture");
-  claim(Number(page.t256) * Number(page.t257) * 12);
-  decodeImage(bytes.buffer, page);
-  return new ImageData(new Uint8ClampedArray(toRGBA8(page)), page.width, page.height);
-}
-
 /** Adds the BMP file header, whose 14 bytes are missing. It says where the pixel data begins. */
 function withBitmapHeader(bytes: Uint8Array<ArrayBuffer>, view: DataView): Blob {
   const size = view.getUint32(0, true);
@@ -133,14 +127,32 @@ function photoIn(bytes: Uint8Array<ArrayBuffer>): Blob | null {
 async function toPng(image: ImageData, { width, height, onPaper }: PictureOptions): Promise<Blob> {
   const shape = width && height ? width / height : image.width / image.height;
   const edge = Math.min(2 * longestEdge, Math.max(image.width, image.height));
-  const side = (share: number) => Math.max(1, Math.round(edge * Math.min(1, share)));
-  const canvas = new OffscreenCanvas(side(shape), side(1 / shape));
+  const side = (share: number) => edge * Math.min(1, share);
+  const canvas = await paint(image, side(shape), side(1 / shape), onPaper);
+  return canvas.convertToBlob();
+}
+
+/** A comic's page, for the app: with all its pixels, if the web view can draw as many. */
+async function drawPage(tiff: Uint8Array<ArrayBuffer>): Promise<Blob> {
+  const image = readTiff(tiff);
+  const scale = Math.min(1, Math.sqrt(mostPixels / (image.width * image.height)));
+  const canvas = await paint(image, image.width * scale, image.height * scale, true);
+  return canvas.convertToBlob({ type: "image/jpeg", quality: 0.95 });
+}
+
+async function paint(
+  image: ImageData,
+  width: number,
+  height: number,
+  onPaper = false,
+): Promise<OffscreenCanvas> {
+  const canvas = new OffscreenCanvas(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)));
   const context = canvas.getContext("2d");
   if (!context) throw new Error("No canvas");
   context.fillStyle = onPaper ? "white" : "transparent";
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(await createImageBitmap(image), 0, 0, canvas.width, canvas.height);
-  return canvas.convertToBlob();
+  return canvas;
 }
 
-export const jobs = serve({ draw });
+export const jobs = serve({ draw, drawPage });

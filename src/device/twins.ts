@@ -17,7 +17,6 @@ export type Twins = [
   Held<typeof import("./pages/formula"), typeof import("./pages/formula.native")>,
   Held<typeof import("./pages/hiddenPages"), typeof import("./pages/hiddenPages.native")>,
   Held<Pick<typeof import("./pages/pageFrame"), "preloadPage">, typeof import("./pages/pageFrame.native")>,
-  Held<typeof import("./pages/pdfPages"), typeof import("./pages/pdfPages.native")>,
   Held<typeof import("./pages/pdfView"), typeof import("./pages/pdfView.native")>,
   Held<typeof import("./pages/stillPicture"), typeof import("./pages/stillPicture.native")>,
   Held<typeof import("./pages/webView"), typeof import("./pages/webView.native")>,

@@ -3,7 +3,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { zipSync } from "fflate";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterEach, expect, it } from "vitest";
 import { avif, heic, makeRar, makeTiff } from "../../engine/test/makeComic";
 import { makePdf, type PdfPage } from "../../engine/test/makePdf";
@@ -11,6 +11,7 @@ import { makePng } from "../../engine/test/makePng";
 import type { Book } from "../../src/kit/records/records";
 import { makeBookFolder } from "../bookFolder";
 import { type OpenedApp, openApp } from "./app";
+import { dropFiles } from "./dropFiles";
 
 let app: OpenedApp;
 afterEach(() => app.close());
@@ -70,6 +71,22 @@ it("shows a comic's AVIF and TIFF pages, and says that a HEIC page has another f
       .toBe(306);
   }
   await page.getByText("This page has a picture format that can't be shown here").waitFor();
+});
+
+it("imports and shows a comic with a TIFF whose list of pictures never ends", async () => {
+  app = await openApp();
+  const { page } = app;
+  await page.getByText("Empty book list").waitFor();
+  const tiff = makeTiff({ isEndless: true });
+  await dropFiles(page, { "scan.cbz": zipSync({ "1.tif": tiff, "2.tif": tiff }) });
+  const book = page.getByRole("button", { name: "scan" }).last();
+  const widthOf = (picture: Locator) => picture.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(() => widthOf(book.locator("img").last()), patience).toBeGreaterThan(0);
+  await book.click();
+  for (const number of [1, 2]) {
+    await expect.poll(() => widthOf(page.getByAltText(`${number} / 2`)), patience).toBe(306);
+  }
+  expect(app.errors).toEqual([]);
 });
 
 it("shows a long strip at full width, and scrolls it by wheel, keys and touch before turning the page", async () => {

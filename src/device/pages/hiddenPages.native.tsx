@@ -1,7 +1,6 @@
 // Pages of the local server that only work. A phone's web view works nowhere but in the app's tree of views.
 
 import { useRef, useSyncExternalStore } from "react";
-import type { AskPage } from "./pdfRenderer";
 import type { WebViewHandle } from "./webView";
 import { WebView } from "./webView.native";
 
@@ -22,7 +21,7 @@ function setWorks(next: readonly Work[]): void {
   redraw();
 }
 
-export const askPage: AskPage = async (uri, script, patience) => {
+export async function askPage(uri: string, script: string, patience: number): Promise<string> {
   count += 1;
   const id = count;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -35,7 +34,7 @@ export const askPage: AskPage = async (uri, script, patience) => {
     clearTimeout(timer);
     setWorks(works.filter((work) => work.id !== id));
   }
-};
+}
 
 function subscribe(listener: () => void): () => void {
   redraw = listener;

@@ -9,6 +9,7 @@ import type { Book } from "@/kit/records/records";
 import { comicPagesOf } from "@/kit/text/comicPages";
 import { createQueue } from "@/kit/util/serialQueue";
 import { bookPath } from "@/services/library/libraryFolders";
+import { jpegOfTiff } from "@/services/localServer/jpegOfTiff";
 import { pageChapter } from "../paged/pagePlace";
 
 export interface ComicPage {
@@ -43,7 +44,7 @@ export class ComicFile {
       const steps = name.split(/[/\\]/).filter((step) => step !== "" && step !== ".");
       if (steps.includes("..") || name.includes("\0")) return [];
       const path = files.join(this.#folder, ...steps);
-      return [{ entry: name, path: isTiff(name) ? `${path}.png` : path }];
+      return [{ entry: name, path: isTiff(name) ? `${path}.jpg` : path }];
     });
     if (this.pages.length === 0) throw new Error(engineErrorTexts.noPictures);
   }
@@ -89,11 +90,10 @@ export class ComicFile {
 
 const isTiff = (name: string) => /\.tiff?$/i.test(name);
 
-/** Few systems can show a TIFF file, so it becomes a PNG file in the same place. Answers whether that worked. */
+/** Few systems can show a TIFF file, so it becomes a JPEG file in the same place. Answers whether that worked. */
 async function convertTiff(path: string): Promise<boolean> {
   try {
-    const { pngOfTiff } = await import("@/kit/util/pngOfTiff");
-    await files.write(path, pngOfTiff(await files.readBytes(path)));
+    await files.write(path, await jpegOfTiff(await files.readBytes(path)));
     return true;
   } catch (error) {
     console.error("A TIFF page of the comic can't be read", error);

@@ -19,6 +19,7 @@ import { getMimeType } from "@/kit/util/mimeTypes";
 import { parseXml, textIn } from "@/kit/util/xml";
 import type { TextKey } from "@/locales/textKey";
 import { ownReason } from "@/services/explainFailure";
+import { jpegOfTiff } from "@/services/localServer/jpegOfTiff";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
 import { rescueBook } from "../library/rescueBook";
@@ -97,9 +98,8 @@ export async function readFirstPage({ extension, path }: ImportedFile): Promise<
   await files.remove(picture);
   const type = typeOf(picture);
   if (!/^tiff?$/.test(type)) return { ...told, cover: coverOf(bytes, getMimeType(type) ?? `image/${type}`) };
-  const { pngOfTiff } = await import("@/kit/util/pngOfTiff");
   try {
-    return { ...told, cover: coverOf(pngOfTiff(bytes), "image/png") };
+    return { ...told, cover: coverOf(await jpegOfTiff(bytes), "image/jpeg") };
   } catch (error) {
     console.warn("The comic's first page can't be read", error);
     return told;

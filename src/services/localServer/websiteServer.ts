@@ -20,6 +20,13 @@ interface ServerPlace {
   setServerInstance: (server: { stop: () => Promise<void> } | null) => void;
 }
 
+let tellStart = () => {};
+
+/** Ends when the server has started for the first time, or could not. */
+export const serverStarted = new Promise<void>((resolve) => {
+  tellStart = resolve;
+});
+
 /**
  * Called when the app starts: trims the cache, creates the app's folders, and starts the server. Returns the server's
  * URL.
@@ -31,7 +38,7 @@ export async function startWebsiteServer(place: ServerPlace): Promise<string | u
   await FolderUtil.initLocalFolder().catch((error) =>
     console.error("The app's folders could not be made", error),
   );
-  return startLoopbackServer(place);
+  return startLoopbackServer(place).finally(tellStart);
 }
 
 /** Starts the server on the loopback interface, so that only this device can reach it. */
