@@ -1,6 +1,7 @@
 // Markdown, including front matter with title and author.
 
-import { marked } from "marked";
+import type { jobs } from "../workers/markdown";
+import { startWorker } from "../workers/start";
 import type { Book, BookFile } from "./book";
 import { decodePlainText } from "./encoding";
 import { bookOfTree, metadataIn } from "./htmlBook";
@@ -12,7 +13,9 @@ const frontMatter = /^\ufeff?---[ \t\r]*\n(?!\s*\n)([\s\S]{0,10000}?)\n(?:---|\.
 export async function openMarkdown(file: BookFile): Promise<Book> {
   const { text, charset } = decodePlainText(file.bytes, file.charset);
   const front = text.match(frontMatter);
-  const doc = htmlDocument(await marked.parse(front ? text.slice(front[0].length) : text));
+  const worker = startWorker<typeof jobs>("markdown", { timeLimit: 60_000 });
+  const html = await worker.call("convert", front ? text.slice(front[0].length) : text).finally(worker.end);
+  const doc = htmlDocument(html);
   const field = (name: string) => {
     const line = front?.[1]?.match(new RegExp(`^${name}:\\s*(\\S.{0,2000})`, "im"))?.[1] ?? "";
     return line.trim().replace(/^["'[]+|["'\]]+$/g, "");
