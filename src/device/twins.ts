@@ -16,7 +16,10 @@ export type Twins = [
   Held<typeof import("./network/transferServer"), typeof import("./network/transferServer.native")>,
   Held<typeof import("./pages/formula"), typeof import("./pages/formula.native")>,
   Held<typeof import("./pages/hiddenPages"), typeof import("./pages/hiddenPages.native")>,
-  Held<Pick<typeof import("./pages/pageFrame"), "preloadPage">, typeof import("./pages/pageFrame.native")>,
+  Held<
+    Pick<typeof import("./pages/pageFrame"), "preloadPage" | "dropPreloadedPage">,
+    typeof import("./pages/pageFrame.native")
+  >,
   Held<typeof import("./pages/pdfView"), typeof import("./pages/pdfView.native")>,
   Held<typeof import("./pages/stillPicture"), typeof import("./pages/stillPicture.native")>,
   Held<typeof import("./pages/webView"), typeof import("./pages/webView.native")>,

@@ -5,6 +5,7 @@ import { usePathname } from "expo-router";
 import { useEffect, useRef, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
+import { dropPreloadedPage } from "@/device/pages/pageFrame";
 import { WebView, type WebViewHandle } from "@/device/pages/webView";
 import { useT } from "@/locales/i18n";
 import { fetchScript } from "@/services/localServer/fetchScript";
@@ -39,7 +40,10 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
   const [{ page, run }] = useState(() => {
     const host = {
       injectJavaScript: (script: string) => webView.current?.injectJavaScript(script),
-      load: (isLarge: boolean) => setFrame(({ count }) => ({ isLarge, count: count + 1 })),
+      load: (isLarge: boolean) => {
+        dropPreloadedPage();
+        setFrame(({ count }) => ({ isLarge, count: count + 1 }));
+      },
     };
     const page = new ImportPage(host, frame.isLarge);
     const shelfOnScreen = () =>
@@ -60,6 +64,7 @@ function ImportSheet({ requests }: { requests: readonly AddBookConfig[] }) {
   }, [run, requests]);
   useEffect(
     () => () => {
+      if (page.isReading) dropPreloadedPage();
       run.close();
       if (useManagerStore.getState().addBookConfigs === latest.current) {
         useManagerStore.getState().setAddBookConfigs(null);

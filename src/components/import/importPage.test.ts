@@ -55,6 +55,21 @@ test("a book without a reply times out, and its late reply is not used for the n
   await expect(next).rejects.toThrow("This book is damaged and can't be read");
 });
 
+test("a book after a silent one waits until the busy process lets the new page load", async () => {
+  say({ event: "script-loaded" });
+  const silent = expect(page.readBook(book("md"), async () => "1")).rejects.toThrow();
+  await vi.advanceTimersByTimeAsync(90_000);
+  await silent;
+
+  const next = page.readBook(book("epub"), async () => "2");
+  next.catch(() => {});
+  await vi.advanceTimersByTimeAsync(200_000);
+  say({ event: "script-loaded" });
+  await vi.advanceTimersByTimeAsync(0);
+  say({ event: "metadata", bookInfo: { name: "B" } });
+  await expect(next).resolves.toEqual({ name: "B" });
+});
+
 test("a page that never loads delays only two books, not every book of the import", async () => {
   for (const time of [30_000, 30_000, 0, 0]) {
     const reading = expect(page.readBook(book("txt"), async () => "")).rejects.toThrow();

@@ -13,6 +13,8 @@ export interface ImportPageHost {
 export type FoundInfo = Partial<Record<keyof BookInfo | "isIncomplete", unknown>>;
 
 const LOAD_TIMEOUT = 30_000;
+/** After a book without a reply: the new page may have to wait until the work on that book has ended. */
+const RELOAD_TIMEOUT = 300_000;
 /** Longer than the engine's own timeout, whose error message is more specific. */
 const REPLY_TIMEOUT = 90_000;
 
@@ -33,12 +35,18 @@ export class ImportPage {
   private readonly arrived = new Set<string>();
   /** Pages that did not load in time. The next book waits once more; after that, books fail at once. */
   private readonly missed: string[] = [];
+  private isSilent = false;
   private waiting: { events: readonly string[]; done: (message: Message) => void } | null = null;
 
   constructor(
     private readonly host: ImportPageHost,
     private isLarge: boolean,
   ) {}
+
+  /** Whether the engine is at work on a book. */
+  get isReading(): boolean {
+    return this.waiting?.events.includes("metadata") ?? false;
+  }
 
   /** A newly loaded page does not have the engine's script yet. */
   onLoadStart(): void {
@@ -64,7 +72,10 @@ export class ImportPage {
     await this.getReady("script-loaded");
     if (isLarge) await this.getReady("pdf-js-ready");
     this.host.injectJavaScript(importScript(request, await stage()));
-    const answer = await this.wait(["metadata", "error"], REPLY_TIMEOUT);
+    const answer = await this.wait(["metadata", "error"], REPLY_TIMEOUT).catch((error) => {
+      this.isSilent = true;
+      throw error;
+    });
     const { bookInfo, isIncomplete } = answer;
     if (answer.event === "metadata" && bookInfo) return { ...bookInfo, isIncomplete };
     throw new Error(answer.message || engineErrorTexts.damaged);
@@ -73,7 +84,9 @@ export class ImportPage {
   private async getReady(event: string): Promise<void> {
     if (this.arrived.has(event)) return;
     if (this.missed.filter((missed) => missed === event).length > 1) throw timeout();
-    await this.wait([event], LOAD_TIMEOUT).catch((error) => {
+    const patience = this.isSilent ? RELOAD_TIMEOUT : LOAD_TIMEOUT;
+    this.isSilent = false;
+    await this.wait([event], patience).catch((error) => {
       this.missed.push(event);
       throw error;
     });

@@ -4,3 +4,5 @@
 import type { WebViewHandle } from "./webView";
 
 export const preloadPage = (_uri: string, _onLoadEnd: (view: WebViewHandle) => void): void => {};
+
+export const dropPreloadedPage = (): void => {};

@@ -24,6 +24,15 @@ export function preloadPage(uri: string, onLoadEnd: (view: WebViewHandle) => voi
   spare = { uri, frame };
 }
 
+/**
+ * Call this before a page that may be at work for long is removed. Browsers give all pages of the local server one process,
+ * which ends with the last of them: until then, a new page would wait for the old one's work.
+ */
+export function dropPreloadedPage(): void {
+  spare?.frame.remove();
+  spare = null;
+}
+
 /** Puts a page into a box of the screen, which it fills. */
 export function showPage(uri: string, box: HTMLElement, onLoadEnd: () => void): PageFrame {
   const ready = spare?.uri === uri ? spare.frame : null;
