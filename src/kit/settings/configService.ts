@@ -3,9 +3,9 @@
 
 import type { StoredEntry } from "@/device/storage/keyValue";
 import { StyleKeys } from "../config/styleKeys";
-import { isMerged, addressOf as settingOf } from "../sync/configDocument";
+import { isMerged, type SettingAddress, addressOf as settingOf } from "../sync/configDocument";
 import { timeAfter } from "../sync/journal";
-import { isReadingTime, type Shares } from "../sync/readingShares";
+import { isReadingTime, type Shares, sharesOfTotals } from "../sync/readingShares";
 import { KeyValueStore } from "./keyValueStore";
 import type { SettingKey } from "./readerSettings";
 
@@ -117,8 +117,7 @@ export const ConfigService = {
   },
 
   setObjectConfig(key: string, value: unknown, name: string, journal = true): void {
-    KeyValueStore.setEntry(name, key, value);
-    if (journal) addToJournal("objectConfig", name, key, "update");
+    setEntry("objectConfig", name, key, value, journal && "update");
   },
 
   setAllObjectConfig(object: object, name: string): void {
@@ -126,8 +125,7 @@ export const ConfigService = {
   },
 
   deleteObjectConfig(key: string, name: string, journal = true): void {
-    KeyValueStore.setEntry(name, key, undefined);
-    if (journal) addToJournal("objectConfig", name, key, "delete");
+    setEntry("objectConfig", name, key, undefined, journal && "delete");
   },
 
   getAllMapConfig(name: string): StoredObject<readonly string[]> {
@@ -157,8 +155,7 @@ export const ConfigService = {
   },
 
   setOneMapConfig(key: string, list: readonly unknown[], name: string, journal = true): void {
-    KeyValueStore.setEntry(name, key, list);
-    if (journal) addToJournal("mapConfig", name, key, "update");
+    setEntry("mapConfig", name, key, list, journal && "update");
   },
 
   setAllMapConfig(map: object, name: string): void {
@@ -177,8 +174,7 @@ export const ConfigService = {
   },
 
   deleteMapConfig(key: string, name: string, journal = true): void {
-    KeyValueStore.setEntry(name, key, undefined);
-    if (journal) addToJournal("mapConfig", name, key, "delete");
+    setEntry("mapConfig", name, key, undefined, journal && "delete");
   },
 
   getSyncRecord(key: SyncRecordKey): SyncRecord {
@@ -194,14 +190,15 @@ export const ConfigService = {
   },
 
   /**
-   * The journal entry for a change made now. Only an item's first entry is a "save"; in a conflict it loses against all
-   * others.
+   * The journal entry for a change that is about to be made. Only an item's first entry is a "save"; in a conflict it
+   * loses against all others.
    */
   nextSyncRecord(key: SyncRecordKey, operation: string): SyncRecord {
     const last = ConfigService.getSyncRecord(key);
     const time = timeAfter(last, Date.now());
     const setting = settingOf(addressOf(key));
-    if (!last.operation) return { operation, time, ...(isReadingTime(setting) && { shares: {} }) };
+    const shares = last.shares ?? sharesBefore(setting);
+    if (!last.operation) return { operation, time, ...(shares && { shares }) };
     const isDeletion = operation === "delete";
     const isWhole = !isMerged(setting);
     const isAnew = !isDeletion && last.operation === "delete" && isWhole;
@@ -210,7 +207,7 @@ export const ConfigService = {
       operation: isDeletion ? operation : "update",
       time,
       ...(revives !== undefined && { revives }),
-      ...(last.shares && { shares: last.shares }),
+      ...(shares && { shares }),
       ...(last.apart !== undefined && { apart: last.apart }),
     };
   },
@@ -236,6 +233,26 @@ function hasOwnStyle(key: string): boolean {
     styleKeys.has(key) &&
     ConfigService.getAllListConfig("seperateStyleBooks").includes(currentBookKey)
   );
+}
+
+/** An older version of the app, or a backup, may have left a total without shares. What is read from now on is news. */
+const sharesBefore = (setting: SettingAddress | undefined): Shares | undefined =>
+  setting && isReadingTime(setting)
+    ? sharesOfTotals(setting, KeyValueStore.entryOf(setting.item, setting.key))
+    : undefined;
+
+function setEntry(
+  catergory: string,
+  name: string,
+  key: string,
+  value: unknown,
+  operation: string | false,
+): void {
+  const address = { type: "config", catergory, name, key };
+  // Ask before the change: the entry of a reading time tells what there was.
+  const entry = operation && ConfigService.nextSyncRecord(address, operation);
+  KeyValueStore.setEntry(name, key, value);
+  if (entry) ConfigService.setSyncRecord(address, entry);
 }
 
 function addToJournal(catergory: string, name: string, key: string, operation: string): void {

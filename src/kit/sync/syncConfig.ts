@@ -136,7 +136,7 @@ class Exchange {
     ];
     for (const table of tables) await this.takeRecords(table, taken(table));
     for (const key of settingKinds.flatMap(taken)) if (!isStamp(key)) await this.takeSetting(key);
-    const lists = new ListExchange(this.storage, this.own, this.theirs);
+    const lists = new ListExchange(this.storage, this.own, this.theirs, this.lastRun);
     await lists.take(document, rescued);
     for (const [key, entry] of lists.entries) this.own.set(key, entry);
     this.hasNews ||= lists.hasNews;

@@ -46,6 +46,8 @@ export class ListExchange {
     private readonly storage: SyncStorage,
     private readonly own: Journal,
     private readonly theirs: Journal,
+    /** The run that wrote their journal. */
+    private readonly theirRun: string | undefined,
   ) {
     this.stamps = stampsIn(theirs);
   }
@@ -67,15 +69,21 @@ export class ListExchange {
 
     const addresses = [document, origin].flatMap((each) => each?.addresses(mergedItems) ?? []);
     const keys = new Set(addresses.map(journalKeyOf));
-    const journal = (await document.listJournal()) ?? this.theirs;
+    const listJournal = await document.listJournal();
+    const journal = listJournal ?? this.theirs;
+    // Older versions list no totals here, only in the cloud's journal. That of another run would tell nothing.
+    const isOneRun = !listJournal || document.textOf("run") === this.theirRun;
     await inSlices(journal.keys(), (key) => isMerged(addressOf(key)) && keys.add(key));
     // What was read here gets this device's name before it is sent.
     await inSlices(this.own.keys(), (key) => isReadingTime(addressOf(key)) && keys.add(key));
     await inSlices(keys, (journalKey) => {
       const address = addressOf(journalKey);
       if (!address) return;
-      if (isReadingTime(address))
-        return this.takeReadingTime(address, document.valueAt(address), journal.get(journalKey));
+      if (isReadingTime(address)) {
+        const value = document.valueAt(address);
+        const unlisted = isOneRun ? entryOfTotal(value, this.theirs.get(journalKey)) : undefined;
+        return this.takeReadingTime(address, value, listJournal?.get(journalKey) ?? unlisted);
+      }
       const cloud = {
         value: document.valueAt(address),
         entry: journal.get(journalKey),
@@ -143,6 +151,9 @@ export class ListExchange {
   private takeReadingTime(address: SettingAddress, value: unknown, entry: SyncRecord | undefined): void {
     // A time without an entry was read during that device's sync, and comes with its next one.
     const cloud = { value: entry && value, entry };
+    // Missing is not deleted: nobody deletes reading times.
+    const isMissing = cloud.value === undefined && !entry?.shares;
+    if (isMissing && this.storage.readSetting(address) === undefined) return;
     this.change(address, (ours) => {
       const { value, shares } = mergeReadingTime(address, this.storage.deviceId, ours, cloud);
       this.hasNews ||= !isSame(value, ours.value);
@@ -183,6 +194,10 @@ export class ListExchange {
     if (this.bases !== known) await this.storage.keepMemory("syncedLists", textOfBases(this.bases));
   }
 }
+
+/** An older version passes no shares on. Those in the cloud's journal tell of another total. */
+const entryOfTotal = (value: unknown, entry: SyncRecord | undefined): SyncRecord | undefined =>
+  entry && value !== undefined ? { ...entry, shares: undefined } : entry;
 
 function idsAt(document: ConfigDocument, journalKey: string): string[] {
   const address = addressOf(journalKey);

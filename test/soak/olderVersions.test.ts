@@ -1,0 +1,41 @@
+// Libraries that an older version of the app has synced, or that such a version has left on a device.
+
+import { expect, test } from "vitest";
+import { setUp } from "./setUp";
+import { readFor, secondsOfDay, secondsRead } from "./things";
+
+test("what was read with an older version stays, and what is read after its update is added", async () => {
+  const { a, b, sync, put, text } = await setUp();
+  const times = () => [a, b].flatMap((device) => [secondsRead(device, "1"), secondsOfDay(device, "1")]);
+  readFor(a, "1", 10);
+  await sync(a);
+  // That version notes no shares, and the journal of its lists has no books' totals.
+  const withoutShares = (journal: string) =>
+    JSON.stringify(JSON.parse(journal), (name, value) => (name === "shares" ? undefined : value));
+  const { listJournal, ...config } = JSON.parse(text("config/config.json"));
+  const totals = /"config\.objectConfig\.readingTime[^}]*\},?/;
+  const lists = withoutShares(listJournal).replace(totals, "");
+  put("config/config.json", JSON.stringify({ ...config, listJournal: lists }));
+  put("config/sync.json", withoutShares(text("config/sync.json")));
+  const { ConfigService } = a.app;
+  ConfigService.setItem("syncRecord", withoutShares(ConfigService.getItem("syncRecord") ?? ""));
+
+  await sync(b);
+  expect(times()).toEqual([10, 10, 10, 10]);
+  readFor(b, "1", 3);
+  readFor(a, "1", 5);
+  for (const device of [b, a, b]) await sync(device);
+
+  expect(times()).toEqual([18, 18, 18, 18]);
+});
+
+test("what is read for the first time during a sync counts once, also when the journal is lost", async () => {
+  const { a, b, make, sync, stored, meanwhile } = await setUp();
+  await make(a, "note", "1");
+  meanwhile.set("upload config/notes.db", () => readFor(a, "1", 10));
+  await sync(a);
+  stored.delete("config/sync.json");
+  for (const device of [b, a, b]) await sync(device);
+  for (const device of [a, b])
+    expect([secondsRead(device, "1"), secondsOfDay(device, "1")]).toEqual([10, 10]);
+});
