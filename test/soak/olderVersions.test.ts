@@ -1,6 +1,7 @@
 // Libraries that an older version of the app has synced, or that such a version has left on a device.
 
 import { expect, test } from "vitest";
+import { md5Of } from "./device";
 import { setUp } from "./setUp";
 import { readFor, secondsOfDay, secondsRead } from "./things";
 
@@ -27,6 +28,21 @@ test("what was read with an older version stays, and what is read after its upda
   for (const device of [b, a, b]) await sync(device);
 
   expect(times()).toEqual([18, 18, 18, 18]);
+});
+
+test("the device that takes a book from an older version says which book its key stands for", async () => {
+  const { a, b, world, sync, text, put } = await setUp();
+  const book = new a.app.Book("1700000000001", "Sea", "", "", md5Of(), "", "EPUB", "", 0, 0, "", "");
+  await world.finish(a.app.DatabaseService.saveRecord(book, "books"));
+  await sync(a);
+  const names = () => text("config/sync.json").match(/,"apart":"\d+"/g);
+  const [name = ""] = names() ?? [];
+  put("config/sync.json", text("config/sync.json").replace(name, ""));
+  expect(names()).toBeNull();
+
+  await sync(b);
+
+  expect(names()).toEqual([name]);
 });
 
 test("what is read for the first time during a sync counts once, also when the journal is lost", async () => {

@@ -13,6 +13,7 @@
 // created again outlives deletions by devices that did not know of that (`revives`).
 
 import { databaseList, type TableName } from "../records/databaseList";
+import { keysApart } from "../records/recordKey";
 import type { StoredRow } from "../records/recordRows";
 import { inSlices, yieldToScreen } from "../util/inSlices";
 import {
@@ -36,6 +37,7 @@ import {
 import { reviveCovers } from "./coverTasks";
 import { keepJoinedBooks } from "./joinedBooks";
 import {
+  fieldsOf,
   isLiving,
   isSameEntry,
   isTable,
@@ -85,6 +87,8 @@ class Exchange {
   private lastRun: string | undefined;
   /** The keys of this device's records. Unreadable tables are missing. */
   private readonly localKeys = new Map<TableName, ReadonlySet<string>>();
+  /** For this device's books whose keys others may have, too: the keys that they would get then. */
+  private apart = new Map<string, string>();
   /** The cloud's tables, as far as they were read. */
   private readonly tables = new Map<TableName, CloudTable>();
   private document: ConfigDocument | undefined;
@@ -148,7 +152,7 @@ class Exchange {
       (table) => result[table].upload.length > 0 || this.isImageShort(table) || this.mixed.has(table),
     );
     await this.readEdits(due);
-    await this.nameBooks();
+    this.nameBooks();
     const sums = { ...document.tableSums() };
     await allDone(
       due.map(async (table) => {
@@ -207,15 +211,16 @@ class Exchange {
         if (!this.seen.has(journalKey)) this.own.set(journalKey, { operation: "save", time: 0 });
       });
     }
-    await this.nameBooks();
+    this.apart = new Map(await this.storage.keysApart());
+    this.nameBooks();
     // A table that is unreadable here stays as it is in the cloud, and so do its journal entries.
     if (this.localKeys.size === databaseList.length) return;
     await inSlices(this.theirs, ([key, entry]) => isUnreadable(kindOf(key)) && this.own.set(key, entry));
   }
 
   /** Notes in the journal which books this device means by keys that others may have, too. */
-  private async nameBooks(): Promise<void> {
-    for (const [key, apart] of await this.storage.keysApart()) {
+  private nameBooks(): void {
+    for (const [key, apart] of this.apart) {
       const journalKey = recordPrefix("books") + key;
       const entry = this.own.get(journalKey);
       if (entry) this.own.set(journalKey, { ...entry, apart });
@@ -298,9 +303,16 @@ class Exchange {
     });
     if (changes.length === 0) return;
     this.hasNews = true;
-    for (const { journalKey, entry } of await this.storage.takeRecords(table, changes))
-      this.own.set(journalKey, entry);
-    if (table === "books") await this.nameBooks();
+    const taken = await this.storage.takeRecords(table, changes);
+    for (const { journalKey, entry } of taken) this.own.set(journalKey, entry);
+    if (table !== "books") return;
+    const books = taken.map(({ journalKey, value }) => ({
+      key: fieldsOf(journalKey).key,
+      md5: String(value?.md5 ?? ""),
+    }));
+    for (const { key } of books) this.apart.delete(key);
+    for (const [key, apart] of keysApart(books)) this.apart.set(key, apart);
+    this.nameBooks();
   }
 
   private async takeSetting(journalKey: string): Promise<void> {
