@@ -1,7 +1,17 @@
+const { mkdirSync } = require("node:fs");
+const { join } = require("node:path");
+const { FileStore } = require("@expo/metro-config/file-store");
 const { getConfig } = require("expo/config");
 const { getDefaultConfig } = require("expo/metro-config");
 
 const config = getDefaultConfig(__dirname);
+// Metro builds in whatever its cache holds, and the usual place for it is a folder that all accounts of a computer share.
+// Here it also goes with the packages that it was made from.
+const cache = join(__dirname, "node_modules", ".cache", "metro");
+mkdirSync(cache, { recursive: true });
+config.cacheStores = [new FileStore({ root: cache })];
+config.fileMapCacheDirectory = cache;
+
 // The engine's files are among the assets.
 config.resolver.assetExts.push("wasm", "txt", "zip");
 

@@ -6,7 +6,6 @@
 // Every file below the folder is tried: one that the engine refuses is named, and is no fault.
 
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { basename, extname, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
@@ -101,7 +100,7 @@ async function tryDamaged(books) {
     if (number % 25 === 24) console.log(`      damaged copy ${number + 1} of ${count}`);
     if (!result.fault) return;
     failed++;
-    const kept = join(tmpdir(), "soak", `${values.seed}-${number}-${basename(whole.name)}`);
+    const kept = join("build", "soak", `${values.seed}-${number}-${basename(whole.name)}`);
     await mkdir(join(kept, ".."), { recursive: true });
     await writeFile(kept, bytes);
     tell(`${kept} (${how}; ${way.mode})`, [result.fault]);

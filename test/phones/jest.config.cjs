@@ -30,6 +30,8 @@ const forSystem = (system) => ({
   displayName: system,
   preset: `jest-expo/${system}`,
   rootDir: join(__dirname, "../.."),
+  // The usual place is a folder that all accounts of a computer share, and what lies in it is run.
+  cacheDirectory: "<rootDir>/node_modules/.cache/jest",
   roots: ["<rootDir>/test/phones"],
   resolver: "react-native-worklets/jest/resolver",
   setupFiles: ["@shopify/flash-list/jestSetup", "<rootDir>/test/phones/native/setup.ts"],
