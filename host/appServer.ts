@@ -10,7 +10,7 @@ import { imageSize, isTooLargeToShow } from "../engine/view/imageSize";
 import type { Boot } from "../src/device/host/hostProtocol";
 import { isSecret, newSecret, packBoot, startScript } from "./entrance";
 import { failureOf } from "./files";
-import { forBrowsers, listen, portOf } from "./listen";
+import { forBrowsers, listen, portOf, TAKEN } from "./listen";
 import { passOn, passSocketOn } from "./livePage";
 import type { PageChannel } from "./pageChannel";
 import type { Paths } from "./paths";
@@ -37,6 +37,7 @@ export interface AppServerParts {
   boot: (isTakingOver: boolean) => Promise<Boot>;
   /** Called with the files that were passed to a second start on the same data folder. */
   open: (paths: string[]) => void;
+  onTaken?: () => void;
 }
 
 export class AppServer {
@@ -74,6 +75,7 @@ export class AppServer {
   }
 
   async start(port: number): Promise<void> {
+    this.server.once(TAKEN, () => this.parts.onTaken?.());
     await listen(this.server, port, "127.0.0.1");
   }
 

@@ -25,6 +25,8 @@ export interface HostOptions {
   port: number;
   /** Gives the address of the account server. Called once the data folder is this host's. */
   accountServer?: () => Promise<string | undefined>;
+  /** Called when another user of the computer gets what browsers send to the app. */
+  onTaken?: () => void;
 }
 
 export interface Host {
@@ -74,6 +76,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       return { ...entered, ...store.readFirst(), system: systemFacts(), accountServer };
     },
     open,
+    onTaken: options.onTaken,
   });
   try {
     await server.start(options.port);

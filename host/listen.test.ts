@@ -1,16 +1,14 @@
+import { spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { createServer as createHttpServer } from "node:http";
 import { createServer, Server } from "node:net";
-import { networkInterfaces } from "node:os";
+import { join } from "node:path";
+import { build } from "esbuild";
 import { afterEach, expect, it, vi } from "vitest";
 import { freePort } from "../test/servers/realServer";
+import { hasIPv6 } from "../test/testHost";
 import { listen, portOf } from "./listen";
 import { networkAddresses } from "./networkAddresses";
-
-/** Without the second address there is nobody to keep out. */
-const hasBoth = Object.values(networkInterfaces()).some((all) =>
-  all?.some(({ address }) => address === "::1"),
-);
 
 const opened: Server[] = [];
 const keep = <Kind extends Server>(server: Kind): Kind => {
@@ -19,6 +17,7 @@ const keep = <Kind extends Server>(server: Kind): Kind => {
 };
 afterEach(() => {
   for (const server of opened.splice(0)) server.close();
+  vi.restoreAllMocks();
 });
 
 /** Of another user of this computer, who has been there first. */
@@ -30,7 +29,7 @@ async function stranger(address: string, port = 0): Promise<Server> {
 
 const ownServer = () => keep(createHttpServer((_request, response) => response.end("own")));
 
-it.runIf(hasBoth).each(["::1", "::", "127.0.0.1"])(
+it.runIf(hasIPv6).each(["::1", "::", "127.0.0.1"])(
   "leaves a port on which a stranger listens at %s",
   async (address) => {
     const port = portOf(await stranger(address));
@@ -41,7 +40,7 @@ it.runIf(hasBoth).each(["::1", "::", "127.0.0.1"])(
   },
 );
 
-it.runIf(hasBoth).each(["127.0.0.1", "0.0.0.0", "::1", "localhost"])(
+it.runIf(hasIPv6).each(["127.0.0.1", "0.0.0.0", "::1", "localhost"])(
   "holds all that is called localhost when it listens at %s, and gives all of it back",
   async (address) => {
     const [server, port] = [ownServer(), await freePort()];
@@ -70,23 +69,38 @@ it("takes the network's addresses of a port whose inner ones are taken", async (
   expect(await Promise.all(texts)).toEqual(["shared", "own"]);
 });
 
-it.runIf(hasBoth)("takes the other address as soon as the computer has it", async () => {
+/** A system that gets IPv6 when `isMissing` ends. */
+function withoutIPv6() {
   const { listen: really } = Server.prototype;
-  let isMissing = true;
-  const listening = vi.spyOn(Server.prototype, "listen").mockImplementation(function (
-    this: Server,
-    ...given
-  ) {
-    if (!isMissing || !given.includes("::1")) return Reflect.apply(really, this, given);
-    const error = Object.assign(new Error("No such address"), { code: "EADDRNOTAVAIL" });
+  const system = { isMissing: true };
+  vi.spyOn(Server.prototype, "listen").mockImplementation(function (this: Server, ...given) {
+    const [options] = given;
+    const host = typeof options === "object" && options && "host" in options ? options.host : undefined;
+    if (!system.isMissing || !host?.includes(":")) return Reflect.apply(really, this, given);
+    const error = Object.assign(new Error("No such address"), { code: "EAFNOSUPPORT" });
     process.nextTick(() => this.emit("error", error));
     return this;
   });
+  return system;
+}
+
+it.runIf(hasIPv6)("takes the other address as soon as the computer has it", async () => {
+  const system = withoutIPv6();
   const server = ownServer();
   await listen(server, 0, "127.0.0.1");
   const ask = () => fetch(`http://[::1]:${portOf(server)}`).then((reply) => reply.text());
   await expect(ask()).rejects.toThrow();
-  isMissing = false;
+  system.isMissing = false;
   await expect.poll(() => ask().catch(() => "")).toBe("own");
-  listening.mockRestore();
+});
+
+/** Linux lets even ordinary users have a network of their own, unless it is told otherwise. */
+const inNetwork = (command: string, input = "") =>
+  spawnSync("unshare", ["-rn", "sh", "-c", `ip link set lo up && ${command}`], { input, encoding: "utf8" });
+const hasNetworks = inNetwork("test -w /proc/sys/net/ipv6/conf/all/disable_ipv6").status === 0;
+
+it.runIf(hasNetworks)("is there before any stranger when the computer gets the other address", async () => {
+  const entryPoints = [join(import.meta.dirname, "../test/lateAddress.ts")];
+  const { outputFiles } = await build({ entryPoints, bundle: true, platform: "node", write: false });
+  expect(inNetwork(`'${process.execPath}' -`, outputFiles[0]?.text).stdout).toBe("own\nown\n");
 });

@@ -3,7 +3,8 @@
 
 import { randomInt } from "node:crypto";
 import { once } from "node:events";
-import { createServer, type Server, type Socket } from "node:net";
+import { createServer, type ListenOptions, type Server, type Socket } from "node:net";
+import { platform } from "node:os";
 
 /**
  * For servers that browsers visit. Cookies hold for all ports of a computer, so anybody on it can make them as large as
@@ -41,8 +42,7 @@ export async function listen(
     try {
       return await listenAt(server, each, address);
     } catch (error) {
-      // Windows denies the ports that it has reserved.
-      if (at === ports.length - 1 || !hasCode(error, "EADDRINUSE", "EACCES")) throw error;
+      if (at === ports.length - 1 || !isTaken(error)) throw error;
     }
   }
 }
@@ -54,7 +54,7 @@ async function listenAt(server: Server, port: number, address: string | readonly
   const beside: Server[] = [];
   try {
     for (const other of others) beside.push(await listenBeside(server, port, other));
-    await started(server, port, first === "localhost" ? "127.0.0.1" : first);
+    await started(server, { port, host: first === "localhost" ? "127.0.0.1" : first });
   } catch (error) {
     for (const opened of beside) opened.close();
     throw error;
@@ -64,34 +64,67 @@ async function listenAt(server: Server, port: number, address: string | readonly
   });
   // For example too many open files, which may be over at the next request.
   for (const open of [server, ...beside])
-    open.on("error", (error) => isMissing(error) || console.error("Server error:", error.message));
+    open.on("error", (error) => {
+      if (!isMissing(error) && !isTaken(error)) console.error("Server error:", error.message);
+    });
 }
 
 /** Hands its connections to `server`. */
 async function listenBeside(server: Server, port: number, address: string): Promise<Server> {
   const options = { allowHalfOpen: true, noDelay: true };
-  const second = createServer(options, (socket: Socket) => server.emit("connection", socket));
-  try {
-    await started(second, port, address);
-  } catch (error) {
-    if (!isMissing(error)) throw error;
-    // The computer may get this address later, for example with a VPN that ends: then it has to be held at once.
-    const search = setInterval(() => second.listen(port, address), SEARCH_TIME);
-    const end = () => clearInterval(search);
-    second.once("listening", end).once("close", end);
-    second.on("error", (later) => isMissing(later) || end());
-  }
+  const second = createServer(options, (socket: Socket) => {
+    if (socket.localAddress === address) server.emit("connection", socket);
+    else socket.destroy();
+  });
+  if (await hold(second, port, address)) return second;
+  const search = setInterval(() => {
+    hold(second, port, address).then(
+      (isHeld) => isHeld && clearInterval(search),
+      (error) => {
+        if (!isTaken(error)) return;
+        clearInterval(search);
+        server.emit(TAKEN);
+      },
+    );
+  }, SEARCH_TIME);
+  second.once("close", () => clearInterval(search));
   return second;
 }
 
-const SEARCH_TIME = 1_000;
+/**
+ * A server's event: the computer has got the other address while it ran, and somebody else was faster there. What a
+ * browser sends to `localhost` reaches him, keys included, so the program that has printed such an address must end.
+ */
+export const TAKEN = "taken";
+
+const SEARCH_TIME = 100;
+
+/**
+ * Also holds an address that the computer does not have yet, and may get at any time, for example with a VPN that ends.
+ * Linux gives nobody an address of a port that somebody holds at all addresses. False: only a later attempt can tell.
+ */
+async function hold(server: Server, port: number, address: string): Promise<boolean> {
+  const hosts = address === "::1" && platform() === "linux" ? [address, "::"] : [address];
+  for (const host of hosts) {
+    try {
+      await started(server, { port, host, ipv6Only: true });
+      return true;
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+    }
+  }
+  return false;
+}
+
+/** Windows denies the ports that it has reserved. */
+const isTaken = (error: unknown): boolean => hasCode(error, "EADDRINUSE", "EACCES");
 
 /** The computer has no such address: nobody can listen there. */
 const isMissing = (error: unknown): boolean => hasCode(error, "EADDRNOTAVAIL", "EAFNOSUPPORT");
 
-async function started(server: Server, port: number, address: string): Promise<void> {
+async function started(server: Server, options: ListenOptions): Promise<void> {
   const listening = once(server, "listening");
-  server.listen(port, address);
+  server.listen(options);
   await listening;
 }
 

@@ -2,11 +2,12 @@
 
 import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
 import { platform } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { buildProgram } from "../test/program";
-import { temporaryFolder } from "../test/testHost";
+import { hasIPv6, temporaryFolder } from "../test/testHost";
 import { unpackBoot } from "./entrance";
 
 const program = buildProgram();
@@ -78,6 +79,37 @@ it.runIf(platform() === "linux")(
     expect(existsSync(door)).toBe(false);
   },
 );
+
+/** Loaded first by the program: its system has no IPv6 until `file` is there. */
+const withoutIPv6 = (file: string) => `
+  const { existsSync } = require("node:fs");
+  const { Server } = require("node:net");
+  const { listen } = Server.prototype;
+  Server.prototype.listen = function (options, ...rest) {
+    if (!options.host?.includes(":") || existsSync(${JSON.stringify(file)})) return listen.call(this, options, ...rest);
+    process.nextTick(() => this.emit("error", Object.assign(new Error(), { code: "EAFNOSUPPORT" })));
+    return this;
+  };`;
+
+it.runIf(hasIPv6)("ends when a stranger gets what the browser sends to it", async () => {
+  const [preload, switched] = [join(folder, "withoutIPv6.cjs"), join(folder, "switched")];
+  const options = ["--port", "0", "--data", join(folder, "left")];
+  writeFileSync(preload, withoutIPv6(switched));
+  const env = { ...process.env, NODE_OPTIONS: `--require ${preload}` };
+  const { line, child } = await program.start(["--no-open", ...options], env);
+  const { port } = new URL(line.split(" ").at(-1) ?? "");
+  const stranger = createServer().listen({ port: Number(port), host: "::1" });
+  await once(stranger, "listening");
+  writeFileSync(switched, "");
+  const [[told], [code]] = await Promise.all([
+    child.stderr ? once(child.stderr, "data") : [],
+    once(child, "exit"),
+  ]);
+  expect(String(told)).toMatch(/^Veldo Reader has ended: another user/);
+  expect(code).toBe(1);
+  stranger.close();
+  expect((await start(...options)).line).toContain("Veldo Reader runs at");
+});
 
 it("starts an account server for the app, unless it was given one", async () => {
   const serverOf = async (name: string, ...options: string[]) => {

@@ -51,10 +51,22 @@ async function main(): Promise<void> {
   }
   let host: Host | undefined;
   let ownServer: AccountServer | undefined;
+  let isStopping = false;
+  const end = (code: number) => {
+    if (isStopping) return;
+    isStopping = true;
+    Promise.allSettled([host?.stop(), ownServer?.stop()]).finally(() => process.exit(code));
+  };
+  const onTaken = () => {
+    console.error(
+      "Veldo Reader has ended: another user of this computer now gets what the browser sends to this address. Start it again for a new one.",
+    );
+    end(1);
+  };
   const accountServer = async () => {
     const chosen = chooseServer(dataFolder, givenServer);
     if (chosen !== OWN_SERVER) return chosen;
-    const options = { port: values.port === "0" ? 0 : SERVER_PORT, appOrigin: () => host?.origin };
+    const options = { port: values.port === "0" ? 0 : SERVER_PORT, appOrigin: () => host?.origin, onTaken };
     ownServer = await startOwnServer(join(dataFolder, "server"), options);
     return ownServer && `http://127.0.0.1:${ownServer.port}`;
   };
@@ -68,6 +80,7 @@ async function main(): Promise<void> {
     assetFolder: join(project, "assets"),
     port,
     accountServer,
+    onTaken,
   };
   try {
     host = await startHost(options);
@@ -79,14 +92,7 @@ async function main(): Promise<void> {
   host.open(files);
   invite(host.entrance, !values["no-open"]);
 
-  let isStopping = false;
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
-    process.on(signal, () => {
-      if (isStopping) return;
-      isStopping = true;
-      Promise.allSettled([host.stop(), ownServer?.stop()]).finally(() => process.exit(0));
-    });
-  }
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => end(0));
 }
 
 const isWebAddress = (text: string): boolean => /^https?:\/\//.test(text) && URL.canParse(text);
@@ -102,7 +108,7 @@ function chooseServer(dataFolder: string, given: string | undefined): string {
 /** Books can be read without it. Its usual port is the one that sign-in providers are told to return to. */
 async function startOwnServer(
   folder: string,
-  options: Pick<ServerOptions, "port" | "appOrigin">,
+  options: Pick<ServerOptions, "port" | "appOrigin" | "onTaken">,
 ): Promise<AccountServer | undefined> {
   try {
     return await startServer({ folder, address: "127.0.0.1", orAnotherPort: true, ...options });

@@ -28,7 +28,13 @@ async function main(): Promise<void> {
   if (!/^\d+$/.test(values.port)) throw new Error(`"${values.port}" is not a port.`);
   // npm runs scripts in the project's folder; a name on the command line counts from where the person is.
   const folder = resolve(process.env.INIT_CWD ?? process.cwd(), values.data);
-  const server = await startBesideApp({ folder, address, port: Number(values.port) }).catch((error) => {
+  let server: AccountServer | undefined;
+  const end = (code: number) => Promise.resolve(server?.stop()).finally(() => process.exit(code));
+  const onTaken = () => {
+    console.error("The server has ended: another user of this computer now gets what browsers send to it.");
+    void end(1);
+  };
+  server = await startBesideApp({ folder, address, port: Number(values.port), onTaken }).catch((error) => {
     // Windows reserves ports for other programs, and each system some for itself.
     if (!hasCode(error, "EACCES") || error.syscall !== "listen") throw error;
     throw new Error(`This system does not allow port ${values.port}. Choose another with --port.`);
@@ -39,7 +45,7 @@ async function main(): Promise<void> {
   }
   console.log(`Its data and settings lie in ${folder}`);
   for (const signal of ["SIGINT", "SIGTERM"] as const) {
-    process.once(signal, () => server.stop().finally(() => process.exit(0)));
+    process.once(signal, () => end(0));
   }
 }
 

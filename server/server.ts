@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { getRequestListener } from "@hono/node-server";
 import { type Context, Hono } from "hono";
 import { html } from "hono/html";
-import { forBrowsers, listen, portOf } from "../host/listen";
+import { forBrowsers, listen, portOf, TAKEN } from "../host/listen";
 import { accountRoutes } from "./accounts/accountRoutes";
 import { answerWith, Refusal, type ServerEnv, streamWith } from "./base/api";
 import { Database } from "./base/database";
@@ -33,6 +33,8 @@ export interface ServerOptions {
   /** When that one is taken, any free port will do. */
   orAnotherPort?: boolean;
   appOrigin?: Parts["appOrigin"];
+  /** Called when another user of the computer gets what browsers send to this server. */
+  onTaken?: () => void;
   print?: (line: string) => void;
   /** Milliseconds. */
   clock?: () => number;
@@ -58,6 +60,7 @@ export async function startServer(options: ServerOptions): Promise<AccountServer
     const server = createServer(forBrowsers, getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     // Longer than clients keep an idle connection, so that none is closed under a request.
     server.keepAliveTimeout = 65_000;
+    server.once(TAKEN, () => options.onTaken?.());
     await listen(server, options.port, options.address, options.orAnotherPort);
     return {
       port: portOf(server),

@@ -1,7 +1,7 @@
 // Starts a real device host on a temporary folder, for tests of code that uses the device layer.
 
 import { cpSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { networkInterfaces, tmpdir } from "node:os";
 import { join } from "node:path";
 import { WebSocket } from "ws";
 import { unpackBoot } from "../host/entrance";
@@ -10,6 +10,11 @@ import { type Host, startHost } from "../host/host";
 export interface TestHost extends Host {
   dataFolder: string;
 }
+
+/** Without the second address of `localhost` there is nobody to keep out. */
+export const hasIPv6 = Object.values(networkInterfaces()).some((all) =>
+  all?.some(({ address }) => address === "::1"),
+);
 
 export function temporaryFolder(): string {
   return mkdtempSync(join(tmpdir(), "veldo-test-"));
