@@ -99,6 +99,26 @@ it("shows on the lock screen what is read, until reading aloud ends, and hears i
   expect(onLockScreen.size).toBe(0);
 });
 
+it("pauses on Android when the headphones are gone, but only what is being read", () => {
+  if (process.env.EXPO_OS !== "android") return;
+  const { audioPlayer } =
+    require("../../src/device/sound/audioPlayer") as typeof import("../../src/device/sound/audioPlayer");
+  const { hearing } = (globalThis.expo.modules as typeof import("./native/expoModules").expoModules)
+    .Headphones;
+  let pauses = 0;
+  audioPlayer.registerPlaybackService(async () => {});
+  audioPlayer.addEventListener("RemotePause", () => {
+    pauses += 1;
+    audioPlayer.showToSystem(item, false);
+  });
+  const item = { title: "Chapter 1", artist: "A book" };
+  audioPlayer.showToSystem(item, true);
+  for (const _time of ["playing", "paused"]) for (const hear of hearing) hear();
+  expect(pauses).toBe(1);
+  audioPlayer.release();
+  expect(hearing.size).toBe(0);
+});
+
 it("hears Android's volume keys until the book is left", () => {
   if (process.env.EXPO_OS !== "android") return;
   const { takeVolumeKeys } =

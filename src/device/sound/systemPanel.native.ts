@@ -2,13 +2,21 @@
 // none. So silence is played for as long as something is read aloud, and the panel belongs to that. It has only play and
 // pause.
 
+import { requireNativeModule } from "expo";
 import { type AudioPlayer, createAudioPlayer } from "expo-audio";
 import { File, Paths } from "expo-file-system";
+import { Platform } from "react-native";
 import { files } from "../storage/files";
 import type { ShownItem, SystemCommand } from "./systemPanel";
 
+/** Our own module, in `modules/headphones`. */
+interface Headphones {
+  addListener(name: "gone", hear: () => void): { remove(): void };
+}
+
 let tellCommand: (command: SystemCommand) => void = () => {};
 let silence: AudioPlayer | null = null;
+let headphones: { remove(): void } | undefined;
 let shown = "";
 let isWanted = false;
 
@@ -19,6 +27,7 @@ export function listenToSystem(hear: (command: SystemCommand) => void): void {
 export function showToSystem({ title, artist, artworkUrl }: ShownItem, isPlaying: boolean): void {
   if (!silence && !isPlaying) return;
   silence ??= createSilence();
+  headphones ??= hearHeadphones();
   const item = { title, artist, artworkUrl: artworkUrl && files.pageAddress(artworkUrl) };
   // The panel would flicker if it were filled anew for each sentence.
   if (JSON.stringify(item) !== shown) {
@@ -38,8 +47,18 @@ export function leaveSystem(): void {
   silence.remove();
   silence.release();
   silence = null;
+  headphones?.remove();
+  headphones = undefined;
   shown = "";
   isWanted = false;
+}
+
+/** Everybody around would hear the book. An iPhone pauses all players by itself. */
+function hearHeadphones() {
+  if (Platform.OS !== "android") return undefined;
+  return requireNativeModule<Headphones>("Headphones").addListener("gone", () => {
+    if (isWanted) tellCommand("RemotePause");
+  });
 }
 
 function createSilence(): AudioPlayer {

@@ -11,6 +11,15 @@ const done = async () => {};
 const listener = () => ({ remove() {} });
 const allowed = async () => ({ granted: true, status: "granted", canAskAgain: true, expires: "never" });
 
+/** A module that only tells one kind of event. */
+const teller = <Event>() => ({
+  hearing: new Set<(event: Event) => void>(),
+  addListener(_name: string, hear: (event: Event) => void) {
+    this.hearing.add(hear);
+    return { remove: () => this.hearing.delete(hear) };
+  },
+});
+
 /** Survives a restart of the app. */
 const secrets = new Map<string, string>();
 
@@ -157,13 +166,8 @@ export const expoModules = {
   ExpoStoreReview: { isAvailableAsync: async () => false, requestReview: done },
   ExpoNetwork: { getIpAddressAsync: async () => "192.0.2.1", addListener: listener },
   ImageColors: { getColors: async () => ({ platform: "android", average: "#ffffff", dominant: "#000000" }) },
-  VolumeKeys: {
-    hearing: new Set<(event: { key: string }) => void>(),
-    addListener(_name: string, hear: (event: { key: string }) => void) {
-      this.hearing.add(hear);
-      return { remove: () => this.hearing.delete(hear) };
-    },
-  },
+  VolumeKeys: teller<{ key: string }>(),
+  Headphones: teller<void>(),
   ExpoWebBrowser: { openBrowserAsync: done, openAuthSessionAsync: done, dismissBrowser: done },
   ExpoAlternateAppIcons: {
     supportsAlternateIcons: true,
