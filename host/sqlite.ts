@@ -26,7 +26,7 @@ function keepPrivate(path: string): void {
   for (const file of [path, `${path}-wal`]) if (existsSync(file)) chmodSync(file, 0o600);
 }
 
-/** Statements have plain `?` for their values: Node 22.13 does not know numbered ones. */
+/** Statements have plain `?` for their values: Node 22 does not know numbered ones. */
 export class SqliteFile implements SqlFile {
   private readonly db: InstanceType<Library>;
   private readonly prepared = new Map<string, Statement>();
@@ -84,7 +84,7 @@ function libsql(): Library {
   try {
     return require("libsql");
   } catch (error) {
-    console.error("This computer needs Node.js 22.13 or newer.");
+    console.error("This computer needs Node.js 22.18 or newer.");
     throw error;
   }
 }

@@ -1,7 +1,10 @@
 // `npm run server`: builds the account server if necessary, and starts it.
 
 import { createRequire } from "node:module";
-import { prepare } from "./prepare.mjs";
+import "./nodeVersion.cjs";
 
-prepare("server");
-createRequire(import.meta.url)("../build/server.js");
+// An old Node could not read this module, and would say only that.
+import("./prepare.mjs").then(({ prepare }) => {
+  prepare("server");
+  createRequire(import.meta.url)("../build/server.js");
+});
