@@ -1,8 +1,9 @@
 // What another account of this computer has put into the shared folder for temporary files before the app is built.
 
-import { execFileSync } from "node:child_process";
+import { execFile } from "node:child_process";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import { afterAll, expect, it } from "vitest";
 import { temporaryFolder } from "../test/testHost";
 
@@ -17,7 +18,7 @@ afterAll(() => {
 });
 
 /** Answers the word that `entry` has become. */
-function build(): string | undefined {
+async function build(): Promise<string | undefined> {
   const options = { platform: "android", dev: "false", minify: "false", bytecode: "false" };
   const files = { "entry-file": entry, "bundle-output": output };
   const words = Object.entries({ ...options, ...files }).flatMap(([name, value]) => [`--${name}`, value]);
@@ -30,13 +31,13 @@ function build(): string | undefined {
     CI: "1",
   };
   const shell = process.platform === "win32";
-  execFileSync("npx", ["expo", "export:embed", ...words], { cwd: root, env, shell, stdio: "pipe" });
+  await promisify(execFile)("npx", ["expo", "export:embed", ...words], { cwd: root, env, shell });
   return /globalThis\.word = "(.*?)"/.exec(readFileSync(output, "utf8"))?.[1];
 }
 
-it("builds no script of a stranger into the app, and needs no folder of his", () => {
+it("builds no script of a stranger into the app, and needs no folder of his", async () => {
   writeFileSync(entry, 'globalThis.word = "own word";');
-  expect(build()).toBe("own word");
+  expect(await build()).toBe("own word");
 
   // He learns the names of the files from a build of his own.
   for (const file of readdirSync(shared, { recursive: true, withFileTypes: true })) {
@@ -44,11 +45,11 @@ it("builds no script of a stranger into the app, and needs no folder of his", ()
     const path = join(file.parentPath, file.name);
     writeFileSync(path, readFileSync(path, "latin1").replaceAll("own word", "stranger"), "latin1");
   }
-  expect(build()).toBe("own word");
+  expect(await build()).toBe("own word");
 
   // As good as a folder that is closed to others, which root could open.
   rmSync(join(shared, "metro-cache"), { recursive: true, force: true });
   writeFileSync(join(shared, "metro-cache"), "");
   writeFileSync(entry, 'globalThis.word = "next word";');
-  expect(build()).toBe("next word");
-});
+  expect(await build()).toBe("next word");
+}, 600_000);

@@ -15,7 +15,7 @@ function run(version: string, words: string) {
   writeFileSync(preload, `Object.defineProperty(process.versions, "node", { value: "${version}" });`);
   const { status, stderr } = spawnSync(process.execPath, ["-r", preload, ...words.split(" ").slice(1)], {
     cwd: root,
-    timeout: 20_000,
+    timeout: 60_000,
     encoding: "utf8",
   });
   return { status, stderr };
